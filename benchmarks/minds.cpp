@@ -14,6 +14,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "tests/support/world_passes.h"
 
 #include <algorithm>
 
@@ -70,7 +71,7 @@ static void Hunt()
 void Bench_minds()
 {
     FortGame game("-subwindow -winsize=320,240");
-    RunConsoleLine(u"Render.Enable.Objects 0"); // drawing them would take minutes
+    ShowWorldPasses(false); // it would take minutes
     Hunt();
 }
 }

@@ -5,11 +5,23 @@
 
 #include "core/text/name_hash.h"
 #include "core/threads/task_system.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
+#include "game/objects/containers/containers.h"
+#include "game/objects/objects.h"
 #include "hilly_ground.h"
 #include "physics/collision/collision_shape.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/physics.h"
 #include "render/models/model_instance.h"
+#include "render/core/view.h"
 #include "render/models/models.h"
+#include "render/world/visibility.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "world/objects/container_record.h"
@@ -83,6 +95,68 @@ static void PlaceObject(ContainerRecord &record, u32 index)
     record.mTop->SetTransform({f32(index % 100), -0.25f, f32(index / 100)}, {});
 }
 
+static void PlaceContainer(u32 index)
+{
+    auto *container = new ContainerEntity(kNoEntity);
+    container->SetContent(kCrate, {1, {kStateOn}});
+    container->SetPlace({f32(index % 100), -0.25f, f32(index / 100)}, {});
+    container->ReapplyState();
+    container->ReplicateState(kNoEntity, true);
+}
+
+static void UpdateContainers()
+{
+    ++gFrameTimer.mFrameCounter;
+    UpdateEntities();
+    UpdateWorldObjects();
+    WakeMovedObjects();
+    UpdateObjectPlaces();
+    UpdateEntitySync(gFrameTimer.mFrameCounter % 6 == 0);
+}
+
+/// The same things as entities, not looked at, and shot at.
+static void MeasureContainers()
+{
+    InitEntityClasses();
+    ResetEntityIdState();
+    GameSetup setup;
+    setup.mHostHandler = [](const EntityMessage &) { return false; };
+    setup.mClientHandler = setup.mHostHandler;
+    StartNetworkGame(setup);
+    StartPhysicalObjects();
+    StartContainers();
+    for (u32 i = 0; i < kObjects; ++i)
+    {
+        PlaceContainer(i);
+    }
+    for (u32 frame = 0; frame < 240 && (frame < 10 || !GetAwakeBodies().IsEmpty()); ++frame)
+    {
+        StepPhysicsWorld(1.0f / 60);
+        UpdateContainers();
+    }
+    ReportBenchmark("containers: update of 10,000 idle ones", MeasureSeconds(100, UpdateContainers), 0, 0.2e-3);
+    SetUpMainView();
+    SetViewPosition({50, -2, -20});
+    SetViewOrientation(MatrixFromDirection({0, 0, -1})); // away from them
+    const auto see = []
+    {
+        ++gFrameTimer.mFrameCounter;
+        VisibilityPass();
+    };
+    ReportBenchmark("containers: 10,000 behind the camera", MeasureSeconds(100, see), 0, 0.5e-3);
+    const auto shoot = []
+    {
+        ++gFrameTimer.mFrameCounter;
+        RayHit hit;
+        KeepResult(CastRay({.mStart = {50.5f, -3, 50}, .mDirection = kWorldDown, .mLength = 5}, hit));
+    };
+    ReportBenchmark("containers: a frame's first ray among 10,000", MeasureSeconds(100, shoot), 0, 0.5e-3);
+    TearDownWorld();
+    ClearVisibility();
+    ResetMessageRouting();
+    ShutdownEntityClassTables();
+}
+
 void Bench_world_objects()
 {
     InitTaskSystem();
@@ -131,6 +205,7 @@ void Bench_world_objects()
     }
     ReportBenchmark("world objects: frame of 10,000 idle ones", MeasureSeconds(100, update), 0, 0.2e-3);
     remove();
+    MeasureContainers();
     ResetWorldObjects();
     ShutdownWorldObjects();
     ClearModels();

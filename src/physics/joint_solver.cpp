@@ -76,6 +76,8 @@ static bool PrepareJointMass(JointRow &row)
 
 /// What the position pass makes good in a step.
 static constexpr f32 kMendedPart = 0.6f;
+/// How much two bodies must give way to a turn. An axis whose length was too small a number gives less.
+static constexpr f32 kLeastYield = 1e-12f;
 
 /// excess: by which angle the bodies are beyond the limit; below 0 they may still turn so far. back: about what it gets
 /// less, and how fast.
@@ -85,7 +87,6 @@ static void AddLimit(JointRow &row, u32 kind, const Vector3 &back, f32 excess)
     excess /= std::max(NormaliseVector3(axis), 0.01f);
     constexpr f32 kAhead = 0.1f, kMostMended = 0.2f; // radians in a step
     const f32 yield = Dot3(axis, ToWorld(row.mA.mInverseInertia, axis) + ToWorld(row.mB.mInverseInertia, axis));
-    constexpr f32 kLeastYield = 1e-12f;
     if (yield > kLeastYield && excess > -kAhead)
     {
         row.mLimits[row.mLimitCount++] = {axis,
@@ -237,7 +238,7 @@ static void ApplyStiffness(const JointRow &row, SolverMotion &a, SolverMotion &b
 {
     const Vector3 spin = a.mAngular - b.mAngular, axis = Normalised(spin);
     const f32 yield = Dot3(axis, ToWorld(row.mA.mInverseInertia, axis) + ToWorld(row.mB.mInverseInertia, axis));
-    if (yield > 0)
+    if (yield > kLeastYield)
     {
         Turn(row, a, b, -row.mJoint->mStiffness / yield * spin);
     }

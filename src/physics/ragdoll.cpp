@@ -228,6 +228,35 @@ u32 GetRagdollBodyCount(const Ragdoll &ragdoll)
     return ragdoll.mBodies.GetCount();
 }
 
+BodyPlace GetRagdollBodyPlace(const Ragdoll &ragdoll, u32 body)
+{
+    return {ragdoll.mBodies[body]->mPosition, StoreMatrix3Transposed(ragdoll.mBodies[body]->mRotation)};
+}
+
+bool PlaceRagdollBodies(Ragdoll &ragdoll, Span<const BodyPlace> places, bool isAtRest)
+{
+    if (places.mCount != ragdoll.mBodies.GetCount())
+    {
+        return false;
+    }
+    WakeRagdoll(ragdoll);
+    for (u32 i = 0; i < places.mCount; ++i)
+    {
+        PhysicsBody &body = *ragdoll.mBodies[i];
+        body.mPosition = places[i].mPosition;
+        body.mRotation = TransposeMatrix3ToRows(places[i].mOrientation);
+        OrthonormaliseRows(body.mRotation);
+        StopBody(body);
+        UpdateWorldInertia(body);
+        ComputeBodyBounds(body);
+    }
+    if (isAtRest)
+    {
+        FreezeRagdoll(ragdoll);
+    }
+    return true;
+}
+
 f32 GetRagdollAge(const Ragdoll &ragdoll)
 {
     return ragdoll.mAge;

@@ -49,6 +49,10 @@ Vector3 GetRagdollRootPosition(const Ragdoll &ragdoll);
 Matrix3 GetRagdollRootRotation(const Ragdoll &ragdoll);
 Bounds GetRagdollBounds(const Ragdoll &ragdoll);
 u32 GetRagdollBodyCount(const Ragdoll &ragdoll);
+BodyPlace GetRagdollBodyPlace(const Ragdoll &ragdoll, u32 body);
+/// Lays it down as another one of its definition lay, at rest or still falling. False, and it stays, when that is
+/// another number of bodies.
+bool PlaceRagdollBodies(Ragdoll &ragdoll, Span<const BodyPlace> places, bool isAtRest);
 /// Seconds since it was made.
 f32 GetRagdollAge(const Ragdoll &ragdoll);
 

@@ -274,6 +274,11 @@ static RagdollBodyDef ReadBody(Stream &stream, u32 version)
     body.mInverseMass = version >= kWithMass ? ReadStreamFiniteF32(stream) : body.mInverseMass;
     body.mDamping = version >= kWithDamping ? ReadStreamFiniteF32(stream) : body.mDamping;
     SkipText(stream, version, kWithJointTexts);
+    if (!stream.HasFailed() && !(body.GetRadius() >= 0 && body.mHalfExtents.z >= 0 && body.mInverseMass >= 0 &&
+                                 body.mDamping >= 0 && body.mDamping <= 1))
+    {
+        stream.Fail("a ragdoll's body has no size or mass");
+    }
     ComputeRagdollInertia(body);
     return body;
 }

@@ -4,6 +4,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "render/core/view.h"
 #include "render/world/visibility.h"
 
 #include <algorithm>
@@ -80,6 +81,22 @@ bool IsRagdollVisible(RagdollSlot &slot)
     return ragdoll && TestVisibilityThrottled(slot.mNextVisibilityTest, GetRagdollBounds(*ragdoll));
 }
 
+static bool IsSeenInAnyView(RagdollSlot &slot)
+{
+    const u32 current = GetCurrentViewIndex();
+    bool isSeen = false;
+    for (u32 view = 0; view < GetViewCount() && !isSeen; ++view)
+    {
+        if (IsViewActive(view))
+        {
+            SelectView(view);
+            isSeen = IsRagdollVisible(slot);
+        }
+    }
+    SelectView(current);
+    return isSeen;
+}
+
 /// One without a ragdoll counts as very old.
 static f32 GetAge(const RagdollSlot &slot)
 {
@@ -124,7 +141,7 @@ bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity)
         {
             continue;
         }
-        slot.mFlags = IsRagdollVisible(slot) ? slot.mFlags | RagdollSlotSeen : slot.mFlags & ~RagdollSlotSeen;
+        slot.mFlags = IsSeenInAnyView(slot) ? slot.mFlags | RagdollSlotSeen : slot.mFlags & ~RagdollSlotSeen;
         best = IsLessImportant(slot, best, deletesNow) ? &slot : best;
     }
     if (!best)

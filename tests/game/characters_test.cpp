@@ -504,7 +504,7 @@ TEST_F(Characters, MatchesKeepTheirScore)
     gGameSettings.mIsCampaign = false;
     gGameSettings.mIsAdversarial = true;
     const BlueprintAttributeData penalty[] = {Named(0x4D1DA5E0, BlueprintAttributeData::Integer("", -5))};
-    LoadBlueprints(0x72ADFECF, {{HashName("team_deathmatch"), 0, penalty}});
+    LoadBlueprints(0x72ADFECF, {{0xB30E96F3, 0, penalty}});
     const struct
     {
         GameMode mMode;

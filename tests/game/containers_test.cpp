@@ -11,6 +11,7 @@
 #include "game/objects/containers/containers.h"
 #include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/joints.h"
 #include "world/objects/rules/delayed_responses.h"
 #include "world/objects/rules/rule_conditions.h"
 #include "world/objects/rules/rule_responses.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -220,6 +222,78 @@ TEST_F(Containers, FallsBreaksByItsRuleAndComesBackAsItLay)
     {
         EXPECT_LT(Length3(again[i] - pieces[i]), 0.05f) << i;
     }
+}
+
+TEST_F(Containers, BrokenJointsStayBrokenInTheRecord)
+{
+    constexpr u32 kPair = 20, kFirst = 21, kSecond = 22, kPlacedSecond = 23, kJoint = 24;
+    ChunkFileWriter file;
+    for (const u32 id : {kFirst, kSecond})
+    {
+        ModelTemplate model;
+        model.mId = id;
+        model.mModel = HashName("box");
+        model.mFlags |= ModelTemplate::FreeBody;
+        WriteObjectTemplate(model, file);
+    }
+    AliasTemplate second;
+    second.mId = kPlacedSecond;
+    second.mTarget = kSecond;
+    second.mOffset = {0.8f, 0, 0};
+    WriteObjectTemplate(second, file);
+    TwoBodyConstraintTemplate joint;
+    joint.mId = kJoint;
+    joint.mBodies[0] = kFirst;
+    joint.mBodies[1] = kSecond;
+    joint.mSettings.mOptions = JointBreaks;
+    WriteObjectTemplate(joint, file);
+    CompoundTemplate pair;
+    pair.mId = kPair;
+    for (const u32 member : {kFirst, kPlacedSecond, kJoint})
+    {
+        pair.mMembers.GrowAndAppend(member);
+    }
+    WriteObjectTemplate(pair, file);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "pair"));
+
+    auto *container = new ContainerEntity(kNoEntity);
+    container->SetContent(kPair, {1, {kStateOn}});
+    container->SetPlace({0, -0.3f, 0}, {});
+    Start(*container);
+    PlayObjects(0.5f);
+    // How far they are from each other after the first one was thrown, by the container or by its copy.
+    const auto throwFirst = [&](f32 speed)
+    {
+        bool isFirst = true;
+        const auto push = [&](const ModelObject &, PhysicsComponent &body)
+        {
+            if (std::exchange(isFirst, false))
+            {
+                body.SetPhysicsComponentVelocities({-speed, -speed / 2, 0}, {});
+                body.WakeComponentBody();
+            }
+        };
+        FindContainerClient(container->GetId())->VisitBodies(push);
+        PlayObjects(1.5f);
+        const std::vector<Vector3> parts = GetParts(*container);
+        return parts.size() == 2 ? Length3(parts[0] - parts[1]) : 0;
+    };
+    const auto loadCopy = [&]
+    {
+        const std::vector<u8> record = Save(*container);
+        DestroyEntityAndNotify(*container);
+        FlushDestroyQueue();
+        container = Load(record);
+        Start(*container);
+        PlayObjects(0.5f);
+    };
+    EXPECT_NEAR(throwFirst(4), 0.8f, 0.4f);
+    loadCopy();
+    EXPECT_NEAR(throwFirst(4), 0.8f, 0.4f);
+    EXPECT_GT(throwFirst(60), 2);
+    loadCopy();
+    EXPECT_GT(throwFirst(4), 2);
 }
 
 TEST_F(Containers, PartsGoEvenlyOnOtherMachines)

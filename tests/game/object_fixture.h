@@ -112,6 +112,7 @@ protected:
             gFrameTimer.mFrameTime = frame;
             RunFrames(1, frame);
             StepPhysicsWorld(frame);
+            WakeMovedObjects();
             UpdateEntitySync(true);
         }
     }

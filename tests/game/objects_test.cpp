@@ -68,6 +68,31 @@ protected:
 };
 }
 
+TEST_F(Objects, RestUntilSomethingHappensToThem)
+{
+    PhysicsObject &crate = AddCrate({0, -0.5f, 0});
+    const EntityId id = crate.GetId();
+    const auto rests = [&] { return crate.IsResting() && FindClientObject(id)->IsResting(); };
+    Play(3);
+    ASSERT_TRUE(rests());
+    Hit(id, 1, 3);
+    EXPECT_FALSE(rests());
+    Play(4);
+    ASSERT_TRUE(rests());
+    EXPECT_GT(crate.GetPosition().z, 0.1f);
+    crate.SetEntityEnabled(false);
+    crate.SetEntityEnabled(true);
+    EXPECT_FALSE(rests());
+    Play(1);
+    ASSERT_TRUE(rests());
+
+    // Nobody tells it that it falls out of the world.
+    crate.GetPhysicsComponent()->SetPhysicsBodyPosition({60, 0, 0});
+    crate.GetPhysicsComponent()->WakeComponentBody();
+    Play(4);
+    EXPECT_EQ(FindPhysicalObject(id), nullptr);
+}
+
 TEST_F(Objects, CrateFallsAndItsClientHalfFollowsSmoothly)
 {
     const PhysicsObject &crate = AddCrate({0, -3, 0});

@@ -110,6 +110,28 @@ TEST_F(JointTest, WhatHangsOnAMovedBodyGoesWithIt)
     }
 }
 
+/// Who lies still turns less and less, until the numbers are too small for a length.
+TEST_F(JointTest, StiffnessBearsTheFaintestSpin)
+{
+    PhysicsComponent *bodies[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        bodies[i] = AddBody(BodyKind::Free, {0.25f * f32(i), 0, 0}, {0.0625f, 0.0625f, 0.0625f});
+        bodies[i]->SetPhysicsBodyFlag(BodyHasGravity, false);
+    }
+    FindJoint(Join(bodies[0], bodies[1], {0.125f, 0, 0}))->mStiffness = 0.3f;
+    for (f32 spin = 1e-19f; spin > 1e-27f; spin *= 0.7f)
+    {
+        PhysicsBody &body = *FindPhysicsBodyById(bodies[0]->GetBodyId());
+        StopBody(*FindPhysicsBodyById(bodies[1]->GetBodyId()));
+        body.mLinearVelocity = {};
+        body.mAngularVelocity = {spin, spin, 0};
+        bodies[0]->WakeComponentBody();
+        Step(1);
+        ASSERT_TRUE(std::isfinite(Length3(body.mAngularVelocity) + Length3(body.mPosition))) << spin;
+    }
+}
+
 TEST_F(JointTest, LimitsStopTheirOwnTurnOnly)
 {
     constexpr u32 kSwings = JointLimitsFirstSwing | JointLimitsSecondSwing;

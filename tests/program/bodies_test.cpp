@@ -15,6 +15,7 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
 
 #include <iterator>
@@ -93,6 +94,67 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
         SCOPED_TRACE(impulse);
         ThrowTwentyDownTheCellarStairs(impulse);
     }
+}
+
+/// Back to the last checkpoint, or to the start.
+static bool GoBack(Player &player, const char *line)
+{
+    return player.Run(line) && player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) &&
+           player.ReachPlay();
+}
+
+TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    // On the cellar stairs, at their foot, beside a wall and in the open.
+    const Vector3 places[] = {At(-11.5f, 9.5f, -0.5f), At(-11.5f, 12, -1.9f), At(-7.5f, -6, 0), At(-2, -6, 0)};
+    std::vector<EntityId> people;
+    for (const Vector3 &place : places)
+    {
+        people.push_back(AddPerson("Rifleman", place, {0.6f, 0, 0.8f}).GetId());
+        player.Frame();
+        DamageEvent shot = MakeDamageEvent(HashName("Bullet"), people.back(), 1000);
+        shot.mBone = 3;
+        shot.mDirection = {0, 0, 1};
+        shot.mPosition = place + kWorldUp * 1.3f;
+        shot.mImpulse = 30;
+        SendDamageEvent(shot);
+    }
+    player.Wait(6, 1.0f / 60);
+    const auto getBodies = [&]
+    {
+        std::vector<std::pair<Vector3, Vector3>> bodies; // hips, head
+        for (const EntityId id : people)
+        {
+            const ActorClient *client = FindActorClient(id);
+            ModelPlace head;
+            EXPECT_TRUE(client && client->IsRagdoll() && client->GetModel());
+            client->GetModel()->GetModelPose(0);
+            client->GetModel()->GetBoneModelSpaceTransform(6, head, true);
+            bodies.emplace_back(client->GetPosition(), head.mPosition);
+        }
+        return bodies;
+    };
+    const auto before = getBodies();
+    TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_before_1");
+    TakePictureFrom(player, At(-4.5f, -9, 2.2f), At(-5, -5.5f, 0), "bodies_before_2");
+    ASSERT_TRUE(player.Run("Player.FlyCam 0") && player.Run("Dravik2.Checkpoint.Save"));
+    player.Wait(0.2f);
+    ASSERT_TRUE(GoBack(player, "Dravik2.Checkpoint.Load"));
+    for (const f32 time : {0.1f, 3.0f})
+    {
+        player.Wait(time, 1.0f / 60);
+        const auto after = getBodies();
+        for (u32 i = 0; i < people.size(); ++i)
+        {
+            EXPECT_LT(Length3(after[i].first - before[i].first), 0.05f) << i << " after " << time;
+            EXPECT_LT(Length3(after[i].second - before[i].second), 0.05f) << i << " after " << time;
+        }
+    }
+    TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_after_1");
+    TakePictureFrom(player, At(-4.5f, -9, 2.2f), At(-5, -5.5f, 0), "bodies_after_2");
 }
 
 TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)

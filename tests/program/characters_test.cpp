@@ -47,7 +47,7 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
         player.Frame();
         return FindSoldier() ? FindSoldier()->GetHealth() : -1;
     };
-    EXPECT_EQ(hurt(40), 60);
+    EXPECT_EQ(hurt(30), 70);
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
     player.Frame();
     NoteShot(1, 1, 200);
@@ -58,7 +58,7 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load"));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
-    EXPECT_NEAR(FindSoldier()->GetHealth(), 60, 1);
+    EXPECT_NEAR(FindSoldier()->GetHealth(), 70, 1);
     const u32(&counters)[GameStatistics::kCounterCount] = GetGameStats().mCounters;
     EXPECT_EQ(counters[u32(Statistic::BestShot)], 200u) << "a record stays";
     EXPECT_EQ(counters[u32(Statistic::Score)], 0u) << "what it was worth doesn't";

@@ -395,6 +395,9 @@ TEST_F(Company, MansTheGunOverTheGate)
     ASSERT_TRUE(gun);
     const u32 rounds = gun->GetClipRounds();
     EXPECT_EQ(rounds, 100u);
+    EXPECT_TRUE(turret->CanPointAt(At(0, -30, 0)));
+    EXPECT_TRUE(turret->CanPointAt(At(-9, -27, 3))) << "he has room to go round with it";
+    EXPECT_FALSE(turret->CanPointAt(kFortWell)) << "behind him";
 
     // At the guard on the bridge, who comes nearer.
     const auto aim = [&]

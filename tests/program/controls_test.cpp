@@ -162,6 +162,11 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 
     soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    soldier.mGame.Click(0);
+    soldier.Hold({}, 1);
+    soldier.Tap(kKeySpace);
+    EXPECT_FALSE(soldier.Get().IsInMove()) << "he works the bolt";
+    soldier.Hold({}, 12);
     ASSERT_TRUE(reload());
     soldier.Tap(kKeySpace);
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));

@@ -20,6 +20,7 @@
 #include "game/objects/sniper_point.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 
 #include <vector>
 
@@ -225,6 +226,29 @@ public:
 TEST_F(CrowdsInTheFort, LeaveNothing)
 {
     TestCrowd(60);
+}
+
+/// Whatever they were at when it was saved.
+TEST_F(CrowdsInTheFort, LeaveNothingAfterCheckpoints)
+{
+    SeedRandom(9);
+    for (u32 round = 0; round < 3; ++round)
+    {
+        SCOPED_TRACE(round);
+        Fight(4);
+        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.Frame() && HasCheckpoint());
+        const Things saved = Count();
+        Fight(1);
+        ASSERT_TRUE(RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
+        EXPECT_GT(Count().mTasks, saved.mTasks / 2) << "they go on";
+        EXPECT_NEAR(Count().mMinds, saved.mMinds, 12) << "captains have called some";
+        FindActor(FindLocalPlayerActor()->GetId())->SetActorOptionByte(true);
+    }
+    EmptyTheFort(mGame);
+    mGame.Wait(1);
+    EXPECT_EQ(Count(), mBefore);
+    EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
 TEST_F(CrowdsInTheFort, DISABLED_LeaveNothingAfterTenMinutes)

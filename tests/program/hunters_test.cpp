@@ -5,6 +5,7 @@
 #include "ai/perception/character_brain.h"
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
@@ -85,9 +86,38 @@ protected:
         EmptyTheFort(mGame);
     }
 
+    /// From behind him, over the nearest of them.
+    void ShowHunt(const Hunter (&hunters)[kCount], const Actor &player)
+    {
+        constexpr f32 kFarthest = 12; // metres
+        const Actor *nearest = nullptr;
+        const auto getDistance = [&](const Actor *actor)
+        { return actor ? Length3(actor->GetPosition() - player.GetPosition()) : 1e30f; };
+        for (const Hunter &hunter : hunters)
+        {
+            const Actor *actor = FindActor(hunter.mId);
+            nearest = getDistance(actor) < getDistance(nearest) ? actor : nearest;
+        }
+        const f32 distance = getDistance(nearest);
+        if (mHasPicture || distance > kFarthest)
+        {
+            return;
+        }
+        mHasPicture = true;
+        const Vector3 back = Normalised(nearest->GetPosition() - player.GetPosition());
+        StartFlyCamera(nearest->GetPosition() + back * 3.5f + kWorldUp * 2.6f,
+                       MatrixFromDirection(Normalised(kWorldDown * 0.2f - back)));
+        ShowWorld(mGame, true);
+        mGame.Frame();
+        mGame.TakePicture(std::string("hunt_") + GetParam().mKind);
+        ShowWorld(mGame, false);
+        gIsFlyCameraOn = false;
+    }
+
     void Watch(Hunter &hunter, const Actor &player, u32 step, std::string &line) const;
 
     Player mGame{{.mDrawsWorld = false}};
+    bool mHasPicture = false;
 };
 }
 
@@ -166,6 +196,7 @@ TEST_P(Hunters, ComeAfterHim)
             const Actor *actor = FindActor(hunter.mId);
             nearest = actor ? std::min(nearest, Length3(actor->GetPosition() - player.GetPosition())) : nearest;
         }
+        ShowHunt(hunters, player);
         if (step % 2 == 0)
         {
             const Vector3 place = player.GetPosition();

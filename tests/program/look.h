@@ -1,28 +1,14 @@
 #pragma once
 
-#include "render/core/passes.h"
 #include "tests/support/game_driver.h"
+#include "tests/support/world_passes.h"
 
 namespace Kovra
 {
 /// For a game that doesn't draw the world: frames are quick until somebody looks.
-inline void ShowWorld(GameDriver &game, bool isShown)
+inline void ShowWorld(GameDriver &, bool isShown)
 {
-    game.Run(isShown ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
-    for (const u32 pass : {kPassLightCulling,
-                           kPassInstances,
-                           kPassEnv,
-                           kPassCarpet,
-                           kPassDecals,
-                           kPassObjects,
-                           kPassParticlesMain,
-                           kPassDeferredLighting,
-                           kPassWaterForward,
-                           kPassGlow,
-                           kPassScreenEffects})
-    {
-        EnableRenderPass(pass, isShown);
-    }
+    ShowWorldPasses(isShown);
 }
 
 /// Takes a picture with the world.

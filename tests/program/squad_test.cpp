@@ -15,6 +15,8 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
+#include "world/flow/level_states.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -219,12 +221,14 @@ TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
     f32 farthest[kCount] = {}, back[kCount] = {}, nearest = 1e30f;
     for (u32 i = 0; i < kCount; ++i)
     {
-        Actor &actor = AddEnemy("Rifleman", At(-13 + 1.5f * f32(i), 18.55f, 5));
+        Actor &actor = AddEnemy("Rifleman", At(-5 + 1.5f * f32(i), 18.55f, 5));
         actor.mGuidanceNode = kWallPatrol;
         group[i] = &actor;
     }
     const f32 start = group[0]->GetPosition().x;
-    for (f32 time = 0; time < 40; time += 0.5f)
+    const auto isBack = [](f32 way) { return way > 5; };
+    // They stand at its end one after the other
+    for (f32 time = 0; time < 60 && !std::ranges::all_of(back, isBack); time += 0.5f)
     {
         mGame.Wait(0.5f);
         for (u32 i = 0; i < kCount; ++i)
@@ -275,6 +279,36 @@ TEST_F(SquadInTheFort, HelpsWhoIsDown)
     {
         const Actor *actor = FindActor(member.mEntity);
         EXPECT_TRUE(actor && actor->mPartner == kNoEntity && actor->mReviveTarget == kNoEntity);
+        EXPECT_NE(member.mRole, SquadRole::Away);
+    }
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// The one who helps is killed, and the game goes back to when the next one was at it.
+TEST_F(SquadInTheFort, GoesOnHelping)
+{
+    RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
+    const auto getMembers = [] { return GetSquads().FindClassInstance(kGuardSquad)->GetMembers(); };
+    const EntityId id = getMembers()[0].mEntity;
+    FindActor(id)->SetActorConditionState(Posture::Down);
+    FindActor(id)->StartDownTimer();
+    const auto isHelped = [&] { return FindActor(id) && FindActor(id)->IsBeingRevived(); };
+    ASSERT_TRUE(mGame.WaitUntil(isHelped));
+    FindActor(FindActor(id)->mRevive.mReviver)->Kill();
+    mGame.Wait(0.2f);
+    EXPECT_FALSE(isHelped());
+    ASSERT_TRUE(mGame.WaitUntil(isHelped));
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    mGame.Wait(1);
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Load") &&
+                mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
+    EXPECT_TRUE(mGame.WaitUntil([&] { return FindActor(id) && FindActor(id)->GetPosture() != Posture::Down; }));
+    EXPECT_GT(FindActor(id)->GetHealth(), 0);
+    mGame.Wait(3);
+    for (const SquadMember &member : getMembers())
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        EXPECT_TRUE(actor && actor->mPartner == kNoEntity && !actor->mFlags.mIsTaken);
         EXPECT_NE(member.mRole, SquadRole::Away);
     }
     EXPECT_EQ(mGame.TakeOutput(), "");

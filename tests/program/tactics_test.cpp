@@ -72,6 +72,17 @@ protected:
         return nullptr;
     }
 
+    /// The player's. It goes off after 4 seconds.
+    static void AddGrenade(const Vector3 &place)
+    {
+        auto *grenade = new GenericProjectile(kNoEntity, GetActor().GetId());
+        grenade->mBlueprintName = HashName("grenade");
+        grenade->mBlueprintCategory = kItemCategory;
+        ApplyObjectBlueprint(*grenade);
+        grenade->ReapplyState();
+        grenade->Launch(place, {}, {}, GetActor().GetId(), 1, 4);
+    }
+
     static constexpr f32 kFrame = 1.0f / 30;
     Player mGame{{.mDrawsWorld = false}};
 };
@@ -154,12 +165,7 @@ TEST_F(Tactics, RunsFromGrenades)
     PutPlayer(At(-1, 4, 0));
     Actor &enemy = AddEnemy("Rifleman", At(-1, -8, 0));
     ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
-    auto *grenade = new GenericProjectile(kNoEntity, GetActor().GetId());
-    grenade->mBlueprintName = HashName("grenade");
-    grenade->mBlueprintCategory = kItemCategory;
-    ApplyObjectBlueprint(*grenade);
-    grenade->ReapplyState();
-    grenade->Launch(enemy.GetPosition() + At(0, 1.5f, 1), {}, {}, GetActor().GetId(), 1, 4);
+    AddGrenade(enemy.GetPosition() + At(0, 1.5f, 1));
     const Vector3 start = enemy.GetPosition();
     const f32 health = enemy.GetHealth();
     f32 farthest = 0;
@@ -176,6 +182,38 @@ TEST_F(Tactics, RunsFromGrenades)
     EXPECT_EQ(enemy.GetHealth(), health);
     // And then he goes on.
     EXPECT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).GetCurrentTargetId() == GetActor().GetId(); }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Loading takes longer than the fuse.
+TEST_F(Tactics, DropsWhatHeDoesForAGrenade)
+{
+    constexpr u32 kReload = 1003;
+    PutPlayer(At(-1, 4, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(-1, -8, 0));
+    GetMind(enemy).mMemory.mCover[0].mEntity = enemy.GetId(); // so he looks for no cover
+    const auto reloads = [&]
+    {
+        BehaviourTask *top = GetMind(enemy).GetTaskStackTop();
+        const BehaviourTask *reload = top ? FindChildTaskOfType(*top, kReload, true) : nullptr;
+        return reload && !reload->HasFlag(BehaviourTask::Done);
+    };
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
+    for (const bool hasGrenade : {false, true})
+    {
+        enemy.GetCurrentWeapon()->SetUnits(0);
+        ASSERT_TRUE(mGame.WaitUntil(reloads, kFrame));
+        if (hasGrenade)
+        {
+            AddGrenade(enemy.GetPosition() + At(0, 1.5f, 1));
+        }
+        f32 time = 0;
+        for (; time < 6 && reloads(); time += kFrame)
+        {
+            mGame.Frame(kFrame);
+        }
+        EXPECT_EQ(time < 0.8f, hasGrenade) << time;
+    }
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

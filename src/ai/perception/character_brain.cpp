@@ -29,18 +29,28 @@ void CharacterPerceptionBrain::RefreshSettings()
     }
 }
 
+/// It takes the whole pose to know where they are, which is too much for each frame.
+void CharacterPerceptionBrain::FindEyes()
+{
+    const Actor &actor = GetActor();
+    Vector3 eyes;
+    if (GetEntityLocatorTransform(actor.GetId(), BoneName::kEyes, &eyes, nullptr))
+    {
+        mEyeOffset = ToLocal(actor.GetOrientation(), eyes - actor.GetPosition());
+    }
+}
+
 void CharacterPerceptionBrain::RefreshView()
 {
-    constexpr f32 kEyeHeight = 1.2f; // without a model
     const Actor &actor = GetActor();
-    mEye = actor.GetPosition() + kWorldUp * kEyeHeight;
-    GetEntityLocatorTransform(actor.GetId(), BoneName::kEyes, &mEye, nullptr);
+    mEye = actor.GetPosition() + ToWorld(actor.GetOrientation(), mEyeOffset);
     mView = MatrixFromDirection(actor.mLookDirection);
 }
 
 void CharacterPerceptionBrain::Update(f32 step)
 {
     RefreshSettings();
+    FindEyes();
     RefreshView();
     mSeen.Update(step);
     mHeard.Update(step);

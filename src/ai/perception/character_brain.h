@@ -73,6 +73,7 @@ private:
     };
 
     void RefreshSettings();
+    void FindEyes();
     void RefreshView();
     void UpdateScriptedTarget();
     void ChooseFocus();
@@ -88,6 +89,7 @@ private:
     SensesSettings mSettings;
     u32 mSettingsMode = ~0u; // the alertness that they are for
     Vector3 mEye;
+    Vector3 mEyeOffset = kWorldUp * 1.2f; // in the body's space; as here without a model
     Matrix3 mView;
 
     CharacterTargetMemory mSeen{*this};

@@ -74,6 +74,14 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         {
             continue;
         }
+        constexpr f32 kLength = 2; // of a body, however it lies
+        const Vector3 rough = ToLocal(view, other->GetPosition() - eye);
+        const f32 away = Length3(rough);
+        if (rough.z < -kLength || away > kAllyRange + kLength ||
+            __builtin_fabsf(rough.x) > 2 * kLength + away * mind->mAim.mClearCone.x)
+        {
+            continue; // for the exact place his whole pose has to be known
+        }
         const Vector3 way = ToLocal(view, GetEntityMiddlePoint(*other) - eye);
         const f32 distance = Length3(way);
         // Who is near is broader than that.

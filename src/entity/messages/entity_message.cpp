@@ -1,6 +1,7 @@
 #include "entity/messages/entity_message.h"
 
 #include "core/memory/aligned.h"
+#include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 
@@ -31,6 +32,7 @@ bool sIsScratchLent;
 
 void OpenMessagePool()
 {
+    SetPositionBitWidths({}); // whoever begins a game chooses others
     sIsOpen = true;
 }
 

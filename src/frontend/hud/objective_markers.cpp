@@ -53,8 +53,9 @@ static f32 GetPulse()
 {
     constexpr f32 kBeat = 0.4f, kBeatCount = 2; // seconds
     constexpr f32 kGrowth = 0.25f;
+    sPulseStart = sPulseStart <= gFrameTimer.mScaledTime ? sPulseStart : -1; // the time has begun anew
     const f32 beats = (gFrameTimer.mScaledTime - sPulseStart) / kBeat;
-    const bool isOn = sPulseStart >= 0 && beats >= 0 && beats < kBeatCount;
+    const bool isOn = sPulseStart >= 0 && beats < kBeatCount;
     return isOn ? 1 + kGrowth * std::fabs(std::sin(beats * kPi)) : 1;
 }
 

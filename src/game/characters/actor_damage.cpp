@@ -25,6 +25,11 @@ bool FilterDuplicateDamageEvent(const DamageEvent &event, f32 time)
     {
         return true;
     }
+    const Actor *attacker = FindActor(event.mInstigator);
+    if (attacker && attacker->mPlayer != kNoEntity && !FindPlayerRecord(attacker->mPlayer))
+    {
+        return false;
+    }
     Actor *target = FindActor(event.mTarget);
     return !target || target->RememberDamageEvent(event, time);
 }

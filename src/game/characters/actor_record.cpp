@@ -3,10 +3,11 @@
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "game/characters/actor.h"
+#include "game/characters/character_ragdoll.h"
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 3;
+static constexpr u32 kVersion = 4;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>
@@ -63,6 +64,7 @@ void Actor::Write(Stream &stream) const
     WriteStreamVector3(stream, mLookDirection);
     WriteStreamBool(stream, mFlags.mCarriesPart);
     WriteStreamBool(stream, mIsSearched);
+    WriteFallenPose(stream, GetId());
     mItems.WriteInventoryCategories(stream, false);
 }
 
@@ -97,6 +99,10 @@ void Actor::Read(Stream &stream)
     mLookDirection = ReadVector3(stream);
     mFlags.mCarriesPart = version >= 2 && ReadStreamBool(stream);
     mIsSearched = version >= 3 && ReadStreamBool(stream);
+    if (version >= 4)
+    {
+        ReadFallenPose(stream, GetId());
+    }
     if (posture > static_cast<u32>(Posture::Down))
     {
         stream.Fail("a character in no known posture");

@@ -140,7 +140,11 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     const bool isRemote = !IsSimulatedHere();
     mMaximumHealth = state.mMaximumHealth;
     ApplyBasicClassState(state, time, isRemote);
-    SetStatusEffect(state.mStatusEffect);
+    if (state.mStatusEffect != GetStatusEffect())
+    {
+        SetStatusEffect(state.mStatusEffect);
+        SetObjectEffectBlueprint(state.mStatusEffect); // such as fire
+    }
     if (isRemote)
     {
         mLookDirection = UnpackAngles(state.mAim);

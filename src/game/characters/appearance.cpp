@@ -135,7 +135,9 @@ void ActorClient::SetSecondAppearance(bool isSecond)
     { return FindBlueprint(kAppearanceCategory, GetBlueprintInt(looks, HashName(attribute), 0)); };
     const auto setPart = [&](const Blueprint *from, u32 part)
     {
-        const NameHash model = GetBlueprintInt(from, HashName(isSecond ? "Skin1" : "Skin0"), 0);
+        const NameHash models[] = {GetBlueprintInt(from, HashName("Skin0"), 0),
+                                   GetBlueprintInt(from, HashName("Skin1"), 0)};
+        const NameHash model = models[1] ? models[isSecond] : 0; // without a second one the part stays
         if (model != 0 && GetModel() && FindModelResource(model))
         {
             GetModel()->SetModelPart(model, part);

@@ -1,15 +1,20 @@
 #include "game/characters/character_ragdoll.h"
 
 #include "core/console/registry.h"
+#include "core/maths/quaternion.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -33,6 +38,77 @@ static i32 GetPriority(const ActorClient &character)
     return character.mFlags.mIsRagdollProtected                      ? kProtectedPriority
            : character.mFlags.mIsTaken || character.GetHealth() == 0 ? kDeadPriority
                                                                      : kPriority;
+}
+
+// Checkpoints
+
+namespace
+{
+struct FallenPose
+{
+    EntityId mCharacter = kNoEntity;
+    bool mIsAtRest = false;
+    DynamicArray<BodyPlace> mBodies;
+};
+}
+
+static DynamicArray<FallenPose> sFallenPoses;
+
+void WriteFallenPose(Stream &stream, EntityId character)
+{
+    const ActorClient *client = FindActorClient(character);
+    const Ragdoll *ragdoll = client && client->GetRagdoll() ? client->GetRagdoll()->GetRagdoll() : nullptr;
+    const u32 count = ragdoll ? GetRagdollBodyCount(*ragdoll) : 0;
+    WriteStreamBool(stream, ragdoll && IsRagdollAtRest(*ragdoll));
+    WriteStreamU32(stream, count);
+    for (u32 i = 0; i < count; ++i)
+    {
+        const BodyPlace place = GetRagdollBodyPlace(*ragdoll, i);
+        WriteStreamVector3(stream, place.mPosition);
+        WriteQuaternion(stream, QuaternionFromMatrix3(place.mOrientation));
+    }
+}
+
+static BodyPlace ReadBodyPlace(Stream &stream)
+{
+    f32 values[7];
+    for (f32 &value : values)
+    {
+        value = ReadStreamFiniteF32(stream);
+    }
+    return {{values[0], values[1], values[2]},
+            MatrixFromQuaternion(NormalisedQuaternion({values[3], values[4], values[5], values[6]}))};
+}
+
+void ReadFallenPose(Stream &stream, EntityId character)
+{
+    FallenPose pose;
+    pose.mCharacter = character;
+    pose.mIsAtRest = ReadStreamBool(stream);
+    ReadStoredArray(stream, pose.mBodies, 28, [&stream] { return ReadBodyPlace(stream); });
+    if (!stream.HasFailed() && !pose.mBodies.IsEmpty())
+    {
+        sFallenPoses.GrowAndAppend(std::move(pose));
+    }
+}
+
+void ForgetFallenPoses()
+{
+    sFallenPoses.ClearBuffer();
+}
+
+/// Whoever was dead before his client half was made falls no second time.
+static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
+{
+    for (u32 i = 0; i < sFallenPoses.GetCount(); ++i)
+    {
+        if (const FallenPose &pose = sFallenPoses[i]; pose.mCharacter == character)
+        {
+            PlaceRagdollBodies(ragdoll, {pose.mBodies.GetData(), pose.mBodies.GetCount()}, pose.mIsAtRest);
+            sFallenPoses.RemoveArrayElements(i);
+            return;
+        }
+    }
 }
 
 CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 &impulse, const Vector3 &point)
@@ -67,6 +143,7 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
     {
         SetRagdollCollisionCategory(ragdoll, body->GetPhysicsBodyFilterWord() | kPassedSurface);
     }
+    TakeFallenPose(character.GetId(), ragdoll);
     auto *result = new (std::nothrow) CharacterRagdoll(character, *model, handle);
     if (!result)
     {

@@ -5,9 +5,16 @@
 namespace Kovra
 {
 class ActorClient;
+class Stream;
 
 /// Start-up: how hits act on ragdolls can be set from the console.
 void RegisterRagdollImpulseVariables();
+
+// What a checkpoint holds of how a character lies. Read, it is kept for his client half, which lies down so.
+void WriteFallenPose(Stream &stream, EntityId character);
+void ReadFallenPose(Stream &stream, EntityId character);
+/// Those that nobody has taken.
+void ForgetFallenPoses();
 
 /// A character that has fallen. It lasts until he gets up or goes, or until too many lie about.
 class CharacterRagdoll final : public ModelRagdoll, public RagdolledCharacter

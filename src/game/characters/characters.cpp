@@ -88,6 +88,7 @@ void ResetCharacters()
 {
     DropWaitingDamageEvents();
     DropWaitingExplosions();
+    ForgetFallenPoses();
     ClearMuzzleFlashes();
     ResetKillFactor();
     gDownRules = {};

@@ -32,6 +32,7 @@ enum class Statistic : u32
     PlayTime = 34,    // seconds
     Waves = 36,       // that he has outlived
     Score = 41,
+    PartsPlaced = 43, // in the mode that is about them
 };
 
 struct GameStatistics

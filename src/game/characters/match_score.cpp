@@ -1,23 +1,21 @@
 #include "game/characters/match_score.h"
 
-#include "core/text/name_hash.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/weapons/shot_score.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 
 namespace Kovra
 {
-/// How much more a long shot counts than a short one.
-static constexpr f32 kDistanceExponent = 1.05f;
-
 static PlayerInfoRecord *FindRecord(const Actor *character)
 {
     return character ? FindPlayerRecord(character->mPlayer) : nullptr;
@@ -38,9 +36,25 @@ static void CountDeath(PlayerInfoRecord *victim)
 
 static void PunishTeamKill(PlayerInfoRecord &killer)
 {
-    constexpr NameHash kModes = 0x72ADFECF, kPenalty = 0x4D1DA5E0;
-    const Blueprint *mode = FindBlueprint(kModes, HashName(GetGameModeName(gGameSettings.mMode)));
-    const i32 penalty = std::abs(GetBlueprintInteger(mode, kPenalty, 0));
+    constexpr NameHash kCategory = 0x72ADFECF, kPenalty = 0x4D1DA5E0;
+    // Blueprints of the modes, in their order.
+    constexpr NameHash kModes[] = {0xFF0B69C2,
+                                   0xB790814B,
+                                   0x44B6ABCC,
+                                   0xD38F6C7B,
+                                   0xB30E96F3,
+                                   0xF7FAAFD1,
+                                   0x0AD96BAE,
+                                   0xC522C50C,
+                                   0x3D9DE438,
+                                   0x6518F7C4,
+                                   0x0C81F4E2,
+                                   0x64ED096E,
+                                   0x01437EF8,
+                                   0xD6B7FE2E};
+    const u32 mode = static_cast<u32>(gGameSettings.mMode);
+    const Blueprint *rules = mode < std::size(kModes) ? FindBlueprint(kCategory, kModes[mode]) : nullptr;
+    const i32 penalty = std::abs(GetBlueprintInteger(rules, kPenalty, 0));
     killer.mScore.mScore = std::max(killer.mScore.mScore - penalty, 0);
 }
 
@@ -84,7 +98,7 @@ bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent 
         PunishTeamKill(*own);
         return false;
     }
-    const f32 distance = event.mIsScoped ? std::pow(std::clamp(event.mDistance, 0.0f, 1e5f), kDistanceExponent) : 0;
+    const f32 distance = event.mIsScoped ? std::pow(std::clamp(event.mDistance, 0.0f, 1e5f), GetDistanceExponent()) : 0;
     const i32 points = GetKillPoints(*own, other, distance);
     own->mScore.mScore += points;
     own->mScore.mKills += own->mScore.mKills < 255;

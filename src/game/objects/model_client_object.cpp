@@ -123,8 +123,8 @@ void ModelClientObject::Update()
 
 bool ModelClientObject::IsIdle() const
 {
-    return !mMoveManager && !mAttachment && !GetInterpolator() && mSound == kNoSound && mDialogue == kNoSound &&
-           !mEntries && (!mModel || mModel->IsStill());
+    return !mMoveManager && !mAttachment && mSound == kNoSound && mDialogue == kNoSound && !mEntries &&
+           (!mModel || mModel->IsStill());
 }
 
 void ModelClientObject::UpdateSounds()

@@ -80,11 +80,7 @@ void ObjectEffect::SetEmission(Emission emission)
 
 void ObjectEffect::BeginFade(State state, f32 speed, bool emits)
 {
-    if (mSettings.mKind == ObjectEffectSettings::Kind::ByParticles)
-    {
-        SetEmission(state == State::FadingIn ? Emission::On : Emission::Paused);
-    }
-    mState = state;
+    SetEffectState(state);
     mSpeed = speed;
     mEmits = emits;
 }
@@ -115,11 +111,16 @@ void ObjectEffect::FinishEffectFade()
 
 void ObjectEffect::SetEffectState(State state)
 {
+    const bool isNew = state != mState;
     mState = state;
     if (state == State::On || state == State::Off)
     {
         mFraction = state == State::On ? 1 : 0;
         SetEmission(Emission::Stopped);
+    }
+    else if (isNew && mSettings.mKind == ObjectEffectSettings::Kind::ByParticles)
+    {
+        SetEmission(state == State::FadingIn ? Emission::On : Emission::Paused);
     }
 }
 

@@ -444,7 +444,8 @@ void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
 
 bool PhysicalObjectClient::IsIdle() const
 {
-    return ModelClientObject::IsIdle() && !mHitReactor && !mEffect && mVelocityEstimate.GetVelocity() == Vector3();
+    const bool isPlaced = FindLeadingBody() || (!GetInterpolator() && mVelocityEstimate.GetVelocity() == Vector3());
+    return ModelClientObject::IsIdle() && isPlaced && !mHitReactor && !mEffect;
 }
 
 void PhysicalObjectClient::Update()

@@ -67,6 +67,12 @@ void PhysicsObject::ReapplyState()
     }
 }
 
+void PhysicsObject::SetUpdated(bool isUpdated)
+{
+    GamePhysicalObject::SetUpdated(isUpdated);
+    mIsToldIdle = false;
+}
+
 void PhysicsObject::Update()
 {
     if (mHolder != kNoEntity && !FindEntity(mHolder))
@@ -75,7 +81,7 @@ void PhysicsObject::Update()
         return;
     }
     GamePhysicalObject::Update();
-    if (mHolder == kNoEntity && IsIdle())
+    if (mHolder == kNoEntity && IsIdle() && (mIsToldIdle || !IsInSyncTable(*this)))
     {
         Rest();
     }
@@ -170,7 +176,9 @@ void PhysicsObject::Write(Stream &stream) const
 
 void PhysicsObject::SendState()
 {
-    if (HasStateFlag(Fixed) && mHealth != 0 && !IsNetworkGame() && mIsAnnounced)
+    const bool isStill = IsResting() || (HasStateFlag(Fixed) && mHealth != 0);
+    mIsToldIdle = IsIdle();
+    if (isStill && !IsNetworkGame() && mIsAnnounced)
     {
         return;
     }

@@ -51,12 +51,16 @@ public:
 
     ProbePasses mProbePasses;
 
+protected:
+    void SetUpdated(bool isUpdated) override;
+
 private:
     void ReadBodySettings(Stream &stream);
     void WriteBodySettings(Stream &stream) const;
 
     EntityId mHolder = kNoEntity;
     bool mIsAnnounced = false; // to its client halves
+    bool mIsToldIdle = false;  // they know how it lies
     bool mFlagA = true;        // stored only
     bool mBlocksView = false;
 };

@@ -19,6 +19,7 @@
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
+#include "world/objects/object_templates.h"
 
 namespace Kovra
 {
@@ -80,7 +81,13 @@ void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
     const bool isStill = GetBlueprintBool(&blueprint, 0x25B0303A, true);
     SetStateFlag(AnimationFollowsBody, !isStill);
     SetStateFlag(AnimationMayFollowBody, !GetBlueprintBool(&blueprint, 0x989A8403, isStill));
-    if (const NameHash skin = GetBlueprintInt(&blueprint, HashName("Skin"), 0))
+    const ObjectTemplate *made = ResolveAlias(FindTypedRecordById(GetBlueprintInt(&blueprint, 0xE7814C81, 0)));
+    if (made && made->mType == WorldObjectType::Model)
+    {
+        const auto &model = static_cast<const ModelTemplate &>(*made);
+        SetModelAndAnimation(model.mModel, model.mClip);
+    }
+    else if (const NameHash skin = GetBlueprintInt(&blueprint, HashName("Skin"), 0))
     {
         SetModelAndAnimation(skin, GetBlueprintInt(&blueprint, HashName("Animation"), 0));
         mAnimationTime = RandomUnitFloat();

@@ -131,6 +131,8 @@ public:
     const PickupContent &GetContent() const { return mContent; }
     bool IsTaken() const { return mIsTaken; }
     EffectHandle GetMarker() const { return mMarker; }
+    /// When a player of this machine has come to another team.
+    void RefreshTeamLook();
 
     void ReadSpawnData(Stream &stream, f32 time) override;
     bool HandleMessage(const EntityMessage &message) override;
@@ -141,6 +143,8 @@ public:
 
 private:
     void SetTaken(bool isTaken);
+    void ShowChange();
+    EffectHandle ShowBlueprintEffect(NameHash key) const;
     /// Flags and tags look another way to those whose they are.
     void ApplyTeamLook();
     /// What shows from afar where they lie.
@@ -149,8 +153,9 @@ private:
 
     PickupContent mContent;
     EffectHandle mMarker = kNoEffect;
-    f32 mMarkerHeight = 0; // above it
-    bool mIsOwn = false;   // of this machine's player, or of his team
+    EffectHandle mGlow = kNoEffect; // since it came back
+    f32 mMarkerHeight = 0;          // above it
+    bool mIsOwn = false;            // of this machine's player, or of his team
     bool mIsTaken = false;
 };
 

@@ -29,6 +29,7 @@ PickupObjectClient::PickupObjectClient(EntityId id) : PhysicalObjectClient(Picku
 PickupObjectClient::~PickupObjectClient()
 {
     ReleaseEffect(mMarker);
+    ReleaseEffect(mGlow);
     sPickups.RemoveClassInstance(*this);
 }
 
@@ -39,6 +40,29 @@ void PickupObjectClient::SetTaken(bool isTaken)
                          gIsCollectibleFound(mContent.mEventValue);
     mIsTaken = isTaken || isFound;
     SetHiddenBit0(mIsTaken);
+}
+
+EffectHandle PickupObjectClient::ShowBlueprintEffect(NameHash key) const
+{
+    const NameHash effect = GetBlueprintInt(FindObjectBlueprint(*this), key, 0);
+    return effect ? SpawnEffectAt(GetPosition(), kWorldUp, effect) : kNoEffect;
+}
+
+/// It goes and comes back in a cloud of its own, and may glow from then on.
+void PickupObjectClient::ShowChange()
+{
+    ReleaseEffect(mGlow);
+    if (!mIsTaken)
+    {
+        mGlow = ShowBlueprintEffect(0xD180E532);
+    }
+    ShowBlueprintEffect(mIsTaken ? 0x62358047 : 0x485710BD);
+}
+
+void PickupObjectClient::RefreshTeamLook()
+{
+    ApplyTeamLook();
+    StartMarker();
 }
 
 void PickupObjectClient::ApplyTeamLook()
@@ -94,8 +118,7 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     PhysicalObjectClient::ReadSpawnData(stream, time);
     ReadReplicatedContent(mContent, stream);
     SetTaken(isTaken);
-    ApplyTeamLook();
-    StartMarker();
+    RefreshTeamLook();
     if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))
     {
         const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0);
@@ -122,7 +145,12 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
     {
         const PickupStatePayload state = *payload;
         ApplyClassState(state.mObject, message.mTimeStamp, true);
+        const bool wasTaken = mIsTaken;
         SetTaken(state.mState & 1);
+        if (mIsTaken != wasTaken)
+        {
+            ShowChange();
+        }
         const bool wasAtHome = mContent.mIsAtHome;
         mContent.mIsAtHome = state.mIsAtHome & 1;
         if (mContent.mIsAtHome && !wasAtHome)

@@ -499,8 +499,28 @@ GenericProjectileClient::~GenericProjectileClient()
     sClients.RemoveClassInstance(*this);
 }
 
+/// Into another hand. False: everything is done.
+bool GenericProjectileClient::LeaveOtherHand(const EntityMessage &message)
+{
+    const auto *request = message.GetPayload<AttachPayload>();
+    if (!request || request->mParent == GetAttachParent())
+    {
+        return false;
+    }
+    const EntityId holder = request->mParent;
+    if (GetAttachParent() != kNoEntity)
+    {
+        Detach(message.mTimeStamp);
+    }
+    return holder != kNoEntity;
+}
+
 bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
 {
+    if (message.mId == MessageId::AttachToEntity && !LeaveOtherHand(message))
+    {
+        return true;
+    }
     const auto *payload = message.mId == MessageId::ClassState ? message.GetPayload<ProjectileStatePayload>() : nullptr;
     if (!payload)
     {

@@ -69,6 +69,7 @@ public:
     void Update() override;
 
 private:
+    bool LeaveOtherHand(const EntityMessage &message);
     void UpdateModel();
     void UpdateLoopSound();
     void MarkItsWay() const;

@@ -78,6 +78,8 @@ public:
     Vector3 GetGunnerPlace(const Vector3 &aim) const;
     /// The nearest direction that the gun can point in.
     Vector3 LimitAim(const Vector3 &aim) const;
+    /// Its mount lets it, and no wall is in the way of its gunner, who goes round with it.
+    bool CanPointAt(const Vector3 &place) const;
     /// How far it comes round towards the wanted direction in so many seconds.
     Vector3 TurnAim(const Vector3 &now, const Vector3 &wanted, f32 time) const;
 

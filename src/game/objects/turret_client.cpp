@@ -8,6 +8,7 @@
 #include "game/characters/characters.h"
 #include "game/objects/turret.h"
 #include "game/weapons/item.h"
+#include "physics/collision/clearance.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -113,6 +114,29 @@ Vector3 TurretClient::GetGunnerPlace(const Vector3 &aim) const
 {
     const Vector3 axis = GetPosition() + mHomeRotation.GetForward() * mReach;
     return axis - Normalised({aim.x, 0, aim.z}) * mReach;
+}
+
+bool TurretClient::CanPointAt(const Vector3 &place) const
+{
+    constexpr f32 kStep = kPi / 6, kTolerance = 0.05f; // metres
+    constexpr Bounds kGunner = {{-0.25f, 0.25f}, {-1.7f, -0.5f}, {-0.25f, 0.25f}};
+    const Vector3 way = ToLocal(mHomeRotation, place - GetPosition());
+    const f32 yaw = std::atan2(way.x, way.z);
+    if (std::fabs(yaw) > mYawLimit || std::fabs(std::atan2(way.y, std::hypot(way.x, way.z))) > mPitchLimit)
+    {
+        return false;
+    }
+    f32 turned = 0;
+    for (f32 left = std::fabs(yaw); left > 0.95f * kStep; left -= kStep)
+    {
+        turned += std::copysign(kStep, yaw);
+        const Vector3 aim = ToWorld(mHomeRotation, {std::sin(turned), 0, std::cos(turned)});
+        if (!IsBoxClearOfStaticTriangles(GetGunnerPlace(aim), kGunner, kTolerance))
+        {
+            return left < kStep; // the last step is a short one
+        }
+    }
+    return true;
 }
 
 Vector3 TurretClient::LimitAim(const Vector3 &aim) const

@@ -6,8 +6,10 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/triggers/interaction_trigger.h"
 #include "resources/text/text_tables.h"
+#include "world/flow/game_settings.h"
 
 #include <cmath>
 
@@ -180,6 +182,10 @@ void SearchTriggerClient::OnTriggered()
     if (ActorClient *searcher = IsInUse() ? FindActorClient(mSearcher) : nullptr)
     {
         searcher->mFlags.mCarriesPart = mSearch.mGivesPart;
+        if (mSearch.mTakesPart && gGameSettings.mMode == GameMode::CoopBombingRun && searcher == FindLocalPlayerActor())
+        {
+            AddToStatistic(Statistic::PartsPlaced, 1);
+        }
     }
     mSearcher = IsInUse() ? kNoEntity : mSearcher;
 }

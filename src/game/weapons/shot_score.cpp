@@ -109,6 +109,11 @@ static ScoreRules ReadScoreRules()
     return rules;
 }
 
+f32 GetDistanceExponent()
+{
+    return ReadScoreRules().mDistanceExponent;
+}
+
 f32 GetDistanceScore(f32 distance)
 {
     const ScoreRules rules = ReadScoreRules();
@@ -235,7 +240,7 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
         AddToStatistic(Statistic::SpottedKills, mark->mIsRemote && isTeam);
         AddToStatistic(Statistic::MarkedKills, !mark->mIsRemote && !mark->mIsAutomatic);
     }
-    const f32 points = std::pow(event.mDistance, ReadScoreRules().mDistanceExponent);
+    const f32 points = std::pow(event.mDistance, GetDistanceExponent());
     if (NoteKillDistance(points))
     {
         TellShooter(kDistance, 1, event.mDistance);

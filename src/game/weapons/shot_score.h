@@ -72,6 +72,8 @@ private:
 
 /// Of a hit at this distance, metres: far ones are worth much more.
 f32 GetDistanceScore(f32 distance);
+/// How much more a long shot counts than a short one, where its metres are points.
+f32 GetDistanceExponent();
 
 /// Attributes of the victims' blueprints.
 namespace ScoreAttribute

@@ -1,5 +1,6 @@
 #include "world/flow/game_rules.h"
 
+#include "core/streams/packed_values.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
@@ -26,7 +27,7 @@ bool StartGameSession()
     setup.mLocalPlayerCount = settings.mLocalPlayerCount;
     setup.mPlayerCapacity = settings.mIsNetworked ? settings.mMaximumPlayerCount : settings.mLocalPlayerCount;
     setup.mMachineSlots = settings.mIsNetworked ? settings.mMaximumPlayerCount : 1;
-    return StartNetworkGame(setup);
+    return StartNetworkGame(setup) && SetPositionBitWidths(kPlayPositionWidths);
 }
 
 void EnsureGameSession()

@@ -10,8 +10,6 @@
 #include "game/characters/characters.h"
 #include "game/objects/turret.h"
 
-#include <cmath>
-
 namespace Kovra
 {
 namespace
@@ -84,17 +82,10 @@ public:
         const auto *node = GetNode<GunCanPointNode>();
         EntityId id;
         Vector3 place;
-        const TurretClient *gun =
-            node && EvaluateEntity(node->mGun, *this, id) && EvaluatePosition(node->mPlace, *this, place)
-                ? FindTurretClient(id)
-                : nullptr;
-        if (!gun)
-        {
-            return false;
-        }
-        const Vector3 way = ToLocal(gun->GetHomeRotation(), place - gun->GetPosition());
-        return std::fabs(std::atan2(way.x, way.z)) <= gun->GetYawLimit() &&
-               std::fabs(std::atan2(way.y, std::hypot(way.x, way.z))) <= gun->GetPitchLimit();
+        const bool isAsked =
+            node && EvaluateEntity(node->mGun, *this, id) && EvaluatePosition(node->mPlace, *this, place);
+        const TurretClient *gun = isAsked ? FindTurretClient(id) : nullptr;
+        return gun && gun->CanPointAt(place);
     }
 };
 }

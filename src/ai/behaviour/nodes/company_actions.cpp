@@ -11,6 +11,8 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 
+#include <utility>
+
 namespace Kovra
 {
 namespace
@@ -184,13 +186,20 @@ public:
         return true;
     }
 
+    /// From a checkpoint: he has to begin again, once everybody is there.
+    void OnFrame() override { mMustBegin = HasFlag(Running); }
+
     void Think(f32 step) override
     {
         Actor *actor = GetControlledActor(GetController());
-        const Actor *partner = actor ? FindActor(actor->mPartner) : nullptr;
+        Actor *partner = actor ? FindActor(actor->mPartner) : nullptr;
         if (HasFlag(Done))
         {
             return;
+        }
+        if (partner && std::exchange(mMustBegin, false))
+        {
+            partner->StartRevive(actor->GetId(), true, -1);
         }
         if (!partner || partner->GetHealth() <= 0)
         {
@@ -230,6 +239,7 @@ private:
     }
 
     f32 mRestTime = 0; // seconds, when he is up
+    bool mMustBegin = false;
 };
 }
 

@@ -14,6 +14,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/objects/markup_nodes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprint_queries.h"
@@ -236,7 +237,7 @@ public:
         const Actor *actor = GetControlledActor(GetController());
         const PhysicalObject *target = FindTarget();
         const bool canLeap = node && EvaluateFloat(node->mDistance, *this, mReach) && actor && !IsBusy(*actor) &&
-                             target && IsInLeap(*target);
+                             target && IsInLeap(*actor, *target);
         mWaitTime = kStartTime;
         if (canLeap)
         {
@@ -277,9 +278,14 @@ public:
 private:
     static constexpr f32 kStartTime = 0.2f; // seconds
 
-    /// On the same floor, and not too near.
-    bool IsInLeap(const PhysicalObject &target)
+    /// On the same floor, not too near, and where he may go.
+    bool IsInLeap(const Actor &actor, const PhysicalObject &target)
     {
+        const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(actor.mAnchor);
+        if (anchor && !anchor->ContainsPoint(target.GetPosition()))
+        {
+            return false;
+        }
         constexpr f32 kMostRise = 0.5f;
         const Vector3 place = GetController().GetHostPosition(), way = target.GetPosition() - place;
         return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise && IsWayClear(place, way);

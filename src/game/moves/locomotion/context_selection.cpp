@@ -8,6 +8,8 @@
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/player_controller.h"
+#include "game/moves/player/player_step.h"
+#include "game/weapons/item.h"
 #include "physics/collision/surface.h"
 
 namespace Kovra
@@ -41,10 +43,24 @@ static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
     loco.mProbeMask = 0;
 }
 
+/// Not with a grenade in his hand.
 static bool TakeCover(CharacterLocomotion &loco)
 {
+    const Item *item = loco.GetOwner().GetSelectedItem();
+    if (item && item->TestItemStateForAction(item->GetState(), false))
+    {
+        return false;
+    }
     loco.CacheLocomotionState();
     return FindCoverWall(loco) && loco.CommitLocomotionAction(true);
+}
+
+/// He needs it on the wall. From loading he takes it away.
+static bool HasFreeHand(const ActorClient &character)
+{
+    const Item *weapon = character.GetCurrentWeapon();
+    return !weapon || character.IsCurrentWeaponPutAway() || weapon->IsWeaponStateUsable(weapon->GetState(), true) ||
+           IsReloadingWeapon(character);
 }
 
 /// A key does one thing at a time, also while the player steps in and out of where he could do the other.
@@ -74,7 +90,7 @@ void UpdateContextAction(CharacterLocomotion &loco)
         return;
     }
     constexpr u32 kPromptInterval = 8; // frames: only to tell the player that he could
-    if (!isAsked && !gIsContextMovePrompted)
+    if ((!isAsked && !gIsContextMovePrompted) || !HasFreeHand(character))
     {
         return;
     }

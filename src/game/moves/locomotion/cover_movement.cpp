@@ -187,12 +187,15 @@ static bool TryToVault(CharacterLocomotion &loco, const PlayerController &contro
     return loco.mAction != LocomotionAction::Other && loco.CommitLocomotionAction(false);
 }
 
-/// He turns his head the way he goes, and looks ahead when he is asked to neither.
+/// He turns his head the way he goes, and looks ahead when he is asked to go elsewhere.
 static Stance ChooseFacing(Stance stance, const CoverInput &input)
 {
-    return input.mGoesLeft && stance != Stance::AtLeftEnd     ? Stance::FacingLeft
-           : input.mGoesRight && stance != Stance::AtRightEnd ? Stance::FacingRight
-                                                              : stance;
+    if (input.mGoesLeft || input.mGoesRight)
+    {
+        const Stance end = input.mGoesLeft ? Stance::AtLeftEnd : Stance::AtRightEnd;
+        return stance == end ? stance : input.mGoesLeft ? Stance::FacingLeft : Stance::FacingRight;
+    }
+    return input.mIsNone || IsAtEnd(stance) ? stance : Stance::InCover;
 }
 
 static bool GoesOnAhead(const CharacterLocomotion &loco, const Vector3 &way)
