@@ -181,7 +181,8 @@ static void WriteLamp(Stream &file)
     WriteEntityChunk(entity, 0, file);
 }
 
-/// Once the oil is gone from its corner, grit trickles from over the mouth of the tunnel as soon as somebody looks there.
+/// Once the oil is gone from its corner, grit trickles from over the mouth of the tunnel as soon as somebody looks
+/// there.
 static void WriteGrit(Stream &file, LinkSets &links)
 {
     constexpr Vector3 kMouth = At(-0.3f, 10.1f, -0.75f);

@@ -34,7 +34,7 @@ struct ObjectEffectSettings
     f32 mFirstEmission = 0.5f; // particles fly between these parts of a fade
     f32 mLastEmission = 0.75f;
     f32 mWobble = 0.05f; // how fast the holes wander, in radians a second
-    f32 mPlane[4] = {}; // below it: x a + y b + z c < d
+    f32 mPlane[4] = {};  // below it: x a + y b + z c < d
     Vector3 mRimColour = {2, 2, 2};
     Kind mKind = Kind::Plain;
     i32 mPriority = 0;          // a lower one doesn't replace it

@@ -61,8 +61,8 @@ bool IsLookedAt(const LookAtSettings &point, const RenderView &view)
                                                       : cosine >= point.mLeast && cosine <= point.mMost;
 }
 
-/// Seconds to the first sample, so that they don't all take theirs in the same frame. Not by chance, on which nothing in
-/// a game should depend that only looks at it.
+/// Seconds to the first sample, so that they don't all take theirs in the same frame. Not by chance, on which nothing
+/// in a game should depend that only looks at it.
 static f32 SpreadFirstSample(EntityId id)
 {
     constexpr u32 kGoldenRatio = 0x9E3779B9; // of 2^32
