@@ -176,4 +176,32 @@ TEST(MarksmenInTheFort, DontRunUpToWhomTheyShootAt)
     EXPECT_TRUE(hasShot);
     EXPECT_EQ(game.TakeOutput(), "");
 }
+
+TEST(CaptainInTheFort, CallsOthers)
+{
+    Player game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
+    gLogicHooks.mPlaceObject(soldier.GetId(), At(-1, 3, 0), {});
+    soldier.PhysicalObject::SetHealth(1000, 1000);
+    game.Wait(0.5f);
+    const EntityId captain = AddEnemy("Captain", At(-3, -11, 0)).GetId();
+    game.Wait(0.1f);
+    GetCharacterBrain(*FindActor(captain))->AcquireNearestTarget(true);
+    const auto countOthers = [&]
+    {
+        u32 count = 0;
+        for (const Actor *actor : GetActors())
+        {
+            count += actor->GetId() != captain && actor->GetId() != soldier.GetId() && actor->GetHealth() > 0;
+        }
+        return count;
+    };
+    const u32 before = countOthers();
+    EXPECT_TRUE(game.WaitUntil([&] { return countOthers() > before; })) << "nobody comes";
+    game.Wait(5);
+    printf("%u have come\n", countOthers() - before);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
 }
