@@ -1,5 +1,7 @@
 #include "animation/facial_animation.h"
 
+#include "animation/ik_chain.h"
+#include "core/maths/easing.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
@@ -496,6 +498,43 @@ static EyeTurn TurnEye(const FacialRig &rig, const EyePose &eyes, bool isFirstSi
                        BlendValue(rig.mPitchUpCentre, rig.mPitchUpSide, aside))};
 }
 
+static Quaternion GetReferenceRotation(const Skeleton &skeleton, i32 bone)
+{
+    Quaternion rotation;
+    for (; bone >= 0; bone = skeleton.mParents[u32(bone)])
+    {
+        rotation = skeleton.mReference[u32(bone)].mRotation * rotation;
+    }
+    return rotation;
+}
+
+void FacialAnimation::LookTo(const Vector3 &direction, f32 dt)
+{
+    constexpr f32 kFurthest = 1.2f; // radians: who would have to look behind himself looks ahead
+    constexpr f32 kRate = 12;
+    const FacialRig *rig = FindFacialRig(mRigId);
+    const Skeleton *skeleton = mTree.mSkeleton;
+    const Pose &pose = mTree.GetPose();
+    if (!rig || !skeleton || rig->mEyeBones.IsEmpty() || pose.mFlags & Pose::InWorldSpace)
+    {
+        return;
+    }
+    const u32 eye = u32(rig->mEyeBones[0].mBone);
+    const i32 head = eye < skeleton->GetBoneCount() ? skeleton->mParents[eye] : -1;
+    Vector3 ahead{0, 0, 1};
+    if (head >= 0 && u32(head) < pose.GetBoneCount())
+    {
+        const Quaternion now = GetBonePlace(pose, *skeleton, head).mRotation;
+        ahead = RotateVector3ByQuaternion(GetReferenceRotation(*skeleton, head) * ConjugateQuaternion(now), direction);
+    }
+    const f32 yaw = std::atan2(ahead.x, ahead.z);
+    const bool isSeen = std::abs(yaw) < kFurthest;
+    const auto turn = [&](f32 &value, f32 angle, f32 scale)
+    { value = MoveTowards(value, isSeen && scale > 0 ? ClampValue(angle / scale, -1, 1) : 0, kRate * dt); };
+    turn(mBaseEyes.mYaw, -yaw, rig->mYawScale);
+    turn(mBaseEyes.mPitch, -std::asin(ClampValue(ahead.y, -1, 1)), rig->mPitchScale);
+}
+
 void ApplyEyes(const FacialRig &rig, const EyePose &eyes, const Skeleton &skeleton, Pose &pose)
 {
     if (rig.mEyeBones.IsEmpty() || pose.mFlags & Pose::InWorldSpace)
@@ -520,11 +559,7 @@ void ApplyEyes(const FacialRig &rig, const EyePose &eyes, const Skeleton &skelet
             angles = {ClampValue(turn.mPitch - closure, entry.mLidMin, entry.mLidMax), 0, 0};
         }
         // In the frame that the head has in the reference pose.
-        Quaternion head;
-        for (i32 parent = skeleton.mParents[bone]; parent >= 0; parent = skeleton.mParents[u32(parent)])
-        {
-            head = skeleton.mReference[u32(parent)].mRotation * head;
-        }
+        const Quaternion head = GetReferenceRotation(skeleton, skeleton.mParents[bone]);
         const Quaternion look =
             QuaternionFromAxisAngle({0, 1, 0}, angles.y) * QuaternionFromAxisAngle({1, 0, 0}, angles.x);
         pose.mBones[bone].mRotation = ConjugateQuaternion(head) * look * head * skeleton.mReference[bone].mRotation;

@@ -105,6 +105,8 @@ public:
     void RemoveEntry(u32 clip);
     /// distance: from the view, scaled by its angle. From afar nobody sees a face.
     void UpdateFacial(f32 dt, f32 distance);
+    /// Turns its own eyes that way, in the model's frame, wherever the clips have turned the head.
+    void LookTo(const Vector3 &direction, f32 dt);
     /// After each sampling of the pose.
     void ApplyToPose(Pose &pose) const;
 

@@ -4,6 +4,7 @@
 #include "animation/character/animation_controller.h"
 #include "data/people/body_plan.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/animation_entries.h"
@@ -89,6 +90,34 @@ TEST(PeopleInTheFort, BlinkAndSpeak)
     }
     EXPECT_GT(open, 8);
     EXPECT_TRUE(game.WaitUntil([&] { return std::abs(GetPitch(player, kJaw) - closed) < 0.5f; }, kFrame));
+}
+
+TEST(PeopleInTheFort, LookWhereThePlayerDoes)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    const ActorClient &player = *FindLocalPlayerActor();
+    const CharacterAnimationController &controller = *player.GetAnimationController();
+    ASSERT_TRUE(game.WaitUntil([&] { return controller.IsShowingIdleVariation(); }, kFrame));
+    const auto getAside = [&](u32 bone)
+    {
+        ModelPlace place;
+        EXPECT_TRUE(player.GetModel()->GetBoneModelSpaceTransform(i32(bone), place, true));
+        return std::acos(Dot3(place.mOrientation.GetForward(), player.GetAimDirection())) * 180 / kPi;
+    };
+    const Matrix3 body = player.GetOrientation();
+    for (const f32 side : {0.9f, -0.6f})
+    {
+        player.GetCharacterCamera()->SetCameraLookDirection(Normalised(body.GetForward() + body.GetRight() * side));
+        game.Wait(0.8f, kFrame);
+        EXPECT_LT(getAside(kHead), 14) << side;
+        EXPECT_LT(getAside(kEye), 3) << side;
+        game.Wait(4, kFrame);
+        EXPECT_LT(getAside(kHead), 14) << side << ": he goes on looking";
+    }
+    player.GetCharacterCamera()->SetCameraLookDirection(body.GetForward());
+    EXPECT_TRUE(game.WaitUntil([&] { return controller.IsShowingIdleVariation(); }, kFrame));
 }
 
 TEST(PeopleInTheFort, HaveThingsInTheHandWhileASceneWantsIt)

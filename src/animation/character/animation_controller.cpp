@@ -205,12 +205,16 @@ void CharacterAnimationController::UpdateFace(f32 dt)
     {
         return;
     }
-    const Vector3 aim = Normalised(ToLocal(mState.mOrientation, mState.mAimDirection));
-    EyePose &eyes = mFace->mBaseEyes;
     const bool isAlive = mState.mIsAlive && !mState.mIsRagdoll;
-    eyes.mYaw = isAlive ? ClampValue(-std::atan2(aim.x, aim.z), -1, 1) : 0;
-    eyes.mPitch = isAlive ? ClampValue(-aim.y, -1, 1) : 0;
-    eyes.mLidClose = isAlive ? mBlink.Update(dt) : 1;
+    if (isAlive && !IsShowingIdleVariation())
+    {
+        mFace->LookTo(Normalised(ToLocal(mState.mOrientation, mState.mAimDirection)), dt);
+    }
+    else
+    {
+        mFace->mBaseEyes = {};
+    }
+    mFace->mBaseEyes.mLidClose = isAlive ? mBlink.Update(dt) : 1;
     if (isAlive && mState.mIsSpeaking)
     {
         mFace->AddEntry(kSpeechFaceClip, true);

@@ -10,7 +10,8 @@ namespace Kovra
 {
 static constexpr f32 kPatience = 3, kAiPatience = 0.5f; // seconds
 static constexpr f32 kStopFade = 0.1f;
-static constexpr f32 kMoodTime = 10; // seconds between two movements
+static constexpr f32 kLooksAhead = 0.9f; // cosine: a player's body follows his look beyond that
+static constexpr f32 kMoodTime = 10;     // seconds between two movements
 static constexpr u32 kMoodPriority = 0x6000;
 
 IdleVariationPlayer::IdleVariationPlayer(CharacterAnimationController &controller)
@@ -29,7 +30,9 @@ void IdleVariationPlayer::Stop()
 bool IdleVariationPlayer::MayIdle() const
 {
     const CharacterAnimationState &state = mController.mState;
-    return state.mIsAlive && !state.mHasMove && !state.mIsAiming && state.mSpeed == PoseSpeed::Idle &&
+    const bool looksAside = !state.mIsAiDriven && state.mHasWeapon &&
+                            Dot3(state.mAimDirection, state.mOrientation.GetForward()) < kLooksAhead;
+    return !looksAside && state.mIsAlive && !state.mHasMove && !state.mIsAiming && state.mSpeed == PoseSpeed::Idle &&
            (!state.mHasWeapon || state.mIsWeaponReady) && !state.mIsItemBusy && !mController.IsFlinching() &&
            !mController.IsPlayingTemplate();
 }

@@ -288,6 +288,24 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
         AddTo(plan, "soldier_aim_pitch", 1, ahead, 13, [](f32 time) { return GetAimedStance(180 * time - 90, 0); }));
     clips.push_back(
         AddTo(plan, "soldier_aim_yaw", 1, ahead, 13, [](f32 time) { return GetAimedStance(0, 90 - 180 * time); }));
+    // Who only looks turns his trunk less, and the rifle goes with it.
+    const auto look = [](f32 pitch, f32 yaw)
+    {
+        BodyStance stance = GetReadyStance();
+        for (Turn *part : {&stance.mBelly, &stance.mRibs, &stance.mChest})
+        {
+            part->mPitch += 0.4f * ClampValue(pitch, -62, 62) / 3;
+            part->mYaw += 0.55f * ClampValue(yaw, -80, 80) / 3;
+        }
+        stance.mLook.mPitch += pitch;
+        stance.mLook.mYaw += yaw;
+        return stance;
+    };
+    const BodyStance ready = GetReadyStance();
+    clips.push_back(
+        AddTo(plan, "soldier_look_pitch", 1, ready, 13, [look](f32 time) { return look(180 * time - 90, 0); }));
+    clips.push_back(
+        AddTo(plan, "soldier_look_yaw", 1, ready, 13, [look](f32 time) { return look(0, 90 - 180 * time); }));
     // No two soldiers stand alike.
     clips.push_back(AddTo(plan,
                           "soldier_variations",

@@ -159,6 +159,11 @@ static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Sp
         {
             gait = row.mGaits[speed] ? row.mGaits[speed] : gait;
             PoseClips clips = shared;
+            if (clips.mLeanLeftClip != 0 && aim != PoseAim::Aim)
+            {
+                clips.mAimYawClip = Clip(figure, "look_yaw");
+                clips.mAimPitchClip = Clip(figure, "look_pitch");
+            }
             if (IsCoverPose(stance))
             {
                 // His back stays at the wall, wherever he looks.

@@ -158,7 +158,7 @@ static void AddEyes(Figure &figure)
         const f32 iris = std::hypot(site.mPlace.x - joint.x + kOutwards, site.mPlace.y - joint.y);
         Paint paint;
         paint.mColour = iris < 0.0026f ? Vector3{0.01f, 0.01f, 0.01f} : iris < 0.0062f ? Rgb(0x4a5a5c) : Rgb(0xa59c90);
-        paint.mGloss = 0.9f;
+        paint.mGloss = iris < 0.0062f ? 0.08f : 0.25f; // or light hides the pupil
         return paint;
     };
     const auto paintLid = [](const PaintSite &site)
