@@ -45,9 +45,9 @@ static bool IsPlayerBusy()
 {
     const Actor *character = FindActor(FindLocalCharacter());
     const ActorClient *client = FindActorClient(FindLocalCharacter());
-    return character && (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
-                         character->GetPosture() == Posture::Down || (client && client->IsAirborne()) ||
-                         IsEnemyClose(*character));
+    return character &&
+           (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
+            character->GetPosture() == Posture::Down || (client && client->IsAirborne()) || IsEnemyClose(*character));
 }
 
 static bool IsCharacterDead(EntityId id)
