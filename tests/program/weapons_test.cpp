@@ -114,7 +114,7 @@ TEST(WeaponsInTheFort, HitsBreakOffTheBurstsOfOthers)
     GameDriver game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
-    Actor &shooter = AddShooter(FindLocalPlayerActor()->GetPosition() + Vector3{0, 0, 3}, {0, 0, 1});
+    Actor &shooter = AddShooter({-2, 0, -9}, {0, 0, 1});
     game.Wait(0.5f, kFrame);
     ActorClient &client = *shooter.FindClient();
     UseInventoryItem(*client.mItems.FindInventoryCategory(kWeaponGroup), HashName("submachine_gun"));
@@ -126,6 +126,7 @@ TEST(WeaponsInTheFort, HitsBreakOffTheBurstsOfOthers)
     tuning.mBurstMin = tuning.mBurstMax = kBurst;
     const auto countShots = [&](bool isHit, bool isAiDriven)
     {
+        shooter.SetHealth(shooter.GetMaximumHealth());
         weapon.SetClipRounds(30);
         client.mFlags.mIsAiDriven = isAiDriven;
         EXPECT_TRUE(weapon.RequestWeaponAction(kSingle, 0));
