@@ -12,6 +12,7 @@
 #include "fort_game.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "render/core/passes.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -72,6 +73,25 @@ static void WatchStep(const char *name)
     sSubsystem = row == std::end(kSteps) ? "drawing, the rest" : row->mSubsystem;
 }
 
+/// Drawn in software, a picture of the fort takes long: only those that are measured are.
+static void ShowWorld(bool isShown)
+{
+    for (const u32 pass : {kPassLightCulling,
+                           kPassInstances,
+                           kPassEnv,
+                           kPassCarpet,
+                           kPassDecals,
+                           kPassObjects,
+                           kPassParticlesMain,
+                           kPassDeferredLighting,
+                           kPassWaterForward,
+                           kPassGlow,
+                           kPassScreenEffects})
+    {
+        EnableRenderPass(pass, isShown);
+    }
+}
+
 static void SendToHold(MessageId message, f32 rate)
 {
     Objective &hold = *GetObjectives().FindClassInstance(HoldLampObjective);
@@ -105,20 +125,22 @@ static void GoToTheLastAttack()
     SendToHold(MessageId::SetObjectiveRate, kFast);
     while (hold.GetTimeLeft() > 60)
     {
-        FortGame::Step();
+        FortGame::Step(0.1f);
     }
     SendToHold(MessageId::SetObjectiveRate, 0.01f);
-    for (u32 frame = 0; frame < 3600 && CountEnemies() < 12; ++frame)
+    for (u32 frame = 0; frame < 600 && CountEnemies() < 12; ++frame)
     {
-        FortGame::Step();
+        FortGame::Step(0.1f);
     }
 }
 
 void Bench_play()
 {
-    constexpr u32 kFrames = 900;
-    FortGame game("-subwindow -winsize=1280,720");
+    constexpr u32 kFrames = 200;
+    FortGame game("-subwindow -winsize=640,360");
+    ShowWorld(false);
     GoToTheLastAttack();
+    ShowWorld(true);
     std::printf("play: %u of the dead\n", CountEnemies());
     std::vector<f64> frames;
     gWatchStep = WatchStep;
@@ -127,7 +149,10 @@ void Bench_play()
         FeedMouseButton(0, frame % 70 < 2);
         sFrame = 0;
         sStepStart = GetWorkedTime();
-        FortGame::Step();
+        if (!FortGame::Step())
+        {
+            return;
+        }
         frames.push_back(sFrame);
     }
     gWatchStep = nullptr;

@@ -6,7 +6,7 @@
 
 cbuffer SkinEffectParams : register(b7)
 {
-    float4 g_fOffset;                   // how far the scene behind is bent; w: how much of all that is gone
+    float4 g_fOffset;                   // how far the scene behind is bent, or where holes begin; w: how much is gone
     float4 g_xPlane;                    // in the model's space: what lies in front of it is gone
     float4 g_xObjectSpaceCameraPosition;
     float4 g_fTransitionColour;         // of the rim along the plane, and of the shimmer; a: how strong
@@ -71,7 +71,8 @@ float CutSurface(float3 place)
     }
     else if (g_bUseNoise)
     {
-        float grain = 0.7 * Noise(place / size) + 0.3 * Noise(place * 3 / size);
+        float3 start = g_fOffset.xyz * 8; // so that a half is another pattern
+        float grain = 0.7 * Noise(place / size + start) + 0.3 * Noise(place * 3 / size + start);
         left = (grain - lerp(0.05, 0.95, g_fOffset.w)) * size;
     }
     clip(left);

@@ -13,6 +13,7 @@
 
 namespace Kovra
 {
+static constexpr f32 kTimeToRest = 0.5f;                  // seconds without getting anywhere
 static constexpr f32 kCalmFrom = 1.5f, kMostContact = 10; // seconds in contact
 
 static IndexPool<Ragdoll> sRagdolls(32);
@@ -293,10 +294,12 @@ void WakeRagdoll(Ragdoll &ragdoll)
     }
 }
 
-/// Where they have got to counts, not how fast they are: a limb that is wedged in a heap may tremble for long.
+/// Where they have got to counts, not how fast they are: a limb that is wedged in a heap may tremble for long. And who
+/// has lain for a while isn't kept awake by a foot that still sinks a little.
 static void UpdateRagdollRest(Ragdoll &ragdoll)
 {
-    constexpr f32 kStill = 0.07f, kTimeToRest = 0.5f; // metres in that time, seconds
+    constexpr f32 kStillAtFirst = 0.07f, kMoreEachSecond = 0.05f; // metres in kTimeToRest
+    const f32 still = kStillAtFirst + kMoreEachSecond * std::max(ragdoll.mContactTime - kCalmFrom, 0.0f);
     const f32 dilation = gPhysicsWorld.mDilation;
     f32 farthest = 0;
     bool isInContact = false;
@@ -308,7 +311,7 @@ static void UpdateRagdollRest(Ragdoll &ragdoll)
         isInContact |= body.Has(BodyInContact);
     }
     ragdoll.mStillTime += kPhysicsStep * dilation;
-    if (farthest >= kStill)
+    if (farthest >= still)
     {
         ragdoll.mStillTime = 0;
         std::fill(ragdoll.mDrifts.begin(), ragdoll.mDrifts.end(), Vector3());
@@ -384,9 +387,12 @@ void StepRagdolls()
         const auto isAwake = [](const PhysicsBody *body) { return !body->Has(BodyAsleep); };
         if (ragdoll.mIsAtRest && std::any_of(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), isAwake))
         {
-            const f32 contactTime = std::min(ragdoll.mContactTime, kCalmFrom);
-            WakeRagdoll(ragdoll); // something has hit one of them
+            // Something has touched one of them. Most of a heap only feels it, and soon lies as before.
+            constexpr f32 kMostKept = 2.5f; // seconds
+            const f32 contactTime = std::min(ragdoll.mContactTime, kMostKept);
+            WakeRagdoll(ragdoll);
             ragdoll.mContactTime = contactTime;
+            ragdoll.mStillTime = kTimeToRest / 2;
         }
         if (!ragdoll.mIsAtRest)
         {

@@ -174,6 +174,38 @@ TEST_F(SquadTest, TreesAskCharacters)
 }
 
 /// The nearest one goes, and only one.
+/// Level logic can set somebody on a whole squad, or keep him away from it.
+TEST_F(SquadTest, IsATargetAsAWhole)
+{
+    AddMembers(2);
+    Actor &enemy = AddEnemy({}), &friendly = AddEnemy({3, 0, 0});
+    enemy.CreateAiController();
+    CharacterAiController &mind = *GetCharacterMind(enemy);
+    const CharacterPerceptionBrain &brain = *mind.GetBrain();
+    enum Mode : u32
+    {
+        Prefer = 0,
+        Exclude = 1,
+        None = 2,
+    };
+    for (const Mode mode : {Prefer, Exclude, None})
+    {
+        mind.mMemory.mScriptedTarget.mEntity = friendly.GetId();
+        constexpr u32 kOne = 1;
+        EntityMessage *message =
+            CreateEntityMessage(MessageId::SetTargetFilter, TargetFilterPayload{mode, kOne, 0, mSquad->GetId()});
+        EXPECT_TRUE(message && mind.HandleMessage(*message));
+        ReleaseEntityMessage(message);
+        for (const Actor *member : mMembers)
+        {
+            EXPECT_EQ(brain.PrefersEntity(member->GetId()), mode == Prefer);
+            EXPECT_EQ(brain.ExcludesEntity(member->GetId()), mode == Exclude);
+        }
+        EXPECT_FALSE(brain.PrefersEntity(friendly.GetId()) || brain.ExcludesEntity(friendly.GetId())) << mode;
+        EXPECT_EQ(mind.mMemory.mScriptedTarget.mEntity, mode == None ? friendly.GetId() : kNoEntity) << mode;
+    }
+}
+
 TEST_F(SquadTest, SendsHelpToWhoIsDown)
 {
     AddMembers(4);

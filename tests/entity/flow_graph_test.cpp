@@ -351,6 +351,41 @@ TEST(FlowGraphBuilding, NodesForgetTheirOldestLink)
     EXPECT_EQ(choice->GetLinks().mCount, 3u);
 }
 
+TEST(FlowGraphBuilding, GraphsInsideHaveTheNodesOfTheOutermost)
+{
+    DialogueFlowGraph conversation;
+    FlowNode *inner = conversation.AddNode(HashName("flowgraphnode"));
+    ASSERT_TRUE(inner && inner->GetSubGraph());
+    EXPECT_TRUE(inner->GetSubGraph()->AddNode(HashName("GameTimedNode")));
+}
+
+TEST(FlowGraphBuilding, NewNodesTakeNoStoredId)
+{
+    constexpr NameHash kRelay = HashName("RelayNode");
+    FlowGraph graph;
+    const u32 first = graph.AddNode(kRelay)->GetId();
+    std::vector<u8> bytes = ToBytes(Graph({{"RelayNode", first + 40, {1}}, {"RelayNode", first + 5, {1}}}, 1));
+    bytes.resize(bytes.size() - 5); // no labels, no variables
+    const std::vector<u8> labels = ToBytes(
+        [&](Stream &stream)
+        {
+            WriteStreamU32(stream, 2);
+            for (const u32 id : {first + 90, ~0u})
+            {
+                Words({0, id})(stream);
+                WriteStreamString(stream, "note");
+                Words({0, 0})(stream);
+                WriteStreamU8(stream, 0);
+            }
+            WriteStreamBool(stream, false);
+        });
+    bytes.insert(bytes.end(), labels.begin(), labels.end());
+    MemoryStream stream(bytes.data(), u32(bytes.size()));
+    ASSERT_TRUE(graph.Read(stream)) << stream.GetFailure();
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
+    EXPECT_EQ(graph.AddNode(kRelay)->GetId(), first + 91);
+}
+
 // Conversations
 
 static constexpr NameHash kLine = HashName("hello");

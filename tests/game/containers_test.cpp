@@ -1,6 +1,9 @@
 #include "tests/game/object_fixture.h"
 
 #include "ai/control/container_ai.h"
+#include "ai/navigation/nav_store.h"
+#include "ai/navigation/navigation.h"
+#include "animation/animation_template.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
@@ -294,6 +297,116 @@ TEST_F(Containers, BrokenJointsStayBrokenInTheRecord)
     EXPECT_GT(throwFirst(60), 2);
     loadCopy();
     EXPECT_GT(throwFirst(4), 2);
+}
+
+TEST_F(Containers, ClipsGoOnWhereTheyWereSavedAndPartsAroundThemHearTheirEnd)
+{
+    constexpr u32 kCupboard = 30, kDoor = 31, kMoving = 32;
+    constexpr u16 kOpen = 8;
+    auto *clip = new AnimationClip;
+    clip->mName.AssignText("Opens");
+    clip->mDuration = 1;
+    const RotationKey keys[] = {{{}, 0}, {{}, 1}};
+    const Vector3 way[] = {{}, {0, 0, 1}};
+    ASSERT_TRUE(AddClipTrack(*clip, keys, {way, 1}));
+
+    ChunkFileWriter file;
+    ModelTemplate moving;
+    moving.mId = kMoving;
+    moving.mModel = HashName("box");
+    moving.mClip = StoreAnimationClip(clip)->mNameHash;
+    moving.mFlags |= ModelTemplate::SavesClipPosition;
+    WriteObjectTemplate(moving, file);
+    CompoundTemplate door;
+    door.mId = kDoor;
+    door.mMembers.GrowAndAppend(kMoving);
+    WriteObjectTemplate(door, file);
+    CompoundTemplate cupboard;
+    cupboard.mId = kCupboard;
+    cupboard.mMembers.GrowAndAppend(kDoor);
+    cupboard.mTriggers.GrowAndAppend(kMoving);
+    auto *rule = new PartRuleDefinition;
+    rule->mCondition = new EventCondition(kMoving);
+    rule->mResponse = new PartEventResponse(kOpen);
+    cupboard.mRules.GrowAndAppend(rule);
+    WriteObjectTemplate(cupboard, file);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "cupboard"));
+
+    LoadNumberedLinks(1);
+    const EventLinkRef links[] = {{kOpen, 0}};
+    auto *container = new ContainerEntity(kNoEntity);
+    container->SetContent(kCupboard, {1, {kStateOn}});
+    container->SetEventLinks(links);
+    Start(*container);
+    PlayObjects(0.6f);
+    const std::vector<u8> record = Save(*container);
+    DestroyEntityAndNotify(*container);
+    FlushDestroyQueue();
+    container = Load(record);
+    container->SetEventLinks(links);
+    Start(*container);
+    PlayObjects(0.25f);
+    EXPECT_EQ(TakeHeard(), "");
+    PlayObjects(0.3f);
+    EXPECT_EQ(TakeHeard(), "0 ");
+}
+
+TEST_F(Containers, RoomsCloseTheWaysThroughThem)
+{
+    constexpr u32 kGap = 40, kRoom = 41;
+    StartNavigation();
+    ChunkFileWriter file;
+    NavGraph graph;
+    for (const f32 x : {-1.0f, 1.0f, 3.0f})
+    {
+        NavNode node;
+        node.mPosition = {x, 0, 0};
+        node.mRadius = 60;
+        node.mLinkCount = x == 1 ? 2 : 1;
+        graph.mNodes.GrowAndAppend(node);
+        graph.mSight.GrowAndAppend({});
+    }
+    for (const u16 target : {1, 0, 2, 1})
+    {
+        graph.mLinks.GrowAndAppend({.mTarget = target, .mCost = 200});
+    }
+    ASSERT_TRUE(FinishNavGraph(graph));
+    WriteNavigationGraph(file, graph);
+    ShapeVolumeTemplate room;
+    room.mId = kRoom;
+    room.mFlags = ShapeVolumeTemplate::kBlocksWays;
+    room.mShapes.AddShape(new VolumeBox({{-0.3f, 0.3f}, {-2, 0}, {-1, 1}}));
+    WriteObjectTemplate(room, file);
+    CompoundTemplate gap;
+    gap.mId = kGap;
+    gap.mMembers.GrowAndAppend(kRoom);
+    WriteObjectTemplate(gap, file);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "gap"));
+
+    const auto getBlocked = []
+    {
+        std::string blocked;
+        for (u32 node = 0; node < GetNavNodeCount(); ++node)
+        {
+            for (const NavLink &link : GetNavNode(node)->GetLinks())
+            {
+                blocked += link.mTypes & NavLink::Blocked ? 'x' : '-';
+            }
+        }
+        return blocked;
+    };
+    EXPECT_EQ(getBlocked(), "----");
+    auto *container = new ContainerEntity(kNoEntity);
+    container->SetContent(kGap, {1, {kStateOn}});
+    Start(*container);
+    PlayObjects(0.1f);
+    EXPECT_EQ(getBlocked(), "xx--");
+    DestroyEntityAndNotify(*container);
+    FlushDestroyQueue();
+    EXPECT_EQ(getBlocked(), "----");
+    StopNavigation();
 }
 
 TEST_F(Containers, PartsGoEvenlyOnOtherMachines)

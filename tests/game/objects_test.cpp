@@ -16,6 +16,8 @@
 #include "physics/collision/ray_cast.h"
 #include "world/flow/game_settings.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 namespace
@@ -387,6 +389,36 @@ TEST_F(Objects, DisappearsWithAnEffect)
     Play(0.1f);
     EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::Off);
     EXPECT_TRUE(client.IsDrawn());
+}
+
+TEST_F(Objects, EachFadeEatsThemAwayElsewhere)
+{
+    LoadBoxModel("Box");
+    LoadBlueprints(0xBE07CD4E, {{HashName("Fade"), 0, {}}});
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    StartObject(*box);
+    PhysicalObjectClient &client = *FindPhysicalObjectClient(box->GetId());
+    ASSERT_TRUE(client.SetObjectEffectBlueprint(HashName("Fade")));
+    ObjectEffect &effect = *client.GetObjectEffect();
+    const auto findHoles = [&]
+    {
+        SkinEffectParams params;
+        EXPECT_TRUE(effect.FillParams(params));
+        return params.mOffset;
+    };
+    const f32 before = findHoles().x;
+    Play(1);
+    EXPECT_NEAR(std::fabs(findHoles().x - before), 0.05f, 0.002f) << "they wander";
+
+    u32 starts = 0;
+    for (u32 fade = 0; fade < 60; ++fade)
+    {
+        effect.FinishEffectFade();
+        effect.GetState() == ObjectEffect::State::On ? effect.FadeEffectOut(1, true) : effect.FadeEffectIn(1, true);
+        starts |= 1u << effect.GetVariation();
+    }
+    EXPECT_EQ(starts, 0xFFu);
 }
 
 TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)

@@ -169,4 +169,39 @@ TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)
     EXPECT_EQ(FindEffect(away), nullptr);
     ShutdownEffects();
 }
+
+TEST_F(Pickups, GoAndComeBackWithEffects)
+{
+    SetUpMainView();
+    InitEffects();
+    ChunkFileWriter file;
+    for (const char *name : {"Vanish", "Appear", "Glow"})
+    {
+        EffectRecords().Write(file, name);
+    }
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "effects"));
+    const BlueprintAttributeData charm[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
+                                            Named(0x98A44BF5, BlueprintAttributeData::Float("", 1)),
+                                            Named(0x62358047, BlueprintAttributeData::Hash("", HashName("Vanish"))),
+                                            Named(0x485710BD, BlueprintAttributeData::Hash("", HashName("Appear"))),
+                                            Named(0xD180E532, BlueprintAttributeData::Hash("", HashName("Glow")))};
+    ClearBlueprints();
+    LoadBlueprints(kPickups, {{HashName("Charm"), 0, charm}});
+    PickupObject *pickup = SpawnPickup({.mBlueprint = HashName("Charm"), .mPosition = {2, -0.5f, 0}});
+    ASSERT_NE(pickup, nullptr);
+    Play(0.5f);
+    EXPECT_EQ(GetEffectCount(), 0u);
+    pickup->Take();
+    Play(0.5f);
+    EXPECT_EQ(GetEffectCount(), 1u);
+    Play(1);
+    EXPECT_FALSE(pickup->IsTaken());
+    EXPECT_EQ(GetEffectCount(), 3u) << "it also glows now";
+    DestroyEntityAndNotify(*pickup);
+    Play(0.1f);
+    ProcessEffectQueues();
+    EXPECT_EQ(GetEffectCount(), 2u);
+    ShutdownEffects();
+}
 }

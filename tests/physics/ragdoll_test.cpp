@@ -154,6 +154,58 @@ TEST_F(RagdollTest, TwentyThrownDownStairsLieStillWithinFiveSeconds)
     EXPECT_EQ(HashPhysicsState(), state) << "they don't even tremble";
 }
 
+/// Four at a time down narrow stairs, onto those who lie there already.
+TEST_F(RagdollTest, HeapsLieStillSoonAndNobodyHangsInTheAir)
+{
+    std::vector<Bounds> solids{{{-30, 30}, {0, 1}, {-30, 30}},
+                               {{6.2f, 7}, {-4, 0}, {-9, 9}},
+                               {{-6, 8}, {-6, 0}, {-2, -0.9f}},
+                               {{-6, 8}, {-6, 0}, {0.9f, 2}}};
+    for (u32 i = 0; i < kStairs; ++i)
+    {
+        const f32 x = kStairDepth * f32(i), height = kStairHeight * f32(kStairs - i);
+        solids.push_back({{i ? x : -5, x + kStairDepth}, {-height, 0}, {-0.9f, 0.9f}});
+    }
+    Triangles triangles;
+    for (const Bounds &solid : solids)
+    {
+        AddBox(triangles, solid);
+    }
+    LoadTestWorld(triangles);
+    RandomState random{1, 4};
+    const auto any = [&random](f32 least, f32 most) { return RandomFloatInRange(random, least, most); };
+    for (u32 i = 0; i < 20; ++i)
+    {
+        const f32 x = 0.9f * f32(i % 4);
+        Ragdoll &ragdoll = *AddRagdoll({x, -2.45f + 0.56f * x, i & 1 ? -0.35f : 0.35f},
+                                       MatrixFromEulerAngles({any(-0.2f, 0.2f), any(-kPi, kPi), 0}));
+        const Vector3 point = GetRagdollRootPosition(ragdoll) + Vector3{0, any(-0.5f, 0.7f), 0};
+        HitRagdoll(ragdoll, point, Normalised(Vector3{1, 0, any(-0.3f, 0.3f)}) * 400);
+        Step(i % 4 == 3 ? 63 : 2);
+    }
+    Step(90 * 4);
+    EXPECT_EQ(CountMovingRagdolls(), 0u);
+
+    // Woken, they have nowhere to fall.
+    std::vector<std::pair<const PhysicsBody *, f32>> before;
+    for (Ragdoll *ragdoll : mRagdolls)
+    {
+        for (const PhysicsBody *body : ragdoll->mBodies)
+        {
+            before.emplace_back(body, body->mPosition.y);
+        }
+        WakeRagdoll(*ragdoll);
+    }
+    Step(45);
+    f32 sum = 0;
+    for (const auto &[body, height] : before)
+    {
+        EXPECT_LT(body->mPosition.y - height, 0.4f);
+        sum += std::max(body->mPosition.y - height, 0.0f);
+    }
+    EXPECT_LT(sum / f32(before.size()), 0.02f);
+}
+
 TEST_F(RagdollTest, TakesAllBonesAlongAsTheyLayOnTheirBodies)
 {
     LoadFloor();

@@ -9,8 +9,10 @@
 #include "entity/messages/message_router.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 
@@ -90,13 +92,45 @@ TEST(Assault, GoesOutAndIsLitAgain)
 
     SetRate(40);
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
-    EXPECT_TRUE(game.WaitUntil([] { return GetHold().mContent.mState == ObjectiveState::Completed; }));
+    u32 most = 0; // at the same time
+    const auto isOver = [&most]
+    {
+        u32 count = 0;
+        for (const Actor *actor : GetActors())
+        {
+            count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
+        }
+        most = std::max(most, count);
+        return GetHold().mContent.mState == ObjectiveState::Completed;
+    };
+    EXPECT_TRUE(game.WaitUntil(isOver));
+    EXPECT_LE(most, 12u + 3u) << "and whom the captain calls";
     game.Wait(3);
     EXPECT_FALSE(FindAttacker());
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     game.PressKey(kKeyReturn);
     EXPECT_TRUE(game.See(Names::kMainMenuPage));
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Assault, NobodyIsSavedWhoIsAboutToDie)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    EmptyTheFort(game);
+    Actor &player = *FindActor(FindLocalCharacter());
+    player.SetHealth(20);
+    RequestCheckpointSave();
+    game.Wait(1);
+    EXPECT_FALSE(HasCheckpoint());
+    player.SetHealth(100);
+    const EntityId drudge = AddEnemy("Drudge", player.GetPosition() + Vector3{2, 0, 0}).GetId();
+    game.Wait(0.3f);
+    EXPECT_FALSE(HasCheckpoint());
+    DestroyEntityAndNotify(*FindActor(drudge));
+    player.SetHealth(100);
+    game.Wait(0.5f);
+    EXPECT_TRUE(HasCheckpoint()) << "as soon as he is safe";
 }
 
 TEST(Assault, KegsAreCarriedToTheLamp)

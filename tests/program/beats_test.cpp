@@ -71,23 +71,12 @@ TEST(Beats, DISABLED_Column)
     for (u32 second = 0; second < 11; ++second)
     {
         game.Wait(1);
-        Vector3 place;
-        BaseEntity *truck = FindEntity(2750);
-        if (truck && truck->GetPosition(place))
-        {
-            std::printf("%u: %.1f %.1f %.1f active %d\n",
-                        second,
-                        double(place.x),
-                        double(place.z),
-                        double(-place.y),
-                        truck->IsActive());
-        }
         if (second == 6 || second == 10)
         {
             Look(game, second == 6 ? "column_1" : "column_2");
         }
     }
-    std::printf("%s\n", game.TakeOutput().c_str());
+    EXPECT_EQ(game.TakeOutput(), "");
 }
 
 TEST(Beats, DISABLED_Looks)
@@ -144,6 +133,6 @@ TEST(Beats, DISABLED_Looks)
     Look(game, "beat_12_column");
     game.Wait(6);
     Look(game, "beat_13_end");
-    std::printf("%s\n", game.TakeOutput().c_str());
+    EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -176,4 +176,59 @@ TEST(MarksmenInTheFort, DontRunUpToWhomTheyShootAt)
     EXPECT_TRUE(hasShot);
     EXPECT_EQ(game.TakeOutput(), "");
 }
+
+TEST(MarksmenInTheFort, ChangeTheirPlace)
+{
+    Player game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    // Seen from his posts, and farther than he shoots from anywhere
+    const EntityId id = AddMarksman(game, At(3, -48, 0), At(0, -11.4f, 0));
+    Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
+    const auto getRounds = [&]
+    { return static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds(); };
+    std::vector<Vector3> places; // that he has shot from
+    u32 rounds = getRounds();
+    for (f32 time = 0; time < 45 && places.size() < 2; time += 0.25f)
+    {
+        game.Wait(0.25f);
+        soldier.SetHealth(soldier.GetMaximumHealth());
+        ASSERT_TRUE(FindActor(id));
+        const Vector3 place = FindActor(id)->GetPosition();
+        if (getRounds() < rounds && (places.empty() || Length3(places.back() - place) > 3))
+        {
+            places.push_back(place);
+        }
+        rounds = getRounds();
+    }
+    EXPECT_EQ(places.size(), 2u);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(CaptainInTheFort, CallsOthers)
+{
+    Player game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
+    gLogicHooks.mPlaceObject(soldier.GetId(), At(-1, 3, 0), {});
+    soldier.PhysicalObject::SetHealth(1000, 1000);
+    game.Wait(0.5f);
+    const EntityId captain = AddEnemy("Captain", At(-3, -11, 0)).GetId();
+    game.Wait(0.1f);
+    GetCharacterBrain(*FindActor(captain))->AcquireNearestTarget(true);
+    const auto countOthers = [&]
+    {
+        u32 count = 0;
+        for (const Actor *actor : GetActors())
+        {
+            count += actor->GetId() != captain && actor->GetId() != soldier.GetId() && actor->GetHealth() > 0;
+        }
+        return count;
+    };
+    const u32 before = countOthers();
+    EXPECT_TRUE(game.WaitUntil([&] { return countOthers() > before; })) << "nobody comes";
+    game.Wait(5);
+    printf("%u have come\n", countOthers() - before);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
 }

@@ -3,14 +3,17 @@
 #include "core/console/registry.h"
 #include "data/level/fort_plan.h"
 #include "entity/classes/effects/dynamic_light.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "physics/physics_component.h"
 #include "render/lights/render_light.h"
 #include "render/world/world_geometry.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
+#include "world/flow/players.h"
 
 namespace Kovra
 {
@@ -104,6 +107,20 @@ TEST(FlowInTheFort, CheckpointWaitsForTheEndOfThePause)
     player.Wait(0.5f);
     EXPECT_FALSE(HasCheckpoint());
     ASSERT_TRUE(player.Choose("Pause.Resume"));
+    EXPECT_TRUE(player.WaitUntil(HasCheckpoint));
+}
+
+TEST(FlowInTheFort, CheckpointWaitsUntilHeHasLanded)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    constexpr f32 kDrop = 4; // metres
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortStart + kWorldUp * kDrop, {});
+    player.Wait(0.5f, 0.05f);
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
+    player.Wait(0.2f, 0.05f);
+    EXPECT_FALSE(HasCheckpoint()) << "he would fall again and again";
     EXPECT_TRUE(player.WaitUntil(HasCheckpoint));
 }
 

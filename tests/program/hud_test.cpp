@@ -407,8 +407,16 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
 {
     Player game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1);
+    game.PressKey('4');
+    game.Wait(0.5f);
+    FeedKey('G', true); // he is about to throw
+    game.Wait(1);
+    EXPECT_TRUE(GetHUDPrompts().GetAction(0));
     ASSERT_TRUE(game.Run("Player.Die"));
     game.Wait(2.5f);
+    FeedKey('G', false);
+    EXPECT_FALSE(GetHUDPrompts().GetAction(0)) << "there is nothing that he can do now";
     EXPECT_GT(gHUD.mDeathFade, 0);
     EXPECT_NE(GetCurrentMenuPageName(), HashName(Names::kGameOverPage)) << "he must see what has happened";
     ASSERT_TRUE(game.Choose("GameOver.TryAgain"));

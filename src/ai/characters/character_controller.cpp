@@ -367,6 +367,10 @@ void CharacterAiController::RequestOrientation(const Matrix3 &orientation, HostR
 f32 CharacterAiController::GetLocomotionScale()
 {
     constexpr f32 kMost = 2.5f;
+    if (GetAwareness() == Awareness::Calm && GetActor().mSpeedClass == SpeedClass::Slow)
+    {
+        return 1; // it strolls
+    }
     Vector3 velocity;
     return mCharacterHost.GetAnimDisplacement(velocity) ? ClampValue(Length3(velocity) * kMost / 6, 1, kMost) : kMost;
 }

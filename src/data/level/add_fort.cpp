@@ -10,6 +10,7 @@
 #include "data/level/enemies.h"
 #include "data/level/flanks.h"
 #include "data/level/glows.h"
+#include "data/level/hazards.h"
 #include "data/level/hoist.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -290,6 +291,7 @@ void AddFort(DataSet &data)
     WriteFires(file);
     WriteAir(file, kFirstZoneId);
     WriteCurrents(file);
+    AddHazards(data, file);
     WriteStartPoint(file);
     WriteViewPoints(file);
     WriteRampartGun(file);

@@ -9,6 +9,7 @@
 #include "data/level/objectives.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
@@ -29,6 +30,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kGateId = 2540, kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
+constexpr EntityId kGritId = 2545, kGritLookId = 2546;
 constexpr EntityId kFirstLossId = 2550; // three for each time
 constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
 constexpr f32 kHoldTime = 360;          // seconds
@@ -80,6 +82,7 @@ static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
     if (next == CarryOilObjective)
     {
         set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
+        set.AddLink(MessageId::Activate, kGritLookId);
     }
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
@@ -178,6 +181,31 @@ static void WriteLamp(Stream &file)
     WriteEntityChunk(entity, 0, file);
 }
 
+/// Once the oil is gone from its corner, grit trickles from over the mouth of the tunnel as soon as somebody looks
+/// there.
+static void WriteGrit(Stream &file, LinkSets &links)
+{
+    constexpr Vector3 kMouth = At(-0.3f, 10.1f, -0.75f);
+    PfxEffect grit(kGritId);
+    grit.mPlace.mEffect = HashName(Names::kStoneImpactEffect);
+    grit.mPlace.mPosition = kMouth;
+    grit.mPlace.SetOrientation(MatrixFromDirection(GetDirection(Heading::West)));
+    grit.SetEntityEnabled(false);
+    WriteEntityChunk(grit, 0, file);
+
+    EventLinkSet seen;
+    seen.AddLink(MessageId::Activate, kGritId);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(seen));
+    LookAtTrigger look(kGritLookId);
+    look.mPosition = kMouth;
+    look.mFlags |= LookAtTrigger::TestsSight | LookAtTrigger::DisabledWhenUntriggered;
+    look.SetEntityEnabled(false);
+    if (look.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(look, 0, file);
+    }
+}
+
 /// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
 /// of its own, because an objective can only be completed once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
@@ -253,6 +281,7 @@ void WriteMission(Stream &file, LinkSets &links)
                 "FillLamp",
                 {.mSeconds = 3, .mTakesPart = true},
                 LinkToComplete(links, EventTriggered, CarryOilObjective));
+    WriteGrit(file, links);
     WriteLamp(file);
     WriteColumn(file);
 }

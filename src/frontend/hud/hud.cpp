@@ -167,11 +167,11 @@ static void RequestView(const ActorClient &character)
     }
 }
 
-/// The level may have taken the control from him that would do it.
+/// The dead do nothing, and the level may have taken the control from him that would do it.
 static bool HasControl(const ActorClient &character, PlayerAction action)
 {
     const PlayerController *controls = character.GetPlayerController();
-    return controls && !controls->IsActionBlocked(action);
+    return controls && character.IsAlive() && !controls->IsActionBlocked(action);
 }
 
 /// Behind a scope.

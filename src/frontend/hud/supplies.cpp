@@ -167,7 +167,7 @@ static const char *GetThingName(const PickupContent &content)
 
 static void OfferThing(const ActorClient &character)
 {
-    const PickupObjectClient *thing = FindThingInReach(character);
+    const PickupObjectClient *thing = character.IsAlive() ? FindThingInReach(character) : nullptr;
     const EntityId offered = thing ? thing->GetId() : kNoEntity;
     if (offered == sOffered)
     {

@@ -44,8 +44,10 @@ static bool IsEnemyClose(const Actor &character)
 static bool IsPlayerBusy()
 {
     const Actor *character = FindActor(FindLocalCharacter());
-    return character && (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
-                         character->GetPosture() == Posture::Down || IsEnemyClose(*character));
+    const ActorClient *client = FindActorClient(FindLocalCharacter());
+    return character &&
+           (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
+            character->GetPosture() == Posture::Down || (client && client->IsAirborne()) || IsEnemyClose(*character));
 }
 
 static bool IsCharacterDead(EntityId id)

@@ -7,6 +7,8 @@
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 static constexpr NameHash kEffectCategory = 0xBE07CD4E;
@@ -29,6 +31,7 @@ static ObjectEffectSettings ReadSettings(const Blueprint *blueprint)
             .mDuration = AtLeastZero(GetBlueprintFloat(blueprint, 0x87AB2BC6, 2.5f)),
             .mFirstEmission = DrawBetween(blueprint, 0x9B852D1A, 0x9B852C2C, 0.5f),
             .mLastEmission = DrawBetween(blueprint, 0x43FD9213, 0x43FD9125, 0.75f),
+            .mWobble = GetBlueprintFloat(blueprint, 0x64FA74AC, 0.05f),
             .mPlane = {GetBlueprintFloat(blueprint, 0xB5742483, 0),
                        GetBlueprintFloat(blueprint, 0xB5742484, 0),
                        GetBlueprintFloat(blueprint, 0xB5742485, 1),
@@ -59,8 +62,9 @@ ObjectEffect *ObjectEffect::Create(NameHash blueprint, ModelInstance *model)
 
 ObjectEffect::ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings,
                            ModelParticles *particles)
-    : mBlueprint(blueprint), mModel(model), mSettings(settings), mParticles(particles)
+    : mBlueprint(blueprint), mModel(model), mSettings(settings), mRandom(GetThreadRandom()), mParticles(particles)
 {
+    PickVariation();
 }
 
 ObjectEffect::~ObjectEffect()
@@ -80,6 +84,10 @@ void ObjectEffect::SetEmission(Emission emission)
 
 void ObjectEffect::BeginFade(State state, f32 speed, bool emits)
 {
+    if (mState == State::On || mState == State::Off)
+    {
+        PickVariation();
+    }
     SetEffectState(state);
     mSpeed = speed;
     mEmits = emits;
@@ -237,6 +245,10 @@ bool ObjectEffect::FillParams(SkinEffectParams &params)
 {
     const f32 least = -(mSettings.mPasses + 1);
     params = MakeDissolvingParams((ComputeEffectFadeValue(false) - least) / (kHidden - least), mSettings.mRimColour);
+    const f32 wobble = mSettings.mWobble * gFrameTimer.mScaledTime;
+    params.mOffset.x = (mVariation & 1 ? 0.5f : 0) + std::sin(wobble);
+    params.mOffset.y = (mVariation & 2 ? 0.5f : 0) + std::cos(1.53f * wobble);
+    params.mOffset.z = (mVariation & 4 ? 0.5f : 0) + std::cos(1.17f * wobble);
     params.mTime = gFrameTimer.mScaledTime;
     if (mSettings.mKind == ObjectEffectSettings::Kind::Plane)
     {

@@ -8,6 +8,7 @@
 //     model.UpdateModelInstance();
 //     PopDrawHook();
 
+#include "core/maths/random.h"
 #include "core/maths/vector.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"
@@ -32,7 +33,8 @@ struct ObjectEffectSettings
     f32 mDuration = 2.5f;      // seconds; a whole fade takes twice that
     f32 mFirstEmission = 0.5f; // particles fly between these parts of a fade
     f32 mLastEmission = 0.75f;
-    f32 mPlane[4] = {}; // below it: x a + y b + z c < d
+    f32 mWobble = 0.05f; // how fast the holes wander, in radians a second
+    f32 mPlane[4] = {};  // below it: x a + y b + z c < d
     Vector3 mRimColour = {2, 2, 2};
     Kind mKind = Kind::Plain;
     i32 mPriority = 0;          // a lower one doesn't replace it
@@ -61,6 +63,8 @@ public:
     State GetState() const { return mState; }
     /// 0 when it is off, 1 when it is on.
     f32 GetFraction() const { return mFraction; }
+    /// Where it begins to be eaten away: 0 to 7, another one for each fade.
+    i32 GetVariation() const { return mVariation; }
 
     // speed: 2 is twice as fast. emits: with its particles. Nothing when it is there or on the way.
     void FadeEffectIn(f32 speed, bool emits);
@@ -94,6 +98,7 @@ private:
 
     ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings,
                  ModelParticles *particles);
+    void PickVariation() { mVariation = RandomIntInRange(mRandom, 0, 7); }
     void BeginFade(State state, f32 speed, bool emits);
     void SetEmission(Emission emission);
     void StepFade(f32 seconds);
@@ -107,6 +112,8 @@ private:
     f32 mFraction = 0;
     f32 mFadeValue = 0;
     f32 mSpeed = 1;
+    RandomState mRandom; // no game depends on how something fades
+    i32 mVariation;
     bool mEmits = true;
     Emission mEmission = Emission::Stopped;
     ModelParticles *mParticles = nullptr;

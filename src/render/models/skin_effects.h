@@ -20,8 +20,8 @@ class ModelInstance;
 /// What the shaders of shaders/render/model_effects.hlsl read at b7.
 struct SkinEffectParams
 {
-    // How far the scene behind is bent, in parts of the picture. w: how much is gone, of the shimmer, and with noise
-    // but no plane of the surface too.
+    // How far the scene behind is bent, in parts of the picture; with noise but no plane, where in the noise the holes
+    // come from. w: how much is gone, of the shimmer, and with noise but no plane of the surface too.
     Vector4 mOffset;
     Vector4 mPlane; // in the model's space: what lies in front of it isn't drawn
     Vector4 mCameraPosition;

@@ -21,7 +21,7 @@ static u32 sNextNodeId = FlowGraph::kEndNode + 1;
 
 static void KeepNodeIdsAbove(u32 id)
 {
-    if (id >= sNextNodeId)
+    if (id + 1 > sNextNodeId) // never for the last number, which some data has for none
     {
         sNextNodeId = id + 1;
     }
@@ -401,7 +401,6 @@ bool FlowGraph::Read(Stream &stream)
 {
     RecordScope scope(stream);
     Clear();
-    ResetExtension();
     ReadExtension(stream);
     ReadVersion(stream);
     mPaused = ReadStreamBool(stream);

@@ -136,9 +136,9 @@ protected:
     void HitTarget(const Actor &actor, const PhysicalObject *target)
     {
         const ActorClient *client = actor.FindClient();
-        const ModelInstance *model = client ? client->GetModel() : nullptr;
+        ModelInstance *model = client ? client->GetModel() : nullptr;
         if (mHasHit || !target || !IsNear(*target) || !model ||
-            !(model->GetAnimationTree().mActiveTags & ClipTag::Strikes))
+            !(CollectActiveChildFlags(model->GetAnimationTree()) & ClipTag::Strikes))
         {
             return;
         }

@@ -94,7 +94,7 @@ private:
         }
         const Move *move = moves->GetCurrentMove();
         return move && move->GetId() == MoveId::kSuicide && client->GetModel() &&
-               (client->GetModel()->GetAnimationTree().mActiveTags & ClipTag::ChargeLit);
+               (CollectActiveChildFlags(client->GetModel()->GetAnimationTree()) & ClipTag::ChargeLit);
     }
 
     f32 mElapsed = 0; // seconds since it burns

@@ -146,7 +146,8 @@ public:
                 return;
             }
             // He turns there first, and has his hands free.
-            const bool isReady = mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
+            const bool isReady =
+                !item->IsEmpty() && mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
             mHasAsked = isReady && item->RequestWeaponAction(kThrowAction, 0);
             if (Squad *squad = mHasAsked ? GetActorSquad(*actor) : nullptr)
             {

@@ -61,7 +61,15 @@ bool IsLookedAt(const LookAtSettings &point, const RenderView &view)
                                                       : cosine >= point.mLeast && cosine <= point.mMost;
 }
 
-LookAtTrigger::LookAtTrigger(EntityId id) : TriggerBase(kClass, id), mNextSample(RandomUnitFloat() * kSampleTime) {}
+/// Seconds to the first sample, so that they don't all take theirs in the same frame. Not by chance, on which nothing
+/// in a game should depend that only looks at it.
+static f32 SpreadFirstSample(EntityId id)
+{
+    constexpr u32 kGoldenRatio = 0x9E3779B9; // of 2^32
+    return f32(id * kGoldenRatio >> 8) * 0x1p-24f * kSampleTime;
+}
+
+LookAtTrigger::LookAtTrigger(EntityId id) : TriggerBase(kClass, id), mNextSample(SpreadFirstSample(GetId())) {}
 
 LookAtSettings LookAtTrigger::GetSettings() const
 {
@@ -228,7 +236,7 @@ bool LookAtTriggerClient::HandleMessage(const EntityMessage &message)
         mSettings = *settings;
     }
     mHasSettings = true;
-    mNextTest = RandomUnitFloat() * kSampleTime;
+    mNextTest = SpreadFirstSample(GetId());
     return true;
 }
 

@@ -1,0 +1,54 @@
+#include "data/level/hazards.h"
+
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/core/entity_record.h"
+#include "game/objects/damage_volume.h"
+#include "game/objects/markup_volume.h"
+
+namespace Kovra
+{
+static constexpr EntityId kFlamesId = 2092, kDarkId = 2091;
+
+/// Only who climbs into a brazier is burnt, not who stands beside it.
+static void WriteFlames(Stream &file)
+{
+    constexpr f32 kRadius = 0.2f; // metres
+    MultiDamageVolume flames(kFlamesId);
+    flames.mDamage = 8;
+    flames.mInterval = 0.5f;
+    flames.mDamageType = HashName("Fire");
+    for (const FortLamp &lamp : GetFortLamps())
+    {
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            flames.mVolume.AddShape(new VolumeSphere(lamp.mPlace, kRadius));
+        }
+    }
+    WriteEntityChunk(flames, 0, file);
+}
+
+/// The old tunnel below the yard.
+static void AddDark(DataSet &data, Stream &file)
+{
+    constexpr char kCategory[] = "Markup", kName[] = "Dark";
+    constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
+    BlueprintAttributeData isHardToSee = BlueprintAttributeData::Bool("", true);
+    isHardToSee.mName = 0xF8077D64;
+    data.AddBlueprint(kCategory, {HashName(kName), 0, {&isHardToSee, 1}});
+
+    MarkupVolume dark(kDarkId);
+    dark.mBlueprintCategory = HashName(kCategory);
+    dark.mBlueprintName = HashName(kName);
+    dark.mShapes.AddShape(MakeVolume(kTunnel));
+    WriteEntityChunk(dark, 0, file);
+}
+
+void AddHazards(DataSet &data, Stream &file)
+{
+    WriteFlames(file);
+    AddDark(data, file);
+}
+}

@@ -1,0 +1,158 @@
+// Nodes that ask or change a character's body.
+
+#include "ai/behaviour/node_fields.h"
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/tree_registry.h"
+#include "ai/characters/character_controller.h"
+#include "ai/navigation/nav_graph.h"
+#include "core/streams/memory_stream.h"
+#include "game/objects/markup_nodes.h"
+#include "game/objects/turret.h"
+#include "tests/game/character_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Hands over constants.
+class Constants final : public FieldSource
+{
+public:
+    explicit Constants(std::initializer_list<TypedValue> values) : mValues(values) {}
+    void Set(NodeParameter &field) override { field = NodeParameter(mValues.at(mNext++)); }
+    void Set(f32 &) override {}
+    void Set(u32 &) override {}
+    void Set(bool &) override {}
+
+private:
+    std::vector<TypedValue> mValues;
+    u32 mNext = 0;
+};
+
+class CharacterNodes : public CharacterTest
+{
+protected:
+    void SetUp() override
+    {
+        CharacterTest::SetUp();
+        StartCharacterMinds();
+        mActor = &AddCharacter();
+        mActor->CreateAiController();
+        mMind = GetCharacterMind(*mActor);
+        ASSERT_TRUE(mMind);
+    }
+
+    void TearDown() override
+    {
+        mMind->ClearTaskStack();
+        ClearBehaviourTrees();
+        CharacterTest::TearDown();
+    }
+
+    /// In place of what it did before.
+    BehaviourTask *Run(u32 id, std::initializer_list<TypedValue> values = {})
+    {
+        constexpr u32 kTree = 1;
+        BehaviourNode *node = CreateBehaviourNode(id, id);
+        Constants source(values);
+        MemoryStream nothing;
+        NodeFields fields(nothing, source);
+        node->TransferFields(fields, node->GetBodyVersion());
+        mMind->ClearTaskStack();
+        UnregisterBehaviourTree(kTree);
+        auto *tree = new BehaviourTree;
+        tree->mTreeId = kTree;
+        tree->mRoot = node;
+        EXPECT_TRUE(RegisterBehaviourTree(tree));
+        return mMind->PushTreeById(kTree, true);
+    }
+
+    Actor *mActor = nullptr;
+    CharacterAiController *mMind = nullptr;
+};
+}
+
+TEST_F(CharacterNodes, KeepWhoIsTiedToAPlaceInIt)
+{
+    constexpr u32 kStay = 1023;
+    auto *anchor = new AnchorPoint(kNoEntity);
+    anchor->mRadius = 5;
+    ASSERT_TRUE(anchor->mEntities.GrowAndAppend(mActor->GetId()));
+    anchor->Activate();
+    NavNode near, far;
+    near.mPosition = {0, 0, 4};
+    far.mPosition = {0, 0, 6};
+    const auto mayGoTo = [this](const NavNode &node) { return mMind->GetHostRecord().AcceptNode(node); };
+    EXPECT_TRUE(mayGoTo(near) && mayGoTo(far)) << "nobody has told him to stay";
+
+    const BehaviourTask *task = Run(kStay);
+    ASSERT_TRUE(task);
+    EXPECT_TRUE(task->HasFlag(BehaviourTask::Running) && !task->HasFlag(BehaviourTask::Done));
+    EXPECT_TRUE(mayGoTo(near));
+    EXPECT_FALSE(mayGoTo(far));
+    anchor->mAnswer = false; // it ties, but not the ways
+    EXPECT_TRUE(mayGoTo(far));
+    anchor->mAnswer = true;
+    anchor->Deactivate();
+    EXPECT_TRUE(mayGoTo(far));
+}
+
+TEST_F(CharacterNodes, KnowWhereAGunCanPoint)
+{
+    constexpr u32 kCanPoint = 4005;
+    constexpr NameHash kPost = HashName("Post");
+    const BlueprintAttributeData limits[] = {
+        Named(TurretAttribute::kYawLimit, BlueprintAttributeData::Float("", 60)),
+        Named(TurretAttribute::kPitchLimit, BlueprintAttributeData::Float("", 30))};
+    LoadBlueprints(kTurretCategory, {{kPost, 0, limits}});
+    auto *gun = new Turret(kNoEntity);
+    gun->mBlueprintName = kPost;
+    ApplyObjectBlueprint(*gun);
+    StartObject(*gun);
+    const auto canPoint = [&](EntityId id, const Vector3 &place)
+    {
+        TypedValue point;
+        point.AssignVector3Value(place);
+        BehaviourTask *task = Run(kCanPoint, {MakeEntityRefValue(id, Turret::kClass), point});
+        return task && task->GetStatus() == TaskStatus::Holds;
+    };
+    const struct
+    {
+        Vector3 mPlace;
+        bool mIsInReach;
+        bool mIsInReachBesideWall;
+    } kPlaces[] = {{{0, -1, 10}, true, true},
+                   {{-12, -1, 10}, true, true},
+                   {{12, -1, 10}, true, false}, // where the wall is he would have to stand
+                   {{4, -1, 10}, true, true},   // so far it turns without him
+                   {{20, -1, 10}, false, false},
+                   {{0, -8, 10}, false, false},
+                   {{0, -1, -10}, false, false}};
+    for (const auto &test : kPlaces)
+    {
+        EXPECT_EQ(canPoint(gun->GetId(), test.mPlace), test.mIsInReach) << test.mPlace.x << ' ' << test.mPlace.z;
+    }
+    EXPECT_FALSE(canPoint(mActor->GetId(), {0, -1, 10})) << "that is no gun";
+
+    Triangles triangles;
+    AddFloor(triangles, {-40, 0, -40}, 40, 2);
+    AddBox(triangles, {{-0.5f, -0.4f}, {-3, 0}, {-2, 2}});
+    LoadTestWorld(triangles);
+    for (const auto &test : kPlaces)
+    {
+        EXPECT_EQ(canPoint(gun->GetId(), test.mPlace), test.mIsInReachBesideWall) << test.mPlace.x;
+    }
+}
+
+/// Who strolls keeps to his path; who hurries looks further ahead and cuts its corners.
+TEST_F(CharacterNodes, LookAheadAsTheyWalk)
+{
+    mActor->mSpeedClass = SpeedClass::Slow;
+    EXPECT_EQ(mMind->GetLocomotionScale(), 1);
+    mActor->mSpeedClass = SpeedClass::Medium;
+    EXPECT_EQ(mMind->GetLocomotionScale(), 2.5f);
+    mActor->mSpeedClass = SpeedClass::Slow;
+    mMind->SetAwareness(Awareness::Fighting);
+    EXPECT_EQ(mMind->GetLocomotionScale(), 2.5f);
+}
+}
