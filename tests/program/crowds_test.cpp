@@ -30,6 +30,7 @@ namespace
 {
 constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
 constexpr f32 kFrame = 1.0f / 15;
+constexpr f32 kFightFrame = 0.1f; // the longest that physics makes up for in full
 
 template <class T>
 const T &AnyOf(const std::vector<T> &all)
@@ -138,27 +139,30 @@ protected:
         }
     }
 
-    /// There are always 64 of them.
+    /// There are always 64 of them. A frame costs much, so a lot happens in each.
     void Fight(f32 seconds)
     {
         constexpr u32 kMost = 64;
-        for (i32 frame = 0; f32(frame) * kFrame < seconds; ++frame)
+        for (i32 frame = 0; f32(frame) * kFightFrame < seconds; ++frame)
         {
             std::erase_if(mCrowd, [](EntityId id) { return !FindActor(id) || FindActor(id)->GetHealth() <= 0; });
             for (u32 i = 0; i < 8 && mCrowd.size() < kMost; ++i)
             {
                 AddSomebody();
             }
-            Disturb(AnyOf(mCrowd));
-            if (frame % 10 == 9)
+            for (u32 i = 0; i < 3; ++i)
+            {
+                Disturb(AnyOf(mCrowd));
+            }
+            if (frame % 4 == 3)
             {
                 SendDamageEvent(MakeDamageEvent(HashName("Base"), AnyOf(mCrowd), 1000));
             }
-            if (frame % 15 == 14)
+            if (frame % 5 == 4)
             {
                 DestroyEntityAndNotify(*FindActor(AnyOf(mCrowd)));
             }
-            if (frame % 150 == 149) // the ground is pulled from under somebody
+            if (frame % 40 == 39) // the ground is pulled from under somebody
             {
                 const Node *node = nullptr;
                 for (const Node *each : GetNodes())
@@ -168,7 +172,7 @@ protected:
                 }
                 node ? DestroyEntityAndNotify(*const_cast<Node *>(node)) : void();
             }
-            mGame.Frame(kFrame);
+            mGame.Frame(kFightFrame);
         }
     }
 
@@ -225,7 +229,7 @@ public:
 
 TEST_F(CrowdsInTheFort, LeaveNothing)
 {
-    TestCrowd(60);
+    TestCrowd(25);
 }
 
 /// Whatever they were at when it was saved.
