@@ -4,6 +4,7 @@
 #include "physics/collision/collision_mesh.h"
 #include "physics/collision/collision_shape.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/collision/still_boxes.h"
 #include "shape_distance.h"
 #include "test_world.h"
 
@@ -238,5 +239,44 @@ TEST(ObjectTree, TurnedBoxFindsOnlyWhatItMeets)
     CollectTreeLeaves(found, slanted); // its bounds hold all three
     EXPECT_EQ(found.GetCount(), 0u);
     EXPECT_EQ(FindTreeLeafOwner(slanted), kNoEntity);
+}
+
+TEST(StillBoxes, AreAskedAfterAChangeAndNowAndThen)
+{
+    constexpr u32 kCount = 320, kRunner = 5;
+    gStillClass = 83;
+    std::vector<f32> places(kCount);
+    std::vector<u32> questions(kCount);
+    StillBoxes boxes;
+    const auto refresh = [&]
+    {
+        const auto ask = [&](u32 place)
+        {
+            ++questions[place];
+            return Bounds{{places[place], places[place] + 1}, {0, 1}, {0, 1}};
+        };
+        return boxes.Refresh(
+            kCount, [](u32 place) { return u16(place == kRunner ? 4 : 83); }, ask);
+    };
+    EXPECT_TRUE(refresh());
+    EXPECT_FALSE(refresh());
+    places[kRunner] = 3;
+    EXPECT_TRUE(refresh());
+    EXPECT_EQ(boxes.GetBoxes().mData[kRunner].x.mMin, 3);
+    places[200] = 9;
+    NoteStillObjectsMoved();
+    EXPECT_TRUE(refresh());
+    EXPECT_EQ(boxes.GetBoxes().mData[200].x.mMin, 9);
+
+    // Nobody says that this one has moved.
+    places[100] = 7;
+    const u32 before = questions[100];
+    for (u32 frame = 0; frame < 32; ++frame)
+    {
+        refresh();
+    }
+    EXPECT_EQ(boxes.GetBoxes().mData[100].x.mMin, 7);
+    EXPECT_LE(questions[100], before + 2);
+    gStillClass = 0;
 }
 }

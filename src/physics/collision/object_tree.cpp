@@ -2,13 +2,14 @@
 
 #include "physics/collision/oriented_box.h"
 #include "core/time/frame_timer.h"
+#include "physics/collision/still_boxes.h"
 
 namespace Kovra
 {
 static constexpr u32 kMostRefits = 100;
 
 static DynamicArray<CollidableObject *> sObjects; // a removed one is null until the tree is brought up to date
-static DynamicArray<Bounds> sBoxes;               // theirs
+static StillBoxes sBoxes;                         // theirs
 static MovingBoxTree sTree;
 static u32 sTreeCount = 0; // objects in the tree: the first ones
 static u32 sTreeFrame = ~0u;
@@ -109,15 +110,19 @@ ObjectPlaces GetDynamicObjectTree()
         if (PackObjects())
         {
             sTree.Clear();
+            sBoxes.Reset();
+            for (u32 place = 0; place < sObjects.GetCount(); ++place)
+            {
+                sObjects[place]->mPlace = place;
+            }
         }
-        sBoxes.TruncateArray(0);
-        const bool hasRoom = sBoxes.ReserveArray(sObjects.GetCount());
-        for (u32 place = 0; place < sObjects.GetCount(); ++place)
+        const auto getClass = [](u32 place) { return sObjects[place]->GetRayKind(); };
+        const auto ask = [](u32 place) { return GrowBounds(sObjects[place]->GetRayBounds(), kObjectTreeMargin); };
+        if (sBoxes.Refresh(sObjects.GetCount(), getClass, ask))
         {
-            sObjects[place]->mPlace = place;
-            sBoxes.AppendToArray(GrowBounds(sObjects[place]->GetRayBounds(), kObjectTreeMargin));
+            const Span<const Bounds> boxes = sBoxes.GetBoxes();
+            sTreeCount = sTree.Update(boxes) ? boxes.mCount : 0;
         }
-        sTreeCount = hasRoom && sTree.Update({sBoxes.GetData(), sBoxes.GetCount()}) ? sBoxes.GetCount() : 0;
     }
     return {sTree.GetTree(), sTreeCount, {sObjects.GetData(), sObjects.GetCount()}};
 }

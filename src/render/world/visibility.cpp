@@ -5,6 +5,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "physics/collision/object_tree.h"
+#include "physics/collision/still_boxes.h"
 #include "render/core/view.h"
 #include "render/world/occlusion.h"
 #include "resources/textures/streaming.h"
@@ -15,10 +16,14 @@ bool (*gTestBoxOcclusion)(const Bounds &box, bool exact) = nullptr;
 
 static bool sRenderEverything = false;
 
-// The shown objects of this frame, with their boxes and a tree over them.
+static DynamicArray<PlacedClientObject *> sShown; // until the list of them changes
+static StillBoxes sShownBoxes;
+
+// Those of them that have a box, and a tree over them.
 static DynamicArray<PlacedClientObject *> sObjects;
 static DynamicArray<Bounds> sBoxes;
 static MovingBoxTree sTree;
+static bool sHasTree = false;
 
 void InitVisibility()
 {
@@ -88,20 +93,50 @@ bool IsSphereInView(const Vector3 &centre, f32 radius)
     return place.z + radius >= 0 && __builtin_fabsf(place.x) <= sideways && __builtin_fabsf(place.y) <= upwards;
 }
 
-static void CollectShownObjects()
+/// Empty when there is nothing to see.
+static Bounds GetShownBox(u32 place)
 {
+    const PlacedClientObject &object = *sShown[place];
+    Bounds box;
+    if (!object.IsHidden() && !object.IsMarkedForDestroy())
+    {
+        object.GetDrawBounds(box);
+    }
+    return box;
+}
+
+/// False when all is as it was.
+static bool CollectShownObjects()
+{
+    if (gShownObjectsChanged)
+    {
+        gShownObjectsChanged = false;
+        sTree.Clear();
+        sShown.TruncateArray(0);
+        sShownBoxes.Reset();
+        for (PlacedClientObject *object : WalkShownObjects())
+        {
+            sShown.GrowAndAppend(object);
+        }
+    }
+    const auto getClass = [](u32 place) { return sShown[place]->GetClassId(); };
+    if (!sShownBoxes.Refresh(sShown.GetCount(), getClass, GetShownBox))
+    {
+        return false;
+    }
     sObjects.TruncateArray(0);
     sBoxes.TruncateArray(0);
-    for (PlacedClientObject *object : WalkShownObjects())
+    const Span<const Bounds> boxes = sShownBoxes.GetBoxes();
+    for (u32 place = 0; place < boxes.mCount; ++place)
     {
-        Bounds box;
-        object->GetDrawBounds(box);
-        if (!object->IsHidden() && box.x.mMin <= box.x.mMax && sObjects.GrowArray() && sBoxes.GrowArray())
+        const Bounds &box = boxes.mData[place];
+        if (box.x.mMin <= box.x.mMax && sObjects.GrowArray() && sBoxes.GrowArray())
         {
-            sObjects.AppendToArray(object);
+            sObjects.AppendToArray(sShown[place]);
             sBoxes.AppendToArray(box);
         }
     }
+    return true;
 }
 
 /// What stands close by wants its textures, wherever the camera looks.
@@ -120,13 +155,11 @@ static void RequestNearTextures()
 void VisibilityPass()
 {
     FinishOcclusionBuffer();
-    CollectShownObjects();
-    if (gShownObjectsChanged)
+    if (CollectShownObjects() || !sHasTree)
     {
-        gShownObjectsChanged = false;
-        sTree.Clear();
+        sHasTree = sTree.Update({sBoxes.GetData(), sBoxes.GetCount()});
     }
-    if (!sTree.Update({sBoxes.GetData(), sBoxes.GetCount()}))
+    if (!sHasTree)
     {
         return;
     }
@@ -138,8 +171,12 @@ void VisibilityPass()
 
 void ClearVisibility()
 {
+    sShown.ClearBuffer();
+    sShownBoxes.Reset();
     sObjects.ClearBuffer();
     sBoxes.ClearBuffer();
     sTree.Clear();
+    sHasTree = false;
+    gShownObjectsChanged = true; // who stays is looked for again
 }
 }

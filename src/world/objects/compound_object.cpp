@@ -1,5 +1,6 @@
 #include "world/objects/compound_object.h"
 
+#include "physics/collision/still_boxes.h"
 #include "render/models/model_instance.h"
 #include "world/objects/container_record.h"
 #include "world/objects/model_object.h"
@@ -86,6 +87,7 @@ bool CompoundObject::SetIdList(const StateWords &words)
     if (isChanged)
     {
         Rebuild();
+        NoteStillObjectsMoved();
     }
     return isChanged;
 }
@@ -428,6 +430,8 @@ void CompoundObject::RefreshBounds()
 
 void CompoundObject::RefreshOwnBounds()
 {
+    const Bounds before = mBounds;
+    const bool hadBounds = mHasBounds;
     mBounds = {};
     mHasBounds = false;
     Bounds box;
@@ -438,6 +442,10 @@ void CompoundObject::RefreshOwnBounds()
             mBounds.IncludeBounds(box);
             mHasBounds = true;
         }
+    }
+    if (hadBounds != mHasBounds || __builtin_memcmp(&before, &mBounds, sizeof(before)) != 0)
+    {
+        NoteStillObjectsMoved();
     }
 }
 

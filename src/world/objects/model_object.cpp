@@ -3,6 +3,7 @@
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "physics/collision/still_boxes.h"
 #include "render/models/model_instance.h"
 #include "render/world/visibility.h"
 #include "resources/blueprints/blueprints.h"
@@ -339,6 +340,7 @@ void ModelObject::PlaceModel(const Vector3 &position, const Matrix3 &orientation
         RefreshBounds();
     }
     mHasBounds = mModel != nullptr;
+    NoteStillObjectsMoved();
 }
 
 void ModelObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
@@ -454,6 +456,7 @@ void ModelObject::Update()
     if (__builtin_memcmp(&before, &mBounds, sizeof(before)) != 0)
     {
         mHasBounds = true;
+        NoteStillObjectsMoved();
         RecomputeOuterBounds();
     }
 }

@@ -1,6 +1,7 @@
 #include "world/objects/world_object.h"
 
 #include "core/time/frame_timer.h"
+#include "physics/collision/still_boxes.h"
 #include "render/world/visibility.h"
 #include "world/objects/compound_object.h"
 #include "world/objects/container_record.h"
@@ -60,6 +61,7 @@ void WorldObject::SetHidden(bool isHidden)
         return;
     }
     SetFlag(Hidden, isHidden);
+    NoteStillObjectsMoved();
     isHidden ? OnHidden() : OnShownAgain();
 }
 

@@ -13,6 +13,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/impacts.h"
 #include "physics/collision/ray_query.h"
+#include "physics/collision/still_boxes.h"
 #include "render/lights/shadow_casters.h"
 #include "render/models/model_streaming.h"
 #include "resources/blueprints/blueprints.h"
@@ -58,6 +59,7 @@ ContainerClient::~ContainerClient()
 
 void ContainerClient::DropContent()
 {
+    NoteStillObjectsMoved();
     CancelDelayedResponses(RuleSide::Client, GetId());
     WorldObject *content = mRecord.mTop;
     const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
@@ -79,6 +81,7 @@ void ContainerClient::ApplyValuesToNewMembers() const
 
 void ContainerClient::ApplyContent()
 {
+    NoteStillObjectsMoved();
     const bool isOff = mWords.IsOff();
     if (mRecord.mTop && (isOff || mRecord.mTop->mTemplate.mId != mTemplateId))
     {
@@ -504,6 +507,7 @@ void ContainerClient::ShowHit(const EntityMessage &message) const
 
 bool ContainerClient::HandleMessage(const EntityMessage &message)
 {
+    NoteStillObjectsMoved();
     switch (message.mId)
     {
     case MessageId::CreateClient:
@@ -561,6 +565,7 @@ bool ContainerClient::HandleMessage(const EntityMessage &message)
 void ContainerClient::SetTransform(const Vector3 &position, const Matrix3 &rotation)
 {
     PlacedClientObject::SetTransform(position, rotation);
+    NoteStillObjectsMoved();
     if (mRecord.mTop)
     {
         mRecord.mTop->SetTransform(position, rotation);

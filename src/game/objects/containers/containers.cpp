@@ -8,6 +8,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/object_hooks.h"
 #include "physics/collision/oriented_box.h"
+#include "physics/collision/still_boxes.h"
 #include "world/objects/object_events.h"
 #include "world/objects/object_types.h"
 #include "world/objects/part_lookups.h"
@@ -191,6 +192,7 @@ static void SetLinkBlocked(NavLinkPlace link, bool isBlocked)
 
 void StartContainers()
 {
+    gStillClass = ContainerEntity::kClass;
     RegisterContainerCreator(CreateEntity<ContainerEntity>, true);
     RegisterContainerClientCreator([](EntityId id) -> ClientObject * { return new (std::nothrow) ContainerClient(id); },
                                    true);
