@@ -30,7 +30,16 @@ namespace
 {
 constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
 constexpr f32 kFrame = 1.0f / 15;
-constexpr f32 kFightFrame = 0.1f; // the longest that physics makes up for in full
+
+/// How much happens, in frames from one time to the next.
+struct Pace
+{
+    f32 mFrame = kFrame;
+    i32 mOrders = 1; // in each frame
+    i32 mHit = 10, mRemoved = 15, mNodeRemoved = 150;
+};
+/// A frame costs much, so each is as long as physics makes up for in full, and a lot happens in it.
+constexpr Pace kDense = {0.1f, 3, 4, 5, 40};
 
 template <class T>
 const T &AnyOf(const std::vector<T> &all)
@@ -139,30 +148,30 @@ protected:
         }
     }
 
-    /// There are always 64 of them. A frame costs much, so a lot happens in each.
-    void Fight(f32 seconds)
+    /// There are always 64 of them.
+    void Fight(f32 seconds, const Pace &pace = {})
     {
         constexpr u32 kMost = 64;
-        for (i32 frame = 0; f32(frame) * kFightFrame < seconds; ++frame)
+        for (i32 frame = 0; f32(frame) * pace.mFrame < seconds; ++frame)
         {
             std::erase_if(mCrowd, [](EntityId id) { return !FindActor(id) || FindActor(id)->GetHealth() <= 0; });
             for (u32 i = 0; i < 8 && mCrowd.size() < kMost; ++i)
             {
                 AddSomebody();
             }
-            for (u32 i = 0; i < 3; ++i)
+            for (i32 i = 0; i < pace.mOrders; ++i)
             {
                 Disturb(AnyOf(mCrowd));
             }
-            if (frame % 4 == 3)
+            if (frame % pace.mHit == pace.mHit - 1)
             {
                 SendDamageEvent(MakeDamageEvent(HashName("Base"), AnyOf(mCrowd), 1000));
             }
-            if (frame % 5 == 4)
+            if (frame % pace.mRemoved == pace.mRemoved - 1)
             {
                 DestroyEntityAndNotify(*FindActor(AnyOf(mCrowd)));
             }
-            if (frame % 40 == 39) // the ground is pulled from under somebody
+            if (frame % pace.mNodeRemoved == pace.mNodeRemoved - 1) // the ground is pulled from under somebody
             {
                 const Node *node = nullptr;
                 for (const Node *each : GetNodes())
@@ -172,18 +181,18 @@ protected:
                 }
                 node ? DestroyEntityAndNotify(*const_cast<Node *>(node)) : void();
             }
-            mGame.Frame(kFightFrame);
+            mGame.Frame(pace.mFrame);
         }
     }
 
     void TestCrowd(f32 seconds)
     {
         SeedRandom(7);
-        Fight(seconds);
+        Fight(seconds, kDense);
         Things busy = Count();
         for (u32 i = 0; i < 20 && busy.mClaims == 0; ++i) // nobody has one all the time
         {
-            Fight(0.5f);
+            Fight(0.5f, kDense);
             busy = Count();
         }
         EXPECT_TRUE(busy.mTasks > 200 && busy.mClaims > 0 && busy.mNodes > mBefore.mNodes) << busy;
@@ -192,7 +201,7 @@ protected:
         const Things left = Count();
         EXPECT_EQ(left, mBefore);
         // The next crowd is in the middle of it when the level ends.
-        Fight(3);
+        Fight(3, kDense);
         ReturnToFrontEnd();
         ASSERT_TRUE(mGame.Frame() && mGame.ReachFrontEnd());
         EXPECT_EQ(Count(), Things());
