@@ -179,6 +179,33 @@ TEST_F(AnimationControllerTest, SteadyFramesTakeNoMemory)
     }
 }
 
+TEST_F(AnimationControllerTest, LegsRestWhileAMoveHoldsThePose)
+{
+    const auto getPosition = [this]
+    {
+        f32 position = -1;
+        for (const auto &entry : mTree.mPlayers)
+        {
+            const bool isSteps = entry.mValue->HasFlag(AnimationNode::FullBonePosition);
+            position = isSteps ? entry.mValue->GetPosition() : position;
+        }
+        return position;
+    };
+    Go(PoseSpeed::Slow);
+    Run(1.4f);
+    EXPECT_GT(getPosition(), 0.1f);
+    mController.mState.mMoveHoldsPose = true;
+    for (const f32 angle : {0.0f, kPi / 4})
+    {
+        Go(PoseSpeed::Slow, angle);
+        Run(0.55f);
+        EXPECT_NEAR(getPosition(), 0, 0.03f) << angle;
+    }
+    mController.mState.mMoveHoldsPose = false;
+    Run(0.5f);
+    EXPECT_NEAR(getPosition(), 0.5f, 0.1f);
+}
+
 TEST_F(AnimationControllerTest, NewStanceFadesOverTheOldOne)
 {
     Run(0.1f);

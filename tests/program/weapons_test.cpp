@@ -109,6 +109,47 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(WeaponsInTheFort, HitsBreakOffTheBurstsOfOthers)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    Actor &shooter = AddShooter({-2, 0, -9}, {0, 0, 1});
+    game.Wait(0.5f, kFrame);
+    ActorClient &client = *shooter.FindClient();
+    UseInventoryItem(*client.mItems.FindInventoryCategory(kWeaponGroup), HashName("submachine_gun"));
+    game.Wait(1.2f, kFrame);
+    auto &weapon = *static_cast<Firearm *>(client.GetCurrentWeapon());
+    ASSERT_EQ(weapon.GetId(), HashName("submachine_gun"));
+    constexpr u32 kBurst = 12; // ten a second
+    auto &tuning = const_cast<FirearmTuning &>(weapon.GetTuning());
+    tuning.mBurstMin = tuning.mBurstMax = kBurst;
+    const auto countShots = [&](bool isHit, bool isAiDriven)
+    {
+        shooter.SetHealth(shooter.GetMaximumHealth());
+        weapon.SetClipRounds(30);
+        client.mFlags.mIsAiDriven = isAiDriven;
+        EXPECT_TRUE(weapon.RequestWeaponAction(kSingle, 0));
+        game.Wait(0.4f, kFrame);
+        if (isHit)
+        {
+            DamageEvent event = MakeDamageEvent(HashName("Bullet"), shooter.GetId(), 5);
+            event.mBone = 3;
+            event.mDirection = {0, 0, 1};
+            SendDamageEvent(event);
+        }
+        game.Wait(2, kFrame);
+        EXPECT_EQ(weapon.GetState(), ItemState::Ready);
+        return 30 - weapon.GetClipRounds();
+    };
+    EXPECT_EQ(countShots(false, true), kBurst);
+    EXPECT_EQ(countShots(true, false), kBurst) << "players hold on";
+    const u32 shots = countShots(true, true);
+    EXPECT_GT(shots, 1u);
+    EXPECT_LT(shots, 7u);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 /// To be looked at after changes to weapons: build/pictures/arms_*.png.
 TEST(WeaponsInTheFort, DISABLED_Looks)
 {

@@ -375,6 +375,7 @@ void CharacterAnimationController::RefreshStanceAnimations()
     request.mHigh = LookupPoseEntry(mPoseTable, u32(aim), u32(stance), mSpeedLow + 1);
     request.mBlend = mSpeedBlend;
     request.mAngle = mMoveAngle;
+    request.mHoldsPose = mState.mMoveHoldsPose;
     if (request.mLow && request.mHigh)
     {
         mSets.PlayStanceSets(request);

@@ -66,6 +66,7 @@ struct CharacterAnimationState
     // The move that runs.
     bool mHasMove = false;
     bool mMoveHoldsSpeed = false; // it stands while the move runs
+    bool mMoveHoldsPose = false;  // its legs rest at the beginning of their clips
 
     NameHash mMoodClips = 0; // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
     TagList mTags;           // for templates that choose their clips by them

@@ -343,7 +343,7 @@ HitOutcome CharacterAnimationController::ReactToHit(const CharacterHit &hit, boo
     const bool isStrong = hit.mIsStrong || hit.mIsExplosive || mState.mIsItemBusy;
     PlayHitReaction(hit, forced, fromHealth, isStrong);
     PlayHandPoses();
-    return IsFlinching() || mBodyHitClip != 0 ? HitOutcome::Flinches : HitOutcome::Nothing;
+    return IsFlinching() || (mBodyHitClip && FindPlayerNode(mBodyHitClip)) ? HitOutcome::Flinches : HitOutcome::Nothing;
 }
 
 HitOutcome CharacterAnimationController::ReactToKillingHit(const CharacterHit &hit)

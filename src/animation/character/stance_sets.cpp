@@ -172,6 +172,10 @@ void StanceSets::PlayStanceSets(Request request)
         mEntries[1] = request.mHigh;
         FillSlots(request);
     }
+    else if (request.mHoldsPose)
+    {
+        VisitPlayers([](AnimationClipPlayer &player) { SetAnimationNodePosition(player, 0, true); });
+    }
     SelectDirectionalClips(request);
     UpdateLeans();
     mPreferredGroup = -1;
@@ -240,7 +244,7 @@ void StanceSets::Reuse(const Request &request)
 
 void StanceSets::FillSlots(const Request &request)
 {
-    const f32 phase = request.mSync ? GetPhase() : 0;
+    const f32 phase = request.mSync && !request.mHoldsPose ? GetPhase() : 0;
     for (u32 i = 0; i < 2; ++i)
     {
         if (mEntries[i] && mSlots[i].mNode == 0 && mSetNode != 0)

@@ -21,6 +21,7 @@ public:
         f32 mAngle = 0;                                         // where it goes, radians
         f32 mFade = 0;                                          // seconds, when the entries are others than before
         bool mSync = true;                                      // new clips begin where the old ones are
+        bool mHoldsPose = false;                                // they stay at their beginning
     };
     void PlayStanceSets(Request request);
 

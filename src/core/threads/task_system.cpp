@@ -29,6 +29,7 @@ public:
 
 private:
     void Add(TaskJob &job, u32 vacancies);
+    void WakeWorkers(u32 vacancies);
     void Remove(TaskJob &job);
     TaskJob *Join();
     void Leave(TaskJob &job);
@@ -129,7 +130,16 @@ void TaskQueue::Add(TaskJob &job, u32 vacancies)
         job.mVacancies = vacancies;
         mVacancies += vacancies;
     }
-    mVacancies.notify_one();
+    WakeWorkers(vacancies);
+}
+
+/// Two, each of whom wakes two more: all at once would keep the submitter busy for longer than many a job takes.
+void TaskQueue::WakeWorkers(u32 vacancies)
+{
+    for (u32 i = 0; i < std::min(vacancies, 2u); ++i)
+    {
+        mVacancies.notify_one();
+    }
 }
 
 void TaskQueue::Remove(TaskJob &job)
@@ -183,12 +193,7 @@ void TaskQueue::Work()
         mVacancies.wait(0);
         if (TaskJob *job = Join())
         {
-            if (mVacancies != 0)
-            {
-                // Each wakes two more: all at once would keep the submitter busy for longer than many a job takes.
-                mVacancies.notify_one();
-                mVacancies.notify_one();
-            }
+            WakeWorkers(mVacancies);
             job->Run();
             Leave(*job);
         }

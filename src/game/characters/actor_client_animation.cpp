@@ -14,6 +14,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/turret.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon.h"
 #include "physics/lift_room.h"
@@ -124,6 +125,8 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsItemBusy = thing && thing->TestItemStateForAction(thing->GetState(), false);
     state.mHasMove = IsInMove();
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
+    const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;
+    state.mMoveHoldsPose = move && move->HoldsPose();
     state.mCharacterType = static_cast<u32>(mType);
     const PhysicsComponent *body = GetPhysicsComponent();
     state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);
@@ -289,6 +292,17 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
+/// What he loads he goes on with.
+static void BreakOffBurst(const ActorClient &shooter)
+{
+    Item *weapon = shooter.GetCurrentWeapon();
+    if (weapon && weapon->GetState() == ItemState::Acting &&
+        weapon->GetActionCode() != static_cast<u8>(FireMode::Reload))
+    {
+        weapon->RequestItemUse(false, 0);
+    }
+}
+
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
@@ -299,9 +313,10 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
     }
     constexpr f32 kSlowDown = 0.3f; // seconds
     mSlowDownTimer = kSlowDown;
-    if (mAnimationController && GetHealth() > 0)
+    if (mAnimationController && GetHealth() > 0 &&
+        mAnimationController->ReactToHit(DescribeHit(*this, record)) == HitOutcome::Flinches && mFlags.mIsAiDriven)
     {
-        mAnimationController->ReactToHit(DescribeHit(*this, record));
+        BreakOffBurst(*this);
     }
 }
 

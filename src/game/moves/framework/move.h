@@ -41,6 +41,8 @@ public:
     /// It also decides where its owner looks.
     bool IsTurning() const { return mOrientation.mIsUsed; }
     bool IsAborting() const { return mIsAborting; }
+    /// What its owner does otherwise rests meanwhile.
+    bool HoldsPose() const { return mAnimation.IsStill(); }
     virtual const char *GetName() const { return "<UNKNOWN MOVE>"; }
 
     /// It may begin by itself when this one is over. A second link to the same move does nothing.

@@ -83,6 +83,12 @@ void MoveAnimation::Release()
     mStartCondition = StartCondition::AtOnce;
 }
 
+bool MoveAnimation::IsStill() const
+{
+    const AnimationClip *clip = mState == RequestState::Waiting ? nullptr : FindAnimationClip(mClip);
+    return clip && clip->mKeys.GetCount() == 1;
+}
+
 u32 MoveAnimation::GetTags() const
 {
     const AnimationClip *clip = mState == RequestState::Waiting ? nullptr : FindAnimationClip(mClip);

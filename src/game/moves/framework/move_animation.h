@@ -34,6 +34,8 @@ public:
     void Release();
 
     bool IsLoop() const { return mLoops; }
+    /// It plays a clip that only says how long the move lasts: one key in all.
+    bool IsStill() const;
     f32 GetDuration() const; // seconds, 0 without data
     f32 GetProgress() const { return mProgress; }
     /// ClipTag
