@@ -190,8 +190,8 @@ TEST(Beats, DISABLED_Company)
             x += 1.1f;
         }
         game.Wait(0.3f);
-        north > -10 ? beats.LookFrom(At(0, north - 5.5f, 1.6f), At(0, north, 1), "company_near")
-                    : beats.LookFrom(At(14.6f, 12.3f, 18.8f), At(0, north, 1), "company_far");
+        north > -10 ? beats.LookFrom(At(0, north - 4.4f, 1.6f), At(0, north, 1), "company_near")
+                    : beats.LookFrom(At(0, north - 60, 3), At(0, north, 1), "company_far");
     }
 }
 
