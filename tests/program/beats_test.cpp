@@ -182,7 +182,8 @@ TEST(Beats, DISABLED_Company)
     for (const f32 north : {-7.5f, -46.0f})
     {
         EmptyTheFort(game);
-        beats.Put(At(0, north - 5, 0), At(0, north, 1));
+        const f32 side = north > -10 ? -5.0f : 5.0f; // they look at him
+        beats.Put(At(0, north + side, 0), At(0, north, 1));
         f32 x = -3.85f;
         for (const char *kind : kKinds)
         {
@@ -191,7 +192,7 @@ TEST(Beats, DISABLED_Company)
         }
         game.Wait(0.3f);
         north > -10 ? beats.LookFrom(At(0, north - 4.4f, 1.6f), At(0, north, 1), "company_near")
-                    : beats.LookFrom(At(0, north - 60, 3), At(0, north, 1), "company_far");
+                    : beats.LookFrom(At(0, north + 54, 26), At(0, north, 1), "company_far");
     }
 }
 
