@@ -102,8 +102,22 @@ void KeepCentreOutOfWorld(PhysicsBody &body, const Vector3 &from)
     }
 }
 
+/// However hard something was pushed, and far from its middle: a fast spin would become a fast flight at the next
+/// touch.
+static void LimitMotion(PhysicsBody &body)
+{
+    constexpr f32 kFastest = 5, kFastestSpin = 8; // in a step
+    const f32 speed = Length3(body.mLinearVelocity);
+    if (!(speed <= kFastest))
+    {
+        body.mLinearVelocity = std::isfinite(speed) ? kFastest / speed * body.mLinearVelocity : Vector3();
+    }
+    body.mAngularVelocity = Length3(body.mAngularVelocity) <= kFastestSpin ? body.mAngularVelocity : Vector3();
+}
+
 void IntegrateBody(PhysicsBody &body)
 {
+    LimitMotion(body);
     RideCarrier(body);
     body.mPreviousPosition = body.mPosition;
     body.mPreviousRotation = body.mRotation;

@@ -68,9 +68,15 @@ static void LeavePlace(PhysicsBody &body)
     WakeBodiesAround(body);
 }
 
+/// A body at no place would meet nobody, and never come back.
+static bool IsPlace(const Vector3 &v)
+{
+    return __builtin_isfinite(v.x) && __builtin_isfinite(v.y) && __builtin_isfinite(v.z);
+}
+
 void SetPhysicsBodyPosition(PhysicsBody &body, const Vector3 &origin)
 {
-    if (origin == body.GetShapeOrigin())
+    if (origin == body.GetShapeOrigin() || !IsPlace(origin))
     {
         return;
     }
@@ -85,7 +91,8 @@ void SetPhysicsBodyPosition(PhysicsBody &body, const Vector3 &origin)
 void SetBodyRotation(PhysicsBody &body, const AxisRows &rotation, TurnAbout pivot)
 {
     const auto isKept = [&](u32 axis) { return Vector3(rotation.mAxes[axis]) == Vector3(body.mRotation.mAxes[axis]); };
-    if (isKept(0) && isKept(1) && isKept(2))
+    const bool isRotation = IsPlace(rotation.mAxes[0]) && IsPlace(rotation.mAxes[1]) && IsPlace(rotation.mAxes[2]);
+    if ((isKept(0) && isKept(1) && isKept(2)) || !isRotation)
     {
         return;
     }

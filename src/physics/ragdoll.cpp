@@ -369,13 +369,6 @@ static void BrakeBody(PhysicsBody &body, f32 calm)
         constexpr f32 kRolling = 0.02f, kRollingPart = 0.1f; // radians per step, taken in each
         body.mAngularVelocity *= (1 - kRollingPart) * std::max(spin - kRolling, 0.0f) / spin;
     }
-
-    constexpr f32 kFastest = 5, kFastestSpin = 8; // in a step
-    if (const f32 speed = Length3(body.mLinearVelocity); speed > kFastest)
-    {
-        body.mLinearVelocity *= kFastest / speed;
-    }
-    body.mAngularVelocity = Length3(body.mAngularVelocity) > kFastestSpin ? Vector3() : body.mAngularVelocity;
 }
 
 void StepRagdolls()

@@ -64,6 +64,38 @@ TEST_F(Bodies, FrameTimeBecomesSteps)
     gFrameTimer = before;
 }
 
+/// A hit far from its middle makes a helmet spin, and the ground would shoot that away.
+TEST_F(Bodies, StayInReachHoweverTheyArePushed)
+{
+    constexpr f32 kNoNumber = __builtin_nanf(""), kFastest = 5; // metres in a step
+    struct Case
+    {
+        Vector3 mImpulse, mArm;
+    };
+    constexpr Case kCases[] = {
+        {{100, 0, 0}, {0, 60, 0}}, {{1e7f, 1e7f, 0}, {}}, {{3e38f, 3e38f, 0}, {0, 0, 1}}, {{kNoNumber, 0, 0}, {}}};
+    LoadFloor();
+    for (const Case &test : kCases)
+    {
+        SCOPED_TRACE(&test - kCases);
+        PhysicsComponent *body = AddBody(BodyKind::Free, {0, 0.12f, 0}, {0.15f, 0.1f, 0.15f});
+        body->SetPhysicsBodyInverseMass(1);
+        Step(2);
+        body->ApplyImpulseAtPoint(test.mImpulse, body->GetPhysicsBodyCentre() + test.mArm, false);
+        for (u32 step = 0; step < 60; ++step)
+        {
+            const Vector3 before = body->GetPhysicsBodyCentre();
+            Step(1);
+            ASSERT_LE(Length3(body->GetPhysicsBodyCentre() - before), kFastest + 0.1f) << step;
+        }
+        const Vector3 place = body->GetPhysicsBodyPosition();
+        body->SetPhysicsBodyPosition({kNoNumber, 0, 0});
+        body->SetPhysicsBodyOrientation(MatrixFromAxes({kNoNumber, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+        EXPECT_EQ(body->GetPhysicsBodyPosition(), place);
+        DestroyPhysicsBody(body);
+    }
+}
+
 TEST_F(Bodies, FallsAlikeInSlowMotionAndByItsOwnGravity)
 {
     for (const f32 dilation : {1.0f, 0.25f})

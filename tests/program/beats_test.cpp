@@ -7,9 +7,15 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/weapons/item.h"
+#include "render/core/view_drivers.h"
+#include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "world/flow/players.h"
+
+#include <cstdio>
+#include <map>
 
 namespace Kovra
 {
@@ -44,6 +50,33 @@ public:
         SetRate(10);
         EXPECT_TRUE(mGame.WaitUntil([time] { return 360 - GetHold().GetTimeLeft() >= time; }));
         SetRate(1);
+    }
+
+    /// A picture through a camera of its own.
+    void LookFrom(const Vector3 &eye, const Vector3 &target, const char *name)
+    {
+        ASSERT_TRUE(mGame.Run("Player.FlyCam 1"));
+        ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+        Look(mGame, name);
+        ASSERT_TRUE(mGame.Run("Player.FlyCam 0"));
+    }
+
+    /// A picture of who is farthest ahead of his kind, from before him.
+    void LookAt(const char *kind, f32 distance, const char *name)
+    {
+        const Actor *first = nullptr;
+        for (const Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && GetEnemyName(*actor) == kind &&
+                (!first || Length3(actor->GetPosition() - kFortWell) < Length3(first->GetPosition() - kFortWell)))
+            {
+                first = actor;
+            }
+        }
+        ASSERT_TRUE(first) << kind;
+        const Vector3 place = first->GetPosition(), ahead = Normalised(kFortWell - place);
+        std::printf("%s at %.0f %.0f\n", kind, double(place.x), double(place.z));
+        LookFrom(place + ahead * distance + kWorldUp * 1.7f, place + kWorldUp * 1.1f, name);
     }
 
     static void SetRate(f32 rate)
@@ -103,10 +136,11 @@ TEST(Beats, DISABLED_Looks)
     beats.Complete(CarryOilObjective);
     game.Wait(1.5f);
     Look(game, "beat_05_lamp");
-    beats.GoTo(40);
+    beats.GoTo(32);
     game.Wait(3);
     beats.Put(At(0, -12, 0), At(0, -30, 1));
     Look(game, "beat_06_road");
+    beats.LookAt("Drudge", 7, "beat_06_drudges");
     beats.Put(At(14.6f, 14.2f, 17), At(0, -60, 0));
     Look(game, "beat_07_tower");
     EmptyTheFort(game);
@@ -125,6 +159,7 @@ TEST(Beats, DISABLED_Looks)
     game.Wait(40);
     beats.Put(At(0, -12.5f, 0), At(0, -30, 1));
     Look(game, "beat_10_captain");
+    beats.LookAt("Captain", 6, "beat_10_captain_near");
     beats.Put(At(14.6f, 14.2f, 17), At(-2, -80, -2));
     beats.GoTo(359.5f);
     game.Wait(7);
@@ -134,5 +169,110 @@ TEST(Beats, DISABLED_Looks)
     game.Wait(6);
     Look(game, "beat_13_end");
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Beats, DISABLED_Company)
+{
+    constexpr const char *kKinds[] = {
+        "Drudge", "Climber", "Rifleman", "Captain", "Marksman", "Fuse", "Drudge", "Rifleman"};
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    for (const f32 north : {-7.5f, -46.0f})
+    {
+        EmptyTheFort(game);
+        const f32 side = north > -10 ? -5.0f : 5.0f; // they look at him
+        beats.Put(At(0, north + side, 0), At(0, north, 1));
+        f32 x = -3.85f;
+        for (const char *kind : kKinds)
+        {
+            AddEnemy(kind, At(x, north, 0));
+            x += 1.1f;
+        }
+        game.Wait(0.3f);
+        north > -10 ? beats.LookFrom(At(0, north - 4.4f, 1.6f), At(0, north, 1), "company_near")
+                    : beats.LookFrom(At(0, north + 54, 26), At(0, north, 1), "company_far");
+    }
+}
+
+/// Does nothing, and tells what is done to him.
+static void StandStill(Beats &beats, f32 seconds)
+{
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    std::map<EntityId, u32> rounds;
+    f32 health = 100;
+    for (f32 time = 0; time < seconds && health > 0; time += 0.1f)
+    {
+        beats.mGame.Wait(0.1f, 0.05f);
+        const Actor &me = *FindActor(FindLocalCharacter());
+        for (const Actor *actor : GetActors())
+        {
+            const Item *weapon = actor->GetCurrentWeapon();
+            const f32 distance = Length3(actor->GetPosition() - me.GetPosition());
+            const u32 count = weapon ? weapon->GetUnits() : 0;
+            if (actor->mPlayer == kNoEntity && count < std::exchange(rounds[actor->GetId()], count))
+            {
+                std::printf("%5.1f s %s fires, %.0f m away at %.0f %.0f\n",
+                            double(time),
+                            GetEnemyName(*actor).c_str(),
+                            double(distance),
+                            double(actor->GetPosition().x),
+                            double(actor->GetPosition().z));
+            }
+        }
+        if (me.GetHealth() < health - 1)
+        {
+            std::printf("%5.1f s HURT %.0f -> %.0f, near:", double(time), double(health), double(me.GetHealth()));
+            for (const Actor *actor : GetActors())
+            {
+                const f32 distance = Length3(actor->GetPosition() - me.GetPosition());
+                if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && distance < 25)
+                {
+                    std::printf(" %s %.0f m", GetEnemyName(*actor).c_str(), double(distance));
+                }
+            }
+            std::printf("\n");
+        }
+        health = me.GetHealth();
+    }
+    std::printf("health %.0f at the end\n", double(health));
+}
+
+TEST(Still, DISABLED_AtFirst)
+{
+    Beats beats;
+    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    beats.Put(At(-9, -2, 0), kFortWell);
+    StandStill(beats, 150);
+}
+
+TEST(Still, DISABLED_AfterTheYard)
+{
+    Beats beats;
+    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    beats.mGame.Wait(0.1f);
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && GetEnemyName(*actor) == "Drudge")
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+    }
+    beats.Put(At(-9, -2, 0), kFortWell);
+    StandStill(beats, 150);
+}
+
+TEST(Still, DISABLED_InTheAttack)
+{
+    Beats beats;
+    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    EmptyTheFort(beats.mGame);
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        beats.Complete(objective);
+    }
+    beats.Put(At(-9, -2, 0), kFortWell);
+    StandStill(beats, 150);
 }
 }

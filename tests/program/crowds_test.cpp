@@ -31,6 +31,16 @@ namespace
 constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
 constexpr f32 kFrame = 1.0f / 15;
 
+/// How much happens, in frames from one time to the next.
+struct Pace
+{
+    f32 mFrame = kFrame;
+    i32 mOrders = 1; // in each frame
+    i32 mHit = 10, mRemoved = 15, mNodeRemoved = 150;
+};
+/// A frame costs much, so each is as long as physics makes up for in full, and a lot happens in it.
+constexpr Pace kDense = {0.1f, 3, 4, 5, 40};
+
 template <class T>
 const T &AnyOf(const std::vector<T> &all)
 {
@@ -139,26 +149,29 @@ protected:
     }
 
     /// There are always 64 of them.
-    void Fight(f32 seconds)
+    void Fight(f32 seconds, const Pace &pace = {})
     {
         constexpr u32 kMost = 64;
-        for (i32 frame = 0; f32(frame) * kFrame < seconds; ++frame)
+        for (i32 frame = 0; f32(frame) * pace.mFrame < seconds; ++frame)
         {
             std::erase_if(mCrowd, [](EntityId id) { return !FindActor(id) || FindActor(id)->GetHealth() <= 0; });
             for (u32 i = 0; i < 8 && mCrowd.size() < kMost; ++i)
             {
                 AddSomebody();
             }
-            Disturb(AnyOf(mCrowd));
-            if (frame % 10 == 9)
+            for (i32 i = 0; i < pace.mOrders; ++i)
+            {
+                Disturb(AnyOf(mCrowd));
+            }
+            if (frame % pace.mHit == pace.mHit - 1)
             {
                 SendDamageEvent(MakeDamageEvent(HashName("Base"), AnyOf(mCrowd), 1000));
             }
-            if (frame % 15 == 14)
+            if (frame % pace.mRemoved == pace.mRemoved - 1)
             {
                 DestroyEntityAndNotify(*FindActor(AnyOf(mCrowd)));
             }
-            if (frame % 150 == 149) // the ground is pulled from under somebody
+            if (frame % pace.mNodeRemoved == pace.mNodeRemoved - 1) // the ground is pulled from under somebody
             {
                 const Node *node = nullptr;
                 for (const Node *each : GetNodes())
@@ -168,18 +181,18 @@ protected:
                 }
                 node ? DestroyEntityAndNotify(*const_cast<Node *>(node)) : void();
             }
-            mGame.Frame(kFrame);
+            mGame.Frame(pace.mFrame);
         }
     }
 
     void TestCrowd(f32 seconds)
     {
         SeedRandom(7);
-        Fight(seconds);
+        Fight(seconds, kDense);
         Things busy = Count();
         for (u32 i = 0; i < 20 && busy.mClaims == 0; ++i) // nobody has one all the time
         {
-            Fight(0.5f);
+            Fight(0.5f, kDense);
             busy = Count();
         }
         EXPECT_TRUE(busy.mTasks > 200 && busy.mClaims > 0 && busy.mNodes > mBefore.mNodes) << busy;
@@ -188,7 +201,7 @@ protected:
         const Things left = Count();
         EXPECT_EQ(left, mBefore);
         // The next crowd is in the middle of it when the level ends.
-        Fight(3);
+        Fight(3, kDense);
         ReturnToFrontEnd();
         ASSERT_TRUE(mGame.Frame() && mGame.ReachFrontEnd());
         EXPECT_EQ(Count(), Things());
@@ -225,7 +238,7 @@ public:
 
 TEST_F(CrowdsInTheFort, LeaveNothing)
 {
-    TestCrowd(60);
+    TestCrowd(25);
 }
 
 /// Whatever they were at when it was saved.

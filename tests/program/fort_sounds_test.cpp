@@ -9,11 +9,16 @@
 #include "audio/space/phonons.h"
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
 #include "tests/support/wave_writer.h"
+
+#include <cstring>
 
 namespace Kovra
 {
@@ -180,6 +185,63 @@ TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
     EXPECT_EQ(GetLevel(player.Hear(4)), kSilence);
     player.Stand(GetEye("cellar"), Heading::East, 1);
     EXPECT_GT(GetLevel(player.Hear(4)), -55);
+}
+
+/// Decibels of the loudest half second of what is to come, without what a small loudspeaker can't play.
+static f64 HearLoudest(Hearer &player, f32 seconds)
+{
+    constexpr f32 kBass = 0.025f; // of a pass below 200 Hz
+    Samples sound = PickChannel(player.Hear(seconds), 0, 2);
+    f32 bass = 0;
+    for (f32 &sample : sound)
+    {
+        bass += kBass * (sample - bass);
+        sample -= bass;
+    }
+    constexpr size_t kWindow = kAudioRate / 2;
+    f64 most = kSilence;
+    for (size_t first = 0; first + kWindow <= sound.size(); first += kWindow / 4)
+    {
+        most = std::max(most, EnergyToDecibels(MeasureEnergy(sound, first, first + kWindow) / f64(kWindow)));
+    }
+    return most;
+}
+
+TEST(HeardInTheGame, WhatAnnouncesAnAttackIsHeardOverWindAndSteps)
+{
+    constexpr struct
+    {
+        EntityId mController;
+        const char *mName;
+    } kHeralds[] = {{2780, "howl"}, {2781, "knocking"}, {2782, "stones"}, {2783, "bell"}, {2749, "horn"}};
+    Hearer player;
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
+    EmptyTheFort(player);
+    const char *const views[] = {"courtyard", "tower", "hall"};
+    f64 others[std::size(views)];
+    for (u32 i = 0; i < std::size(views); ++i)
+    {
+        player.Stand(GetEye(views[i]));
+        const Vector3 beside = GetEye(views[i]) + GetDirection(Heading::North) * 2;
+        PlaySound({.mEvent = FindSoundEvent(HashName("People.run")), .mPosition = &beside});
+        others[i] = HearLoudest(player, 3);
+    }
+    Silence(kAmbientCategoryName);
+    Silence(kSceneryCategory);
+    for (u32 i = 0; i < std::size(views); ++i)
+    {
+        player.Stand(GetEye(views[i]));
+        for (const auto &herald : kHeralds)
+        {
+            BaseEntity &controller = *FindEntity(herald.mController);
+            SendEntityMessage(controller, CreateEntityMessage(MessageId::Trigger), herald.mController);
+            const f64 loudness = HearLoudest(player, 4);
+            SendEntityMessage(controller, CreateEntityMessage(MessageId::Deactivate), herald.mController);
+            player.Hear(1);
+            const f64 margin = std::strcmp(views[i], "tower") == 0 ? -3 : 3; // a tone is heard through as loud a wind
+            EXPECT_GT(loudness, others[i] + margin) << herald.mName << " from " << views[i];
+        }
+    }
 }
 
 TEST(HeardInTheGame, WallsDullAFireAndRoomsAnswerAKnock)

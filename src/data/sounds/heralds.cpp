@@ -18,13 +18,14 @@ struct HeraldRow
     const char *mEvent;
     Vector3 mPlace;
     f32 mFullUpTo, mRange; // metres
+    f32 mVolume;           // all are about as loud in the yard as somebody who screams there
     f32 mRoughness;        // of its pitch, from take to take
 };
-constexpr HeraldRow kHeralds[] = {{kHowlPhonon, "Fort.Howl", At(2, -98, -6), 60, 220, 0.07f},
-                                  {kKnockPhonon, "Fort.Knock", At(6.5f, 10.4f, -2), 16, 70, 0.05f},
-                                  {kStonesPhonon, "Fort.Stones", At(-2, 21, 3), 18, 90, 0.1f},
-                                  {kBellPhonon, "Fort.Bell", At(0, -95, -4), 70, 260, 0},
-                                  {kHornPhonon, "Fort.Horn", At(-2, -120, -8), 110, 400, 0}};
+constexpr HeraldRow kHeralds[] = {{kHowlPhonon, "Fort.Howl", At(2, -98, -6), 110, 300, 1.5f, 0.07f},
+                                  {kKnockPhonon, "Fort.Knock", At(6.5f, 10.4f, -2), 35, 110, 2.5f, 0.05f},
+                                  {kStonesPhonon, "Fort.Stones", At(-2, 21, 3), 35, 120, 2.5f, 0.1f},
+                                  {kBellPhonon, "Fort.Bell", At(0, -95, -4), 110, 300, 1.4f, 0},
+                                  {kHornPhonon, "Fort.Horn", At(-2, -120, -8), 110, 400, 1, 0}};
 }
 
 /// A pack, far away.
@@ -154,6 +155,7 @@ void WriteHeralds(Stream &file, std::vector<PhononData> &phonons)
     {
         const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
         const SoundEventSettings settings = {.mFlags = kSoundReverb | kSoundEnvironment,
+                                             .mVolume = {row.mVolume, row.mVolume},
                                              .mPitch = {1 - row.mRoughness, 1 + row.mRoughness}};
         WriteComputedSound(file, {row.mEvent, kHeraldCategory, {}, settings, &falloff}, MakeTakes(row.mPhonon));
         phonons.push_back({.mGuid = row.mPhonon,
