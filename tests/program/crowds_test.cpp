@@ -21,6 +21,7 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
+#include "world/flow/flow_hooks.h"
 
 #include <vector>
 
@@ -244,6 +245,7 @@ TEST_F(CrowdsInTheFort, LeaveNothing)
 /// Whatever they were at when it was saved.
 TEST_F(CrowdsInTheFort, LeaveNothingAfterCheckpoints)
 {
+    gFlowHooks.mIsPlayerBusy = nullptr; // otherwise nothing is saved as long as enemies stand beside him
     SeedRandom(9);
     for (u32 round = 0; round < 3; ++round)
     {
