@@ -1,5 +1,6 @@
 #include "core/maths/random.h"
 #include "render/core/view.h"
+#include "tests/program/look.h"
 #include "tests/program/soldier.h"
 
 namespace Kovra
@@ -243,53 +244,54 @@ TEST(Soldier, VaultsALowWall)
 TEST(Soldier, IsSeenOverHisShoulder)
 {
     Soldier soldier(30, true);
-    soldier.mGame.TakePicture("soldier_stands");
+    ShowWorldPasses(false); // but for the pictures
+    Look(soldier.mGame, "soldier_stands");
     FeedMouseButton(1, true);
     soldier.Frames(15);
-    soldier.mGame.TakePicture("soldier_aims_right");
+    Look(soldier.mGame, "soldier_aims_right");
     soldier.Tap('V');
     soldier.Frames(15);
-    soldier.mGame.TakePicture("soldier_aims_left");
+    Look(soldier.mGame, "soldier_aims_left");
     soldier.Tap('V');
     FeedMouseButton(1, false);
     soldier.Tap('C');
     soldier.Frames(20);
-    soldier.mGame.TakePicture("soldier_crouches");
+    Look(soldier.mGame, "soldier_crouches");
     soldier.Tap('C');
     soldier.Hold({'W', kKeyLeftShift}, 8);
-    soldier.mGame.TakePicture("soldier_sprints");
+    Look(soldier.mGame, "soldier_sprints");
     soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
     soldier.Tap(kKeySpace);
     soldier.Frames(8);
-    soldier.mGame.TakePicture("soldier_vaults");
+    Look(soldier.mGame, "soldier_vaults");
     soldier.Frames(30);
     soldier.Put({0.8f, 0, 4.2f}, {0, 0, 1});
     soldier.Tap(kKeySpace);
     soldier.Frames(10);
-    soldier.mGame.TakePicture("soldier_mantles");
+    Look(soldier.mGame, "soldier_mantles");
     soldier.Frames(30);
     soldier.Put({-2.4f, 0, 8.3f}, {1, 0, 0});
     soldier.Hold({'W'}, 3);
-    soldier.mGame.TakePicture("soldier_drops");
+    Look(soldier.mGame, "soldier_drops");
     soldier.Hold({}, 5);
     // With the wall in his back the camera comes near.
     soldier.Put({-8, 0, -13}, {0, 0, 1});
-    soldier.mGame.TakePicture("soldier_at_the_wall");
+    Look(soldier.mGame, "soldier_at_the_wall");
     soldier.Tap('X');
     soldier.Frames(40);
-    soldier.mGame.TakePicture("soldier_lies_at_the_wall");
+    Look(soldier.mGame, "soldier_lies_at_the_wall");
     soldier.Put({0, 0, -9}, {0, 0, 1});
     soldier.Frames(20);
-    soldier.mGame.TakePicture("soldier_lies");
+    Look(soldier.mGame, "soldier_lies");
     FeedMouseButton(1, true);
     soldier.Frames(15);
-    soldier.mGame.TakePicture("soldier_lies_and_aims");
+    Look(soldier.mGame, "soldier_lies_and_aims");
     FeedMouseButton(1, false);
     soldier.Frames(15);
     soldier.Put({-8, 0, -13}, {0, 0, 1});
     EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
     soldier.mGame.Wait(1.5f, 1.0f / 30);
-    soldier.mGame.TakePicture("soldier_died");
+    Look(soldier.mGame, "soldier_died");
 }
 }
 }
