@@ -365,7 +365,7 @@ TEST(FlowGraphBuilding, NewNodesTakeNoStoredId)
     FlowGraph graph;
     const u32 first = graph.AddNode(kRelay)->GetId();
     std::vector<u8> bytes = ToBytes(Graph({{"RelayNode", first + 40, {1}}, {"RelayNode", first + 5, {1}}}, 1));
-    bytes.resize(bytes.size() - 5); // no labels, no variables
+    bytes.erase(bytes.end() - 5, bytes.end()); // no labels, no variables
     const std::vector<u8> labels = ToBytes(
         [&](Stream &stream)
         {
