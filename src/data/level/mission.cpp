@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
+#include "data/level/cart.h"
 #include "data/level/column.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
@@ -283,6 +284,7 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkToComplete(links, EventTriggered, CarryOilObjective));
     WriteGrit(file, links);
     WriteLamp(file);
+    WriteCart(file, links);
     WriteColumn(file);
 }
 }

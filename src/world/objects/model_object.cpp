@@ -457,7 +457,8 @@ void ModelObject::Update()
     {
         mHasBounds = true;
         NoteStillObjectsMoved();
-        RecomputeOuterBounds();
+        CompoundObject *compound = FindOuterCompound(mOuter);
+        compound ? compound->OnMemberMoved(*this) : RecomputeOuterBounds();
     }
 }
 
