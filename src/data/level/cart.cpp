@@ -7,6 +7,7 @@
 #include "data/level/glows.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
+#include "data/level/mission.h"
 #include "data/level/objectives.h"
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
@@ -32,12 +33,12 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kCartId = 2795, kSpanId = 2796;
+constexpr EntityId kSpanId = 2796;
 constexpr char kCart[] = "Cart", kSpan[] = "Span";
 constexpr char kCartPowder[] = "CartPowder", kSpanPowder[] = "SpanPowder";
 constexpr char kRolls[] = "cart_rolls", kStands[] = "cart_stands";
 constexpr NameHash kAtGate = HashName("at_gate"); // between whole and broken
-constexpr u16 kArrived = 20, kBroke = 21;         // events of both
+constexpr u16 kArrived = 300, kBroke = 301; // events, above those of their health
 
 constexpr f32 kSouth = -97, kNorth = -18.4f; // where it comes from, and where it stops
 constexpr f32 kSpeed = 1;                    // metres a second
@@ -69,7 +70,7 @@ static void AddWheel(WorldMesh &mesh, const Vector3 &hub)
                 getRim(part + 1, kWheel - 0.04f),
                 0.08f,
                 0.08f,
-                GetSurface(part % 3 ? Stuff::Timber : Stuff::Iron));
+                GetSurface(Stuff::Timber));
         if (part % 2 == 0)
         {
             AddBeam(mesh, hub, getRim(part, kWheel - 0.05f), 0.05f, 0.05f, GetSurface(Stuff::Timber));
@@ -264,7 +265,7 @@ static void WriteCartTemplate(Stream &file, const std::vector<std::string> &piec
     light.mRadius = 7;
     light.mFalloffPower = 1.5f;
     CoronaTemplate glow;
-    FillCorona(glow, kColour * 1.5f, 1.6f);
+    FillCorona(glow, kColour * 2, 2.4f); // to be seen from the tower
     SoundTemplate creak;
     creak.mEvent = HashName(kCartSound);
     EffectObjectTemplate fuse;
@@ -402,6 +403,7 @@ static void WriteSpan(Stream &file, LinkSets &links)
 
     EventLinkSet fallen;
     AddCutRoad(fallen);
+    AddFallenBridge(fallen);
     const EventLinkRef link = links.Add(kBroke, std::move(fallen));
     ContainerEntity entity(kSpanId);
     entity.SetContent(HashName("Span.Object"), {1, {kWhole}});
@@ -423,6 +425,7 @@ void WriteCart(Stream &file, LinkSets &links)
     EventLinkSet arrived, broke;
     arrived.AddLink(MessageId::FailObjective, StopCartObjective);
     broke.AddLink(MessageId::CompleteObjective, StopCartObjective);
+    broke.AddLink(MessageId::Destroy, kCartEscortId);
     const EventLinkRef events[] = {links.Add(kArrived, std::move(arrived)), links.Add(kBroke, std::move(broke))};
     ContainerEntity cart(kCartId);
     cart.SetContent(HashName("Cart.Object"), {1, {kStateOff}});
@@ -431,6 +434,7 @@ void WriteCart(Stream &file, LinkSets &links)
     {
         WriteEntityChunk(cart, 0, file);
     }
+    WriteEntityChunk(ContainerEntity(kCartEscortId), 0, file);
     WriteObjective(file, {StopCartObjective, "StopCart", 0, {{FindWay(kSouth), {}, kCartId}}}, {});
     WriteSpan(file, links);
 }

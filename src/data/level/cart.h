@@ -10,6 +10,10 @@ class Stream;
 class WorldMesh;
 struct EventLinkSet;
 
+inline constexpr EntityId kCartId = 2795;
+/// Who walks with it does so as long as this entity is there.
+inline constexpr EntityId kCartEscortId = 2797;
+
 /// The powder cart of the last attack, and the part of the bridge that falls with it.
 void WriteCart(Stream &file, LinkSets &links);
 void AddCartBlasts(DataSet &data);

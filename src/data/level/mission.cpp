@@ -10,6 +10,7 @@
 #include "data/level/objectives.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
@@ -31,7 +32,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kGateId = 2540, kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
-constexpr EntityId kGritId = 2545, kGritLookId = 2546;
+constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547;
 constexpr EntityId kFirstLossId = 2550; // three for each time
 constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
 constexpr f32 kHoldTime = 360;          // seconds
@@ -132,8 +133,28 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     EventLinkSet set;
     AddArrival(set);
     AddEndOfAssault(set);
-    set.AddLink(MessageId::EndGame, ToGameSystem, kLastLook);
+    set.AddLink(MessageId::Trigger, kEndingId, kLastLook);
     return links.Add(Objective::EventCompleted, std::move(set));
+}
+
+/// With the last words that fit.
+static void WriteEnding(Stream &file, LinkSets &links)
+{
+    SplitterBlock ending(kEndingId);
+    for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
+    {
+        EventLinkSet set;
+        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)});
+        ending.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    }
+    ending.mOutputs[1].mFlags = 0;
+    WriteEntityChunk(ending, 0, file);
+}
+
+void AddFallenBridge(EventLinkSet &links)
+{
+    links.AddLink(MessageId::DisableOutput, kEndingId, WordPayload{0});
+    links.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
 }
 
 static void WriteGate(Stream &file, const EventLinkRef &link)
@@ -284,6 +305,7 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkToComplete(links, EventTriggered, CarryOilObjective));
     WriteGrit(file, links);
     WriteLamp(file);
+    WriteEnding(file, links);
     WriteCart(file, links);
     WriteColumn(file);
 }
