@@ -7,6 +7,7 @@
 #include "entity/classes/objectives/objective.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "game/spawners/spawn_controller.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
@@ -95,12 +96,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     u32 most = 0; // at the same time
     const auto isOver = [&most]
     {
-        u32 count = 0;
-        for (const Actor *actor : GetActors())
-        {
-            count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
-        }
-        most = std::max(most, count);
+        most = std::max(most, CountLivingEnemies());
         return GetHold().mContent.mState == ObjectiveState::Completed;
     };
     EXPECT_TRUE(game.WaitUntil(isOver));
