@@ -101,8 +101,9 @@ TEST(Assault, GoesOutAndIsLitAgain)
     };
     EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_LE(most, 12u + 3u) << "and whom the captain calls";
-    game.Wait(3);
+    game.Wait(0.5f);
     EXPECT_FALSE(FindAttacker());
+    FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     game.PressKey(kKeyReturn);
     EXPECT_TRUE(game.See(Names::kMainMenuPage));

@@ -159,11 +159,23 @@ void Fighter::Note(const std::string &what)
 void Fighter::NoteHit(const ActorClient &victim, const DamageRecord &record)
 {
     sShowHit(victim, record);
-    if (victim.GetId() != FindLocalCharacter() || record.mAmount <= 0)
+    Fighter &self = *sFighter;
+    if (record.mAmount <= 0)
     {
         return;
     }
-    Fighter &self = *sFighter;
+    if (victim.GetId() != FindLocalCharacter())
+    {
+        const Actor *struck = record.mInstigator == FindLocalCharacter() ? FindActor(victim.GetId()) : nullptr;
+        if (struck)
+        {
+            self.Note("hits " + GetEnemyName(*struck) +
+                      Print(" for %.0f, %.0f m away",
+                            double(record.mAmount),
+                            double(Length3(struck->GetPosition() - self.GetPlace()))));
+        }
+        return;
+    }
     const Actor *attacker = FindActor(record.mInstigator);
     const std::string name = attacker ? GetEnemyName(*attacker) : "something";
     self.mHurtBy[name] += record.mAmount;
