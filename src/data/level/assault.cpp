@@ -175,7 +175,10 @@ void AddCutRoad(EventLinkSet &links)
     {
         for (const Wave &wave : attack.mWaves)
         {
-            wave.mPlaces.mData == kRoad ? void(links.AddLink(MessageId::Deactivate, id)) : void();
+            if (wave.mPlaces.mData == kRoad)
+            {
+                links.AddLink(MessageId::Deactivate, id);
+            }
             ++id;
         }
     }
@@ -185,14 +188,14 @@ void AddEndOfAssault(EventLinkSet &links)
 {
     EntityId id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
-    links.AddLink(MessageId::KillSpawned, kCellarAmbush, 2);
+    links.AddLink(MessageId::KillSpawned, kCellarAmbush);
     for (const Attack &attack : MakeAttacks())
     {
         links.AddLink(MessageId::SkipObjective, objective++);
         for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
         {
             links.AddLink(MessageId::Deactivate, id);
-            links.AddLink(MessageId::KillSpawned, id++, 2);
+            links.AddLink(MessageId::KillSpawned, id++);
         }
     }
 }

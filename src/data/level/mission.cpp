@@ -5,6 +5,7 @@
 #include "data/level/assault.h"
 #include "data/level/cart.h"
 #include "data/level/column.h"
+#include "data/level/enemies.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
@@ -133,6 +134,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     EventLinkSet set;
     AddArrival(set);
     AddEndOfAssault(set);
+    AddEndOfGarrison(set);
     set.AddLink(MessageId::Trigger, kEndingId, kLastLook);
     return links.Add(Objective::EventCompleted, std::move(set));
 }

@@ -457,8 +457,10 @@ void ModelObject::Update()
     {
         mHasBounds = true;
         NoteStillObjectsMoved();
-        CompoundObject *compound = FindOuterCompound(mOuter);
-        compound ? compound->OnMemberMoved(*this) : RecomputeOuterBounds();
+        if (CompoundObject *compound = FindOuterCompound(mOuter))
+        {
+            compound->OnMemberMoved(*this);
+        }
     }
 }
 
