@@ -38,7 +38,7 @@ constexpr char kCart[] = "Cart", kSpan[] = "Span";
 constexpr char kCartPowder[] = "CartPowder", kSpanPowder[] = "SpanPowder";
 constexpr char kRolls[] = "cart_rolls", kStands[] = "cart_stands";
 constexpr NameHash kAtGate = HashName("at_gate"); // between whole and broken
-constexpr u16 kArrived = 300, kBroke = 301; // events, above those of their health
+constexpr u16 kArrived = 300, kBroke = 301;       // events, above those of their health
 
 constexpr f32 kSouth = -97, kNorth = -18.4f; // where it comes from, and where it stops
 constexpr f32 kSpeed = 1;                    // metres a second
