@@ -130,23 +130,23 @@ static EventLinkRef LinkToHold(LinkSets &links)
 /// The relief column has found its way.
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
-    constexpr f32 kLastLook = 12; // seconds
     EventLinkSet set;
     AddArrival(set);
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
-    set.AddLink(MessageId::Trigger, kEndingId, kLastLook);
+    set.AddLink(MessageId::Trigger, kEndingId);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
 
 /// With the last words that fit.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
+    constexpr f32 kLastLook = 12; // seconds
     SplitterBlock ending(kEndingId);
     for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
     {
         EventLinkSet set;
-        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)});
+        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)}, kLastLook);
         ending.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
     }
     ending.mOutputs[1].mFlags = 0;
