@@ -10,6 +10,7 @@
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "render/core/view_drivers.h"
+#include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
@@ -156,27 +157,56 @@ TEST(Cart, DISABLED_Looks)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST(Cart, DISABLED_Seam)
+/// The last attack as it is, from its beginning.
+TEST(Cart, DISABLED_LastAttack)
 {
-    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    GameDriver game({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    Actor &player = *FindActor(FindLocalCharacter());
     game.Wait(0.5f);
     EmptyTheFort(game);
-    for (const f32 x : {-0.6f, 0.0f, 0.7f, -0.85f})
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
     {
-        gLogicHooks.mPlaceObject(FindLocalCharacter(), At(x, -37, 0), {});
+        SendEntityMessage(player, CreateEntityMessage(MessageId::CompleteObjective), objective);
         game.Wait(0.3f);
-        for (u32 step = 0; step < 16; ++step)
-        {
-            const Vector3 place = FindLocalPlayerActor()->GetPosition();
-            std::printf("%.2f %.2f %.3f\n", double(place.x), double(place.z), double(-place.y));
-            FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
-                Normalised(Vector3{0, 0, -9} - Vector3{place.x, 0, place.z}));
-            FeedKey('W', true);
-            game.Wait(0.25f);
-        }
-        FeedKey('W', false);
-        std::printf("\n");
     }
+    player.SetActorOptionByte(true);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(14.6f, 14.2f, 17), {});
+    const Objective &hold = *GetObjectives().FindClassInstance(HoldLampObjective);
+    const auto setRate = [&](f32 rate) {
+        SendEntityMessage(
+            player, CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
+    };
+    setRate(40);
+    EXPECT_TRUE(game.WaitUntil([&] { return hold.GetTimeLeft() < 112; }));
+    setRate(1);
+    EmptyTheFort(game);
+    for (u32 step = 0; step < 19; ++step)
+    {
+        game.Wait(5, 0.05f);
+        const Vector3 cart = FindContainer(kCart)->GetPlace();
+        std::printf("%.0f s: cart %.1f %.1f task %u span %u |",
+                    double(360 - hold.GetTimeLeft()),
+                    double(cart.x),
+                    double(cart.z),
+                    u32(GetTask()),
+                    u32(IsSpanDown()));
+        for (const Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+            {
+                const Vector3 place = actor->GetPosition();
+                std::printf(" %s %.0f %.0f", GetEnemyName(*actor).c_str(), double(place.x), double(place.z));
+            }
+        }
+        std::printf("\n");
+        std::fflush(stdout);
+        if (step == 2 || step == 5 || step == 8 || step == 12)
+        {
+            LookFrom(game, cart + At(3, 7, 2.6f), cart, ("attack_near_" + std::to_string(step)).c_str());
+            LookFrom(game, At(15, 13.3f, 18.9f), cart, ("attack_tower_" + std::to_string(step)).c_str());
+        }
+    }
+    EXPECT_EQ(game.TakeOutput(), "");
 }
 }
