@@ -6,6 +6,7 @@
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
 #include "data/name_for_hash.h"
+#include "data/sounds/game_sounds.h"
 #include "data/sounds/surfaces.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
@@ -16,6 +17,7 @@
 #include "world/objects/object_templates.h"
 
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <string>
 #include <vector>
@@ -178,7 +180,7 @@ void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string 
 
 /// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
 template <class Template>
-static void AddPowderMember(Stream &file, CompoundTemplate &compound, Template &member, const std::string &name)
+static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const std::string &name)
 {
     member.mId = HashName(name.c_str());
     member.mFlags |= Template::StartsHidden;
@@ -192,6 +194,13 @@ static void AddPowderMember(Stream &file, CompoundTemplate &compound, Template &
     compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
+static void AddCrash(Stream &file, CompoundTemplate &compound, const BreakableModel &model)
+{
+    SoundTemplate crash;
+    crash.mEvent = HashName(std::strcmp(model.mPieceKind, "Glass") == 0 ? kGlassBreaksSound : kWoodBreaksSound);
+    AddHiddenMember(file, compound, crash, model.mName + ".Crash");
+}
+
 void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder)
 {
     const std::string name = powder.mBlast;
@@ -199,13 +208,13 @@ void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder)
     blast.mBlueprintName = HashName(powder.mBlast);
     blast.mFlags = MessagePulseTemplate::HitsOthers | MessagePulseTemplate::HitsOwner;
     blast.mFirstDelay = 0.05f;
-    AddPowderMember(file, compound, blast, name + ".Blast");
+    AddHiddenMember(file, compound, blast, name + ".Blast");
     EffectObjectTemplate fire;
     fire.mEffect = HashName(powder.mEffect);
-    AddPowderMember(file, compound, fire, name + ".Fire");
+    AddHiddenMember(file, compound, fire, name + ".Fire");
     SoundTemplate bang;
     bang.mEvent = HashName(powder.mSound);
-    AddPowderMember(file, compound, bang, name + ".Bang");
+    AddHiddenMember(file, compound, bang, name + ".Bang");
 }
 
 static void WriteBreakable(Stream &file, const BreakableModel &model)
@@ -229,6 +238,10 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
     if (model.mHoldsPowder)
     {
         AddPowder(file, compound, {kPowder, Names::kExplosionEffect, "Blast.Small"});
+    }
+    else
+    {
+        AddCrash(file, compound, model);
     }
     WriteObjectTemplate(compound, file);
 }
