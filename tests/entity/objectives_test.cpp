@@ -192,6 +192,26 @@ TEST_F(Objectives, AreListedAndPointTheWay)
     EXPECT_EQ(GetObjectiveList().mCount, 2u) << "it comes back";
 }
 
+TEST_F(Objectives, CutDataChangeNothing)
+{
+    const Objective &objective = Make(100);
+    const ObjectiveMarker &marker = MakeMarker(200, {1, 2, 3}, 4);
+    RunFrames(1, 0.1f);
+    UpdateEntitySync(true);
+    for (const EntityId id : {objective.GetId(), marker.GetId()})
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, 14, objective.GetClassId());
+        ASSERT_TRUE(message && FindClientObject(id));
+        __builtin_memset(message->mPayload, 0, message->mPayloadSize);
+        FindClientObject(id)->HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    }
+    EXPECT_EQ(GetObjectiveClients().FindClassInstance(100)->GetContent().mNumber, 100u);
+    const ObjectiveMarkerClient &shown = *GetObjectiveMarkerClients().FindClassInstance(200);
+    EXPECT_EQ(shown.GetPosition(), marker.mPosition);
+    EXPECT_TRUE(shown.mHasVolume && shown.mVolume.ContainsPoint(marker.mPosition));
+}
+
 TEST_F(Objectives, ReadDamagedData)
 {
     Objective &objective = Make(100);

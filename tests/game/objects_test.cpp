@@ -7,6 +7,7 @@
 #include "entity/core/entity_sync.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/framework/move_manager.h"
+#include "game/objects/object_states.h"
 #include "game/objects/anim_preview.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
@@ -502,6 +503,34 @@ TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
     }
     Send(box->GetId(), MessageId::LoadAnimationSet, AnimationSetPayload{{}, kSmall});
     EXPECT_TRUE(client.GetAnimationEntries()->IsPlaying(7));
+}
+
+TEST_F(Objects, ClipsStopAndGoOnAsTheirStateSays)
+{
+    LoadBoxModel("Box");
+    PhysicalObjectClient client(4711);
+    ObjectStatePayload state{.mModel = HashName("Box"), .mAnimation = StoreRisingClip("rise", 10)};
+    const auto play = [&](u32 flags)
+    {
+        state.mAnimationFlags = AnimationNode::Loop | flags;
+        EntityMessage *message = CreateEntityMessage(MessageId::ClassState, state);
+        client.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+        AnimationTree &tree = client.GetModel()->GetAnimationTree();
+        const auto getTime = [&tree]
+        {
+            const AnimationClipPlayer *player = FindAnimationNode(tree, 1);
+            return (player ? player : FindAnimationNode(tree, 2))->GetTime();
+        };
+        client.GetModel()->TickModelAnimation(0.1f, true);
+        const f32 before = getTime();
+        client.GetModel()->TickModelAnimation(1, true);
+        return getTime() - before;
+    };
+    EXPECT_NEAR(play(0), 0.1f, 0.01f);
+    EXPECT_EQ(play(0x20000), 0);
+    EXPECT_NEAR(play(0), 0.1f, 0.01f) << "from where it was";
+    ClearAnimationClips();
 }
 
 TEST_F(Objects, ThingsPlayTemplatesAndGoAlong)

@@ -508,6 +508,12 @@ Matrix3 ActorClient::GetOrientation() const
 
 void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
 {
+    // Both would take him back.
+    if (const Move *move = GetMove(*this); move && move->GetPositionMode() == PositionMode::Place)
+    {
+        mMoveManager->AbortCurrentMove();
+    }
+    LeaveTurret();
     SetTransform(position, rotation);
     if (PhysicsComponent *body = GetPhysicsComponent())
     {
@@ -650,7 +656,7 @@ void ActorClient::Update()
 bool ActorClient::IsFinishedBy(const DamageRecord &record) const
 {
     const Actor *entity = FindEntityHalf();
-    if (!entity || !entity->IsDown())
+    if (!record.mWasDown || (entity && entity->IsDown())) // it has survived
     {
         return false;
     }
