@@ -194,14 +194,12 @@ TEST_F(Objectives, AreListedAndPointTheWay)
 
 TEST_F(Objectives, CutDataChangeNothing)
 {
-    const Objective &objective = Make(100);
+    Make(100).ReplicateState(kNoEntity, true);
     const ObjectiveMarker &marker = MakeMarker(200, {1, 2, 3}, 4);
-    RunFrames(1, 0.1f);
-    UpdateEntitySync(true);
-    for (const EntityId id : {objective.GetId(), marker.GetId()})
+    for (const EntityId id : {100u, 200u})
     {
-        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, 14, objective.GetClassId());
-        ASSERT_TRUE(message && FindClientObject(id));
+        ASSERT_TRUE(FindClientObject(id));
+        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, 14);
         __builtin_memset(message->mPayload, 0, message->mPayloadSize);
         FindClientObject(id)->HandleMessage(*message);
         ReleaseEntityMessage(message);

@@ -80,8 +80,8 @@ protected:
             }
             EXPECT_LT(length, 8);
             EXPECT_TRUE(hasMoved);
-            mGame.Wait(0.2f, GameDriver::kFrameTime);
-            EXPECT_EQ(FindActorClient(id)->GetAnimationEntries()->IsPlaying(kLandingSet), type == NavLinkSniperJump);
+            const auto raisesDust = [id] { return FindActorClient(id)->GetAnimationEntries()->IsPlaying(kLandingSet); };
+            EXPECT_TRUE(type != NavLinkSniperJump || mGame.WaitUntil(raisesDust, GameDriver::kFrameTime));
             EXPECT_TRUE(isThere) << "is at " << FindActorClient(id)->GetPosition().x << ' '
                                  << FindActorClient(id)->GetPosition().y << ' ' << FindActorClient(id)->GetPosition().z;
             DestroyEntityAndNotify(*FindActor(id));

@@ -699,6 +699,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     {
         mMoveManager->AbortCurrentMove();
     }
+    LeaveTurret(); // some rise again
     ShowDeath(record);
     if (PlayerObject *player = mPlayerController && mCamera ? GetLocalPlayer() : nullptr)
     {
