@@ -790,7 +790,7 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
     case MessageId::ObjectTeleported:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            Place(place->mPosition, MatrixFromQuaternion(place->mRotation));
+            Place(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
         }
         return true;
     case MessageId::NearMiss:
