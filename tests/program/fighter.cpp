@@ -747,10 +747,7 @@ void Fighter::Aim(Actor *target)
     const f32 fade = kFrame / 0.25f;
     mError.x += -mError.x * fade + Draw(rest * std::sqrt(2 * fade));
     mError.y += -mError.y * fade + Draw(rest * std::sqrt(2 * fade));
-    const bool isHeadSeen = distance < 18 || isScoped;
     const bool isChestHidden = !IsClear(me.GetCharacterCamera()->mPosition, Above(target->GetPosition(), kChest));
-    const f32 height = (isHeadSeen && mRandom.x % 3 != 0 && distance > 6) || isChestHidden ? kHead : kChest;
-    (void)height;
     const Vector3 point = Above(target->GetPosition(), isChestHidden ? kHead : kChest + (isScoped ? 0.2f : 0));
     const Vector3 way = Normalised(point - me.GetCharacterCamera()->mPosition);
     const f32 yaw = GetYaw(way) + mError.x, pitch = std::clamp(GetPitch(way) + mError.y, -1.3f, 1.3f);
