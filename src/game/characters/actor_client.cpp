@@ -15,6 +15,7 @@
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
 #include "game/characters/exertion_meter.h"
+#include "game/characters/player_hearing.h"
 #include "game/characters/player_info.h"
 #include "game/moves/framework/body_links.h"
 #include "game/moves/player/player_object.h"
@@ -178,6 +179,7 @@ void ActorClient::EndLocalControl()
     {
         gCharacterHooks.mEndLocalControl(*this);
     }
+    ResetPlayerHearing();
     delete mExertion;
     mExertion = nullptr;
     mFlags.mIsPlayerControlled = false;
@@ -508,6 +510,12 @@ Matrix3 ActorClient::GetOrientation() const
 
 void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
 {
+    // Both would take him back.
+    if (const Move *move = GetMove(*this); move && move->GetPositionMode() == PositionMode::Place)
+    {
+        mMoveManager->AbortCurrentMove();
+    }
+    LeaveTurret();
     SetTransform(position, rotation);
     if (PhysicsComponent *body = GetPhysicsComponent())
     {
@@ -631,6 +639,10 @@ void ActorClient::Update()
         mExertion->Update();
     }
     mPlayerController ? mBreathSounds.Update(gFrameTimer.mScaledFrameTime) : mBreathSounds.Stop();
+    if (mPlayerController)
+    {
+        UpdatePlayerHearing(*this);
+    }
     PhysicalObjectClient::Update();
     if (GetModel() && !mRagdoll)
     {
@@ -650,7 +662,7 @@ void ActorClient::Update()
 bool ActorClient::IsFinishedBy(const DamageRecord &record) const
 {
     const Actor *entity = FindEntityHalf();
-    if (!entity || !entity->IsDown())
+    if (!record.mWasDown || (entity && entity->IsDown())) // it has survived
     {
         return false;
     }
@@ -693,6 +705,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     {
         mMoveManager->AbortCurrentMove();
     }
+    LeaveTurret(); // some rise again
     ShowDeath(record);
     if (PlayerObject *player = mPlayerController && mCamera ? GetLocalPlayer() : nullptr)
     {
@@ -783,7 +796,7 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
     case MessageId::ObjectTeleported:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            Place(place->mPosition, MatrixFromQuaternion(place->mRotation));
+            Place(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
         }
         return true;
     case MessageId::NearMiss:

@@ -1,6 +1,5 @@
 #include "game/characters/characters.h"
 
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
@@ -16,6 +15,8 @@
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/muzzle_flash.h"
+#include "render/models/model_instance.h"
+#include "render/models/model_sounds.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -56,14 +57,6 @@ static bool IsCharacterDead(EntityId id)
     return !character || character->GetHealth() <= 0;
 }
 
-static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
-{
-    if (GamePhysicalObject *object = FindGamePhysicalObject(id))
-    {
-        object->Teleport(position, QuaternionFromMatrix3(rotation));
-    }
-}
-
 void StartCharacters()
 {
     RegisterRagdollImpulseVariables();
@@ -71,9 +64,10 @@ void StartCharacters()
     gFlowHooks.mFindCharacter = FindPlayerCharacter;
     gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
-    gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ScoreObjectKill;
     StartKillFactor();
+    gHasOtherSounds = [](const ModelInstance &model)
+    { return model.mOwner != kNoEntity && !IsPlayerCharacter(model.mOwner); };
     gObjectHooks.mNoteSpawnedEnd = NoteSpawnedEnd;
     gDownRules = {};
 }
