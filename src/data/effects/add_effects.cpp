@@ -359,6 +359,7 @@ void AddEffects(DataSet &data)
     AddExplosion(file, Names::kExplosionEffect, 1);
     AddExplosion(file, Names::kSmallBlast, 0.85f);
     AddExplosion(file, Names::kLargeBlast, 1.35f);
+    AddExplosion(file, kCartBlastEffect, 2.3f);
     AddMuzzleSmoke(file);
     AddTracer(file);
     AddWake(file, Names::kBulletTrailEffect, 2.4f, {1.2f, 1.25f, 1.3f}, 0.5f);
