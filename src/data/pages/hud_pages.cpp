@@ -659,6 +659,7 @@ static void AddTuning(DataSet &data)
 {
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Float("ObjectiveTime", 4),
+        BlueprintAttributeData::Float("SpecialPromptTime", 7),
         BlueprintAttributeData::Float("LargestWind", 10),
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
         BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),
