@@ -35,9 +35,8 @@ void WriteAdvice(Stream &file, LinkSets &links)
     for (const Advice &advice : kAdvice)
     {
         EventLinkSet set;
-        const PromptPayload prompt = {.mSlot = kLongMessage,
-                                      .mTextCategory = HashName(Names::kMenuTexts),
-                                      .mText = HashName(advice.mText)};
+        const PromptPayload prompt = {
+            .mSlot = kLongMessage, .mTextCategory = HashName(Names::kMenuTexts), .mText = HashName(advice.mText)};
         set.AddLink(MessageId::ShowPrompt, ToGameSystem, prompt);
         const EventLinkRef link = links.Add(EventTriggered, std::move(set));
         VolumeTrigger trigger(id++);

@@ -41,7 +41,7 @@ static constexpr NameHash kFilmCategory = HashName("Film"), kFilmFile = HashName
 
 static bool sIsRequested; // by a lone player
 static bool sIsPaused;
-static bool sIsCutOff; // the player, in the last frame
+static bool sIsCutOff;         // the player, in the last frame
 static u32 sPage = kPagePause; // or kPageMovie
 static bool sHasOtherResumed;
 static ActionMap sKeys;

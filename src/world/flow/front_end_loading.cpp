@@ -69,8 +69,8 @@ static void GoOnLoading()
     DrawLoadingFrame();
 }
 
-/// Without a world the menus are enough. The first picture is drawn in full all the same: in it the driver compiles what
-/// levels need.
+/// Without a world the menus are enough. The first picture is drawn in full all the same: in it the driver compiles
+/// what levels need.
 static void DrawFrontEnd(bool isFirst)
 {
     if (sHasWorld || isFirst)
