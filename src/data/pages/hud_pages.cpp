@@ -477,7 +477,7 @@ static void AddMainPage(DataSet &data)
             AddOthers(group);
             AddObjectives(group);
             AddSign(group,
-                    MakeCentredPlace(86, 700, 38),
+                    MakeCentredPlace(206, 700, 38), // below objectives and scores
                     "Dravik2.HUDPrompt.RenderInfoPrompt",
                     0.7f,
                     Look::kWhite,
