@@ -18,6 +18,7 @@
 #include "data/level/patrols.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
+#include "data/level/sap.h"
 #include "data/level/shapes.h"
 #include "data/level/sniper_points.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -302,11 +303,13 @@ void AddFort(DataSet &data)
     WriteFlanks(file);
     WriteMission(file, links);
     WriteHoist(file, links);
+    WriteSap(file, links);
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);
     AddWindBlueprint(data);
     AddPropBlueprints(data);
     AddBreakableBlueprints(data);
+    AddSapBlueprints(data);
 }
 }

@@ -19,6 +19,9 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 inline constexpr EntityId kCellarAmbush = 2819;
 void WriteAmbush(Stream &file, LinkSets &links);
 
+/// Nobody comes any more in this attack, whether it has begun or not.
+void AddEndOfAttack(EventLinkSet &links, u32 objective);
+
 /// All of them fall.
 void AddEndOfAssault(EventLinkSet &links);
 }

@@ -11,10 +11,12 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/shot_score.h"
+#include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
 #include "world/objects/object_templates.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <string>
@@ -39,6 +41,7 @@ constexpr f32 kBoard = 0.04f;
 // Of whole things. They stand in the way of whoever walks there.
 constexpr u32 kLooseFlags = ModelTemplate::FreeBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
 constexpr u32 kFixedFlags = ModelTemplate::FixedBody;
+constexpr u32 kWallFlags = ModelTemplate::FixedBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
 
 /// Blueprints of models.
 struct ThingKind
@@ -51,22 +54,34 @@ constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Barrel", Stuff::Planks, 35},
                                 {"PowderBarrel", Stuff::Iron, 45},
                                 {"Board", Stuff::Planks, 3},
+                                {"Stone", Stuff::Masonry, 40},
                                 {"Glass", Stuff::LitWindow, 1}};
-
-/// What a thing is made of: whole, and in pieces that lie where they were in it.
-struct BreakableModel
-{
-    std::string mName;
-    WorldMesh mWhole;
-    std::vector<WorldMesh> mPieces;
-    f32 mHealth = 50;
-    bool mIsLoose = true; // falls even while it is whole
-    const char *mPieceKind = "Board";
-    bool mHoldsPowder = false;
-};
 }
 
-void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
+/// False without memory.
+static bool FillCollisionMesh(const WorldMesh &solid, CollisionMesh &mesh)
+{
+    mesh.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
+    for (const WorldMesh::Face &face : solid.GetFaces())
+    {
+        const auto first = static_cast<u16>(mesh.mVertices.GetCount());
+        for (const WorldCorner &corner : face.mCorners)
+        {
+            const Vector3 &place = corner.mPlace;
+            mesh.mVertices.GrowAndAppend({place.x, place.y, place.z, 1});
+            for (u32 axis = 0; axis < 3; ++axis)
+            {
+                mesh.mBounds[axis].mMin = std::min(mesh.mBounds[axis].mMin, place[axis]);
+                mesh.mBounds[axis].mMax = std::max(mesh.mBounds[axis].mMax, place[axis]);
+            }
+        }
+        mesh.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), u16(first + 3)}});
+        mesh.mDefaultSurface = face.mSurface.mMaterial;
+    }
+    return BuildCollisionMeshTree(mesh);
+}
+
+void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, bool hasGaps)
 {
     std::vector<MeshVertex> vertices;
     std::map<NameHash, std::vector<u16>> triangles; // by material
@@ -95,13 +110,16 @@ void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
         groups.push_back({.mMaterial = material, .mIndexCount = static_cast<u32>(group.size())});
     }
     const ModelBone root;
-    const bool isWritten = WriteModel(file,
+    CollisionMesh collision;
+    const bool isWritten = (!hasGaps || FillCollisionMesh(solid, collision)) &&
+                           WriteModel(file,
                                       {.mName = name.c_str(),
                                        .mBones = {&root, 1},
                                        .mMesh = {{vertices.data(), static_cast<u32>(vertices.size())},
                                                  {indices.data(), static_cast<u32>(indices.size())},
                                                  {groups.data(), static_cast<u32>(groups.size())}},
-                                       .mIsSkinned = false});
+                                       .mIsSkinned = false,
+                                       .mCollision = hasGaps ? &collision : nullptr});
     if (!isWritten)
     {
         file.Fail("a thing that breaks can't be written");
@@ -199,7 +217,7 @@ static void AddPowder(Stream &file, CompoundTemplate &compound)
     AddPowderMember(file, compound, bang, "Powder.Bang");
 }
 
-static void WriteBreakable(Stream &file, const BreakableModel &model)
+void WriteBreakable(Stream &file, const BreakableModel &model)
 {
     WriteSolid(file, model.mName, model.mWhole);
     CompoundTemplate compound;
@@ -208,8 +226,10 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
                  model.mHealth,
                  {WriteModelTemplate(file,
                                      model.mName,
-                                     model.mIsLoose ? model.mName.c_str() : "Glass",
-                                     model.mIsLoose ? kLooseFlags : kFixedFlags)},
+                                     model.mIsLoose ? model.mName.c_str() : model.mPieceKind,
+                                     model.mIsLoose     ? kLooseFlags
+                                     : model.mBlocksWay ? kWallFlags
+                                                        : kFixedFlags)},
                  compound);
     for (u32 piece = 0; piece < model.mPieces.size(); ++piece)
     {
@@ -382,7 +402,7 @@ void WriteBreakables(Stream &file)
     WritePanes(file);
 }
 
-static void AddPowderBlueprint(DataSet &data)
+void AddBlastBlueprint(DataSet &data, const char *name, const BlastValues &blast)
 {
     const auto number = [](NameHash name, f32 value)
     {
@@ -392,15 +412,17 @@ static void AddPowderBlueprint(DataSet &data)
     };
     BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
     type.mName = 0x2E590A59;
-    // Damage, metres with all of it, metres without any, impulse.
-    const BlueprintAttributeData attributes[] = {
-        number(0x6DD81B43, 90), number(0x911AC639, 2), number(0xD321C6E6, 6), number(0xEB311BC9, 180), type};
-    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(kPowder), 0, attributes});
+    const BlueprintAttributeData attributes[] = {number(0x6DD81B43, blast.mDamage),
+                                                 number(0x911AC639, blast.mInnerRadius),
+                                                 number(0xD321C6E6, blast.mOuterRadius),
+                                                 number(0xEB311BC9, blast.mImpulse),
+                                                 type};
+    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
 }
 
 void AddBreakableBlueprints(DataSet &data)
 {
-    AddPowderBlueprint(data);
+    AddBlastBlueprint(data, kPowder, {.mDamage = 90, .mInnerRadius = 2, .mOuterRadius = 6, .mImpulse = 180});
     for (const ThingKind &kind : kKinds)
     {
         const bool goesOff = std::string("PowderBarrel") == kind.mName; // worth a look

@@ -17,7 +17,8 @@ enum FortObjective : EntityId
     FindOilObjective,
     CarryOilObjective,
     HoldLampObjective,
-    FirstAttackObjective,         // one for each side they come from
+    FirstAttackObjective, // one for each side they come from
+    TunnelAttackObjective,
     FirstRelightObjective = 2512, // one for each time the lamp goes out
 };
 
