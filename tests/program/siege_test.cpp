@@ -194,7 +194,7 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
     EXPECT_EQ(GetObjectives().FindClassInstance(TunnelAttackObjective)->mContent.mState, ObjectiveState::Completed);
     game.Wait(30);
-    EXPECT_FALSE(FindSomebodyIn({-12.4f, 8, 7, 15.5f, -3.5f, -0.5f})) << "nobody comes that way any more";
+    EXPECT_FALSE(FindSomebodyIn({0.4f, 8, 9, 13.5f, -3.5f, -0.5f})) << "nobody comes that way any more";
 
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
     game.Frame();

@@ -43,9 +43,10 @@ constexpr f32 kBeamHealth = 330; // a satchel charge within three metres, or two
 constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
 }
 
-static void AddStone(WorldMesh &mesh, const Vector3 &centre, const Vector3 &half)
+static void AddStone(WorldMesh &mesh, const Vector3 &centre, const Vector3 &half, const Matrix3 &turn = {})
 {
-    const Vector3 along = {half.x, 0, 0}, side = {0, 0, half.z}, down = kWorldDown * half.y;
+    const Vector3 along = ToWorld(turn, {half.x, 0, 0});
+    const Vector3 side = ToWorld(turn, {0, 0, half.z}), down = ToWorld(turn, {0, half.y, 0});
     AddPrism(mesh,
              {centre - along - side - down,
               centre - along + side - down,
@@ -106,7 +107,8 @@ static BreakableModel MakeRubble()
                      {0.35f + 0.45f * up + 0.25f * draw(0),
                       kHalfHeight * (1 - 2 * up) + 0.1f * draw(1),
                       kHalfWidth * (2 * side - 1) + 0.1f * draw(2)},
-                     {0.3f + 0.1f * draw(3), 0.23f + 0.12f * draw(4), 0.2f + 0.1f * draw(5)});
+                     {0.3f + 0.1f * draw(3), 0.23f + 0.12f * draw(4), 0.2f + 0.1f * draw(5)},
+                     MatrixFromEulerAngles({draw(6), 1.5f * draw(7), draw(8)}));
         }
     }
     AddBeam(rubble.mWhole,
@@ -163,10 +165,11 @@ static void AddShake(EventLinkSet &links, const char *name, EntityId source)
     links.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(name), source});
 }
 
+/// From behind and above.
 static void AddBlow(EventLinkSet &links, f32 delay)
 {
     links.AddLink(
-        MessageId::BlastRequest, kWallId, BlastPayload{.mSource = kBurstDustId, .mBlueprint = HashName(kBlow)}, delay);
+        MessageId::BlastRequest, kWallId, BlastPayload{.mSource = kBeamId, .mBlueprint = HashName(kBlow)}, delay);
 }
 
 /// It crushes whoever is in there, so that nobody is shut in.
