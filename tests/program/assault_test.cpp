@@ -7,6 +7,7 @@
 #include "entity/classes/objectives/objective.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "game/spawners/spawn_controller.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
@@ -95,18 +96,14 @@ TEST(Assault, GoesOutAndIsLitAgain)
     u32 most = 0; // at the same time
     const auto isOver = [&most]
     {
-        u32 count = 0;
-        for (const Actor *actor : GetActors())
-        {
-            count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
-        }
-        most = std::max(most, count);
+        most = std::max(most, CountLivingEnemies());
         return GetHold().mContent.mState == ObjectiveState::Completed;
     };
     EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_LE(most, 12u + 3u) << "and whom the captain calls";
-    game.Wait(3);
+    game.Wait(0.5f);
     EXPECT_FALSE(FindAttacker());
+    FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     game.PressKey(kKeyReturn);
     EXPECT_TRUE(game.See(Names::kMainMenuPage));

@@ -4,6 +4,7 @@
 #include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
 #include "data/level/column.h"
+#include "data/level/enemies.h"
 #include "data/level/fort_plan.h"
 #include "data/level/gate.h"
 #include "data/level/link_sets.h"
@@ -122,6 +123,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     EventLinkSet set;
     AddArrival(set);
     AddEndOfAssault(set);
+    AddEndOfGarrison(set);
     set.AddLink(MessageId::EndGame, ToGameSystem, kLastLook);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
