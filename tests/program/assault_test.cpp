@@ -77,7 +77,8 @@ TEST(Assault, GoesOutAndIsLitAgain)
     SetRate(5);
     ASSERT_TRUE(game.WaitUntil(FindAttacker));
 
-    // Somebody has come up to the lamp.
+    // Somebody has come up to the lamp, and stays there.
+    FindAttacker()->SetAiPaused(true);
     gLogicHooks.mPlaceObject(FindAttacker()->GetId(), At(14.2f, 17.4f, 17), {});
     const Objective &relight = *GetObjectives().FindClassInstance(FirstRelightObjective);
     ASSERT_TRUE(game.WaitUntil([&] { return relight.mContent.mState == ObjectiveState::Ready; }));
