@@ -1,5 +1,6 @@
 // The dead come for the lamp.
 
+#include "audio/sounds/sound_events.h"
 #include "core/console/registry.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
@@ -86,6 +87,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::KillSpawned), FindAttacker()->mSpawner);
     game.Wait(1);
     EXPECT_EQ(GetHold().GetTimeLeft(), left) << "the clock stands";
+    EXPECT_TRUE(FindSoundEvent(HashName("Fort.LampOut"))->mWasPlayed);
     FeedKey('E', true);
     game.Wait(2);
     FeedKey('E', false);

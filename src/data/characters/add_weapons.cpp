@@ -158,7 +158,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(WeaponSound::kShot, sound);
     weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
     weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
-    weapon.Hash(kOwnEmptySound, HashName(kEmptyClipSound));
+    weapon.Hash(kOwnEmptySound, HashNameContinue(HashName(kEmptyClipSound), kOwnSoundEnding));
     weapon.Hash(kMuzzleFlash, HashName(Names::kMuzzleSmokeEffect));
     if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
     {

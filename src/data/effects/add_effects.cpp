@@ -384,7 +384,7 @@ static void AddFalls(ChunkFileWriter &file)
                             kGate)));
     WriteEffect(file,
                 kWallBurstEffect,
-                makeEffect(kWallBurstSound),
+                MakeOnce(5),
                 Join(Spread(Burst(MakeSmoke(kStoneDust, 0.7f, 4.5f, 0.35f, 1.5f),
                                   46,
                                   {.mSpeed = 6, .mSpeedSpread = 0.85f, .mCone = 38, .mGravity = 0.05f, .mDrag = 2.2f}),
