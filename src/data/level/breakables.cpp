@@ -207,9 +207,7 @@ static void AddCrash(Stream &file, CompoundTemplate &compound, const BreakableMo
 {
     const std::string kind = model.mPieceKind;
     SoundTemplate crash;
-    crash.mEvent = HashName(kind == "Glass"   ? kGlassBreaksSound
-                            : kind == "Stone" ? kWallBurstSound
-                                              : kWoodBreaksSound);
+    crash.mEvent = HashName(kind == "Glass" ? kGlassBreaksSound : kind == "Stone" ? kWallBurstSound : kWoodBreaksSound);
     AddHiddenMember(file, compound, crash, (model.mName + ".Crash").c_str());
 }
 
