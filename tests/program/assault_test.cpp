@@ -79,6 +79,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     ASSERT_TRUE(game.WaitUntil(FindAttacker));
 
     // Somebody has come up to the lamp, and stays there.
+    game.Wait(4); // he may have to get up first
     FindAttacker()->SetAiPaused(true);
     gLogicHooks.mPlaceObject(FindAttacker()->GetId(), At(14.2f, 17.4f, 17), {});
     const Objective &relight = *GetObjectives().FindClassInstance(FirstRelightObjective);

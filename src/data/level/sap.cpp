@@ -33,7 +33,7 @@ constexpr EntityId kBurstDustId = 2624, kFallDustId = 2625;
 
 constexpr char kWall[] = "SapWall", kBeam[] = "SapBeam", kRubble[] = "SapRubble";
 constexpr char kCategory[] = "Sap", kUnbreakable[] = "Unbreakable", kBreaksByBlasts[] = "BreaksByBlasts";
-constexpr char kBlow[] = "SapBlow";
+constexpr char kBlow[] = "SapBlow", kCrushing[] = "Crushing";
 
 // Metres. The tunnel runs east from its mouth.
 constexpr Vector3 kMouth = At(0, 10.1f, -2.05f);
@@ -172,12 +172,12 @@ static void AddBlow(EventLinkSet &links, f32 delay)
         MessageId::BlastRequest, kWallId, BlastPayload{.mSource = kBeamId, .mBlueprint = HashName(kBlow)}, delay);
 }
 
-/// It crushes whoever is in there, so that nobody is shut in.
+/// It crushes whoever is in there, and whoever gets up again, so that nobody is shut in.
 static void WriteCrush(Stream &file)
 {
     MultiDamageVolume crush(kCrushId);
     crush.mShapeFlags |= MultiDamageVolume::IsLethal;
-    crush.mDamageType = kBlastDamage;
+    crush.mDamageType = HashName(kCrushing);
     crush.mVolume.AddShape(MakeVolume(kTunnel));
     crush.SetEntityEnabled(false);
     WriteEntityChunk(crush, 0, file);
@@ -192,7 +192,7 @@ void WriteSap(Stream &file, LinkSets &links)
     AddBlow(falls, 0);
     AddMoment(falls, kFallDustId, 8);
     AddShake(falls, kRockfallEffect, kWallId);
-    AddMoment(falls, kCrushId, 0.5f);
+    falls.AddLink(MessageId::Activate, kCrushId);
     falls.AddLink(MessageId::Activate, kRubbleId);
     AddEndOfAttack(falls, TunnelAttackObjective);
     const EventLinkRef burst = links.Add(EventFirstThreshold, std::move(bursts));
@@ -221,6 +221,10 @@ void AddSapBlueprints(DataSet &data)
         data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(name), 0, {&factors, 1}});
         data.AddBlueprint(kCategory, {HashName(name), 0, {&table, 1}});
     }
+    const BlueprintAttributeData crushing[] = {
+        named(DamageTypeAttribute::kIsFinishing, BlueprintAttributeData::Bool("", true)),
+        named(DamageTypeAttribute::kPutsDown, BlueprintAttributeData::Bool("", false))};
+    data.AddBlueprint("damagetype", {HashName(kCrushing), HashName("Base"), crushing});
     AddBlastBlueprint(data, kBlow, {.mDamage = 100, .mInnerRadius = 3, .mOuterRadius = 4, .mImpulse = 9000});
 }
 
