@@ -21,6 +21,8 @@ void WriteAmbush(Stream &file, LinkSets &links);
 
 /// Nobody comes any more in this attack, whether it has begun or not.
 void AddEndOfAttack(EventLinkSet &links, u32 objective);
+/// Nobody comes up the road any more.
+void AddCutRoad(EventLinkSet &links);
 
 /// All of them fall.
 void AddEndOfAssault(EventLinkSet &links);

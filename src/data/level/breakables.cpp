@@ -33,8 +33,6 @@ constexpr EntityId kFirstPaneId = 2700;
 constexpr NameHash kBlastCategory = 0xB45FD2E8, kBlastDamage = 0x41B0F569;
 constexpr char kPowder[] = "Powder";
 
-constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
-
 constexpr f32 kCrateHalf = 0.4f; // metres
 constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
 constexpr f32 kBoard = 0.04f;
@@ -84,23 +82,41 @@ static bool FillCollisionMesh(const WorldMesh &solid, CollisionMesh &mesh)
 
 void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, bool hasGaps)
 {
+    const SolidPart part = {&solid, {}};
+    CollisionMesh collision;
+    if (hasGaps && !FillCollisionMesh(solid, collision))
+    {
+        file.Fail("no memory for what rays hit");
+    }
+    WriteSolid(file, name, {&part, 1}, hasGaps ? &collision : nullptr);
+}
+
+void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts, const CollisionMesh *collision)
+{
+    std::vector<ModelBone> bones;
     std::vector<MeshVertex> vertices;
     std::map<NameHash, std::vector<u16>> triangles; // by material
-    for (const WorldMesh::Face &face : solid.GetFaces())
+    for (const SolidPart &part : parts)
     {
-        if (!face.mSurface.mIsSeen)
+        const auto bone = static_cast<u8>(bones.size());
+        bones.push_back(part.mBone);
+        for (const WorldMesh::Face &face : part.mMesh->GetFaces())
         {
-            continue;
-        }
-        const auto first = static_cast<u16>(vertices.size());
-        for (const WorldCorner &corner : face.mCorners)
-        {
-            vertices.push_back({.mPosition = corner.mPlace, .mNormal = corner.mNormal, .mUv = corner.mUv});
-        }
-        std::vector<u16> &indices = triangles[face.mSurface.mMaterial];
-        for (const u16 corner : {0, 1, 2, 2, 3, 0})
-        {
-            indices.push_back(static_cast<u16>(first + corner));
+            if (!face.mSurface.mIsSeen)
+            {
+                continue;
+            }
+            const auto first = static_cast<u16>(vertices.size());
+            for (const WorldCorner &corner : face.mCorners)
+            {
+                vertices.push_back(
+                    {.mPosition = corner.mPlace, .mNormal = corner.mNormal, .mUv = corner.mUv, .mBones = {bone}});
+            }
+            std::vector<u16> &indices = triangles[face.mSurface.mMaterial];
+            for (const u16 corner : {0, 1, 2, 2, 3, 0})
+            {
+                indices.push_back(static_cast<u16>(first + corner));
+            }
         }
     }
     std::vector<u16> indices;
@@ -110,17 +126,14 @@ void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, b
         indices.insert(indices.end(), group.begin(), group.end());
         groups.push_back({.mMaterial = material, .mIndexCount = static_cast<u32>(group.size())});
     }
-    const ModelBone root;
-    CollisionMesh collision;
-    const bool isWritten = (!hasGaps || FillCollisionMesh(solid, collision)) &&
-                           WriteModel(file,
+    const bool isWritten = WriteModel(file,
                                       {.mName = name.c_str(),
-                                       .mBones = {&root, 1},
+                                       .mBones = {bones.data(), static_cast<u32>(bones.size())},
                                        .mMesh = {{vertices.data(), static_cast<u32>(vertices.size())},
                                                  {indices.data(), static_cast<u32>(indices.size())},
                                                  {groups.data(), static_cast<u32>(groups.size())}},
                                        .mIsSkinned = false,
-                                       .mCollision = hasGaps ? &collision : nullptr});
+                                       .mCollision = collision});
     if (!isWritten)
     {
         file.Fail("a thing that breaks can't be written");
@@ -129,7 +142,7 @@ void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, b
 
 // Templates
 
-static void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
+void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
 {
     CompoundTemplate::State state;
     state.mName = name;
@@ -140,9 +153,8 @@ static void AddState(CompoundTemplate &compound, NameHash name, std::initializer
     compound.mStates.GrowAndAppend(std::move(state));
 }
 
-/// In state "whole" until its health is gone, then "broken".
-static void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
-                         CompoundTemplate &compound)
+void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
+                  CompoundTemplate &compound)
 {
     ValueTemplate value;
     value.mId = HashName((name + ".Health").c_str());
@@ -174,8 +186,7 @@ static u32 WriteModelTemplate(Stream &file, const std::string &model, const char
     return objectTemplate.mId;
 }
 
-/// A piece begins where the whole thing was, and then moves by itself.
-static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind)
+void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind)
 {
     AliasTemplate alias;
     alias.mId = HashName((model + ".Loose").c_str());
@@ -189,13 +200,13 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
 
 /// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
 template <class Template>
-static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const char *name)
+static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const std::string &name)
 {
-    member.mId = HashName(name);
+    member.mId = HashName(name.c_str());
     member.mFlags |= Template::StartsHidden;
     WriteObjectTemplate(member, file);
     AliasTemplate alias;
-    alias.mId = HashName((std::string(name) + ".There").c_str());
+    alias.mId = HashName((name + ".There").c_str());
     alias.mTarget = member.mId;
     alias.mFlags = AliasTemplate::FollowsMainMember;
     WriteObjectTemplate(alias, file);
@@ -208,22 +219,23 @@ static void AddCrash(Stream &file, CompoundTemplate &compound, const BreakableMo
     const std::string kind = model.mPieceKind;
     SoundTemplate crash;
     crash.mEvent = HashName(kind == "Glass" ? kGlassBreaksSound : kind == "Stone" ? kWallBurstSound : kWoodBreaksSound);
-    AddHiddenMember(file, compound, crash, (model.mName + ".Crash").c_str());
+    AddHiddenMember(file, compound, crash, model.mName + ".Crash");
 }
 
-static void AddPowder(Stream &file, CompoundTemplate &compound)
+void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder)
 {
+    const std::string name = powder.mBlast;
     MessagePulseTemplate blast;
-    blast.mBlueprintName = HashName(kPowder);
+    blast.mBlueprintName = HashName(powder.mBlast);
     blast.mFlags = MessagePulseTemplate::HitsOthers | MessagePulseTemplate::HitsOwner;
     blast.mFirstDelay = 0.05f;
-    AddHiddenMember(file, compound, blast, "Powder.Blast");
+    AddHiddenMember(file, compound, blast, name + ".Blast");
     EffectObjectTemplate fire;
-    fire.mEffect = HashName(Names::kExplosionEffect);
-    AddHiddenMember(file, compound, fire, "Powder.Fire");
+    fire.mEffect = HashName(powder.mEffect);
+    AddHiddenMember(file, compound, fire, name + ".Fire");
     SoundTemplate bang;
-    bang.mEvent = HashName("Blast.Small");
-    AddHiddenMember(file, compound, bang, "Powder.Bang");
+    bang.mEvent = HashName(powder.mSound);
+    AddHiddenMember(file, compound, bang, name + ".Bang");
 }
 
 void WriteBreakable(Stream &file, const BreakableModel &model)
@@ -246,7 +258,14 @@ void WriteBreakable(Stream &file, const BreakableModel &model)
         WriteSolid(file, name, model.mPieces[piece]);
         AddPieceMember(file, compound, name, model.mPieceKind);
     }
-    model.mHoldsPowder ? AddPowder(file, compound) : AddCrash(file, compound, model);
+    if (model.mHoldsPowder)
+    {
+        AddPowder(file, compound, {kPowder, Names::kExplosionEffect, "Blast.Small"});
+    }
+    else
+    {
+        AddCrash(file, compound, model);
+    }
     WriteObjectTemplate(compound, file);
 }
 
@@ -408,7 +427,7 @@ void WriteBreakables(Stream &file)
     WritePanes(file);
 }
 
-void AddBlastBlueprint(DataSet &data, const char *name, const BlastValues &blast)
+void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
 {
     const auto number = [](NameHash name, f32 value)
     {
@@ -418,10 +437,10 @@ void AddBlastBlueprint(DataSet &data, const char *name, const BlastValues &blast
     };
     BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
     type.mName = 0x2E590A59;
-    const BlueprintAttributeData attributes[] = {number(0x6DD81B43, blast.mDamage),
-                                                 number(0x911AC639, blast.mInnerRadius),
-                                                 number(0xD321C6E6, blast.mOuterRadius),
-                                                 number(0xEB311BC9, blast.mImpulse),
+    const BlueprintAttributeData attributes[] = {number(0x6DD81B43, reach.mDamage),
+                                                 number(0x911AC639, reach.mInnerRadius),
+                                                 number(0xD321C6E6, reach.mOuterRadius),
+                                                 number(0xEB311BC9, reach.mImpulse),
                                                  type};
     data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "core/text/name_hash.h"
+#include "render/models/model_resource.h"
 #include "render/world/world_mesh.h"
 
+#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -9,10 +12,21 @@ namespace Kovra
 {
 class DataSet;
 class Stream;
+struct CollisionMesh;
+struct CompoundTemplate;
 struct LightDefinition;
 
 /// A model around the origin, with one bone. hasGaps: bullets pass between its parts.
 void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, bool hasGaps = false);
+/// One whose parts clips can move.
+struct SolidPart
+{
+    const WorldMesh *mMesh;
+    ModelBone mBone;
+};
+/// collision: what rays hit. Null: a box.
+void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts,
+                const CollisionMesh *collision = nullptr);
 
 /// What a thing is made of: whole, and in pieces that lie where they were in it. It stands around the origin.
 struct BreakableModel
@@ -29,17 +43,38 @@ struct BreakableModel
 /// With its template, NAME.Object, which has the states "whole" and "broken".
 void WriteBreakable(Stream &file, const BreakableModel &model);
 
+// To make something that breaks by hand.
+
+inline constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
+
+/// In state "whole" until its health is gone, then "broken". whole: the members of the first state.
+void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
+                  CompoundTemplate &compound);
+/// Members of one state more.
+void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members);
+/// A piece begins where the whole thing was, and then moves by itself.
+void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind);
+/// What goes off when it breaks.
+struct Powder
+{
+    const char *mBlast; // blueprint, see AddBlastBlueprint
+    const char *mEffect;
+    const char *mSound;
+};
+void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder);
+
+struct BlastReach
+{
+    f32 mDamage;
+    f32 mInnerRadius, mOuterRadius; // metres with all of it, and without any
+    f32 mImpulse;
+};
+void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach);
+
 /// Barrels, crates and window panes, which break: their models, what they are made from, and the things themselves.
 void WriteBreakables(Stream &file);
 /// How heavy they are, and what they sound like.
 void AddBreakableBlueprints(DataSet &data);
-
-/// With all of its damage and impulse up to the inner radius, in metres.
-struct BlastValues
-{
-    f32 mDamage, mInnerRadius, mOuterRadius, mImpulse;
-};
-void AddBlastBlueprint(DataSet &data, const char *name, const BlastValues &blast);
 
 /// What all lanterns are made from. light: that one of them gives.
 void WriteLanternParts(Stream &file, const LightDefinition &light);

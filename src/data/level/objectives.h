@@ -19,6 +19,7 @@ enum FortObjective : EntityId
     HoldLampObjective,
     FirstAttackObjective, // one for each side they come from
     TunnelAttackObjective,
+    StopCartObjective = 2510,
     FirstRelightObjective = 2512, // one for each time the lamp goes out
 };
 
@@ -28,6 +29,7 @@ struct Station
 {
     Vector3 mMarker;
     std::vector<PlanBox> mPlaces; // from where it is pointed at; none: from everywhere
+    EntityId mFollowed = kNoEntity;
 };
 
 struct Task

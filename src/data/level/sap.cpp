@@ -132,7 +132,7 @@ static void WriteThing(Stream &file, EntityId id, const BreakableModel &model, c
 {
     WriteBreakable(file, model);
     ContainerEntity thing(id);
-    thing.SetContent(HashName((model.mName + ".Object").c_str()), {1, {HashName("whole")}});
+    thing.SetContent(HashName((model.mName + ".Object").c_str()), {1, {kWhole}});
     thing.SetPlace(place, {});
     thing.mBlueprintCategory = HashName(kCategory);
     thing.mBlueprintName = HashName(blueprint);
