@@ -202,6 +202,7 @@ void AddEndOfAttack(EventLinkSet &links, u32 objective)
 void AddCutRoad(EventLinkSet &links)
 {
     EntityId id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
         for (const Wave &wave : attack.mWaves)
@@ -209,9 +210,11 @@ void AddCutRoad(EventLinkSet &links)
             if (wave.mPlaces.mData == kRoad)
             {
                 links.AddLink(MessageId::Deactivate, id);
+                links.AddLink(MessageId::SkipObjective, objective); // not all of them will come
             }
             ++id;
         }
+        ++objective;
     }
 }
 
