@@ -2,6 +2,7 @@
 
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
+#include "data/level/advice.h"
 #include "data/level/air.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
@@ -312,6 +313,7 @@ void AddFort(DataSet &data)
     WritePatrols(file);
     WriteFlanks(file);
     WriteMission(file, links);
+    WriteAdvice(file, links);
     WriteHoist(file, links);
     WriteSap(file, links);
     links.Write(file);
