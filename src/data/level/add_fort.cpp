@@ -20,6 +20,7 @@
 #include "data/level/patrols.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
+#include "data/level/sap.h"
 #include "data/level/shapes.h"
 #include "data/level/sniper_points.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -314,12 +315,14 @@ void AddFort(DataSet &data)
     WriteMission(file, links);
     WriteAdvice(file, links);
     WriteHoist(file, links);
+    WriteSap(file, links);
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);
     AddWindBlueprint(data);
     AddPropBlueprints(data);
     AddBreakableBlueprints(data);
+    AddSapBlueprints(data);
     AddCartBlasts(data);
 }
 }
