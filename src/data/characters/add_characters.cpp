@@ -7,6 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
+#include "game/objects/animation_entries.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
 #include "resources/data_names.h"
@@ -247,6 +248,9 @@ void AddCharacters(DataSet &data)
                                            Hash(AnimationEventAttribute::kShake, HashName("HeavyStep"))};
     data.AddBlueprint("AnimationEvent", {HashName("RunningStep"), 0, {step, 2}});
     data.AddBlueprint("AnimationEvent", {HashName("HeavyStep"), 0, step});
+
+    const BlueprintAttributeData landing = Hash(AnimationSetAttribute::kEffect, HashName(Names::kStepEffect));
+    data.AddBlueprint(NameForHash("", kAnimationSetCategory).mText, {kLandingSet, 0, {&landing, 1}});
 
     for (const RulesRow &rules : kRules)
     {

@@ -64,7 +64,9 @@ static constexpr Piece kPieces[] = {
     {Hanging, Ivy, {-15.5f, -11, -16.16f, -16.14f, -0.6f, 4.4f}, South},
 
     // The footbridge.
-    {Bridge, Timber, {-1.3f, 1.3f, -38.5f, -21.5f, -5, 0}, North},
+    {Bridge, Timber, {-1.3f, 1.3f, -31.5f, -21.5f, -5, 0}, North},
+    {BridgeSpan, Timber, {-1.3f, 1.3f, -38.5f, -31.5f, -5, 0}, North},
+    {Block, Masonry, {-1.5f, 1.5f, -32, -31, -34, -0.5f}},
     {Block, Masonry, {-2.4f, 2.4f, -41.5f, -38.5f, -14, 0}},
     {Ruin, DressedStone, {-2.4f, -1.95f, -41.5f, -38.5f, 0, 1.1f}, South},
     {Ruin, DressedStone, {1.95f, 2.4f, -40.5f, -38.5f, 0, 1.1f}, South},

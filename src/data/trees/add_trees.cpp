@@ -1,6 +1,7 @@
 #include "animation/animation_template.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
+#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -274,6 +275,14 @@ static void IgnoreNoise(std::string &text)
     text.erase(start, end - start);
 }
 
+/// The captain walks with the powder cart while there is one. Who comes too near is struck down.
+static std::string MakeEscort()
+{
+    const std::string cart = "@" + std::to_string(kCartId), escort = "@" + std::to_string(kCartEscortId);
+    return "while { by! 300 " + escort +
+           "  first { then { knows 8  nearer 2.4  strike  limit 1 { idle } }  pace 0 { follow " + cart + " 2 4 } } }";
+}
+
 /// Instead of idling at the end they go on to their goal.
 static std::string MakeAttackTree(std::string text, const std::string &name)
 {
@@ -292,6 +301,10 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
                         "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place + " " +
                             spread + " } } }  " + deed);
         }
+    }
+    if (name == "Captain")
+    {
+        text.insert(text.find('{') + 1, MakeEscort());
     }
     return text;
 }

@@ -1,6 +1,5 @@
 #include "game/characters/characters.h"
 
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
@@ -58,14 +57,6 @@ static bool IsCharacterDead(EntityId id)
     return !character || character->GetHealth() <= 0;
 }
 
-static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
-{
-    if (GamePhysicalObject *object = FindGamePhysicalObject(id))
-    {
-        object->Teleport(position, QuaternionFromMatrix3(rotation));
-    }
-}
-
 void StartCharacters()
 {
     RegisterRagdollImpulseVariables();
@@ -73,7 +64,6 @@ void StartCharacters()
     gFlowHooks.mFindCharacter = FindPlayerCharacter;
     gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
-    gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ScoreObjectKill;
     StartKillFactor();
     gHasOtherSounds = [](const ModelInstance &model)

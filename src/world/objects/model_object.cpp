@@ -458,7 +458,10 @@ void ModelObject::Update()
     {
         mHasBounds = true;
         NoteStillObjectsMoved();
-        RecomputeOuterBounds();
+        if (CompoundObject *compound = FindOuterCompound(mOuter))
+        {
+            compound->OnMemberMoved(*this);
+        }
     }
 }
 
