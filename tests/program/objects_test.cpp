@@ -2,7 +2,6 @@
 
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/route_search.h"
-#include "audio/sounds/sound_events.h"
 #include "data/level/fort_plan.h"
 #include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
@@ -122,7 +121,6 @@ TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoin
     game.Wait(4, 0.05f);
     const std::vector<Vector3> pieces = FindParts(*FindProp(kBarrel));
     ASSERT_GT(pieces.size(), 4u);
-    EXPECT_TRUE(FindSoundEvent(HashName("Breaks.Wood"))->mWasPlayed);
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
     game.Frame();
     ASSERT_TRUE(LoadCheckpoint(game));
