@@ -112,6 +112,7 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {14, 14.2f, 8.2f, 8.4f, 0, 4.8f}},
     {Railing, Timber, {14, 14.1f, 6.4f, 8.4f, 5, 6.05f}, North},
     {Railing, Timber, {14.1f, 15.6f, 8.3f, 8.4f, 5, 6.05f}, East},
+    {Railing, Timber, {15.6f, 15.7f, 11.6f, 13, 5, 6.05f}, North}, // between the hoist and the tower
 
     // The posts and chains of the hoist.
     {Beam, Timber, {15.25f, 15.45f, 9.25f, 9.43f, 0, 7.4f}},

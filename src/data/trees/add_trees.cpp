@@ -250,11 +250,12 @@ struct GoalRow
     const char *mPace = "0.7";
 };
 }
-// A keg goes up there when its carrier has put the lamp out.
-static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
-                                     {"Climber", "lamp", 1},
+// Who has put the lamp out looks for the player, where he was heard last. A keg goes up there.
+static constexpr char kSearch[] = "limit 7 { idle }  alarmed  away 6  limit 25 { pace 0.7 { walk place } }";
+static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
+                                     {"Climber", "lamp", 1, kSearch},
                                      {"Fuse", "lamp", 2, "limit 3 { idle }  while { light self  explode }"},
-                                     {"Rifleman", "lamp", 3},
+                                     {"Rifleman", "lamp", 3, kSearch},
                                      {"Marksman", "road", 8},
                                      {"Captain", "lamp", 2, "", "0"}};
 
@@ -298,8 +299,8 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
             const std::string isThere = "by " + std::to_string(row.mSpread + 1) + " " + place;
             const std::string deed = *row.mDeed ? "then { " + isThere + "  " + row.mDeed + " }  " : "";
             text.insert(end,
-                        "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place + " " +
-                            spread + " } } }  " + deed);
+                        deed + "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place +
+                            " " + spread + " } } }  ");
         }
     }
     if (name == "Captain")

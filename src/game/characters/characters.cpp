@@ -26,14 +26,17 @@ namespace Kovra
 {
 CharacterHooks gCharacterHooks;
 
-/// Somebody who is about to strike him.
+/// Somebody who is about to strike him, or comes for it.
 static bool IsEnemyClose(const Actor &character)
 {
-    constexpr f32 kClose = 5; // metres
+    constexpr f32 kClose = 5, kComing = 14; // metres
+    constexpr u32 kFighting = 2;
     for (const Actor *other : GetActors())
     {
+        const ActorClient *client = other->FindClient();
+        const bool isComing = client && client->GetAlertness() == kFighting;
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
-            Length3(other->GetPosition() - character.GetPosition()) < kClose)
+            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
         {
             return true;
         }
