@@ -71,6 +71,7 @@ public:
 private:
     bool LeaveOtherHand(const EntityMessage &message);
     void UpdateModel();
+    void UpdateEffect();
     void UpdateLoopSound();
     void MarkItsWay() const;
     void UpdateBounceSound();
@@ -79,7 +80,7 @@ private:
     EntityId mThrower = kNoEntity;
     bool mIsLaunched = false;
     i32 mLoopSound = -1;   // a SoundHandle
-    u32 mFlightEffect = 0; // an EffectHandle
+    u32 mEffect = 0;       // an EffectHandle
     CarriedModel mAttached;
     bool mHasClip = false;
     Vector3 mLastPosition, mLastVelocity;
