@@ -290,7 +290,13 @@ TEST(People, ContactSheets)
                                                "soldier_cover_return_right",
                                                "soldier_cover_over_aimed",
                                                "soldier_climb_low"},
-                                              {"undead_walk", "undead_run", "undead_claw", "undead_get_up"},
+                                              {"undead_walk",
+                                               "undead_run",
+                                               "undead_low_idle",
+                                               "undead_low_walk",
+                                               "undead_low_run",
+                                               "undead_claw",
+                                               "undead_get_up"},
                                               {"heavy_walk", "heavy_slam"}};
     const std::filesystem::path folder =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";

@@ -207,21 +207,35 @@ TEST(Beats, DISABLED_Company)
     }
     game.Wait(0.6f);
     beats.LookFrom(At(0, -11, 1.7f), At(0, -6, 1), "company_drudges");
+    add("Fuse", At(-2, -7.5f, 0));
+    add("Rifleman", At(2, -8, 0));
+    game.Wait(0.6f);
+    for (Actor *actor : GetActors())
+    {
+        actor->mPlayer == kNoEntity ? actor->Kill() : void();
+    }
+    game.Wait(3, 1 / 30.0f);
+    beats.LookFrom(At(0, -12, 3), At(0, -6.5f, 0), "company_fallen");
 
     EmptyTheFort(game);
-    const std::pair<const char *, Vector3> attackers[] = {{"Captain", At(2.2f, -1.2f, 0)},
-                                                          {"Fuse", At(-0.6f, -3.4f, 0)},
-                                                          {"Rifleman", At(4.6f, -4.2f, 0)},
-                                                          {"Climber", At(-4.4f, -6, 0)},
-                                                          {"Drudge", At(-2.6f, -5.2f, 0)},
+    const std::pair<const char *, Vector3> attackers[] = {{"Captain", At(2.4f, -3.4f, 0)},
+                                                          {"Fuse", At(0.2f, -4, 0)},
+                                                          {"Rifleman", At(4.4f, -5.2f, 0)},
+                                                          {"Climber", At(-3.8f, -6.5f, 0)},
+                                                          {"Drudge", At(-1.9f, -4.8f, 0)},
                                                           {"Drudge", At(1, -5.8f, 0)},
                                                           {"Drudge", At(2.8f, -6.2f, 0)}};
     for (const auto &[kind, place] : attackers)
     {
         AddEnemy(kind, place);
     }
-    game.Wait(0.5f);
-    beats.LookFrom(At(-0.2f, -14.4f, 2), At(0.6f, -5, 1.2f), "company_attack");
+    FeedMouseButton(1, true);
+    game.Wait(0.7f);
+    FeedMouseButton(0, true);
+    game.Frame();
+    FeedMouseButton(0, false);
+    beats.LookFrom(At(0.3f, -13.4f, 1.9f), At(0.5f, -5, 1.3f), "company_attack");
+    FeedMouseButton(1, false);
 
     EmptyTheFort(game);
     beats.Put(At(9, -14.6f, 5), At(0, -74, 0));

@@ -93,7 +93,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          kDeadTeam,
          80,
          0,
-         "undead",
+         kClimberPoses,
          "undead",
          {"climber_0", "climber_1", "climber_2"},
          {"claws"}},
@@ -158,7 +158,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
-        Hash(ActorAttribute::kMoods, row.mClips == std::string("undead") ? HashName("undead.moods") : 0),
+        Hash(ActorAttribute::kMoods, HashName(row.mItems[0]) == HashName("claws") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
         Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),

@@ -142,7 +142,7 @@ static void WriteUndead(FigureWriter &writer)
                   {"fuse", MakeFuse(), kFuseVariants},
                   {"rifleman", MakeRifleman(), kRiflemanVariants, true},
                   {"marksman", MakeMarksman(), kMarksmanVariants}};
-    const std::vector<ModelLocatorDesc> locators = PersonLocators().Get();
+    const PersonLocators locators;
     for (Row &row : rows)
     {
         row.mFigure.Pack(kPersonTexture);
@@ -150,7 +150,7 @@ static void WriteUndead(FigureWriter &writer)
                            .mFigure = &row.mFigure,
                            .mHasHoles = true,
                            .mGlow = {0.1f, 1.25f, 0.95f},
-                           .mLocators = locators,
+                           .mLocators = locators.Get(),
                            .mSounds = GetClipSounds(Speaker::Undead)};
         for (file.mVariant = 0; file.mVariant < row.mVariants; ++file.mVariant)
         {
@@ -184,7 +184,7 @@ void AddPeople(DataSet &data)
     const PersonLocators locators;
 
     Figure soldier = MakeSoldier();
-    soldier.Pack(kPersonTexture);
+    soldier.Pack(2 * kPersonTexture); // players look at his back all the time
     writer.Write({.mName = "soldier",
                   .mFigure = &soldier,
                   .mLocators = locators.Get(),

@@ -191,9 +191,10 @@ static void AddSkull(Figure &figure, const UndeadLook &look)
     for (const f32 side : {-1.0f, 1.0f})
     {
         const Vector3 eye = joint + Measure(side * 0.032f, 0.083f, 0.071f);
-        figure.Add({.mSurface = Rod(eye - Vector3{0, 0.006f, 0}, eye + Vector3{0, 0.006f, 0}, 0.0065f),
-                    .mSegments = 6,
-                    .mRows = 5,
+        figure.Add({.mSurface = Surface(LimbRings(
+                        eye - Vector3{0, 0, 0.006f}, eye + Vector3{0, 0, 0.006f}, {0.1f, 0.55f, 0.7f, 0.55f, 0.1f})),
+                    .mSegments = 8,
+                    .mRows = 4,
                     .mSkin = {{kHead}},
                     .mPaint =
                         [](const PaintSite &) {

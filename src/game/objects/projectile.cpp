@@ -641,13 +641,24 @@ void GenericProjectileClient::UpdateModel()
 /// What burns in somebody's hands goes on in the air.
 void GenericProjectileClient::UpdateEffect()
 {
-    const NameHash effect = !mDefinition ? 0 : mIsLaunched ? mDefinition->mFlightEffect : mDefinition->mHeldEffect;
+    const ActorClient *holder = FindActorClient(GetAttachParent());
+    const bool isHeld = holder && holder->GetHealth() > 0;
+    const NameHash effect = !mDefinition  ? 0
+                            : mIsLaunched ? mDefinition->mFlightEffect
+                            : isHeld      ? mDefinition->mHeldEffect
+                                          : 0;
+    if (effect == 0)
+    {
+        StopEffect(mEffect, false);
+        mEffect = kNoEffect;
+        return;
+    }
     ModelPlace place;
     if (mIsLaunched || !GetModel() || !GetModel()->FindModelLocator(HashName(kFuseLocator), place, true))
     {
         place.mPosition = GetPosition();
     }
-    if (effect != 0 && mEffect == kNoEffect)
+    if (mEffect == kNoEffect)
     {
         mEffect = SpawnEffectAt(place.mPosition, kWorldUp, effect);
     }
