@@ -7,7 +7,6 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_sync.h"
-#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
@@ -24,6 +23,7 @@
 #include "game/objects/objects.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/item.h"
+#include "local_game.h"
 #include "physics/physics.h"
 #include "physics/physics_component.h"
 
@@ -45,10 +45,7 @@ static void StartPeople()
     InitConsole();
     InitEntityClasses();
     ResetEntityIdState();
-    GameSetup setup;
-    setup.mHostHandler = [](const EntityMessage &) { return false; };
-    setup.mClientHandler = setup.mHostHandler;
-    StartNetworkGame(setup);
+    StartLocalGame();
     InitPhysicsWorld();
     StartPhysicalObjects();
     StartCharacters();

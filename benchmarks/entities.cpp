@@ -3,8 +3,8 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_sync.h"
-#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "local_game.h"
 
 #include <algorithm>
 
@@ -103,10 +103,7 @@ static void MeasureLife()
 
 void Bench_entities()
 {
-    GameSetup setup;
-    setup.mHostHandler = [](const EntityMessage &) { return false; };
-    setup.mClientHandler = setup.mHostHandler;
-    StartNetworkGame(setup);
+    StartLocalGame();
     ResetEntityIdState();
     MeasureMessages();
     ResetEntityIdState();

@@ -12,7 +12,8 @@
 #include "fort_game.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "render/core/passes.h"
+#include "game/spawners/spawn_controller.h"
+#include "tests/support/world_passes.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -73,39 +74,10 @@ static void WatchStep(const char *name)
     sSubsystem = row == std::end(kSteps) ? "drawing, the rest" : row->mSubsystem;
 }
 
-/// Drawn in software, a picture of the fort takes long: only those that are measured are.
-static void ShowWorld(bool isShown)
-{
-    for (const u32 pass : {kPassLightCulling,
-                           kPassInstances,
-                           kPassEnv,
-                           kPassCarpet,
-                           kPassDecals,
-                           kPassObjects,
-                           kPassParticlesMain,
-                           kPassDeferredLighting,
-                           kPassWaterForward,
-                           kPassGlow,
-                           kPassScreenEffects})
-    {
-        EnableRenderPass(pass, isShown);
-    }
-}
-
 static void SendToHold(MessageId message, f32 rate)
 {
     Objective &hold = *GetObjectives().FindClassInstance(HoldLampObjective);
     SendEntityMessage(hold, CreateEntityMessage(message, FloatPayload{rate}), HoldLampObjective);
-}
-
-static u32 CountEnemies()
-{
-    u32 count = 0;
-    for (const Actor *actor : GetActors())
-    {
-        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
-    }
-    return count;
 }
 
 /// As far as the captain's attack, when all that may be alive are.
@@ -128,7 +100,7 @@ static void GoToTheLastAttack()
         FortGame::Step(0.1f);
     }
     SendToHold(MessageId::SetObjectiveRate, 0.01f);
-    for (u32 frame = 0; frame < 600 && CountEnemies() < 12; ++frame)
+    for (u32 frame = 0; frame < 600 && CountLivingEnemies() < 12; ++frame)
     {
         FortGame::Step(0.1f);
     }
@@ -138,10 +110,10 @@ void Bench_play()
 {
     constexpr u32 kFrames = 200;
     FortGame game("-subwindow -winsize=640,360");
-    ShowWorld(false);
+    ShowWorldPasses(false); // drawn in software, a picture of the fort takes long: only those that are measured are
     GoToTheLastAttack();
-    ShowWorld(true);
-    std::printf("play: %u of the dead\n", CountEnemies());
+    ShowWorldPasses(true);
+    std::printf("play: %u of the dead\n", CountLivingEnemies());
     std::vector<f64> frames;
     gWatchStep = WatchStep;
     for (u32 frame = 0; frame < kFrames; ++frame)

@@ -9,12 +9,12 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
-#include "entity/core/machine_table.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/objects.h"
 #include "hilly_ground.h"
+#include "local_game.h"
 #include "physics/collision/collision_shape.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics.h"
@@ -119,10 +119,7 @@ static void MeasureContainers()
 {
     InitEntityClasses();
     ResetEntityIdState();
-    GameSetup setup;
-    setup.mHostHandler = [](const EntityMessage &) { return false; };
-    setup.mClientHandler = setup.mHostHandler;
-    StartNetworkGame(setup);
+    StartLocalGame();
     StartPhysicalObjects();
     StartContainers();
     for (u32 i = 0; i < kObjects; ++i)

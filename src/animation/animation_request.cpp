@@ -34,12 +34,18 @@ private:
 
 static const TagRange *FindBusyPart(const AnimationClip *clip)
 {
-    u32 i = 0;
-    while (clip && i < clip->mTagRanges.GetCount() && !(clip->mTagRanges[i].mTags & ClipTag::StillBusy))
+    if (!clip)
     {
-        ++i;
+        return nullptr;
     }
-    return clip && i < clip->mTagRanges.GetCount() ? &clip->mTagRanges[i] : nullptr;
+    for (const TagRange &range : clip->mTagRanges)
+    {
+        if (range.mTags & ClipTag::StillBusy)
+        {
+            return &range;
+        }
+    }
+    return nullptr;
 }
 
 /// Around the clip and the variation on top of it, which fade as one. Null when there is none.

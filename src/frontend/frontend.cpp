@@ -7,6 +7,7 @@
 #include "core/input/devices.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/difficulty.h"
 #include "frontend/screens/display_options.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/menu_commands.h"
@@ -166,6 +167,7 @@ void StartFrontEnd()
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
     RegisterKeyOptionCommands();
+    RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
     StartHUD();

@@ -37,6 +37,7 @@ inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
 inline constexpr const char *kOptionsPage = "Options";
+inline constexpr const char *kDifficultyPage = "Difficulty";
 inline constexpr const char *kPressKeyPage = "PressKey";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";

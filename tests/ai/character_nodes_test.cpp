@@ -1,74 +1,37 @@
 // Nodes that ask or change a character's body.
 
-#include "ai/behaviour/node_fields.h"
-#include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
-#include "ai/characters/character_controller.h"
 #include "ai/navigation/nav_graph.h"
-#include "core/streams/memory_stream.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
-#include "tests/game/character_fixture.h"
+#include "tests/ai/character_mind_fixture.h"
 
 namespace Kovra
 {
 namespace
 {
-/// Hands over constants.
-class Constants final : public FieldSource
-{
-public:
-    explicit Constants(std::initializer_list<TypedValue> values) : mValues(values) {}
-    void Set(NodeParameter &field) override { field = NodeParameter(mValues.at(mNext++)); }
-    void Set(f32 &) override {}
-    void Set(u32 &) override {}
-    void Set(bool &) override {}
-
-private:
-    std::vector<TypedValue> mValues;
-    u32 mNext = 0;
-};
-
-class CharacterNodes : public CharacterTest
+class CharacterNodes : public CharacterMindTest
 {
 protected:
-    void SetUp() override
-    {
-        CharacterTest::SetUp();
-        StartCharacterMinds();
-        mActor = &AddCharacter();
-        mActor->CreateAiController();
-        mMind = GetCharacterMind(*mActor);
-        ASSERT_TRUE(mMind);
-    }
-
     void TearDown() override
     {
         mMind->ClearTaskStack();
         ClearBehaviourTrees();
-        CharacterTest::TearDown();
+        CharacterMindTest::TearDown();
     }
 
     /// In place of what it did before.
-    BehaviourTask *Run(u32 id, std::initializer_list<TypedValue> values = {})
+    BehaviourTask *Run(u32 id, std::initializer_list<TypedValue> parameters = {})
     {
         constexpr u32 kTree = 1;
-        BehaviourNode *node = CreateBehaviourNode(id, id);
-        Constants source(values);
-        MemoryStream nothing;
-        NodeFields fields(nothing, source);
-        node->TransferFields(fields, node->GetBodyVersion());
         mMind->ClearTaskStack();
         UnregisterBehaviourTree(kTree);
         auto *tree = new BehaviourTree;
         tree->mTreeId = kTree;
-        tree->mRoot = node;
+        tree->mRoot = MakeNode(id, parameters);
         EXPECT_TRUE(RegisterBehaviourTree(tree));
         return mMind->PushTreeById(kTree, true);
     }
-
-    Actor *mActor = nullptr;
-    CharacterAiController *mMind = nullptr;
 };
 }
 

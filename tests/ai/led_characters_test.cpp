@@ -1,57 +1,23 @@
 // What trees of characters tell whoever leads them.
 
-#include "ai/behaviour/node_fields.h"
-#include "ai/behaviour/node_types.h"
-#include "ai/behaviour/tree_registry.h"
-#include "ai/characters/character_controller.h"
 #include "ai/guidance/guidance_task.h"
-#include "core/streams/memory_stream.h"
 #include "entity/messages/message_router.h"
-#include "tests/game/character_fixture.h"
+#include "tests/ai/character_mind_fixture.h"
 
 namespace Kovra
 {
 namespace
 {
-/// Hands over one entity.
-class OneEntity final : public FieldSource
-{
-public:
-    explicit OneEntity(EntityId entity) : mEntity(entity) {}
-    void Set(NodeParameter &field) override { field = NodeParameter(MakeEntityIdValue(mEntity)); }
-    void Set(f32 &) override {}
-    void Set(u32 &) override {}
-    void Set(bool &) override {}
-
-private:
-    const EntityId mEntity;
-};
-
-class LedCharacters : public CharacterTest
+class LedCharacters : public CharacterMindTest
 {
 protected:
     void SetUp() override
     {
-        CharacterTest::SetUp();
-        StartCharacterMinds();
-        mActor = &AddCharacter();
-        mActor->CreateAiController();
-        mMind = GetCharacterMind(*mActor);
-        ASSERT_TRUE(mMind);
+        CharacterMindTest::SetUp();
         EntityMessage activate;
         activate.mId = MessageId::Activate;
         mMind->HandleMessage(activate);
         ASSERT_TRUE(mMind->IsRunning());
-    }
-
-    static BehaviourNode *MakeNode(u32 id, EntityId entity)
-    {
-        BehaviourNode *node = CreateBehaviourNode(id, id);
-        OneEntity source(entity);
-        MemoryStream nothing;
-        NodeFields fields(nothing, source);
-        node->TransferFields(fields, node->GetBodyVersion());
-        return node;
     }
 
     template <class Payload>
@@ -87,9 +53,6 @@ protected:
         return top && top->mType == GuidanceTask::kType ? static_cast<GuidanceTask *>(top)->GetCurrentEntity()
                                                         : kNoEntity;
     }
-
-    Actor *mActor = nullptr;
-    CharacterAiController *mMind = nullptr;
 };
 }
 
@@ -103,7 +66,7 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
     {
         ways.push_back(AddWay(start, goal));
     }
-    ASSERT_TRUE(start.mTree.Own(MakeNode(114, ways[5]), "start"));
+    ASSERT_TRUE(start.mTree.Own(MakeNode(114, {MakeEntityIdValue(ways[5])}), "start"));
     start.SetNodeLinks({ways.data(), u32(ways.size())});
     Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
     ASSERT_EQ(GetPlace(), start.GetId());
@@ -123,7 +86,7 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
 TEST_F(LedCharacters, ArentSentWhereTheyAre)
 {
     GuidanceNode &post = AddNode({}, nullptr);
-    ASSERT_TRUE(post.mTree.Own(MakeNode(106, post.GetId()), "post"));
+    ASSERT_TRUE(post.mTree.Own(MakeNode(106, {MakeEntityIdValue(post.GetId())}), "post"));
     Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = post.GetId()});
     ASSERT_TRUE(mMind->IsBusy());
     for (u32 i = 0; i < 4; ++i)

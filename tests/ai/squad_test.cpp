@@ -173,7 +173,6 @@ TEST_F(SquadTest, TreesAskCharacters)
     EXPECT_NE(state.mValue, 0u);
 }
 
-/// The nearest one goes, and only one.
 /// Level logic can set somebody on a whole squad, or keep him away from it.
 TEST_F(SquadTest, IsATargetAsAWhole)
 {
@@ -206,6 +205,7 @@ TEST_F(SquadTest, IsATargetAsAWhole)
     }
 }
 
+/// The nearest one goes, and only one.
 TEST_F(SquadTest, SendsHelpToWhoIsDown)
 {
     AddMembers(4);

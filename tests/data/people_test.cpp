@@ -192,21 +192,15 @@ TEST(People, TheFallenLieOnTheGround)
 
 TEST(People, ClipsAskForSoundsThatAreThere)
 {
-    std::vector<NameHash> known;
-    for (const Speaker speaker : {Speaker::Soldier, Speaker::Undead, Speaker::Heavy})
-    {
-        for (const ModelSound &sound : GetClipSounds(speaker))
-        {
-            known.push_back(sound.mId);
-        }
-    }
+    constexpr Speaker kSpeakers[] = {Speaker::Soldier, Speaker::Undead, Speaker::Heavy};
     for (const Cast &cast : GetCasts())
     {
+        const std::vector<ModelSound> known = GetClipSounds(kSpeakers[&cast - GetCasts().data()]);
         for (const MadeClip &clip : cast.mClips)
         {
             for (const ClipSound &sound : clip.mSounds)
             {
-                EXPECT_TRUE(std::count(known.begin(), known.end(), HashName(sound.mName)) > 0)
+                EXPECT_TRUE(std::ranges::count(known, HashName(sound.mName), &ModelSound::mId) > 0)
                     << clip.mName << ": " << sound.mName;
             }
         }

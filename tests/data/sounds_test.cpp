@@ -1,4 +1,5 @@
 #include "data/sounds/nature.h"
+#include "data/sounds/struck.h"
 
 #include "tests/support/sound_output.h"
 
@@ -25,6 +26,43 @@ TEST(ComputedSounds, LoopsHaveNoSeamAndDoNotClip)
         }
         EXPECT_LE(std::max(bendAt(-1), bendAt(0)), usual) << &loop - loops;
         EXPECT_LT(std::max(std::ranges::max(loop), -std::ranges::min(loop)), 0.9f) << &loop - loops;
+    }
+}
+
+/// 1: they are the same but for their loudness, wherever one of them begins.
+static f64 Compare(const Signal &one, const Signal &other)
+{
+    constexpr size_t kLongest = kSignalRate / 100, kCompared = kSignalRate / 10;
+    f64 most = 0;
+    for (size_t shift = 0; shift < kLongest; ++shift)
+    {
+        f64 product = 0, ofOne = 0, ofOther = 0;
+        for (size_t i = 0; i + shift < std::min({one.size(), other.size(), kCompared}); ++i)
+        {
+            product += one[i + shift] * other[i];
+            ofOne += one[i + shift] * one[i + shift];
+            ofOther += other[i] * other[i];
+        }
+        most = std::max(most, std::abs(product) / std::sqrt(ofOne * ofOther));
+    }
+    return most;
+}
+
+TEST(ComputedSounds, DifferFromTakeToTake)
+{
+    constexpr Signal (*kMakers[])(u32 take) = {[](u32 take) { return MakeStep(Ground::Stone, Pace::Run, take); },
+                                               [](u32 take) {
+                                                   return MakeCry({82, 0.92f, 31}, Cry::Pain, take);
+                                               },
+                                               MakeBlow,
+                                               MakeBodyFall};
+    for (const auto &make : kMakers)
+    {
+        const Signal takes[] = {make(0), make(1), make(2)};
+        for (u32 i = 0; i < 3; ++i)
+        {
+            EXPECT_LT(Compare(takes[i], takes[(i + 1) % 3]), 0.93) << &make - kMakers;
+        }
     }
 }
 }

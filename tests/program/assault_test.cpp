@@ -1,5 +1,6 @@
 // The dead come for the lamp.
 
+#include "audio/sounds/sound_events.h"
 #include "core/console/registry.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
@@ -7,6 +8,7 @@
 #include "entity/classes/objectives/objective.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "game/spawners/spawn_controller.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
@@ -84,6 +86,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::KillSpawned), FindAttacker()->mSpawner);
     game.Wait(1);
     EXPECT_EQ(GetHold().GetTimeLeft(), left) << "the clock stands";
+    EXPECT_TRUE(FindSoundEvent(HashName("Fort.LampOut"))->mWasPlayed);
     FeedKey('E', true);
     game.Wait(2);
     FeedKey('E', false);
@@ -95,18 +98,14 @@ TEST(Assault, GoesOutAndIsLitAgain)
     u32 most = 0; // at the same time
     const auto isOver = [&most]
     {
-        u32 count = 0;
-        for (const Actor *actor : GetActors())
-        {
-            count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
-        }
-        most = std::max(most, count);
+        most = std::max(most, CountLivingEnemies());
         return GetHold().mContent.mState == ObjectiveState::Completed;
     };
     EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_LE(most, 12u + 3u) << "and whom the captain calls";
-    game.Wait(3);
+    game.Wait(0.5f);
     EXPECT_FALSE(FindAttacker());
+    FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     game.PressKey(kKeyReturn);
     EXPECT_TRUE(game.See(Names::kMainMenuPage));

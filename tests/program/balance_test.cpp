@@ -7,6 +7,7 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/spawners/spawn_controller.h"
 #include "tests/program/fighter.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/players.h"
@@ -33,16 +34,6 @@ static std::vector<FighterPost> MakePosts(const std::string &name)
         return {{At(9, -14.8f, 5), {At(0, -38, 0), At(0, -60, 0), At(0, 0, 0)}}};
     }
     return {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}};
-}
-
-static u32 CountEnemies()
-{
-    u32 count = 0;
-    for (const Actor *actor : GetActors())
-    {
-        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
-    }
-    return count;
 }
 
 static void ListEnemies()
@@ -93,7 +84,7 @@ TEST(Balance, DISABLED_WholeMission)
                 std::printf("%5.0f s ---- objective %u\n", double(fighter.mTime), id - GetInObjective + 1);
             }
         }
-        most = std::max(most, CountEnemies());
+        most = std::max(most, CountLivingEnemies());
         if (fighter.mTime > listed + f32(std::atof(GetChoice("LIST", "20"))))
         {
             listed = fighter.mTime;

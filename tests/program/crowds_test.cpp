@@ -180,7 +180,10 @@ protected:
                     const bool isTaken = each->IsKindOf(CoverpointNode::kClass) || each->IsKindOf(SniperPoint::kClass);
                     node = isTaken && each->mNodeFlags & Node::InUse ? each : node;
                 }
-                node ? DestroyEntityAndNotify(*const_cast<Node *>(node)) : void();
+                if (node)
+                {
+                    DestroyEntityAndNotify(*const_cast<Node *>(node));
+                }
             }
             mGame.Frame(pace.mFrame);
         }

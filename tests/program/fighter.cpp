@@ -159,11 +159,23 @@ void Fighter::Note(const std::string &what)
 void Fighter::NoteHit(const ActorClient &victim, const DamageRecord &record)
 {
     sShowHit(victim, record);
-    if (victim.GetId() != FindLocalCharacter() || record.mAmount <= 0)
+    Fighter &self = *sFighter;
+    if (record.mAmount <= 0)
     {
         return;
     }
-    Fighter &self = *sFighter;
+    if (victim.GetId() != FindLocalCharacter())
+    {
+        const Actor *struck = record.mInstigator == FindLocalCharacter() ? FindActor(victim.GetId()) : nullptr;
+        if (struck)
+        {
+            self.Note("hits " + GetEnemyName(*struck) +
+                      Print(" for %.0f, %.0f m away",
+                            double(record.mAmount),
+                            double(Length3(struck->GetPosition() - self.GetPlace()))));
+        }
+        return;
+    }
     const Actor *attacker = FindActor(record.mInstigator);
     const std::string name = attacker ? GetEnemyName(*attacker) : "something";
     self.mHurtBy[name] += record.mAmount;
@@ -735,10 +747,7 @@ void Fighter::Aim(Actor *target)
     const f32 fade = kFrame / 0.25f;
     mError.x += -mError.x * fade + Draw(rest * std::sqrt(2 * fade));
     mError.y += -mError.y * fade + Draw(rest * std::sqrt(2 * fade));
-    const bool isHeadSeen = distance < 18 || isScoped;
     const bool isChestHidden = !IsClear(me.GetCharacterCamera()->mPosition, Above(target->GetPosition(), kChest));
-    const f32 height = (isHeadSeen && mRandom.x % 3 != 0 && distance > 6) || isChestHidden ? kHead : kChest;
-    (void)height;
     const Vector3 point = Above(target->GetPosition(), isChestHidden ? kHead : kChest + (isScoped ? 0.2f : 0));
     const Vector3 way = Normalised(point - me.GetCharacterCamera()->mPosition);
     const f32 yaw = GetYaw(way) + mError.x, pitch = std::clamp(GetPitch(way) + mError.y, -1.3f, 1.3f);

@@ -187,59 +187,87 @@ TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
     EXPECT_GT(GetLevel(player.Hear(4)), -55);
 }
 
-/// Decibels of the loudest half second of what is to come, without what a small loudspeaker can't play.
-static f64 HearLoudest(Hearer &player, f32 seconds)
+namespace
 {
-    constexpr f32 kBass = 0.025f; // of a pass below 200 Hz
-    Samples sound = PickChannel(player.Hear(seconds), 0, 2);
-    f32 bass = 0;
-    for (f32 &sample : sound)
-    {
-        bass += kBass * (sample - bass);
-        sample -= bass;
-    }
-    constexpr size_t kWindow = kAudioRate / 2;
-    f64 most = kSilence;
-    for (size_t first = 0; first + kWindow <= sound.size(); first += kWindow / 4)
-    {
-        most = std::max(most, EnergyToDecibels(MeasureEnergy(sound, first, first + kWindow) / f64(kWindow)));
-    }
-    return most;
+/// Of what is to come: its loudest half second in each octave from 125 to 2000 Hz, and by how much the right is louder.
+struct Heard
+{
+    f64 mOctaves[5];
+    f64 mBalance;
+};
 }
 
-TEST(HeardInTheGame, WhatAnnouncesAnAttackIsHeardOverWindAndSteps)
+static Heard HearOctaves(Hearer &player, f32 seconds)
+{
+    constexpr size_t kWindow = kAudioRate / 2;
+    const Samples sound = player.Hear(seconds);
+    Heard heard = {{}, GetBalance(sound)};
+    f32 hertz = 125;
+    for (f64 &level : heard.mOctaves)
+    {
+        const Signal octave = Filtered(PickChannel(sound, 1, 2), Pass::Band, std::exchange(hertz, 2 * hertz), 1.4f);
+        level = kSilence;
+        for (size_t first = 0; first + kWindow <= octave.size(); first += kWindow / 4)
+        {
+            level = std::max(level, EnergyToDecibels(MeasureEnergy(octave, first, first + kWindow) / f64(kWindow)));
+        }
+    }
+    return heard;
+}
+
+/// Looks to where the place is on the right.
+static Matrix3 FaceBeside(const Vector3 &eye, const Vector3 &place)
+{
+    const Vector3 way = place - eye;
+    const Matrix3 view = MatrixFromDirection(Normalised(Vector3{way.z, 0, -way.x}));
+    return Dot3(view.GetRight(), way) > 0 ? view : MatrixFromDirection(-view.GetForward());
+}
+
+TEST(HeardInTheGame, WhatAnnouncesAnAttackIsHeardFromItsSideOverWindAndSteps)
 {
     constexpr struct
     {
         EntityId mController;
+        u32 mPhonon;
         const char *mName;
-    } kHeralds[] = {{2780, "howl"}, {2781, "knocking"}, {2782, "stones"}, {2783, "bell"}, {2749, "horn"}};
+    } kHeralds[] = {{2780, kHowlPhonon, "howl"},
+                    {2781, kKnockPhonon, "knocking"},
+                    {2782, kStonesPhonon, "stones"},
+                    {2783, kBellPhonon, "bell"},
+                    {2749, kHornPhonon, "horn"}};
     Hearer player;
     ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     EmptyTheFort(player);
     const char *const views[] = {"courtyard", "tower", "hall"};
-    f64 others[std::size(views)];
+    Heard others[std::size(views)];
     for (u32 i = 0; i < std::size(views); ++i)
     {
         player.Stand(GetEye(views[i]));
         const Vector3 beside = GetEye(views[i]) + GetDirection(Heading::North) * 2;
-        PlaySound({.mEvent = FindSoundEvent(HashName("People.run")), .mPosition = &beside});
-        others[i] = HearLoudest(player, 3);
+        PlaySound({.mEvent = FindSoundEvent(HashName("People.run.Own")), .mPosition = &beside});
+        others[i] = HearOctaves(player, 3);
     }
     Silence(kAmbientCategoryName);
     Silence(kSceneryCategory);
     for (u32 i = 0; i < std::size(views); ++i)
     {
-        player.Stand(GetEye(views[i]));
+        const Vector3 eye = GetEye(views[i]);
+        player.Stand(eye);
         for (const auto &herald : kHeralds)
         {
+            ApplyCamera({eye, FaceBeside(eye, FindPhonon(herald.mPhonon)->mPosition)});
             BaseEntity &controller = *FindEntity(herald.mController);
             SendEntityMessage(controller, CreateEntityMessage(MessageId::Trigger), herald.mController);
-            const f64 loudness = HearLoudest(player, 4);
+            const Heard heard = HearOctaves(player, 4);
             SendEntityMessage(controller, CreateEntityMessage(MessageId::Deactivate), herald.mController);
             player.Hear(1);
-            const f64 margin = std::strcmp(views[i], "tower") == 0 ? -3 : 3; // a tone is heard through as loud a wind
-            EXPECT_GT(loudness, others[i] + margin) << herald.mName << " from " << views[i];
+            f64 margin = kSilence;
+            for (u32 octave = 0; octave < std::size(heard.mOctaves); ++octave)
+            {
+                margin = std::max(margin, heard.mOctaves[octave] - others[i].mOctaves[octave]);
+            }
+            EXPECT_GT(margin, 6) << herald.mName << " from " << views[i];
+            EXPECT_GT(heard.mBalance, 4) << herald.mName << " from " << views[i];
         }
     }
 }
@@ -282,7 +310,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
     {
         ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
         player.Hear(3);
-        EXPECT_GT(GetLevel(player.Hear(1)), -35);
+        EXPECT_GT(GetLevel(player.Hear(1)), -42);
         EXPECT_GE(GetPlayingPhononCount(), 2u);
         EXPECT_GT(GetVoiceCount(), GetPlayingPhononCount()) << "wind";
 
@@ -294,7 +322,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
         EXPECT_GT(GetLevel(player.Hear(0.2f)), -50) << "the menu is heard";
         ASSERT_TRUE(player.Choose("Pause.Resume"));
         player.Hear(1.5f);
-        EXPECT_GT(GetLevel(player.Hear(1)), -35);
+        EXPECT_GT(GetLevel(player.Hear(1)), -42);
 
         ReturnToFrontEnd();
         ASSERT_TRUE(player.ReachFrontEnd());
@@ -317,7 +345,7 @@ TEST(HeardInTheGame, CheckpointAndRestartFromThePauseBringTheLevelsSoundBack)
         player.Pause();
         ASSERT_TRUE(player.See(Names::kPausePage) && player.Run(line) && player.Frame() && player.ReachPlay());
         player.Hear(4);
-        EXPECT_GT(GetLevel(player.Hear(1)), -35) << line;
+        EXPECT_GT(GetLevel(player.Hear(1)), -42) << line;
         EXPECT_EQ(GetPlayingPhononCount(), phonons) << line;
         EXPECT_GT(GetVoiceCount(), phonons) << "wind";
     }

@@ -221,12 +221,19 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     ASSERT_TRUE(player.Choose("Options.Quality") && player.See("QualityOptions"));
     player.TakePicture("options_quality");
     player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Difficulty") && player.See(Names::kDifficultyPage));
+    player.TakePicture("options_difficulty");
+    ASSERT_TRUE(player.Choose("Difficulty.easy") && player.See(Names::kOptionsPage));
+    player.TakePicture("options");
     ASSERT_TRUE(player.Choose("Options.Back") && player.See(Names::kPausePage));
     EXPECT_TRUE(IsGamePaused());
 
-    // The next start has both.
+    // The next start has all of it.
     gControlOptions = {};
+    gGameSettings.mOptions = {};
     LoadPlayerOptions();
+    EXPECT_EQ(gGameSettings.mOptions.mDifficulty, HashName("easy"));
+    EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("easy"));
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
     EXPECT_EQ(player.TakeOutput(), "");
 }

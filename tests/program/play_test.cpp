@@ -7,6 +7,7 @@
 #include "render/core/display.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -54,6 +55,9 @@ TEST(Play, FromTheLogoToTheEnd)
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
     CheckStage(player, "04_main_menu");
+    ASSERT_TRUE(player.Choose("MainMenuPage.Difficulty") && player.See(Names::kDifficultyPage));
+    CheckStage(player, "04_difficulty");
+    player.GoBack();
 
     ASSERT_TRUE(player.Choose(kPlay));
     ASSERT_TRUE(player.WaitUntil([] { return IsMenuPageOpen(HashName(Names::kLevelLoadingPage)); }));
@@ -126,7 +130,11 @@ TEST_P(PlayWith, EveryButtonDoesWhatItSays)
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
     ASSERT_TRUE(player.Choose("MessageBox.No"));
+    ASSERT_TRUE(player.Choose("MainMenuPage.Difficulty"));
+    EXPECT_TRUE(player.See(Names::kDifficultyPage) && Player::GetFocus() == "Difficulty.medium");
+    ASSERT_TRUE(player.Choose("Difficulty.hard"));
     ASSERT_TRUE(player.Choose(kPlay));
+    EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard"));
     ASSERT_TRUE(player.ReachPlay());
 
     player.Pause();

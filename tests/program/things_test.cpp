@@ -1,6 +1,7 @@
 // Whatever stands in the fort besides walls and people does what it is there for.
 
 #include "ai/navigation/way_blocker.h"
+#include "audio/sounds/sound_events.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/effects/pfx_effect.h"
@@ -102,6 +103,7 @@ TEST(ThingsInTheFort, EachIsUsedOnce)
     EXPECT_EQ(findGun(), nullptr);
     game.HoldKey('E', 0.3f);
     EXPECT_NE(findGun(), nullptr);
+    EXPECT_TRUE(FindSoundEvent(HashName("Taken.Thing"))->mWasPlayed);
 
     // The hoist closes the way below it
     const auto &shaft = FindFirst<WaypointBlocker>();

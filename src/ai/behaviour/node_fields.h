@@ -43,6 +43,15 @@ public:
     {
         (Transfer(fields), ...);
     }
+    /// Those that only some versions have.
+    template <class... Fields>
+    void If(bool isThere, Fields &...fields)
+    {
+        if (isThere)
+        {
+            (Transfer(fields), ...);
+        }
+    }
     // Of older forms.
     /// When there is nothing to read it into.
     void Skip(u32 size) { SkipStreamBytes(mStream, size); }

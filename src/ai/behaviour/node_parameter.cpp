@@ -123,9 +123,12 @@ void SaveNodeParameter(Stream &stream, const NodeParameter &parameter)
 static bool GetReferredId(const TypedValue &value, EntityId &outEntity)
 {
     EntityRefValue reference;
-    const bool hasClass = value.GetEntityRefValue(reference);
-    outEntity = hasClass ? reference.mEntity : outEntity;
-    return hasClass || value.GetEntityIdValue(outEntity);
+    if (value.GetEntityRefValue(reference))
+    {
+        outEntity = reference.mEntity;
+        return true;
+    }
+    return value.GetEntityIdValue(outEntity);
 }
 
 static EntityObject *FindReferredEntity(const TypedValue &value)

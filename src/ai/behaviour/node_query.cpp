@@ -126,11 +126,12 @@ void QueryScorer::Transfer(NodeFields &fields)
         break;
     case Direction:
         fields(p[0], p[1], p[2], p[3]);
-        version == 0 ? void(p[4] = NodeParameter(MakeFloatValue(180))) : fields(p[4]);
+        p[4] = version == 0 ? NodeParameter(MakeFloatValue(180)) : p[4];
+        fields.If(version > 0, p[4]);
         break;
     case Covers:
         fields(p[0]);
-        version == 0 ? void() : fields(mFlag);
+        fields.If(version > 0, mFlag);
         break;
     case IsLinked:
         fields(mWord, mEntity, p[0]);
@@ -152,14 +153,15 @@ void QueryScorer::Transfer(NodeFields &fields)
 
 void NodeQuery::TransferSource(NodeFields &fields)
 {
+    constexpr auto kSourceKind = QueryScorer::Kind(8);
     u32 outer = 0, version = 2;
-    auto kind = QueryScorer::Kind(8);
+    auto kind = kSourceKind;
     f32 weight = 1;
     fields(outer, version);
     TransferBase(fields, kind, weight);
     fields(mSource);
     mSource = version == 0 && mSource == 0 ? u32(Nodes) : mSource;
-    version < 2 ? void() : fields(mTakesUsed);
+    fields.If(version > 1, mTakesUsed);
 }
 
 void NodeQuery::Transfer(NodeFields &fields, u32 version)
@@ -176,7 +178,7 @@ void NodeQuery::Transfer(NodeFields &fields, u32 version)
         fields(mRadius, mCentre);
         TransferSource(fields);
     }
-    version == 0 ? void(count = 0) : fields(count);
+    fields.If(version > 0, count);
     if (count > kMostScorers)
     {
         fields.GetStream().Fail("a search by too many measures");
@@ -355,10 +357,12 @@ f32 Prepared::Rate(const QueryScorer &scorer, BehaviourTask &task, const Candida
     case QueryScorer::SniperPointBalance:
     {
         const SniperPoint *point = GetSniperPoints().FindClassInstance(entity.GetId());
-        const f32 share = point ? point->mValue / 100 : 0;
-        return !point                                         ? 0
-               : scorer.mKind == QueryScorer::SniperPointLoad ? 1 - share
-                                                              : 0.5f + ClampValue(share, -1, 1) / 2;
+        if (!point)
+        {
+            return 0;
+        }
+        const f32 share = point->mValue / 100;
+        return scorer.mKind == QueryScorer::SniperPointLoad ? 1 - share : 0.5f + ClampValue(share, -1, 1) / 2;
     }
     case QueryScorer::IsDead:
     {

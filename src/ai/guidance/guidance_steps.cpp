@@ -14,6 +14,7 @@
 #include "game/characters/characters.h"
 #include "physics/collision/ray_cast.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -61,11 +62,15 @@ protected:
         }
     }
     bool IsAnimationOver() const { return gFrameTimer.mScaledTime >= mAnimationEnd; }
+    /// One that is over is still to be ended.
     void TransferAnimation(NodeFields &state)
     {
-        f32 left = mAnimationEnd - gFrameTimer.mScaledTime;
+        f32 left = mAnimationEnd >= 0 ? std::max(mAnimationEnd - gFrameTimer.mScaledTime, 0.0f) : -1;
         state(left);
-        mAnimationEnd = left > 0 ? gFrameTimer.mScaledTime + left : -1;
+        if (state.IsReading())
+        {
+            mAnimationEnd = left >= 0 ? gFrameTimer.mScaledTime + left : -1;
+        }
     }
     void Face(const Matrix3 &orientation)
     {

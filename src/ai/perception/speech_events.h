@@ -14,6 +14,7 @@ struct PerceptionRecord;
 /// Those that have names here. Stored numbers.
 namespace AiSpeech
 {
+inline constexpr u32 kGrenade = 26;
 inline constexpr u32 kHeardCall = 27;
 inline constexpr u32 kFoundBody = 28;
 inline constexpr u32 kCalmsDown = 34;

@@ -139,7 +139,7 @@ static void ReleaseHelpers(Span<const SquadMember> members)
         const Actor *partner = actor ? FindActor(actor->mPartner) : nullptr;
         const ActorClient *client = actor ? actor->FindClient() : nullptr;
         const bool isCarrying = client && (client->mCarriesBody || client->IsInMove());
-        if (partner && partner->GetHealth() <= 0 && FindHelpfulMind(actor) && !isCarrying)
+        if ((!partner || partner->GetHealth() <= 0) && FindHelpfulMind(actor) && !isCarrying)
         {
             actor->mPartner = kNoEntity;
         }

@@ -111,13 +111,10 @@ static void DropPoints(NavPath &path, u32 &waypoint, Drop drop)
 
 void PathDetour::Undo(NavPath &path, u32 &waypoint)
 {
-    u32 first = 0;
-    while (first < path.GetCount() && !path[first].mIsDetour)
-    {
-        ++first;
-    }
+    const auto isDetour = [](const PathPoint &point) { return point.mIsDetour; };
+    const u32 first = u32(std::find_if(path.begin(), path.end(), isDetour) - path.begin());
     const bool isAhead = first < path.GetCount() && waypoint <= first + 1;
-    DropPoints(path, waypoint, [](const PathPoint &point) { return point.mIsDetour; });
+    DropPoints(path, waypoint, isDetour);
     for (u32 i = 0; isAhead && i < mReplaced.GetCount() && path.ReserveArray(path.GetCount() + 1); ++i)
     {
         path.InsertArrayElement(first + i, mReplaced[i]);
@@ -173,7 +170,10 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
         }
         for (const PathPoint &point : path)
         {
-            isCovered(point) ? void(mReplaced.GrowAndAppend(point)) : void();
+            if (isCovered(point))
+            {
+                mReplaced.GrowAndAppend(point);
+            }
         }
         path.InsertArrayElement(crossing.mNext, points[1]);
         path.InsertArrayElement(crossing.mNext, points[0]);

@@ -334,7 +334,10 @@ public:
         InputBindingSource::Reset();
         for (InputBindingSource *part : mParts)
         {
-            part ? part->Reset() : void();
+            if (part)
+            {
+                part->Reset();
+            }
         }
     }
 
@@ -343,7 +346,10 @@ public:
         InputBindingSource::SetOwner(map);
         for (InputBindingSource *part : mParts)
         {
-            part ? part->SetOwner(map) : void();
+            if (part)
+            {
+                part->SetOwner(map);
+            }
         }
     }
 

@@ -159,7 +159,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(WeaponSound::kShot, sound);
     weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
     weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
-    weapon.Hash(kOwnEmptySound, HashName(kEmptyClipSound));
+    weapon.Hash(kOwnEmptySound, HashNameContinue(HashName(kEmptyClipSound), kOwnSoundEnding));
     weapon.Hash(kMuzzleFlash,
                 HashName(row.mIsQuiet       ? kQuietMuzzleEffect
                          : row.mIsAutomatic ? kBurstMuzzleEffect

@@ -128,8 +128,11 @@ static void WriteLamps(Stream &file)
         light.mShadow.mFlags = LightShadow::AnyCasters;
         if (!IsOpenFire(lamp.mKind))
         {
-            hasLanternParts ? void() : WriteLanternParts(file, light);
-            hasLanternParts = true;
+            if (!hasLanternParts)
+            {
+                WriteLanternParts(file, light);
+                hasLanternParts = true;
+            }
             WriteLantern(file, id++, lamp.mPlace);
             continue;
         }

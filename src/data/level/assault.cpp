@@ -164,14 +164,14 @@ void AddEndOfAssault(EventLinkSet &links)
 {
     EntityId id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
-    links.AddLink(MessageId::KillSpawned, kCellarAmbush, 2);
+    links.AddLink(MessageId::KillSpawned, kCellarAmbush);
     for (const Attack &attack : MakeAttacks())
     {
         links.AddLink(MessageId::SkipObjective, objective++);
         for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
         {
             links.AddLink(MessageId::Deactivate, id);
-            links.AddLink(MessageId::KillSpawned, id++, 2);
+            links.AddLink(MessageId::KillSpawned, id++);
         }
     }
 }

@@ -6,6 +6,7 @@
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
 #include "data/name_for_hash.h"
+#include "data/sounds/game_sounds.h"
 #include "data/sounds/surfaces.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
@@ -16,6 +17,7 @@
 #include "world/objects/object_templates.h"
 
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <string>
 #include <vector>
@@ -170,7 +172,7 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
 
 /// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
 template <class Template>
-static void AddPowderMember(Stream &file, CompoundTemplate &compound, Template &member, const char *name)
+static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const char *name)
 {
     member.mId = HashName(name);
     member.mFlags |= Template::StartsHidden;
@@ -184,19 +186,26 @@ static void AddPowderMember(Stream &file, CompoundTemplate &compound, Template &
     compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
+static void AddCrash(Stream &file, CompoundTemplate &compound, const BreakableModel &model)
+{
+    SoundTemplate crash;
+    crash.mEvent = HashName(std::strcmp(model.mPieceKind, "Glass") == 0 ? kGlassBreaksSound : kWoodBreaksSound);
+    AddHiddenMember(file, compound, crash, (model.mName + ".Crash").c_str());
+}
+
 static void AddPowder(Stream &file, CompoundTemplate &compound)
 {
     MessagePulseTemplate blast;
     blast.mBlueprintName = HashName(kPowder);
     blast.mFlags = MessagePulseTemplate::HitsOthers | MessagePulseTemplate::HitsOwner;
     blast.mFirstDelay = 0.05f;
-    AddPowderMember(file, compound, blast, "Powder.Blast");
+    AddHiddenMember(file, compound, blast, "Powder.Blast");
     EffectObjectTemplate fire;
     fire.mEffect = HashName(Names::kExplosionEffect);
-    AddPowderMember(file, compound, fire, "Powder.Fire");
+    AddHiddenMember(file, compound, fire, "Powder.Fire");
     SoundTemplate bang;
     bang.mEvent = HashName("Blast.Small");
-    AddPowderMember(file, compound, bang, "Powder.Bang");
+    AddHiddenMember(file, compound, bang, "Powder.Bang");
 }
 
 static void WriteBreakable(Stream &file, const BreakableModel &model)
@@ -217,10 +226,7 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
         WriteSolid(file, name, model.mPieces[piece]);
         AddPieceMember(file, compound, name, model.mPieceKind);
     }
-    if (model.mHoldsPowder)
-    {
-        AddPowder(file, compound);
-    }
+    model.mHoldsPowder ? AddPowder(file, compound) : AddCrash(file, compound, model);
     WriteObjectTemplate(compound, file);
 }
 

@@ -61,6 +61,11 @@ static Group MakeSentinel()
     return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kNoEntity, kWallPatrol};
 }
 
+static std::vector<Group> MakeGroups()
+{
+    return {MakeSleepers(), MakeGuards(), MakeSentinel()};
+}
+
 /// Two go ahead at a time, those who are farthest back.
 static void WriteSquad(EntityId id, Stream &file)
 {
@@ -83,11 +88,21 @@ static bool CountSleepers(SpawnController &sleepers, LinkSets &links)
     return sleepers.SetEventLinks(refs);
 }
 
+void AddEndOfGarrison(EventLinkSet &links)
+{
+    EntityId id = kFirstSpawnerId;
+    for (const Group &group : MakeGroups())
+    {
+        links.AddLink(MessageId::KillSpawned, id);
+        id += 1 + static_cast<EntityId>(group.mPosts.size());
+    }
+}
+
 void WriteEnemies(Stream &file, LinkSets &links)
 {
     WriteSquad(kGuardSquad, file);
     EntityId id = kFirstSpawnerId;
-    for (const Group &group : {MakeSleepers(), MakeGuards(), MakeSentinel()})
+    for (const Group &group : MakeGroups())
     {
         const bool isFirst = id == kFirstSpawnerId;
         const i32 count = static_cast<i32>(group.mPosts.size());

@@ -4,9 +4,11 @@
 #include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
 #include "data/level/column.h"
+#include "data/level/enemies.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
+#include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/triggers/look_at_trigger.h"
@@ -34,6 +36,8 @@ constexpr EntityId kGritId = 2545, kGritLookId = 2546;
 constexpr EntityId kFirstLossId = 2550; // three for each time
 constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
 constexpr f32 kHoldTime = 360;          // seconds
+
+constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId = 2632, kLampOutSoundId = 2633;
 
 constexpr f32 kLow = -20, kHigh = 40;                              // below and above everything
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
@@ -110,6 +114,7 @@ static void SwitchLamp(EventLinkSet &links, bool isLit)
     {
         links.AddLink(isLit ? MessageId::Activate : MessageId::Deactivate, part);
     }
+    links.AddLink(MessageId::Trigger, isLit ? kLampLitSoundId : kLampOutSoundId);
 }
 
 /// The lamp burns, and everybody sees it.
@@ -131,6 +136,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     EventLinkSet set;
     AddArrival(set);
     AddEndOfAssault(set);
+    AddEndOfGarrison(set);
     set.AddLink(MessageId::EndGame, ToGameSystem, kLastLook);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
@@ -146,8 +152,19 @@ static void WriteGate(Stream &file, const EventLinkRef &link)
     }
 }
 
+/// What happens at its end, and what is heard until then.
+static std::vector<EventLinkRef> LinkSearch(LinkSets &links, FortObjective objective, EntityId sound)
+{
+    EventLinkSet begins, ends;
+    begins.AddLink(MessageId::Trigger, sound);
+    ends.AddLink(MessageId::Deactivate, sound);
+    return {LinkToComplete(links, EventTriggered, objective),
+            links.Add(SearchTrigger::EventSearchBegun, std::move(begins)),
+            links.Add(SearchTrigger::EventSearchEnded, std::move(ends))};
+}
+
 static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const char *text, const SearchSettings &search,
-                        const EventLinkRef &link, bool isEnabled = true)
+                        const std::vector<EventLinkRef> &events, bool isEnabled = true)
 {
     SearchTrigger trigger(id);
     trigger.mVolume.AddShape(MakeVolume(place));
@@ -155,7 +172,7 @@ static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const c
     trigger.mSettings.mText = HashName(text);
     trigger.mSearch = search;
     trigger.SetEntityEnabled(isEnabled);
-    if (trigger.SetEventLinks({&link, 1}))
+    if (trigger.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
     {
         WriteEntityChunk(trigger, 0, file);
     }
@@ -163,6 +180,11 @@ static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const c
 
 static void WriteLamp(Stream &file)
 {
+    WriteSwitchedSound(file, kOilSoundId, kOilPhonon);
+    WriteSwitchedSound(file, kPouringSoundId, kPouringPhonon);
+    WriteSwitchedSound(file, kLampLitSoundId, kLampLitPhonon);
+    WriteSwitchedSound(file, kLampOutSoundId, kLampOutPhonon);
+
     PfxEffect flame(kFlameId);
     flame.mPlace.mEffect = HashName(kBeaconEffect);
     flame.mPlace.mPosition = kFortLamp;
@@ -247,7 +269,7 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
         WriteEntityChunk(time, 0, file);
     }
     WriteSearch(
-        file, torch, kLampReach, "LightLamp", {.mSeconds = 1.5f}, links.Add(EventTriggered, std::move(burns)), false);
+        file, torch, kLampReach, "LightLamp", {.mSeconds = 1.5f}, {links.Add(EventTriggered, std::move(burns))}, false);
     WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
 }
 
@@ -274,13 +296,13 @@ void WriteMission(Stream &file, LinkSets &links)
                 {-2.8f, -0.2f, 11.6f, 15.3f, -3.6f, -0.5f},
                 "TakeOil",
                 {.mSeconds = 2, .mGivesPart = true},
-                LinkToComplete(links, EventTriggered, FindOilObjective));
+                LinkSearch(links, FindOilObjective, kOilSoundId));
     WriteSearch(file,
                 kLampId,
                 kLampReach,
                 "FillLamp",
                 {.mSeconds = 3, .mTakesPart = true},
-                LinkToComplete(links, EventTriggered, CarryOilObjective));
+                LinkSearch(links, CarryOilObjective, kPouringSoundId));
     WriteGrit(file, links);
     WriteLamp(file);
     WriteColumn(file);

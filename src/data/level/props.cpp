@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/level/fort_plan.h"
 #include "data/name_for_hash.h"
+#include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup_records.h"
@@ -62,6 +63,8 @@ static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
                                 : 0x9AB887F7,
               BlueprintAttributeData::Hash("", thing)),
         named(0x98A44BF5, BlueprintAttributeData::Float("", pickup.mRoundsFor ? kRoundsReturn : 0)),
+        named(0x98322A24,
+              BlueprintAttributeData::Hash("", HashName(pickup.mRoundsFor ? kRoundsTakenSound : kThingTakenSound))),
         named(0xB368648B, BlueprintAttributeData::Integer("", pickup.mQuantity)),
         named(0x3306F4, BlueprintAttributeData::Float("", 4))}; // kilograms
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});

@@ -49,11 +49,13 @@ static void AddMainMenuPage(DataSet &data)
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
     AddHeading(page.GetBody(), "Game.Name");
-    AddMenu(page.GetBody(),
-            {{"Main.Play", "Core.StartGame", Names::kFortLevel},
-             {.mKey = "Main.Career", .mPage = "Career"},
-             {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
-             {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
+    const auto lines = AddMenu(page.GetBody(),
+                               {{"Main.Play", "Core.StartGame", Names::kFortLevel},
+                                {.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
+                                {.mKey = "Main.Career", .mPage = "Career"},
+                                {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
+                                {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
+    AddChoice(*lines[1], kPrintDifficulty);
     page.AddHints(false);
     page.Write(data, Names::kFrontEndPagesFile);
 }

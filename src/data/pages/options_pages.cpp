@@ -4,6 +4,8 @@
 #include "data/pages/option_list.h"
 #include "resources/data_names.h"
 
+#include <string>
+
 namespace Kovra
 {
 static constexpr f32 kHeadingLine = 150;
@@ -17,17 +19,55 @@ static void AddBackLine(OptionList &list)
 
 static void AddMainPage(DataSet &data)
 {
+    constexpr f32 kFirstLine = Look::kMenuTop - Look::kRowHeight;
     PageBuilder page(Names::kOptionsPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
-    AddHeading(page.GetBody(), "Options.Heading");
-    AddMenu(page.GetBody(),
-            {{.mKey = "Options.Display", .mPage = "DisplayOptions"},
-             {.mKey = "Options.Quality", .mPage = "QualityOptions"},
-             {.mKey = "Options.Sound", .mPage = "SoundOptions"},
-             {.mKey = "Options.Controls", .mPage = "ControlOptions"},
-             {.mKey = "Options.Keys", .mPage = "KeyOptions"},
-             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    AddHeading(page.GetBody(), "Options.Heading", kFirstLine - 30);
+    const auto lines = AddMenu(page.GetBody(),
+                               {{.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
+                                {.mKey = "Options.Display", .mPage = "DisplayOptions"},
+                                {.mKey = "Options.Quality", .mPage = "QualityOptions"},
+                                {.mKey = "Options.Sound", .mPage = "SoundOptions"},
+                                {.mKey = "Options.Controls", .mPage = "ControlOptions"},
+                                {.mKey = "Options.Keys", .mPage = "KeyOptions"},
+                                {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}},
+                               kFirstLine);
+    AddChoice(*lines[0], kPrintDifficulty);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
+/// Who presses one has chosen it, and goes back.
+static void AddDifficultyPage(DataSet &data)
+{
+    constexpr f32 kNoteHeight = 34;
+    PageBuilder page(Names::kDifficultyPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Difficulty.OnInit");
+    Group &body = page.GetBody();
+    AddHeading(body, "Main.Difficulty");
+    std::vector<GUIWidget *> lines;
+    f32 y = Look::kMenuTop;
+    const auto add = [&](const MenuItem &item)
+    {
+        lines.push_back(&AddButton(body, MakePlace(Look::kMargin - 30, y, 440, Look::kRowHeight), item));
+        y += Look::kRowHeight;
+    };
+    for (const char *preset : {"easy", "medium", "hard"})
+    {
+        const std::string key = std::string(Names::kDifficultyPage) + '.' + preset;
+        add({.mKey = key.c_str(),
+             .mCommand = "Frontend.SinglePlayer.Difficulty.SetDifficulty",
+             .mArgument = preset,
+             .mGoesBack = true});
+        AddText(body, MakePlace(Look::kMargin, y - 8, 640, kNoteHeight), (key + ".Note").c_str(), Look::kHintSize);
+        y += kNoteHeight;
+    }
+    add({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
+    LinkColumn(lines);
+    PreferFocus(*lines.front());
     page.AddHints(true);
     page.Write(data, Names::kOptionsPagesFile);
 }
@@ -135,6 +175,7 @@ static void AddControlsPage(DataSet &data)
 void AddOptionsPages(DataSet &data)
 {
     AddMainPage(data);
+    AddDifficultyPage(data);
     AddDisplayPage(data);
     AddQualityPage(data);
     AddSoundPage(data);

@@ -244,10 +244,10 @@ Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bo
     return button;
 }
 
-std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items)
+std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items, f32 top)
 {
     std::vector<GUIWidget *> buttons;
-    f32 y = Look::kMenuTop;
+    f32 y = top;
     for (const MenuItem &item : items)
     {
         const Rect place = MakePlace(Look::kMargin - kLabelInset, y, kMenuWidth, Look::kRowHeight);
@@ -257,6 +257,13 @@ std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuIt
     LinkColumn(buttons);
     PreferFocus(*buttons.front());
     return buttons;
+}
+
+void AddChoice(GUIWidget &line, const char *command)
+{
+    constexpr f32 kWidth = 180;
+    const Rect place = MakePlace(kMenuWidth - kWidth - kLabelInset, 0, kWidth, GetRectSize(line.mDesignRect).y);
+    FillFrom(AddText(line, place, nullptr, Look::kBodySize, Look::kBright, kTextRight), command);
 }
 
 void LinkColumn(const std::vector<GUIWidget *> &widgets)

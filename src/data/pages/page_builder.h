@@ -58,6 +58,9 @@ private:
     Group &mFooter;
 };
 
+/// The command that prints what the player has chosen on the page of difficulties.
+inline constexpr char kPrintDifficulty[] = "Profile.CMD.GetCurrentDifficultyString";
+
 constexpr Rect MakePlace(f32 x, f32 y, f32 width, f32 height)
 {
     return {{x, y}, {x + width, y + height}};
@@ -134,7 +137,9 @@ struct MenuItem
 Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bool isCentred = false);
 
 /// Buttons below each other at the left margin. The first has the focus when the page opens.
-std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items);
+std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items, f32 top = Look::kMenuTop);
+/// What a command prints, at the right end of a menu's line.
+void AddChoice(GUIWidget &line, const char *command);
 
 /// The focus goes through them with up and down, and round at the ends.
 void LinkColumn(const std::vector<GUIWidget *> &widgets);

@@ -6,6 +6,8 @@
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
 
+#include <cmath>
+
 // What the player hears of himself: how he breathes, the strap of what he looks through, and its ring.
 
 namespace Kovra
@@ -50,9 +52,35 @@ static Signal MakeSingleBreath(f32 seconds, f32 hertz, u32 take)
     return signal;
 }
 
+/// Both its tones are clipped, so that small loudspeakers have something to play.
+static Signal MakeHeartBeat(u32 take)
+{
+    constexpr f32 kSecondTone = 0.29f; // seconds
+    Signal beat = MakeSilence(0.6f);
+    MixInto(beat, MakeTone({.mHertz = 58, .mDecay = 0.24f, .mAttack = 0.012f, .mGlide = 0.8f}));
+    MixInto(beat, MakeTone({.mHertz = 72, .mDecay = 0.17f, .mAttack = 0.01f, .mGlide = 0.8f}), 0.7f, kSecondTone);
+    MixInto(beat, WithPeak(Filtered(Struck(MakeNoise(0.1f, take), 0.01f), Pass::Band, 130), 0.0f), 0.15f);
+    for (f32 &sample : beat)
+    {
+        sample = std::tanh(3 * sample);
+    }
+    return WithPeak(Filtered(beat, Pass::Low, 420), -15);
+}
+
+static void AddHeart(ChunkFileWriter &file)
+{
+    const SoundEventSettings settings = {.mFlags = 0,
+                                         .mVolume = {0.9f, 1},
+                                         .mPitch = {0.98f, 1.02f},
+                                         .mOutputMode = VoiceOutputMode::DistanceOnly,
+                                         .mInstanceLimit = 3};
+    WriteComputedSound(file, {"Heart.Beat", kHeraldCategory, {}, settings}, {MakeHeartBeat(1), MakeHeartBeat(2)});
+}
+
 void AddBreathSounds(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
+    AddHeart(file);
     const auto write = [&file](const char *name, f32 peak, std::vector<Signal> takes, bool loops = false)
     {
         for (Signal &take : takes)

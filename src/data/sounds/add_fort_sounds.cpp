@@ -7,6 +7,7 @@
 #include "audio/space/reverb_zones.h"
 #include "core/threads/parallel_for.h"
 #include "data/level/fort_plan.h"
+#include "data/sounds/deeds.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/heralds.h"
 #include "data/sounds/nature.h"
@@ -26,11 +27,11 @@ struct WindRow
     Wind mWind;
 };
 
-constexpr WindRow kBreeze = {"Fort.Breeze", {23, -33, 170, 520, -18, -22, 480}};
-constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -25, 190, 640, -19, -9, 370}};
-constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -21, 260, 1000, -14, -6, 690}};
-constexpr WindRow kDraught = {"Fort.Draught", {13, -40, 90, 210, -99, -14, 310}};
-constexpr WindRow kCellarAir = {"Fort.CellarAir", {7, -47, 80, 120}};
+constexpr WindRow kBreeze = {"Fort.Breeze", {23, -40, 170, 520, -16, -22, 480}};
+constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -35, 190, 640, -19, -12, 370}};
+constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -31.5f, 260, 1000, -14, -15, 690}};
+constexpr WindRow kDraught = {"Fort.Draught", {13, -44, 90, 210, -99, -14, 310}};
+constexpr WindRow kCellarAir = {"Fort.CellarAir", {7, -49, 80, 120}};
 
 // Room, its high tones; decay and that of high tones; reflections and their delay; tail.
 constexpr NamedReverbPreset kOpenAir = {"Fort.OpenAir", {-1000, -700, 0, 1.2f, 0.5f, -1100, 0.06f, -1400}};
@@ -213,7 +214,8 @@ static void WriteEvents(Stream &file)
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
 
     // No occlusion: a ray to its middle says nothing of all its length.
-    const SoundEventSettings brook = {.mFlags = kSoundEnvironment, .mLooping = true, .mFadeInTime = 0.5f};
+    const SoundEventSettings brook = {
+        .mFlags = kSoundEnvironment, .mLooping = true, .mVolume = {0.7f, 0.7f}, .mFadeInTime = 0.5f};
     WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(9, 30)});
 }
 
@@ -244,6 +246,7 @@ static void WritePhonons(Stream &file)
     }
 
     WriteHeralds(file, phonons);
+    WriteDeeds(file, phonons);
 
     // From its stairs on, but not through the hall's floor.
     constexpr f32 kFade = 1.5f;

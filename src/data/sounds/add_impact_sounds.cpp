@@ -109,13 +109,13 @@ static Signal MakePassingBullet(u32 take)
 void AddImpactSounds(DataSet &data)
 {
     constexpr u32 kFar = kDefaultSoundFlags | kSoundDistanceDelay;
-    constexpr ImpactRow kRows[] = {{Names::kStoneImpactEffect, -9, 60, 8, kFar, MakeStoneHit},
+    constexpr ImpactRow kRows[] = {{Names::kStoneImpactEffect, -7, 60, 8, kFar, MakeStoneHit},
                                    {Names::kWoodImpactEffect, -8, 60, 8, kFar, MakeWoodHit},
                                    {Names::kMetalImpactEffect, -8, 90, 6, kFar, MakeMetalHit},
-                                   {Names::kEarthImpactEffect, -12, 45, 8, kFar, MakeEarthHit},
-                                   {Names::kFleshImpactEffect, -9, 45, 6, kFar, MakeFleshHit},
+                                   {Names::kEarthImpactEffect, -8, 45, 8, kFar, MakeEarthHit},
+                                   {Names::kFleshImpactEffect, -4, 120, 6, kFar, MakeFleshHit},
                                    {Names::kRicochetEffect, -11, 80, 4, kFar, MakeRicochet},
-                                   {kPassingBulletSound, -5, 12, 6, kDefaultSoundFlags, MakePassingBullet}};
+                                   {kPassingBulletSound, -1, 12, 6, kDefaultSoundFlags, MakePassingBullet}};
     ChunkFileWriter &file = data.File(kFortFile);
     for (const ImpactRow &row : kRows)
     {

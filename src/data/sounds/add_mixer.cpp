@@ -14,6 +14,10 @@ namespace
 {
 constexpr CategorySettings kDry = {.mReverbSend = 0};
 
+/// Warnings push all else down, by up to 7 decibels.
+constexpr CompressorParameters kDucking = {
+    .mThreshold = 0.25f, .mRatioAmount = 0.75f, .mAttackMs = 5, .mReleaseMs = 350, .mKeyGain = 3.5f};
+
 constexpr CategoryData kCategories[] = {
     {kOptionCategoryNames[kMusicVolume]},
     {kOptionCategoryNames[kEffectsVolume]},
@@ -49,6 +53,8 @@ struct StateRow
 constexpr StateRow kStates[] = {
     {kCalmMixerState, {.mMusic = 0.6f}, {.mPriority = 1, .mFadeIn = 3, .mFadeOut = 1}},
     {kLowHealthMixerState, {0.6f, 0.7f, 0.4f}, {.mPriority = 2, .mFadeIn = 0.5f, .mFadeOut = 2}},
+    {kPlayerMode3MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // behind a scope
+    {kPlayerMode4MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // and binoculars
     {kBulletCamMixerState, {0.3f, 1, 0.15f}, {.mPriority = 3, .mFadeIn = 0.15f, .mFadeOut = 0.4f}},
     {kDeadMixerState, {1, 0.25f, 0.25f}, {.mPriority = 4, .mFadeIn = 1.5f, .mFadeOut = 1}},
 };
@@ -77,7 +83,8 @@ void AddMixer(DataSet &data)
         changes[i] = MakeChanges(kStates[i].mVolumes);
         states[i + 1] = {names[i].mText, {changes[i].data(), usual.size()}, kStates[i].mSettings};
     }
-    WriteMixerChunk(data.File(Names::kSoundsFile),
-                    {.mLimiter = {.mThreshold = 0.95f}, .mCategories = kCategories, .mStates = states});
+    WriteMixerChunk(
+        data.File(Names::kSoundsFile),
+        {.mLimiter = {.mThreshold = 0.95f}, .mDucking = kDucking, .mCategories = kCategories, .mStates = states});
 }
 }

@@ -24,13 +24,21 @@ namespace
 {
 constexpr Voice kUndeadVoice = {82, 0.92f, 31};
 constexpr Voice kHeavyVoice = {58, 0.78f, 24, 1.3f};
+constexpr Voice kSoldierVoice = {128, 1, 40, 1, 0.2f};
+
+/// What the player's own are like: they come from all around him, and leave room for those of others.
+struct Loudness
+{
+    f32 mOthers;
+    f32 mOwn = 0; // 0: a player makes no such sound
+};
 
 struct EventRow
 {
     const char *mName; // "Speaker.sound", or without a speaker for all
     u32 mTakes;
     f32 mFullUpTo, mRange; // metres
-    f32 mVolume;
+    Loudness mVolume;
     u32 mLimit; // at a time
     Signal (*mMake)(u32 take);
     // Of steps that sound otherwise than on stone: which, and where.
@@ -38,68 +46,42 @@ struct EventRow
     Stuff mGround = Stuff::Masonry;
 };
 
+template <Ground ground, Pace pace>
+Signal MakeStepOf(u32 take)
+{
+    return MakeStep(ground, pace, take);
+}
+
 constexpr EventRow kEvents[] = {
-    {"step", 6, 3, 25, 0.6f, 8, [](u32 take) { return MakeStep(Ground::Stone, Pace::Walk, take); }},
-    {"run", 6, 3, 30, 0.75f, 8, [](u32 take) { return MakeStep(Ground::Stone, Pace::Run, take); }},
-    {"step_on_wood",
-     5,
-     3,
-     28,
-     0.7f,
-     8,
-     [](u32 take) { return MakeStep(Ground::Wood, Pace::Walk, take); },
-     "step",
-     Stuff::Planks},
-    {"run_on_wood",
-     5,
-     3,
-     34,
-     0.85f,
-     8,
-     [](u32 take) { return MakeStep(Ground::Wood, Pace::Run, take); },
-     "run",
-     Stuff::Planks},
-    {"step_on_earth",
-     5,
-     3,
-     20,
-     0.55f,
-     8,
-     [](u32 take) { return MakeStep(Ground::Earth, Pace::Walk, take); },
-     "step",
-     Stuff::Earth},
-    {"run_on_earth",
-     5,
-     3,
-     26,
-     0.7f,
-     8,
-     [](u32 take) { return MakeStep(Ground::Earth, Pace::Run, take); },
-     "run",
-     Stuff::Earth},
-    {"drag", 4, 3, 25, 0.9f, 8, [](u32 take) { return MakeStep(Ground::Earth, Pace::Drag, take); }},
-    {"crawl", 3, 2, 15, 0.7f, 4, [](u32 take) { return MakeClothRustle(0.6f, take + 20); }},
-    {"cloth", 4, 2, 15, 0.6f, 4, [](u32 take) { return MakeClothRustle(0.35f, take); }},
-    {"land", 3, 4, 30, 0.9f, 4, [](u32 take) { return MakeBodyFall(take + 10); }},
-    {"body_falls", 3, 4, 35, 1, 4, MakeBodyFall},
-    {"swing", 3, 3, 20, 1, 4, MakeSwing},
-    {"blow", 4, 4, 30, 1, 4, MakeBlow},
-    {"slam", 3, 5, 50, 1, 3, [](u32 take) { return MakeBlow(take + 30); }},
-    {"throw", 2, 3, 15, 0.8f, 3, [](u32 take) { return MakeSwing(take + 8); }},
+    {"step", 6, 3, 25, {1.2f, 0.6f}, 8, MakeStepOf<Ground::Stone, Pace::Walk>},
+    {"run", 6, 3, 30, {1.1f, 0.5f}, 8, MakeStepOf<Ground::Stone, Pace::Run>},
+    {"step_on_wood", 5, 3, 28, {1.2f, 0.65f}, 8, MakeStepOf<Ground::Wood, Pace::Walk>, "step", Stuff::Planks},
+    {"run_on_wood", 5, 3, 34, {1.2f, 0.55f}, 8, MakeStepOf<Ground::Wood, Pace::Run>, "run", Stuff::Planks},
+    {"step_on_earth", 5, 3, 20, {1.2f, 0.6f}, 8, MakeStepOf<Ground::Earth, Pace::Walk>, "step", Stuff::Earth},
+    {"run_on_earth", 5, 3, 26, {1.1f, 0.5f}, 8, MakeStepOf<Ground::Earth, Pace::Run>, "run", Stuff::Earth},
+    {"drag", 4, 3, 25, {1.2f, 0.5f}, 8, MakeStepOf<Ground::Earth, Pace::Drag>},
+    {"crawl", 3, 2, 15, {1, 0.5f}, 4, [](u32 take) { return MakeClothRustle(0.6f, take + 20); }},
+    {"cloth", 4, 2, 15, {0.8f, 0.5f}, 4, [](u32 take) { return MakeClothRustle(0.35f, take); }},
+    {"land", 3, 4, 30, {1.2f, 0.8f}, 4, [](u32 take) { return MakeBodyFall(take + 10); }},
+    {"body_falls", 3, 4, 35, {1.3f, 1}, 4, MakeBodyFall},
+    {"swing", 3, 3, 20, {1.4f, 0.8f}, 4, MakeSwing},
+    {"blow", 4, 4, 30, {1.3f, 1}, 4, MakeBlow},
+    {"slam", 3, 5, 50, {1.5f, 1}, 3, [](u32 take) { return MakeBlow(take + 30); }},
+    {"throw", 2, 3, 15, {1, 0.8f}, 3, [](u32 take) { return MakeSwing(take + 8); }},
     {"magazine_out",
-     2,
+     3,
      3,
      15,
-     0.8f,
+     {1.2f, 1},
      4,
      [](u32 take) {
          return MakeMechanism(0.4f, {0.01f, 0.13f}, 2600, take);
      }},
     {"magazine_in",
-     2,
+     3,
      3,
      15,
-     0.9f,
+     {1.2f, 1},
      4,
      [](u32 take) {
          return MakeMechanism(0.4f, {0.02f, 0.09f}, 2100, take + 4);
@@ -108,7 +90,7 @@ constexpr EventRow kEvents[] = {
      3,
      3,
      15,
-     0.8f,
+     {1.2f, 1},
      4,
      [](u32 take) {
          return MakeMechanism(0.3f, {0.01f, 0.07f}, 3100, take + 8);
@@ -117,25 +99,25 @@ constexpr EventRow kEvents[] = {
      3,
      3,
      20,
-     0.9f,
+     {1.2f, 1},
      4,
      [](u32 take) {
          return MakeMechanism(0.8f, {0.01f, 0.11f, 0.235f, 0.43f, 0.55f, 0.64f}, 3000, take + 12);
      }},
     {"draw",
-     2,
+     3,
      3,
      12,
-     0.6f,
+     {0.8f, 0.7f},
      3,
      [](u32 take) {
          return MakeMechanism(0.45f, {0.16f, 0.24f}, 1900, take + 16);
      }},
     {"stow",
-     2,
+     3,
      3,
      12,
-     0.6f,
+     {0.8f, 0.7f},
      3,
      [](u32 take) {
          return MakeMechanism(0.45f, {0.2f, 0.31f}, 1700, take + 20);
@@ -144,7 +126,7 @@ constexpr EventRow kEvents[] = {
      2,
      3,
      15,
-     0.7f,
+     {1.2f, 1},
      3,
      [](u32 take) {
          return MakeMechanism(0.3f, {0.01f, 0.12f}, 4300, take + 24);
@@ -153,20 +135,31 @@ constexpr EventRow kEvents[] = {
      1,
      4,
      50,
-     0.9f,
+     {1.8f},
      3,
      [](u32 take) {
          return WithPeak(MakeGrains({2.8f, 1600, 2500, 9000}, take), -6);
      }},
-    {"Undead.growl", 4, 5, 40, 0.9f, 4, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Attack, take); }},
-    {"Undead.scream", 3, 10, 80, 1, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Notice, take + 10); }},
-    {"Undead.moan", 4, 5, 35, 0.8f, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Moan, take + 20); }},
-    {"Undead.pain", 4, 5, 45, 0.9f, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Pain, take + 30); }},
-    {"Undead.death", 3, 5, 50, 1, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Death, take + 40); }},
-    {"Heavy.growl", 3, 8, 70, 1, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Attack, take + 50); }},
-    {"Heavy.moan", 2, 8, 60, 1, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Moan, take + 60); }},
-    {"Heavy.pain", 3, 8, 60, 1, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Pain, take + 70); }},
-    {"Heavy.death", 1, 8, 90, 1, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Death, take + 80); }}};
+    {"Soldier.pain", 5, 4, 40, {0.8f, 0.5f}, 2, [](u32 take) { return MakeCry(kSoldierVoice, Cry::Grunt, take + 90); }},
+    {"Soldier.death",
+     3,
+     4,
+     40,
+     {0.7f, 0.4f},
+     2,
+     [](u32 take) { return MakeCry(kSoldierVoice, Cry::Sigh, take + 100); }},
+    {"Undead.growl", 4, 5, 40, {1}, 4, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Attack, take); }},
+    {"Undead.scream", 3, 10, 80, {1}, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Notice, take + 10); }},
+    {"Undead.moan", 4, 5, 35, {0.8f}, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Moan, take + 20); }},
+    {"Undead.pain", 5, 5, 45, {0.8f}, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Pain, take + 30); }},
+    {"Undead.death", 4, 5, 50, {0.9f}, 3, [](u32 take) { return MakeCry(kUndeadVoice, Cry::Death, take + 40); }},
+    {"Heavy.growl", 3, 8, 70, {1}, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Attack, take + 50); }},
+    {"Heavy.moan", 3, 8, 60, {1}, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Moan, take + 60); }},
+    {"Heavy.pain", 3, 8, 60, {0.9f}, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Pain, take + 70); }},
+    {"Heavy.death", 1, 8, 90, {1}, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Death, take + 80); }}};
+
+/// Heard over a fight, and nothing else is as loud meanwhile.
+constexpr const char *kWarnings[] = {"fuse", "Soldier.pain", "Undead.growl", "Heavy.growl"};
 }
 
 /// What the dead hear of it.
@@ -177,18 +170,37 @@ static u32 GetStimulusKind(const char *name)
                                                                      : StimulusKind::kNone;
 }
 
-static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Signal> &takes)
+static std::string GetEventName(const EventRow &row)
 {
-    const std::string name = std::string("People.") + row.mName;
+    return std::string("People.") + row.mName;
+}
+
+static void WriteEvents(Stream &file, const EventRow &row, const std::vector<Signal> &takes)
+{
+    const std::string name = GetEventName(row), own = name + kOwnSoundEnding;
+    const bool isWarning =
+        std::ranges::any_of(kWarnings, [&](const char *warning) { return !std::strcmp(warning, row.mName); });
+    const bool isVoice = std::strchr(row.mName, '.') != nullptr;
+    const char *category = isWarning ? kHeraldCategory : kEffectsCategory;
     const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
-    const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion,
-                                         .mVolume = {0.85f * row.mVolume, row.mVolume},
-                                         .mPitch = {0.96f, 1.04f},
-                                         .mMaxDistance = row.mRange,
-                                         .mAudibleDistance = row.mRange,
-                                         .mInstanceLimit = row.mLimit,
-                                         .mStimulusKind = GetStimulusKind(row.mStep ? row.mStep : row.mName)};
-    WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, takes);
+    SoundEventSettings settings = {.mFlags =
+                                       kDefaultSoundFlags | kSoundOcclusion | (isWarning ? kSoundDucksOthers : 0u),
+                                   .mVolume = {0.85f * row.mVolume.mOthers, row.mVolume.mOthers},
+                                   .mPitch = {0.95f, 1.05f},
+                                   .mMaxDistance = row.mRange,
+                                   .mAudibleDistance = row.mRange,
+                                   .mRepeatInterval = isVoice ? 0.2f : 0, // several clips of one hit ask for it
+                                   .mInstanceLimit = row.mLimit,
+                                   .mStimulusKind = GetStimulusKind(row.mStep ? row.mStep : row.mName)};
+    const std::vector<SoundChild> children =
+        WriteComputedSound(file, {name.c_str(), category, {}, settings, &falloff}, takes);
+    if (row.mVolume.mOwn > 0)
+    {
+        settings.mFlags &= ~u32(kSoundNoNearFloor | kSoundOcclusion);
+        settings.mVolume = {0.85f * row.mVolume.mOwn, row.mVolume.mOwn};
+        WriteSoundEventChunk(file,
+                             {own.c_str(), category, {children.data(), u32(children.size())}, settings, &falloff});
+    }
 }
 
 /// What somebody utters when he finds a player, and when he only hears one.
@@ -230,7 +242,7 @@ void AddPeopleSounds(DataSet &data)
     ChunkFileWriter &file = data.File(kFortFile);
     for (u32 i = 0; i < kCount; ++i)
     {
-        WriteEvent(file, kEvents[i], takes[i]);
+        WriteEvents(file, kEvents[i], takes[i]);
     }
 }
 
@@ -248,7 +260,12 @@ std::vector<ModelSound> GetClipSounds(Speaker speaker)
             const std::string shortName = dot == std::string::npos ? name : name.substr(dot + 1);
             const u32 id = row.mStep ? GetGroundSoundId(HashName(row.mStep), GetPhysicalClass(row.mGround))
                                      : HashName(shortName.c_str());
-            sounds.push_back({.mId = id, .mMaxDistance = row.mRange, .mEvent = HashName(("People." + name).c_str())});
+            const NameHash event = HashName(GetEventName(row).c_str());
+            const bool hasOwn = row.mVolume.mOwn > 0;
+            sounds.push_back({.mId = id,
+                              .mMaxDistance = row.mRange,
+                              .mEvent = hasOwn ? HashNameContinue(event, kOwnSoundEnding) : event,
+                              .mOtherEvent = hasOwn ? event : 0});
         }
     }
     std::sort(sounds.begin(), sounds.end(), [](const ModelSound &a, const ModelSound &b) { return a.mId < b.mId; });

@@ -11,6 +11,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
@@ -101,7 +102,7 @@ constexpr ShotRow kShots[] = {
     {"Weapon.pistol",
      0.4f,
      5,
-     -19,
+     -11,
      0.25f,
      0.3f,
      {-20, -12, -4, -1, 0, -2, -5, -7, -10},
@@ -240,8 +241,10 @@ static void WriteShot(ChunkFileWriter &file, const std::string &name, const Shot
     {
         signals.push_back(make(row, take + 1));
     }
+    const f32 volume = flags & kSoundNoNearFloor ? 1 : 0.8f; // from all around him it is louder
     const SoundEventSettings settings = {.mFlags = flags,
-                                         .mPitch = {0.98f, 1.02f},
+                                         .mVolume = {0.93f * volume, volume},
+                                         .mPitch = {0.97f, 1.03f},
                                          .mFadeOutTime = row.mFadeOut,
                                          .mMaxDistance = row.mRange,
                                          .mStimulusKind = stimulus};
@@ -253,13 +256,14 @@ static void WriteLayeredShot(ChunkFileWriter &file, const ShotRow &row)
 {
     constexpr u32 kFlags = kDefaultSoundFlags | kSoundDistanceDelay;
     const std::string name = row.mName, near = name + ".Near", far = name + ".Far";
+    constexpr f32 kNearGains[][2] = {{5, 0.9f}, {15, 0.6f}, {40, 0.28f}, {80, 0.12f}, {160, 0}}; // by metres
+    constexpr f32 kFarGains[][2] = {{0, 0.05f}, {40, 0.25f}, {90, 0.32f}, {200, 0.15f}, {400, 0}};
     FadeCurve closeBy, farAway;
-    AddCurvePoint(closeBy, 0, 1);
-    AddCurvePoint(closeBy, row.mRange * 0.08f, 1);
-    AddCurvePoint(closeBy, row.mRange * 0.45f, 0);
-    AddCurvePoint(farAway, 0, 0.1f);
-    AddCurvePoint(farAway, row.mRange * 0.2f, 0.8f);
-    AddCurvePoint(farAway, row.mRange, 0);
+    for (u32 i = 0; i < std::size(kNearGains); ++i)
+    {
+        AddCurvePoint(closeBy, kNearGains[i][0], kNearGains[i][1]);
+        AddCurvePoint(farAway, kFarGains[i][0], kFarGains[i][1]);
+    }
     WriteShot(file, near, row, row.mTakes, kFlags, 0, closeBy, MakeShot);
     WriteShot(file, far, row, 2, kFlags, 0, farAway, MakeFarShot);
     const SoundChild children[] = {{HashName(near.c_str()), true}, {HashName(far.c_str()), true}};
@@ -281,11 +285,12 @@ static void AddFallingThings(ChunkFileWriter &file)
         f32 mPeak; // decibels
         f32 mRange;
         u32 mStimulus;
+        bool mIsWarning = false;
     };
     const Row rows[] = {
-        {"Grenade.Bounce", {{1850, 2900, 4150, 5300, 7200}, 0.2f, 0.007f}, -11, 30, StimulusKind::kNoise},
-        {casing.mText, {{4300, 6900, 9600, 12800}, 0.12f, 0.004f}, -22, 10, 0},
-        {"Magazine.Falls", {{940, 1620, 2750, 4400}, 0.07f, 0.012f}, -17, 15, 0}};
+        {"Grenade.Bounce", {{1850, 2900, 4150, 5300, 7200}, 0.2f, 0.007f}, -2, 30, StimulusKind::kNoise, true},
+        {casing.mText, {{4300, 6900, 9600, 12800}, 0.12f, 0.004f}, -15, 10, 0},
+        {"Magazine.Falls", {{940, 1620, 2750, 4400}, 0.07f, 0.012f}, -10, 15, 0}};
     for (const Row &row : rows)
     {
         std::vector<Signal> takes;
@@ -294,27 +299,41 @@ static void AddFallingThings(ChunkFileWriter &file)
             takes.push_back(WithPeak(MakeModes(row.mModes, take), row.mPeak));
         }
         const FadeCurve falloff = MakeFalloff(row.mRange / 5, row.mRange);
-        const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion,
+        const u32 warns = row.mIsWarning ? u32(kSoundDucksOthers) : 0;
+        const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion | warns,
                                              .mPitch = {0.95f, 1.05f},
                                              .mMaxDistance = row.mRange,
                                              .mAudibleDistance = row.mRange,
                                              .mInstanceLimit = 4,
                                              .mStimulusKind = row.mStimulus};
-        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &falloff}, takes);
+        const char *category = row.mIsWarning ? kHeraldCategory : kEffectsCategory;
+        WriteComputedSound(file, {row.mName, category, {}, settings, &falloff}, takes);
     }
 }
 
-/// The hammer falls, and nothing follows.
+/// The hammer falls, and nothing follows. Whoever fires must notice it in the noise of a fight.
 static void AddEmptyClip(ChunkFileWriter &file)
 {
     constexpr f32 kRange = 12;
+    std::vector<Signal> takes;
+    for (u32 take = 70; take < 73; ++take)
+    {
+        Signal click = MakeMechanism(0.16f, {0.005f, 0.03f}, 2400, take);
+        MixInto(click, MakeModes({{890, 1460, 2380, 3900}, 0.12f, 0.012f}, take), 0.25f, 0.005f);
+        takes.push_back(WithPeak(click, -2));
+    }
     const FadeCurve falloff = MakeFalloff(kRange / 5, kRange);
-    const SoundEventSettings settings = {
-        .mFlags = kDefaultSoundFlags, .mPitch = {0.96f, 1.04f}, .mMaxDistance = kRange, .mInstanceLimit = 4};
-    WriteComputedSound(file,
-                       {kEmptyClipSound, kEffectsCategory, {}, settings, &falloff},
-                       {WithPeak(MakeMechanism(0.12f, {0.005f, 0.03f}, 3600, 70), -16),
-                        WithPeak(MakeMechanism(0.12f, {0.005f, 0.034f}, 3500, 71), -16)});
+    SoundEventSettings settings = {.mFlags = kDefaultSoundFlags,
+                                   .mVolume = {0.3f, 0.3f},
+                                   .mPitch = {0.96f, 1.04f},
+                                   .mMaxDistance = kRange,
+                                   .mInstanceLimit = 4};
+    const std::vector<SoundChild> clicks =
+        WriteComputedSound(file, {kEmptyClipSound, kEffectsCategory, {}, settings, &falloff}, takes);
+    settings.mFlags = (settings.mFlags & ~u32(kSoundNoNearFloor)) | kSoundDucksOthers;
+    settings.mVolume = {0.6f, 0.65f};
+    const std::string own = std::string(kEmptyClipSound) + kOwnSoundEnding;
+    WriteSoundEventChunk(file, {own.c_str(), kHeraldCategory, {clicks.data(), u32(clicks.size())}, settings, &falloff});
 }
 
 void AddWeaponSounds(DataSet &data)
@@ -322,10 +341,7 @@ void AddWeaponSounds(DataSet &data)
     ChunkFileWriter &file = data.File(kFortFile);
     for (const ShotRow &row : kShots)
     {
-        FadeCurve falloff; // whoever fires hears it in full
-        AddCurvePoint(falloff, 0, 1);
-        AddCurvePoint(falloff, row.mRange * 0.15f + 3, 1);
-        AddCurvePoint(falloff, row.mRange, 0);
+        const FadeCurve falloff = MakeFalloff(std::max(row.mRange / 16, 3.0f), row.mRange);
         constexpr u32 kStimulus = StimulusKind::kShot;
         const bool isWeapon = row.mDebris == 0, isLoud = row.mThumpGain > 0.5f;
         isWeapon &&isLoud
@@ -333,8 +349,9 @@ void AddWeaponSounds(DataSet &data)
             : WriteShot(file, row.mName, row, row.mTakes, kDefaultSoundFlags, kStimulus, falloff, MakeShot);
         if (isWeapon)
         {
+            constexpr u32 kFromAllSides = kDefaultSoundFlags & ~u32(kSoundNoNearFloor);
             const std::string own = row.mName + std::string(kOwnSoundEnding);
-            WriteShot(file, own, row, row.mTakes, kDefaultSoundFlags, kStimulus, falloff, MakeOwnShot);
+            WriteShot(file, own, row, row.mTakes, kFromAllSides, kStimulus, falloff, MakeOwnShot);
         }
     }
     AddFallingThings(file);

@@ -18,7 +18,7 @@ FadeCurve MakeFalloff(f32 fullUpTo, f32 range)
     return curve;
 }
 
-void WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes)
+std::vector<SoundChild> WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes)
 {
     const bool loops = event.mSettings.mLooping && !(event.mSettings.mFlags & kSoundRestarts);
     std::vector<SoundChild> children;
@@ -33,5 +33,6 @@ void WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Si
     }
     event.mChildren = {children.data(), u32(children.size())};
     WriteSoundEventChunk(file, event);
+    return children;
 }
 }

@@ -8,6 +8,7 @@
 //   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
 //   add_weapon_sounds.cpp  shots and blasts          add_impact_sounds.cpp  what bullets do
 //   heralds.h            what announces an attack
+//   deeds.h              what is taken, broken and lit
 
 #include "audio/sounds/sound_chunks.h"
 #include "data/sounds/synthesis.h"
@@ -20,22 +21,28 @@ inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level 
 inline constexpr char kHeraldCategory[] = "Heralds";  // what must be heard over a fight
 inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
 
-/// Of the names of shots: as whoever fires hears them.
+/// Of names of sounds: as the player hears his own.
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
 inline constexpr char kFireSound[] = "Fort.Fire";
 inline constexpr char kHoistSound[] = "Fort.Hoist";
 inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
+inline constexpr char kRoundsTakenSound[] = "Taken.Rounds";
+inline constexpr char kThingTakenSound[] = "Taken.Thing";
+inline constexpr char kWoodBreaksSound[] = "Breaks.Wood";
+inline constexpr char kGlassBreaksSound[] = "Breaks.Glass";
 
 /// Phonons that a level switches (heralds.h).
 inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,
                      kHornPhonon = 2774;
+/// And those of the oil and the lamp (deeds.h).
+inline constexpr u32 kOilPhonon = 2775, kPouringPhonon = 2776, kLampLitPhonon = 2777, kLampOutPhonon = 2778;
 
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);
 
-/// The event, and before it a wave and a sample for each take, which are its children. They loop when the event does,
-/// unless that restarts them.
-void WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes);
+/// The event, and before it a wave and a sample for each take, which are its children: other events may have them too.
+/// They loop when the event does, unless that restarts them.
+std::vector<SoundChild> WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes);
 }

@@ -154,7 +154,7 @@ void WriteHeralds(Stream &file, std::vector<PhononData> &phonons)
     for (const HeraldRow &row : kHeralds)
     {
         const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
-        const SoundEventSettings settings = {.mFlags = kSoundReverb | kSoundEnvironment,
+        const SoundEventSettings settings = {.mFlags = kSoundReverb | kSoundDucksOthers,
                                              .mVolume = {row.mVolume, row.mVolume},
                                              .mPitch = {1 - row.mRoughness, 1 + row.mRoughness}};
         WriteComputedSound(file, {row.mEvent, kHeraldCategory, {}, settings, &falloff}, MakeTakes(row.mPhonon));

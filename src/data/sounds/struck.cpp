@@ -244,7 +244,9 @@ constexpr CryRow kCries[] = {{{0.9f, 1.05f, 0.9f, 0.72f}, {U, O, U}, 1.7f, 0.3f,
                              {{1, 1.5f, 1.3f, 1.15f}, {U, R, A}, 0.8f, 0.06f, 1.5f},
                              {{1.3f, 2.1f, 1.8f, 1.4f}, {R, A, X}, 0.75f, 0.03f, 1.8f},
                              {{1.7f, 2, 1.5f, 1.1f}, {X, A, O}, 0.42f, 0.03f, 1.8f},
-                             {{1.9f, 1.7f, 0.9f, 0.5f}, {A, O, U}, 1.5f, 0.04f, 1.6f}};
+                             {{1.9f, 1.7f, 0.9f, 0.5f}, {A, O, U}, 1.5f, 0.04f, 1.6f},
+                             {{1.25f, 1.35f, 1.05f, 0.8f}, {X, O, U}, 0.3f, 0.015f, 1.2f},
+                             {{1.2f, 1, 0.8f, 0.65f}, {A, O, U}, 1.1f, 0.04f, 1}};
 }
 
 /// Between four, evenly spread.
@@ -272,15 +274,15 @@ static Signal MakeThroat(const Voice &voice, const CryRow &cry, f32 seconds, u32
         {
             phase -= 1;
             isWeak = !isWeak;
-            strength = dice.Roll(0.85f, 1.15f) * (isWeak ? 0.5f : 1);
+            strength = dice.Roll(0.85f, 1.15f) * (isWeak ? 1 - 0.5f * voice.mRoughness : 1);
             wander = dice.Roll(0.975f, 1.025f);
         }
         constexpr f32 kOpen = 0.6f;
         const f32 open = phase < kOpen ? phase / kOpen : 0;
         const f32 flow = open * open * (1 - open) * 6.75f; // rises slowly, closes at once
         const f32 before = sound[i];
-        const f32 growl =
-            1 - 0.45f * (0.5f + 0.5f * std::sin(2 * kPi * voice.mGrowl * static_cast<f32>(i) / kSignalRate));
+        const f32 growl = 1 - 0.45f * voice.mRoughness *
+                                  (0.5f + 0.5f * std::sin(2 * kPi * voice.mGrowl * static_cast<f32>(i) / kSignalRate));
         sound[i] = before + strength * growl * (flow - 0.35f + 0.3f * breath[i] * (open > 0 ? 1.0f : 0.15f));
         phase += factor * voice.mHertz * Follow(cry.mPitch, share) * wander / kSignalRate;
     }

@@ -53,6 +53,8 @@ enum class Cry : u8
     Attack,
     Pain,
     Death,
+    Grunt, // of somebody alive: short, and with closed teeth
+    Sigh,
 };
 struct Voice
 {
@@ -60,6 +62,7 @@ struct Voice
     f32 mThroat; // factor on what the throat resonates at: small in big bodies
     f32 mGrowl;  // hertz
     f32 mPace = 1;
+    f32 mRoughness = 1; // of a dead throat
 };
 Signal MakeCry(const Voice &voice, Cry cry, u32 take);
 }

@@ -262,13 +262,16 @@ static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
 static void IgnoreNoise(std::string &text)
 {
     const size_t start = text.find("then { alarmed");
-    size_t end = start;
-    for (i32 depth = 0; start != text.npos && end < text.size() && (depth > 0 || end == start || text[end - 1] != '}');
-         ++end)
+    if (start == text.npos)
+    {
+        return;
+    }
+    size_t end = text.find('{', start) + 1;
+    for (i32 depth = 1; depth > 0 && end < text.size(); ++end)
     {
         depth += text[end] == '{' ? 1 : text[end] == '}' ? -1 : 0;
     }
-    start == text.npos ? void() : void(text.erase(start, end - start));
+    text.erase(start, end - start);
 }
 
 /// Instead of idling at the end they go on to their goal.

@@ -264,6 +264,20 @@ u32 GetDelayedLinkCount()
     return sWaitingCount + sDueCount;
 }
 
+bool HastenDelayedLinks(MessageId message)
+{
+    bool isFound = false;
+    for (u32 i = 0; i < sWaitingCount; ++i)
+    {
+        if (sDelayed[i].mLink.mMessage.mId == message)
+        {
+            sDelayed[i].mDue = 0;
+            isFound = true;
+        }
+    }
+    return isFound;
+}
+
 void ClearDelayedLinks()
 {
     for (DelayedLink &delayed : sDelayed)

@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
 #include "frontend/hud/hud_state.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/game_statistics.h"
@@ -36,7 +37,12 @@ void UpdateDeath(const ActorClient &character)
     }
     sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
     gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);
-    if (gHUD.mDeathFade == 1 && !IsMenuPageListedOpen(kPage) && !IsLevelComplete())
+    if (gHUD.mDeathFade < 1 || IsMenuPageListedOpen(kPage) || IsLevelComplete())
+    {
+        return;
+    }
+    // Who dies when all is done has lost nothing: the end that is on its way comes now.
+    if (!HastenDelayedLinks(MessageId::EndGame))
     {
         OpenMenuPage(kPage);
     }

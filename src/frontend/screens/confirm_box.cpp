@@ -54,7 +54,11 @@ void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 de
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
-        return onYes ? onYes() : void();
+        if (onYes)
+        {
+            onYes();
+        }
+        return;
     }
     ConfirmBox *before = ConfirmBox::sQueued;
     ShowMessageBox(*new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter), true);

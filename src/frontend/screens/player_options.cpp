@@ -8,6 +8,7 @@
 #include "core/startup/user_files.h"
 #include "core/text/format.h"
 #include "frontend/screens/confirm_box.h"
+#include "frontend/screens/difficulty.h"
 #include "frontend/screens/key_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
@@ -100,6 +101,7 @@ void LoadPlayerOptions()
             }
         }
         ReadKeyOptions(file);
+        ReadDifficulty(file);
     }
     ApplyVolumeOptions(sVolumes.mOptions);
 }
@@ -121,10 +123,11 @@ void SavePlayerOptions(bool areChanged)
             text + length, sizeof(text) - length, number ? "%s = %.3f\r\n" : "%s = %.0f\r\n", option.mKey, value);
     }
     length += WriteKeyOptions(text + length, sizeof(text) - length);
+    length += WriteDifficulty(text + length, sizeof(text) - length);
     sIsUnsaved = !WriteSaveFile(length, text, kFile);
     if (sIsUnsaved)
     {
-        ConsolePrint(u"The options of sound and controls can't be saved");
+        ConsolePrint(u"The player's options can't be saved");
     }
 }
 

@@ -15,6 +15,7 @@
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
 #include "game/characters/exertion_meter.h"
+#include "game/characters/player_hearing.h"
 #include "game/characters/player_info.h"
 #include "game/moves/framework/body_links.h"
 #include "game/moves/player/player_object.h"
@@ -178,6 +179,7 @@ void ActorClient::EndLocalControl()
     {
         gCharacterHooks.mEndLocalControl(*this);
     }
+    ResetPlayerHearing();
     delete mExertion;
     mExertion = nullptr;
     mFlags.mIsPlayerControlled = false;
@@ -631,6 +633,10 @@ void ActorClient::Update()
         mExertion->Update();
     }
     mPlayerController ? mBreathSounds.Update(gFrameTimer.mScaledFrameTime) : mBreathSounds.Stop();
+    if (mPlayerController)
+    {
+        UpdatePlayerHearing(*this);
+    }
     PhysicalObjectClient::Update();
     if (GetModel() && !mRagdoll)
     {

@@ -140,11 +140,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     const bool isRemote = !IsSimulatedHere();
     mMaximumHealth = state.mMaximumHealth;
     ApplyBasicClassState(state, time, isRemote);
-    if (state.mStatusEffect != GetStatusEffect())
-    {
-        SetStatusEffect(state.mStatusEffect);
-        SetObjectEffectBlueprint(state.mStatusEffect); // such as fire
-    }
+    SetStatusEffect(state.mStatusEffect);
     if (isRemote)
     {
         mLookDirection = UnpackAngles(state.mAim);

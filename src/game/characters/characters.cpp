@@ -16,6 +16,8 @@
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/muzzle_flash.h"
+#include "render/models/model_instance.h"
+#include "render/models/model_sounds.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -74,6 +76,8 @@ void StartCharacters()
     gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ScoreObjectKill;
     StartKillFactor();
+    gHasOtherSounds = [](const ModelInstance &model)
+    { return model.mOwner != kNoEntity && !IsPlayerCharacter(model.mOwner); };
     gObjectHooks.mNoteSpawnedEnd = NoteSpawnedEnd;
     gDownRules = {};
 }

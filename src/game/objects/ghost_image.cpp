@@ -84,7 +84,10 @@ void GhostImageClient::ApplyState(const GhostImageState &state)
         if (!wasShown)
         {
             mIsFar = false;
-            mEffect ? mEffect->FinishEffectFade() : void();
+            if (mEffect)
+            {
+                mEffect->FinishEffectFade();
+            }
         }
         CopySource(state.mSource);
         SetTransform(state.mPosition, MatrixFromQuaternion(state.mRotation));

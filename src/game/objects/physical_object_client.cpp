@@ -191,6 +191,15 @@ ObjectEffect *PhysicalObjectClient::SetObjectEffectBlueprint(NameHash blueprint)
     return effect;
 }
 
+void PhysicalObjectClient::SetStatusEffect(NameHash effect)
+{
+    if (effect != mStatusEffect)
+    {
+        mStatusEffect = effect;
+        SetObjectEffectBlueprint(effect);
+    }
+}
+
 bool PhysicalObjectClient::IsDrawn() const
 {
     return ModelClientObject::IsDrawn() && !(mEffect && mEffect->HidesModel());
@@ -303,11 +312,7 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
 {
     mIsDamageable = payload.mBits & ObjectIsDamageable;
     mStateFlags = payload.mStateFlags;
-    if (payload.mStatusEffect != mStatusEffect)
-    {
-        SetStatusEffect(payload.mStatusEffect);
-        SetObjectEffectBlueprint(payload.mStatusEffect);
-    }
+    SetStatusEffect(payload.mStatusEffect);
     ReplicatedObjectState state{.mPosition = payload.mPosition,
                                 .mRotation = payload.mRotation,
                                 .mHealth = payload.mHealth,

@@ -60,7 +60,8 @@ public:
     virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
     virtual NameHash GetTypeKey() const { return mTypeKey; }
     NameHash GetStatusEffect() const { return mStatusEffect; }
-    virtual void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
+    /// With what is seen of it, such as fire.
+    void SetStatusEffect(NameHash effect);
     /// Lets it appear or disappear as a blueprint says; 0 ends that. Null when there is none, and when a more important
     /// one runs.
     ObjectEffect *SetObjectEffectBlueprint(NameHash blueprint);

@@ -350,6 +350,10 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
     if (pickup && (isTaken || pickup->IsAlwaysTaken()))
     {
         pickup->Take();
+        const NameHash sound = pickup->GetContent().mEffects[taker.GetPlayerId() != kNoEntity];
+        SendEntityMessage(taker,
+                          CreateEntityMessage(MessageId::PlaySoundEvent, WordPayload{sound}, taker.GetClassId()),
+                          ToClientObjects);
     }
 }
 

@@ -71,7 +71,7 @@ void Turret::Update()
     const Actor *gunner = FindActor(mOperator);
     if (mOperator != kNoEntity && (!gunner || gunner->GetHealth() <= 0))
     {
-        mReleaseTime = mReleaseDelay + gFrameTimer.mGameClock;
+        mReleaseTime = mReleaseDelay + gFrameTimer.mScaledTime;
     }
     const TurretClient *client = FindTurretClient(GetId());
     if (client && client->GetOperator() != mOperator)

@@ -213,16 +213,21 @@ static bool IsPlaceTaken(const Vector3 &place)
     return false;
 }
 
-/// Who arrives waits until there is room in the fight. Those who stand in the level from the beginning don't.
-static bool IsTooEarlyFor(const SpawnPoint &point)
+u32 CountLivingEnemies()
 {
-    const i32 most = GetBlueprintInteger(GetAIRulesBlueprint(), AiRulesAttribute::kMostEnemies, 0);
-    i32 count = 0;
+    u32 count = 0;
     for (const Actor *actor : GetActors())
     {
         count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
     }
-    return most > 0 && count >= most && (point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers);
+    return count;
+}
+
+/// Who arrives waits until there is room in the fight. Those who stand in the level from the beginning don't.
+static bool IsTooEarlyFor(const SpawnPoint &point)
+{
+    const i32 most = GetBlueprintInteger(GetAIRulesBlueprint(), AiRulesAttribute::kMostEnemies, 0);
+    return most > 0 && (point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) && CountLivingEnemies() >= u32(most);
 }
 
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const

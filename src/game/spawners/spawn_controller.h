@@ -107,6 +107,9 @@ private:
 
 const ClassInstanceTable<SpawnController> &GetSpawnControllers();
 
+/// All characters but the players'.
+u32 CountLivingEnemies();
+
 /// For ObjectHooks::mNoteSpawnedEnd.
 void NoteSpawnedEnd(EntityId object, bool wasKilled);
 /// Somebody takes the place of somebody else, and counts as him for the spawners that made that one.

@@ -35,8 +35,8 @@ public:
     bool Refresh(u32 count, GetClass &&getClass, Ask &&ask);
 
 private:
-    static constexpr u32 kRounds =
-        32; // frames in which each still one is asked once: whatever nobody noted doesn't last
+    /// Frames in which each still one is asked once: whatever nobody noted doesn't last.
+    static constexpr u32 kRound = 32;
 
     DynamicArray<Bounds> mBoxes;
     DynamicArray<u32> mRestless; // places of those that may move at any time
@@ -87,7 +87,7 @@ bool StillBoxes::Refresh(u32 count, GetClass &&getClass, Ask &&ask)
     {
         refresh(place);
     }
-    for (u32 i = 0; mRestless.GetCount() < count && i <= count / kRounds; ++i)
+    for (u32 i = 0; mRestless.GetCount() < count && i <= count / kRound; ++i)
     {
         mNext = mNext + 1 < count ? mNext + 1 : 0;
         refresh(mNext);

@@ -5,7 +5,7 @@
 //
 //     SetLampLit(flame, false);   // shot
 //
-// Main thread, but for the reader.
+// Main thread.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/vector.h"

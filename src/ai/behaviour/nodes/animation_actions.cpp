@@ -228,7 +228,10 @@ public:
         {
             HoldBody(false);
             EndTask(*this, true);
-            actor ? FireEntityEvent(*actor, kIsOut) : void();
+            if (actor)
+            {
+                FireEntityEvent(*actor, kIsOut);
+            }
         }
     }
     void Stop() override

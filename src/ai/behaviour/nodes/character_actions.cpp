@@ -234,18 +234,18 @@ struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
             fields.GetStream().Fail("an appearance of an unknown version");
             return;
         }
-        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
         mSetsAiInvulnerable |= version == 1;
-        since(2, mSetsAiInvulnerable);
+        fields.If(version >= 2, mSetsAiInvulnerable);
         fields(mIsAiInvulnerable);
-        since(3, mFiresEvent);
-        since(4, mSetsSecondLook, mHasSecondLook);
-        since(6, mSetsInvulnerable, mIsInvulnerable);
-        since(2, mSetsParts);
+        fields.If(version >= 3, mFiresEvent);
+        fields.If(version >= 4, mSetsSecondLook, mHasSecondLook);
+        fields.If(version >= 6, mSetsInvulnerable, mIsInvulnerable);
+        fields.If(version >= 2, mSetsParts);
         fields.Skip(version >= 2 && version < 6 ? 4 : 0);
         for (u32 i = 0; i < std::size(mParts); ++i)
         {
-            since(i >= 1 && i <= 3 ? 5 : 2, mParts[i].mIsEnabled, mParts[i].mIsShown);
+            const u32 since = i >= 1 && i <= 3 ? 5 : 2;
+            fields.If(version >= since, mParts[i].mIsEnabled, mParts[i].mIsShown);
         }
     }
 

@@ -57,8 +57,8 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
         mLeft.SetParameterPathStep(0, step);
         if (version < 3)
         {
+            variable.SetParameterPathStep(0, rightStep);
             mRight = isVariable ? variable : NodeParameter(constant);
-            isVariable ? mRight.SetParameterPathStep(0, rightStep) : void();
         }
     }
 

@@ -20,7 +20,6 @@ namespace Kovra
 {
 static constexpr u32 kId = 1031;
 static constexpr f32 kSafeRange = 9; // metres: farther than its blast
-static constexpr u32 kGrenadeCall = 26;
 
 namespace
 {
@@ -161,7 +160,7 @@ private:
     {
         const ActorClient *client = actor.FindClient();
         mGrenade = grenade.GetId();
-        PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), kGrenadeCall);
+        PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), AiSpeech::kGrenade);
         if (client && client->IsInMove())
         {
             RequestMoveEnd(actor.GetId()); // he may sit in cover

@@ -22,7 +22,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kReachSquared = 6; // metres
+static constexpr f32 kReachSquared = 6; // square metres
 static constexpr NameHash kBlowDamage = 0xDBA61B9B;
 static constexpr NameHash kLastStandBlowDamage = 0x87EA9B32;
 static constexpr NameHash kLeapDamage = 0x427921B8;

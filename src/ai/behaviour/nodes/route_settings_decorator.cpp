@@ -33,11 +33,11 @@ void RouteSettingsDecorator::ReadTactics(NodeFields &fields, u32 version)
     }
     TacticalSettings &tactics = settings->mTactics;
     fields(tactics.mTestsSight);
-    version == 1 ? void() : fields(tactics.mSightWeight);
+    fields.If(version > 1, tactics.mSightWeight);
     fields(tactics.mWantsVisible, tactics.mReference, tactics.mTestsClearance);
-    version == 1 ? void() : fields(tactics.mClearanceWeight);
+    fields.If(version > 1, tactics.mClearanceWeight);
     fields(tactics.mPreferredClearance, tactics.mAvoids);
-    version == 1 ? void() : fields(tactics.mAvoidWeight);
+    fields.If(version > 1, tactics.mAvoidWeight);
     fields(tactics.mAvoidRadius, tactics.mAvoidPosition);
 }
 

@@ -42,10 +42,9 @@ struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
         {
             return;
         }
-        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
-        since(4, mHoldsThem);
-        since(5, mAppends);
-        since(2, mRadii[0], mRadii[1]);
+        fields.If(version >= 4, mHoldsThem);
+        fields.If(version >= 5, mAppends);
+        fields.If(version >= 2, mRadii[0], mRadii[1]);
         fields(mRadii[2], mRadii[3]);
         if (version > 2)
         {
@@ -250,7 +249,10 @@ private:
         Actor *actor = entity ? FindActor(entity->GetId()) : nullptr;
         if (!actor)
         {
-            entity ? entity->MarkForDestroy() : void();
+            if (entity)
+            {
+                entity->MarkForDestroy();
+            }
             return false;
         }
         actor->mBlueprintName = line.mBlueprint;

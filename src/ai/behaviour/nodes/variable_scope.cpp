@@ -17,7 +17,10 @@ void TransferSet(NodeFields &fields, VariableSet *&set)
     fields(isThere);
     if (!fields.IsReading())
     {
-        isThere ? set->SaveVariableSet(fields.GetStream()) : void();
+        if (isThere)
+        {
+            set->SaveVariableSet(fields.GetStream());
+        }
         return;
     }
     delete set;

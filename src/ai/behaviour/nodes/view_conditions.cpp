@@ -37,15 +37,14 @@ struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
     }
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
         fields(mFrom);
-        since(2, mFromLocator);
+        fields.If(version >= 2, mFromLocator);
         fields(mTo);
-        since(2, mToLocator);
-        since(3, mTarget);
-        since(1, mMaximumDistance);
-        since(3, mIgnored);
-        since(1, mRayFlags, mRayMask, mHitsBackFaces, mKind);
+        fields.If(version >= 2, mToLocator);
+        fields.If(version >= 3, mTarget);
+        fields.If(version >= 1, mMaximumDistance);
+        fields.If(version >= 3, mIgnored);
+        fields.If(version >= 1, mRayFlags, mRayMask, mHitsBackFaces, mKind);
     }
 
     NodeParameter mFrom, mTo;

@@ -237,12 +237,12 @@ void Objective::Read(Stream &stream)
     BaseEntity::Read(stream);
     ObjectiveContent &content = mContent;
     const u32 state = ReadStreamU32(stream);
-    content.mState = static_cast<ObjectiveState>(state);
     if (state > static_cast<u32>(ObjectiveState::Skipped))
     {
         stream.Fail("an objective in an unknown state");
         return;
     }
+    content.mState = static_cast<ObjectiveState>(state);
     content.mText = ReadStreamU32(stream);
     content.mTextTable = version >= 2 ? ReadStreamU32(stream) : content.mTextTable;
     content.mNumber = ReadStreamU32(stream);

@@ -1,6 +1,5 @@
 #include "entity/classes/triggers/look_at_trigger.h"
 
-#include "core/maths/random.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"

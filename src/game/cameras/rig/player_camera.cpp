@@ -267,7 +267,10 @@ void PlayerCamera::LookAtKiller(f32 time)
     {
         constexpr f32 kRate = 6; // a second
         const ActorClient *body = FindActorClient(mTarget);
-        body ? DriftCamera(*body, mDeathPlace - mPosition, ClampToUnit(kRate * time)) : void();
+        if (body)
+        {
+            DriftCamera(*body, mDeathPlace - mPosition, ClampToUnit(kRate * time));
+        }
     }
     if (killer && CanSee(mPosition, *killer, mDeath.mSightCheckDistance))
     {

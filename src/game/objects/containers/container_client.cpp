@@ -383,7 +383,10 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     for (u32 i = 0; i < header.mWordCount; ++i)
     {
         const NameHash word = ReadStreamU32(stream);
-        i < StateWords::kMost ? void(words.mWords[i] = word) : void();
+        if (i < StateWords::kMost)
+        {
+            words.mWords[i] = word;
+        }
     }
     DynamicArray<MemberTransform> transforms;
     for (u32 i = 0; i < header.mTransformCount; ++i)

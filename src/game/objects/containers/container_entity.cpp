@@ -132,7 +132,10 @@ void ContainerEntity::SetStateWords(const StateWords &words)
     if (HasStarted())
     {
         SendState();
-        IsNetworkGame() ? MarkSyncEntryChanged(*this) : void();
+        if (IsNetworkGame())
+        {
+            MarkSyncEntryChanged(*this);
+        }
     }
 }
 

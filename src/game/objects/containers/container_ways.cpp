@@ -51,7 +51,7 @@ void ContainerEntity::SetMemberLinksBlocked(u32 path, bool isBlocked)
         {
             gObjectHooks.mSetLinkBlocked(link.mLink, isBlocked);
             link.mIsBlocked = isBlocked;
-            mBlockedLinkCount += isBlocked ? 1 : ~0u;
+            isBlocked ? ++mBlockedLinkCount : --mBlockedLinkCount;
         }
     }
 }

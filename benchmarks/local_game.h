@@ -1,0 +1,16 @@
+#pragma once
+
+#include "entity/core/machine_table.h"
+
+namespace Kovra
+{
+/// Entities of this machine alone, without rules.
+inline void StartLocalGame()
+{
+    const auto ignore = [](const EntityMessage &) { return false; };
+    GameSetup setup;
+    setup.mHostHandler = ignore;
+    setup.mClientHandler = ignore;
+    StartNetworkGame(setup);
+}
+}

@@ -1,0 +1,53 @@
+#include "game/characters/player_hearing.h"
+
+#include "audio/mixer/mixer_states.h"
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/maths/scalar.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/exertion_meter.h"
+#include "game/moves/player/player_controller.h"
+#include "game/weapons/item.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr f32 kLowHealth = 0.35f; // of his health
+
+/// 0 to 1.
+static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &meter, f32 health, ViewMode view)
+{
+    constexpr f32 kRacing = 60; // beats a minute more than at rest
+    const bool isListening = view == ViewMode::Scope || meter.IsHoldingBreath();
+    const f32 effort = isListening ? (meter.GetHeartRate() - meter.GetRestingRate()) / kRacing : 0;
+    return character.IsAlive() ? ClampToUnit(std::max(1.3f - health / kLowHealth, effort)) : 0;
+}
+
+void UpdatePlayerHearing(const ActorClient &character)
+{
+    const f32 health = character.GetHealth() / character.GetMaximumHealth();
+    const ViewMode view = character.GetPlayerController()->mViewMode;
+    const Item *weapon = character.GetCurrentWeapon();
+    SetMixerStateActive(health > 0 && health <= kLowHealth, kLowHealthMixerState);
+    SetMixerStateActive(health <= 0, kDeadMixerState);
+    SetMixerStateActive(view == ViewMode::Scope && weapon && weapon->GetState() == ItemState::Ready,
+                        kPlayerMode3MixerState);
+    SetMixerStateActive(view == ViewMode::Binoculars, kPlayerMode4MixerState);
+
+    const ExertionMeter *meter = character.GetExertionMeter();
+    const f32 volume = meter && meter->HasBeat() ? GetHeartVolume(character, *meter, health, view) : 0;
+    if (volume > 0)
+    {
+        PlaySound({.mEvent = FindSoundEvent(HashName("Heart.Beat")), .mVolume = volume});
+    }
+}
+
+void ResetPlayerHearing()
+{
+    for (const NameHash state : {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState})
+    {
+        SetMixerStateActive(false, state);
+    }
+}
+}
