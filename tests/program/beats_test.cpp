@@ -234,7 +234,7 @@ TEST(Beats, DISABLED_Company)
     FeedMouseButton(0, true);
     game.Frame();
     FeedMouseButton(0, false);
-    beats.LookFrom(At(0.3f, -13.4f, 1.9f), At(0.5f, -5, 1.3f), "company_attack");
+    beats.LookFrom(At(0.1f, -12.9f, 1.9f), At(0.6f, -5, 1.3f), "company_attack");
     FeedMouseButton(1, false);
 
     EmptyTheFort(game);

@@ -176,8 +176,8 @@ static void AddMuzzle(ChunkFileWriter &file, const char *name, f32 fire, u32 smo
     EffectTemplate effect = MakeOnce(0.5f);
     effect.mFlags |= EffectTemplate::HasLight | EffectTemplate::LightFades;
     SetSamples(effect.mLightColourTrack, {Vector4{1, 0.6f, 0.25f, 1}});
-    SetSamples(effect.mLightIntensityCurve, {4 * fire, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f});
-    effect.mLightRadius = 30 * fire;
+    SetSamples(effect.mLightIntensityCurve, {1.5f * fire, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f});
+    effect.mLightRadius = 22 * fire;
     EffectLayer star = MakeFlash({3.6f, 2.6f, 1.5f}, 0.045f, fire);
     SetPictures(star, ParticlePicture::Star);
     star.mLook.mSoftness = 0;

@@ -191,8 +191,7 @@ static void AddSkull(Figure &figure, const UndeadLook &look)
     for (const f32 side : {-1.0f, 1.0f})
     {
         const Vector3 eye = joint + Measure(side * 0.032f, 0.083f, 0.071f);
-        figure.Add({.mSurface = Surface(LimbRings(
-                        eye - Vector3{0, 0, 0.006f}, eye + Vector3{0, 0, 0.006f}, {0.1f, 0.55f, 0.7f, 0.55f, 0.1f})),
+        figure.Add({.mSurface = Rod(eye - Vector3{0, 0, 0.005f}, eye + Vector3{0, 0, 0.005f}, 0.0068f),
                     .mSegments = 8,
                     .mRows = 4,
                     .mSkin = {{kHead}},
