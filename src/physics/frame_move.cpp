@@ -418,6 +418,12 @@ void FrameMove::Step(f32 seconds)
     }
 }
 
+static Vector3 LimitLength(const Vector3 &v, f32 most)
+{
+    const f32 length = Length3(v);
+    return length > most ? most / length * v : v;
+}
+
 void FrameMove::MoveBodyForFrame()
 {
     RideCarrier();
@@ -426,6 +432,9 @@ void FrameMove::MoveBodyForFrame()
     LeaveOverlaps();
 
     const Vector3 start = mBody.mPosition;
+    const f32 steps = f32(GetSubStepCount());
+    const f32 fastest =
+        Length3(mBody.mFrameVelocity) + __builtin_fabsf(GetFallAcceleration(mBody)) * steps * GetStepSeconds();
     mIsOnGround = mBody.Has(BodyLandedBefore);
     for (u32 step = 0; step < GetSubStepCount(); ++step)
     {
@@ -440,12 +449,16 @@ void FrameMove::MoveBodyForFrame()
         mBody.mCarrier = ground && ground->mIsCarrier && !mBody.mIsCarrier ? ground->mId : kNoBody;
     }
 
-    // With this velocity the solver pushes free bodies. What touches a body that stands may fall asleep.
-    const Vector3 motion = mBody.mPosition - start + mPushMotion;
-    mBody.mLinearVelocity = motion / (f32(GetSubStepCount()) * gPhysicsWorld.mDilation);
+    // With this velocity the solver pushes free bodies. Being set down on the next stair is no speed: in slow motion it
+    // would be that of a shot.
+    const Vector3 velocity = (mBody.mPosition - start + mPushMotion) / (steps * gPhysicsWorld.mDilation);
+    const Vector3 level = GetLevelPart(velocity);
+    mBody.mLinearVelocity =
+        LimitLength(level, kPhysicsStep * fastest) + LimitLength(velocity - level, kPhysicsStep * fastest);
+    // What touches a body that stands may fall asleep.
     constexpr f32 kStill = 1e-4f; // metres
     mBody.mFlags |= BodyStill;
-    mBody.mStillTime += f32(GetSubStepCount()) * GetStepSeconds();
+    mBody.mStillTime += steps * GetStepSeconds();
     if (Length3(mBody.mPosition - mBody.mPreviousPosition + mPushMotion) > kStill)
     {
         WakePhysicsBody(mBody);

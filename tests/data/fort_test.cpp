@@ -42,6 +42,18 @@ protected:
         FreeStaticCollisionQuads();
     }
 
+    /// The outer span of the bridge is a thing by itself: ways that lead over it begin behind it.
+    static std::vector<Vector3> GetPlaces(const FortWay &way)
+    {
+        constexpr Vector3 kBehindSpan = At(0, -31.3f, 0);
+        std::vector<Vector3> places(way.mPlaces.begin(), way.mPlaces.end());
+        for (Vector3 &place : places)
+        {
+            place = place.z < kBehindSpan.z ? kBehindSpan : place;
+        }
+        return places;
+    }
+
     static std::optional<RayHit> Cast(const Vector3 &start, const Vector3 &direction, f32 length)
     {
         RayHit hit(length);
@@ -87,9 +99,10 @@ TEST_F(FortShape, EveryWayCanBeWalked)
     constexpr f32 kStride = 0.04f;
     for (const FortWay &way : GetFortWays())
     {
-        Vector3 foot = way.mPlaces[0];
+        const std::vector<Vector3> places = GetPlaces(way);
+        Vector3 foot = places[0];
         const char *fault = nullptr;
-        for (const Vector3 &goal : way.mPlaces)
+        for (const Vector3 &goal : places)
         {
             for (f32 left = 1; left > kStride && !fault;)
             {
@@ -110,9 +123,9 @@ TEST_F(FortShape, ACapsuleWalksEveryWayThereAndBackWithoutLosingTimeOrGround)
     {
         for (const FortWay &way : GetFortWays())
         {
-            std::vector<Vector3> goals(way.mPlaces.begin(), way.mPlaces.end());
-            goals.insert(
-                goals.end(), std::reverse_iterator(way.mPlaces.end()), std::reverse_iterator(way.mPlaces.begin()));
+            const std::vector<Vector3> places = GetPlaces(way);
+            std::vector<Vector3> goals = places;
+            goals.insert(goals.end(), places.rbegin(), places.rend());
             PhysicsComponent *walker = AddWalker(goals[0]);
             u32 framesInAir = 0;
             for (const Vector3 &goal : goals)

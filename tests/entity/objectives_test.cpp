@@ -192,6 +192,24 @@ TEST_F(Objectives, AreListedAndPointTheWay)
     EXPECT_EQ(GetObjectiveList().mCount, 2u) << "it comes back";
 }
 
+TEST_F(Objectives, CutDataChangeNothing)
+{
+    Make(100).ReplicateState(kNoEntity, true);
+    const ObjectiveMarker &marker = MakeMarker(200, {1, 2, 3}, 4);
+    for (const EntityId id : {100u, 200u})
+    {
+        ASSERT_TRUE(FindClientObject(id));
+        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, 14);
+        __builtin_memset(message->mPayload, 0, message->mPayloadSize);
+        FindClientObject(id)->HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    }
+    EXPECT_EQ(GetObjectiveClients().FindClassInstance(100)->GetContent().mNumber, 100u);
+    const ObjectiveMarkerClient &shown = *GetObjectiveMarkerClients().FindClassInstance(200);
+    EXPECT_EQ(shown.GetPosition(), marker.mPosition);
+    EXPECT_TRUE(shown.mHasVolume && shown.mVolume.ContainsPoint(marker.mPosition));
+}
+
 TEST_F(Objectives, ReadDamagedData)
 {
     Objective &objective = Make(100);

@@ -639,6 +639,8 @@ TEST_F(Characters, BlastsThatDontHurtSomebodyCanChangeHim)
     const EntityId id = actor.GetId();
     actor.mBlueprintName = kSleeper;
     actor.mSquad = 77;
+    const EventLinkRef link{EventDestroyed, 3};
+    ASSERT_TRUE(actor.SetEventLinks({&link, 1}));
     const ExplosionRecord blast = {.mDamageType = kSmoke, .mDamage = 10, .mInnerRadius = 5, .mOuterRadius = 5};
     ApplyExplosion(blast);
     Play(0.05f);
@@ -647,6 +649,8 @@ TEST_F(Characters, BlastsThatDontHurtSomebodyCanChangeHim)
     const Actor &next = **GetActors().begin();
     EXPECT_EQ(std::tuple(next.mBlueprintName, next.mSquad), std::tuple(kDrudge, EntityId(77)));
     EXPECT_NEAR(next.GetPosition().x, 2, 0.01f);
+    ASSERT_EQ(next.GetEventLinks().mCount, 1u) << "the level hears of him as of the other one";
+    EXPECT_EQ(next.GetEventLinks()[0].mLinkSet, 3);
     ApplyExplosion(blast);
     Play(0.05f);
     EXPECT_EQ(FindActor(next.GetId()), &next) << "this one doesn't change";

@@ -13,6 +13,7 @@
 #include "game/objects/hit_reactor.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
+#include "game/objects/object_states.h"
 #include "physics/collision/ray_cast.h"
 #include "world/flow/game_settings.h"
 
@@ -502,6 +503,34 @@ TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
     }
     Send(box->GetId(), MessageId::LoadAnimationSet, AnimationSetPayload{{}, kSmall});
     EXPECT_TRUE(client.GetAnimationEntries()->IsPlaying(7));
+}
+
+TEST_F(Objects, ClipsStopAndGoOnAsTheirStateSays)
+{
+    LoadBoxModel("Box");
+    PhysicalObjectClient client(4711);
+    ObjectStatePayload state{.mModel = HashName("Box"), .mAnimation = StoreRisingClip("rise", 10)};
+    const auto play = [&](u32 flags)
+    {
+        state.mAnimationFlags = AnimationNode::Loop | flags;
+        EntityMessage *message = CreateEntityMessage(MessageId::ClassState, state);
+        client.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+        AnimationTree &tree = client.GetModel()->GetAnimationTree();
+        const auto getTime = [&tree]
+        {
+            const AnimationClipPlayer *player = FindAnimationNode(tree, 1);
+            return (player ? player : FindAnimationNode(tree, 2))->GetTime();
+        };
+        client.GetModel()->TickModelAnimation(0.1f, true);
+        const f32 before = getTime();
+        client.GetModel()->TickModelAnimation(1, true);
+        return getTime() - before;
+    };
+    EXPECT_NEAR(play(0), 0.1f, 0.01f);
+    EXPECT_EQ(play(0x20000), 0);
+    EXPECT_NEAR(play(0), 0.1f, 0.01f) << "from where it was";
+    ClearAnimationClips();
 }
 
 TEST_F(Objects, ThingsPlayTemplatesAndGoAlong)

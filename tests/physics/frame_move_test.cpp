@@ -63,6 +63,28 @@ f32 GetDepthInBox(const Vector3 &feet, const Bounds &box)
 }
 }
 
+/// Whoever is killed on a stair falls as fast as he went.
+TEST_F(FrameMoveTest, IsNoFasterDownAStairThanItWants)
+{
+    LoadFloorWith([](Triangles &triangles) { AddBox(triangles, {{-9, 0}, {-0.2f, 0}, {-9, 9}}); });
+    for (const f32 dilation : {1.0f, 0.02f})
+    {
+        SCOPED_TRACE(dilation);
+        PhysicsComponent *walker = AddWalker({-0.1f, -0.21f, 0});
+        f32 fastest = 0;
+        for (f32 time = 0; time < 0.3f; time += dilation / 60)
+        {
+            Steer(*walker, {2, 0, 0});
+            StepPhysicsWorld(1.0f / 60, dilation);
+            fastest = std::max(fastest, Length3(walker->GetPhysicsBodyVelocity()));
+        }
+        EXPECT_GT(walker->GetPhysicsBodyPosition().x, 0.4f);
+        EXPECT_GT(fastest, 1.9f);
+        EXPECT_LT(fastest, 3.5f);
+        DestroyPhysicsBody(walker);
+    }
+}
+
 // Along x: a floor of small squares, a ramp up to 1 m, eight stairs up to 2.44 m, a landing with a wall at its side
 // and a corner at its end, and behind the wall's beginning a lift.
 TEST_F(FrameMoveTest, CrossesTheCourseAlikeAtAnyFrameRate)

@@ -414,8 +414,11 @@ constexpr Break kBreaks[] = {
          stage.Play(1.3f);
      }},
     {"he is put elsewhere",
-     [](Stage &stage) {
-         stage.Put({0, 0, -9}, kSouth);
+     [](Stage &stage)
+     {
+         constexpr Vector3 kElsewhere = {0, 0, -9};
+         stage.Put(kElsewhere, kSouth);
+         EXPECT_LT(Length3(Stage::Get().GetPosition() - kElsewhere), 3) << "he is taken back";
      }},
     {"he lets go", [](Stage &stage) { stage.LetGo(); }},
 };
@@ -543,6 +546,14 @@ TEST(BrokenOffMoves, LeaveNobodyHeld)
     {
         const Act &act = kActs[stage.Choose(std::size(kActs))];
         PlayOne(stage, act, kBreaks[stage.Choose(std::size(kBreaks))], act.mLength / 2);
+    }
+    for (const char *holdsHim : {"vault", "gun"})
+    {
+        const auto hasName = [](const char *name)
+        { return [name](const auto &row) { return row.mName == std::string(name); }; };
+        const Act &act = *std::find_if(std::begin(kActs), std::end(kActs), hasName(holdsHim));
+        const Break &move = *std::find_if(std::begin(kBreaks), std::end(kBreaks), hasName("he is put elsewhere"));
+        PlayOne(stage, act, move, act.mLength / 2);
     }
     EXPECT_EQ(stage.TakeOutput(), "");
 }

@@ -1,5 +1,6 @@
 // The player's character in the fort: he comes, is hurt, dies and comes back.
 
+#include "animation/character/animation_controller.h"
 #include "data/level/fort_plan.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -96,6 +97,18 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     player.Wait(0.5f);
     EXPECT_LT(enemy->GetHealth(), 1200);
     EXPECT_EQ(enemy->GetLastAttacker(), soldier->GetId());
+
+    // He is too big to feel each hit, but feels it when a fifth of his health is gone.
+    const CharacterAnimationController &captain = *enemy->FindClient()->GetAnimationController();
+    player.Wait(1.5f);
+    for (const f32 amount : {20.0f, 160.0f})
+    {
+        enemy->FindClient()->SetHealth(900);
+        DamageEvent shot = MakeDamageEvent(HashName("Base"), enemy->GetId(), amount, soldier->GetId());
+        shot.mDirection = ahead;
+        SendDamageEvent(shot);
+        EXPECT_EQ(captain.IsFlinching(), enemy->GetHealth() <= 0.8f * 900) << enemy->GetHealth();
+    }
 
     player.PressKey('2');
     EXPECT_TRUE(player.WaitUntil([soldier] { return soldier->GetCurrentWeapon()->GetId() == HashName("pistol"); }));

@@ -211,7 +211,7 @@ TEST_P(Hunters, ComeAfterHim)
                hunter.mLongestIdle,
                hunter.mShots,
                hunter.mHitByFriends);
-        EXPECT_LT(hunter.mLongestHeldUp, 3);
+        EXPECT_LT(hunter.mLongestHeldUp, 4) << "in a crowd on the bridge";
         EXPECT_LT(hunter.mLongestIdle, 5);
         EXPECT_EQ(hunter.mHitByFriends, 0u);
     }

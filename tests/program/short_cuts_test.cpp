@@ -6,8 +6,10 @@
 #include "ai/tasks/follow_path.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
+#include "game/characters/animation_events.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/objects/animation_entries.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -78,6 +80,8 @@ protected:
             }
             EXPECT_LT(length, 8);
             EXPECT_TRUE(hasMoved);
+            const auto raisesDust = [id] { return FindActorClient(id)->GetAnimationEntries()->IsPlaying(kLandingSet); };
+            EXPECT_TRUE(type != NavLinkSniperJump || mGame.WaitUntil(raisesDust, GameDriver::kFrameTime));
             EXPECT_TRUE(isThere) << "is at " << FindActorClient(id)->GetPosition().x << ' '
                                  << FindActorClient(id)->GetPosition().y << ' ' << FindActorClient(id)->GetPosition().z;
             DestroyEntityAndNotify(*FindActor(id));

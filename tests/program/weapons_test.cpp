@@ -291,6 +291,22 @@ TEST(WeaponsInTheFort, HelmetsTurnShotsFromAfarAndAimIsHelpedNearBy)
         const f32 aim = Dot3(direction, Normalised(GetCharacterMiddlePoint(enemy) - origin));
         EXPECT_EQ(aim > 0.9999f, isHelped) << aim;
     }
+    DestroyEntityAndNotify(*FindActor(enemy.GetId()));
+
+    // Also who stands before the muzzle is hit.
+    FeedMouseButton(1, true);
+    game.Wait(0.8f, kFrame);
+    const Actor &close = AddEnemy("Captain", player.GetPosition() + ahead * 0.8f);
+    ThirdPersonCamera &camera = *player.GetCharacterCamera();
+    for (u32 frame = 0; frame < 8; ++frame) // it moves as it turns
+    {
+        game.Frame();
+        camera.SetCameraLookDirection(Normalised(GetCharacterMiddlePoint(*close.FindClient()) - camera.mPosition));
+    }
+    game.Click();
+    game.Wait(0.1f, kFrame);
+    FeedMouseButton(1, false);
+    EXPECT_LT(close.GetHealth(), close.GetMaximumHealth());
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -24,15 +24,20 @@ static bool IsMetFirst(EntityId shooter, const Vector3 &origin, const Vector3 &p
            (what != kNoEntity || std::fabs(hit.mDistance - distance) <= kGive);
 }
 
-static bool FindThing(EntityId shooter, const Vector3 &origin, f32 radius, Vector3 &point)
+namespace
 {
-    struct Candidate
-    {
-        EntityId mEntity;
-        Vector3 mPlace;
-    };
+struct Thing
+{
+    EntityId mEntity = kNoEntity;
+    Vector3 mPlace;
+};
+}
+
+/// Seen or not. False: there is none.
+static bool ChooseThing(const Vector3 &point, f32 radius, Thing &outThing)
+{
     constexpr u32 kMost = 6;
-    DynamicArray<Candidate> things;
+    DynamicArray<Thing> things;
     const auto look = [&](const CollidableObject &object)
     {
         const Vector3 place = object.GetRayBounds().GetCentre();
@@ -45,14 +50,8 @@ static bool FindThing(EntityId shooter, const Vector3 &origin, f32 radius, Vecto
                     {point.y - radius, point.y + radius},
                     {point.z - radius, point.z + radius}},
                    look);
-    if (things.IsEmpty())
-    {
-        return false;
-    }
-    const Candidate &chosen = things[u32(RandomIntInRange(0, i32(things.GetCount()) - 1))];
-    const bool isSeen = IsMetFirst(shooter, origin, chosen.mPlace, chosen.mEntity);
-    point = isSeen ? chosen.mPlace : point;
-    return isSeen;
+    outThing = things.IsEmpty() ? outThing : things[u32(RandomIntInRange(0, i32(things.GetCount()) - 1))];
+    return !things.IsEmpty();
 }
 
 /// To the sides of the target, above him, and below.
@@ -83,8 +82,13 @@ bool NearMisses::ChoosePoint(EntityId shooter, const Vector3 &origin, Vector3 &t
 {
     const f32 roll = RandomFloatInRange(0, 100), now = gFrameTimer.mScaledTime;
     const bool isPaused = now - mLastThing < mThingPause && now >= mLastThing;
-    if (roll < mThingChance && !isPaused && FindThing(shooter, origin, mRadius, target))
+    if (Thing thing; roll < mThingChance && !isPaused && ChooseThing(target, mRadius, thing))
     {
+        if (!IsMetFirst(shooter, origin, thing.mPlace, thing.mEntity))
+        {
+            return false; // perhaps with the next shot
+        }
+        target = thing.mPlace;
         mLastThing = now;
         return true;
     }

@@ -7,6 +7,7 @@
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/animation_events.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/context_selection.h"
 
@@ -61,13 +62,11 @@ void LinkMover::OnEnter()
     ShowLanding(false);
 }
 
-/// What the data of those who leap shows where they come down.
 void LinkMover::ShowLanding(bool isShown)
 {
-    constexpr NameHash kLanding = 0x27DD40AA;
     if (mType & NavLinkSniperJump)
     {
-        TellHost(mOwner.GetController(), MessageId::SetModelPart, ModelPartPayload{kLanding, 1, isShown});
+        TellHost(mOwner.GetController(), MessageId::SetModelPart, ModelPartPayload{kLandingSet, 1, isShown});
     }
 }
 

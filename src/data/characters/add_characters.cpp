@@ -7,6 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
+#include "game/objects/animation_entries.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
 #include "resources/data_names.h"
@@ -109,7 +110,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          {"old_rifle", "grenade"},
          "undead_helmet"},
         {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"marksman_0", "marksman_1"}, {"old_rifle"}},
-        {"Captain", CharacterType::Big, kDeadTeam, 900, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
+        {"Captain", CharacterType::Big, kDeadTeam, 650, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
 }
 
@@ -127,7 +128,7 @@ struct RulesRow
 };
 constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 4, 20, 12, 40, 9},
                                {"medium", 1, 1, 1, 1, 6, 12, 20, 25, 12},
-                               {"hard", 1.4f, 0.85f, 1.25f, 0.7f, 9, 5, 30, 15, 14}};
+                               {"hard", 1.3f, 0.95f, 1.15f, 0.8f, 8, 8, 25, 20, 12}};
 }
 
 /// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
@@ -230,6 +231,9 @@ void AddCharacters(DataSet &data)
                                            Hash(AnimationEventAttribute::kShake, HashName("HeavyStep"))};
     data.AddBlueprint("AnimationEvent", {HashName("RunningStep"), 0, {step, 2}});
     data.AddBlueprint("AnimationEvent", {HashName("HeavyStep"), 0, step});
+
+    const BlueprintAttributeData landing = Hash(AnimationSetAttribute::kEffect, HashName(Names::kStepEffect));
+    data.AddBlueprint(NameForHash("", kAnimationSetCategory).mText, {kLandingSet, 0, {&landing, 1}});
 
     for (const RulesRow &rules : kRules)
     {

@@ -108,10 +108,10 @@ static void AddBlows(const BodyPlan &plan, const BodyStance &still, std::vector<
     through.mArms[1] = {.mHold = 0, .mForward = 14, .mOut = -8, .mBend = 30, .mInwards = 50, .mCurl = 50};
     clips.push_back(MakeMove(plan,
                              "undead_claw",
-                             1.1f,
-                             {{0, still}, {0.38f, back}, {0.52f, blow, 0.5f}, {0.68f, through, -1}, {1, still}},
-                             {{ClipTag::Strikes, 0.46f, 0.54f}}));
-    clips.back().mSounds = {{0.3f, "growl", ""}, {0.46f, "swing", ""}};
+                             1.6f,
+                             {{0, still}, {0.26f, back}, {0.36f, blow, 0.5f}, {0.47f, through, -1}, {1, still}},
+                             {{ClipTag::Strikes, 0.32f, 0.37f}}));
+    clips.back().mSounds = {{0.21f, "growl", ""}, {0.32f, "swing", ""}};
 
     // A leap with both arms ahead.
     BodyStance crouched = still;

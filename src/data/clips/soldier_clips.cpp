@@ -667,12 +667,12 @@ static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
     BodyStance through = blow;
     through.mHipsTurn.mYaw = -30;
     through.mRifle.mUp -= 0.05f;
-    const std::vector<KeyStance> keys = {{0, ready}, {0.28f, back}, {0.45f, blow, 1}, {0.58f, through, -1}, {1, ready}};
-    MadeClip clip = MakeClip(plan, {.mName = "soldier_stroke", .mSeconds = 0.9f, .mStance = [&](f32 time) {
+    const std::vector<KeyStance> keys = {{0, ready}, {0.18f, back}, {0.29f, blow, 1}, {0.37f, through, -1}, {1, ready}};
+    MadeClip clip = MakeClip(plan, {.mName = "soldier_stroke", .mSeconds = 1.4f, .mStance = [&](f32 time) {
                                         return FindBetween(keys, time);
                                     }});
-    clip.mMarks = {{Tag::Strikes, 0.4f, 0.47f}};
-    clip.mSounds = {{0.36f, "swing", ""}};
+    clip.mMarks = {{Tag::Strikes, 0.26f, 0.3f}};
+    clip.mSounds = {{0.23f, "swing", ""}};
     clips.push_back(std::move(clip));
 }
 

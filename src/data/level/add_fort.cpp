@@ -5,6 +5,7 @@
 #include "data/level/air.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
+#include "data/level/cart.h"
 #include "data/level/covers.h"
 #include "data/level/currents.h"
 #include "data/level/enemies.h"
@@ -163,10 +164,9 @@ static void WriteFires(Stream &file)
     }
 }
 
-static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
+static bool WriteWorld(Stream &file, WorldMesh &mesh, Span<const MaterialRecord> materials)
 {
     constexpr f32 kScale = 1 / kBrightestBakedLight;
-    WorldMesh mesh;
     AddBlocks(mesh, GetFortPieces());
     for (const Piece &piece : GetFortPieces())
     {
@@ -207,10 +207,15 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     return isWritten && WriteTufts(file, tufts, probes);
 }
 
-/// Reads back what bodies will stand on.
-static bool LoadCollision(Span<const u8> written)
+/// What bodies will stand on.
+static bool LoadCollision(const WorldMesh &mesh)
 {
-    MemoryStream file(written);
+    ChunkFileWriter written;
+    if (!WriteWorldCollision(written, mesh))
+    {
+        return false;
+    }
+    MemoryStream file(written.GetData());
     file.Skip(8);
     ChunkHeader header;
     while (ReadChunkType(file, header) && ReadChunkHeader(file, header, 16))
@@ -277,11 +282,13 @@ void AddFort(DataSet &data)
     ChunkFileWriter &file = data.File(kFortFile);
     const DynamicArray<MaterialRecord> materials = WriteStuff(file);
     WriteGlowPictures(file);
-    if (!WriteWorld(file, {materials.begin(), materials.GetCount()}))
+    WorldMesh world;
+    if (!WriteWorld(file, world, {materials.begin(), materials.GetCount()}))
     {
         file.Fail("the fort is too large");
     }
-    if (!LoadCollision(file.GetData()) || !WriteNavigation(file))
+    AddSpan(world);
+    if (!LoadCollision(world) || !WriteNavigation(file))
     {
         file.Fail("nobody can walk in the fort");
     }
@@ -311,5 +318,6 @@ void AddFort(DataSet &data)
     AddWindBlueprint(data);
     AddPropBlueprints(data);
     AddBreakableBlueprints(data);
+    AddCartBlasts(data);
 }
 }

@@ -1,6 +1,7 @@
 #include "data/level/assault.h"
 
 #include "data/characters/character_names.h"
+#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
@@ -150,6 +151,13 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
             point += wave.mPlaces.mCount;
             count += static_cast<u32>(wave.mCount);
         }
+        if (attack.mHerald == kBellPhonon)
+        {
+            constexpr f32 kCartAfter = 5; // seconds
+            EventLinkSet cart;
+            AddStartOfCart(cart);
+            events.push_back({.mTime = attack.mTime + kCartAfter, .mLinkSet = links.Add(0, std::move(cart)).mLinkSet});
+        }
         WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
     }
     return events;
@@ -158,6 +166,22 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 void WriteAmbush(Stream &file, LinkSets &links)
 {
     WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
+}
+
+void AddCutRoad(EventLinkSet &links)
+{
+    EntityId id = kFirstControllerId;
+    for (const Attack &attack : MakeAttacks())
+    {
+        for (const Wave &wave : attack.mWaves)
+        {
+            if (wave.mPlaces.mData == kRoad)
+            {
+                links.AddLink(MessageId::Deactivate, id);
+            }
+            ++id;
+        }
+    }
 }
 
 void AddEndOfAssault(EventLinkSet &links)

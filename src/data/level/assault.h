@@ -19,6 +19,9 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 inline constexpr EntityId kCellarAmbush = 2819;
 void WriteAmbush(Stream &file, LinkSets &links);
 
+/// Nobody comes up the road any more.
+void AddCutRoad(EventLinkSet &links);
+
 /// All of them fall.
 void AddEndOfAssault(EventLinkSet &links);
 }

@@ -32,8 +32,6 @@ constexpr EntityId kFirstPaneId = 2700;
 constexpr NameHash kBlastCategory = 0xB45FD2E8, kBlastDamage = 0x41B0F569;
 constexpr char kPowder[] = "Powder";
 
-constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
-
 constexpr f32 kCrateHalf = 0.4f; // metres
 constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
 constexpr f32 kBoard = 0.04f;
@@ -70,23 +68,36 @@ struct BreakableModel
 
 void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
 {
+    const SolidPart part = {&solid, {}};
+    WriteSolid(file, name, {&part, 1});
+}
+
+void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts)
+{
+    std::vector<ModelBone> bones;
     std::vector<MeshVertex> vertices;
     std::map<NameHash, std::vector<u16>> triangles; // by material
-    for (const WorldMesh::Face &face : solid.GetFaces())
+    for (const SolidPart &part : parts)
     {
-        if (!face.mSurface.mIsSeen)
+        const auto bone = static_cast<u8>(bones.size());
+        bones.push_back(part.mBone);
+        for (const WorldMesh::Face &face : part.mMesh->GetFaces())
         {
-            continue;
-        }
-        const auto first = static_cast<u16>(vertices.size());
-        for (const WorldCorner &corner : face.mCorners)
-        {
-            vertices.push_back({.mPosition = corner.mPlace, .mNormal = corner.mNormal, .mUv = corner.mUv});
-        }
-        std::vector<u16> &indices = triangles[face.mSurface.mMaterial];
-        for (const u16 corner : {0, 1, 2, 2, 3, 0})
-        {
-            indices.push_back(static_cast<u16>(first + corner));
+            if (!face.mSurface.mIsSeen)
+            {
+                continue;
+            }
+            const auto first = static_cast<u16>(vertices.size());
+            for (const WorldCorner &corner : face.mCorners)
+            {
+                vertices.push_back(
+                    {.mPosition = corner.mPlace, .mNormal = corner.mNormal, .mUv = corner.mUv, .mBones = {bone}});
+            }
+            std::vector<u16> &indices = triangles[face.mSurface.mMaterial];
+            for (const u16 corner : {0, 1, 2, 2, 3, 0})
+            {
+                indices.push_back(static_cast<u16>(first + corner));
+            }
         }
     }
     std::vector<u16> indices;
@@ -96,10 +107,9 @@ void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
         indices.insert(indices.end(), group.begin(), group.end());
         groups.push_back({.mMaterial = material, .mIndexCount = static_cast<u32>(group.size())});
     }
-    const ModelBone root;
     const bool isWritten = WriteModel(file,
                                       {.mName = name.c_str(),
-                                       .mBones = {&root, 1},
+                                       .mBones = {bones.data(), static_cast<u32>(bones.size())},
                                        .mMesh = {{vertices.data(), static_cast<u32>(vertices.size())},
                                                  {indices.data(), static_cast<u32>(indices.size())},
                                                  {groups.data(), static_cast<u32>(groups.size())}},
@@ -112,7 +122,7 @@ void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
 
 // Templates
 
-static void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
+void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
 {
     CompoundTemplate::State state;
     state.mName = name;
@@ -123,9 +133,8 @@ static void AddState(CompoundTemplate &compound, NameHash name, std::initializer
     compound.mStates.GrowAndAppend(std::move(state));
 }
 
-/// In state "whole" until its health is gone, then "broken".
-static void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
-                         CompoundTemplate &compound)
+void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
+                  CompoundTemplate &compound)
 {
     ValueTemplate value;
     value.mId = HashName((name + ".Health").c_str());
@@ -157,8 +166,7 @@ static u32 WriteModelTemplate(Stream &file, const std::string &model, const char
     return objectTemplate.mId;
 }
 
-/// A piece begins where the whole thing was, and then moves by itself.
-static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind)
+void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind)
 {
     AliasTemplate alias;
     alias.mId = HashName((model + ".Loose").c_str());
@@ -172,13 +180,13 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
 
 /// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
 template <class Template>
-static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const char *name)
+static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const std::string &name)
 {
-    member.mId = HashName(name);
+    member.mId = HashName(name.c_str());
     member.mFlags |= Template::StartsHidden;
     WriteObjectTemplate(member, file);
     AliasTemplate alias;
-    alias.mId = HashName((std::string(name) + ".There").c_str());
+    alias.mId = HashName((name + ".There").c_str());
     alias.mTarget = member.mId;
     alias.mFlags = AliasTemplate::FollowsMainMember;
     WriteObjectTemplate(alias, file);
@@ -190,22 +198,23 @@ static void AddCrash(Stream &file, CompoundTemplate &compound, const BreakableMo
 {
     SoundTemplate crash;
     crash.mEvent = HashName(std::strcmp(model.mPieceKind, "Glass") == 0 ? kGlassBreaksSound : kWoodBreaksSound);
-    AddHiddenMember(file, compound, crash, (model.mName + ".Crash").c_str());
+    AddHiddenMember(file, compound, crash, model.mName + ".Crash");
 }
 
-static void AddPowder(Stream &file, CompoundTemplate &compound)
+void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder)
 {
+    const std::string name = powder.mBlast;
     MessagePulseTemplate blast;
-    blast.mBlueprintName = HashName(kPowder);
+    blast.mBlueprintName = HashName(powder.mBlast);
     blast.mFlags = MessagePulseTemplate::HitsOthers | MessagePulseTemplate::HitsOwner;
     blast.mFirstDelay = 0.05f;
-    AddHiddenMember(file, compound, blast, "Powder.Blast");
+    AddHiddenMember(file, compound, blast, name + ".Blast");
     EffectObjectTemplate fire;
-    fire.mEffect = HashName(Names::kExplosionEffect);
-    AddHiddenMember(file, compound, fire, "Powder.Fire");
+    fire.mEffect = HashName(powder.mEffect);
+    AddHiddenMember(file, compound, fire, name + ".Fire");
     SoundTemplate bang;
-    bang.mEvent = HashName("Blast.Small");
-    AddHiddenMember(file, compound, bang, "Powder.Bang");
+    bang.mEvent = HashName(powder.mSound);
+    AddHiddenMember(file, compound, bang, name + ".Bang");
 }
 
 static void WriteBreakable(Stream &file, const BreakableModel &model)
@@ -226,7 +235,14 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
         WriteSolid(file, name, model.mPieces[piece]);
         AddPieceMember(file, compound, name, model.mPieceKind);
     }
-    model.mHoldsPowder ? AddPowder(file, compound) : AddCrash(file, compound, model);
+    if (model.mHoldsPowder)
+    {
+        AddPowder(file, compound, {kPowder, Names::kExplosionEffect, "Blast.Small"});
+    }
+    else
+    {
+        AddCrash(file, compound, model);
+    }
     WriteObjectTemplate(compound, file);
 }
 
@@ -388,7 +404,7 @@ void WriteBreakables(Stream &file)
     WritePanes(file);
 }
 
-static void AddPowderBlueprint(DataSet &data)
+void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
 {
     const auto number = [](NameHash name, f32 value)
     {
@@ -398,15 +414,17 @@ static void AddPowderBlueprint(DataSet &data)
     };
     BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
     type.mName = 0x2E590A59;
-    // Damage, metres with all of it, metres without any, impulse.
-    const BlueprintAttributeData attributes[] = {
-        number(0x6DD81B43, 90), number(0x911AC639, 2), number(0xD321C6E6, 6), number(0xEB311BC9, 180), type};
-    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(kPowder), 0, attributes});
+    const BlueprintAttributeData attributes[] = {number(0x6DD81B43, reach.mDamage),
+                                                 number(0x911AC639, reach.mInnerRadius),
+                                                 number(0xD321C6E6, reach.mOuterRadius),
+                                                 number(0xEB311BC9, reach.mImpulse),
+                                                 type};
+    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
 }
 
 void AddBreakableBlueprints(DataSet &data)
 {
-    AddPowderBlueprint(data);
+    AddBlastBlueprint(data, kPowder, {.mDamage = 90, .mInnerRadius = 2, .mOuterRadius = 6, .mImpulse = 180});
     for (const ThingKind &kind : kKinds)
     {
         const bool goesOff = std::string("PowderBarrel") == kind.mName; // worth a look

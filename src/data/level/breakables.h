@@ -1,7 +1,9 @@
 #pragma once
 
-#include "core/types.h"
+#include "core/text/name_hash.h"
+#include "render/models/model_resource.h"
 
+#include <initializer_list>
 #include <string>
 
 namespace Kovra
@@ -9,11 +11,46 @@ namespace Kovra
 class DataSet;
 class Stream;
 class WorldMesh;
+struct CompoundTemplate;
 struct LightDefinition;
-struct Vector3;
 
 /// A model around the origin, with one bone.
 void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid);
+/// One whose parts clips can move.
+struct SolidPart
+{
+    const WorldMesh *mMesh;
+    ModelBone mBone;
+};
+void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts);
+
+// To make something that breaks by hand.
+
+inline constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
+
+/// In state "whole" until its health is gone, then "broken". whole: the members of the first state.
+void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
+                  CompoundTemplate &compound);
+/// Members of one state more.
+void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members);
+/// A piece begins where the whole thing was, and then moves by itself.
+void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind);
+/// What goes off when it breaks.
+struct Powder
+{
+    const char *mBlast; // blueprint, see AddBlastBlueprint
+    const char *mEffect;
+    const char *mSound;
+};
+void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder);
+
+struct BlastReach
+{
+    f32 mDamage;
+    f32 mInnerRadius, mOuterRadius; // metres with all of it, and without any
+    f32 mImpulse;
+};
+void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach);
 
 /// Barrels, crates and window panes, which break: their models, what they are made from, and the things themselves.
 void WriteBreakables(Stream &file);

@@ -71,6 +71,7 @@ static Spot FindSpot(f32 x, f32 z)
             spot = isCut ? Spot::Stairs : spot;
             break;
         case Shape::Bridge:
+        case Shape::BridgeSpan:
             spot = Spot::Bridge;
             break;
         default:

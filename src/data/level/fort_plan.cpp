@@ -64,7 +64,9 @@ static constexpr Piece kPieces[] = {
     {Hanging, Ivy, {-15.5f, -11, -16.16f, -16.14f, -0.6f, 4.4f}, South},
 
     // The footbridge.
-    {Bridge, Timber, {-1.3f, 1.3f, -38.5f, -21.5f, -5, 0}, North},
+    {Bridge, Timber, {-1.3f, 1.3f, -31.5f, -21.5f, -5, 0}, North},
+    {BridgeSpan, Timber, {-1.3f, 1.3f, -38.5f, -31.5f, -5, 0}, North},
+    {Block, Masonry, {-1.5f, 1.5f, -32, -31, -34, -0.5f}},
     {Block, Masonry, {-2.4f, 2.4f, -41.5f, -38.5f, -14, 0}},
     {Ruin, DressedStone, {-2.4f, -1.95f, -41.5f, -38.5f, 0, 1.1f}, South},
     {Ruin, DressedStone, {1.95f, 2.4f, -40.5f, -38.5f, 0, 1.1f}, South},
@@ -110,6 +112,7 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {14, 14.2f, 8.2f, 8.4f, 0, 4.8f}},
     {Railing, Timber, {14, 14.1f, 6.4f, 8.4f, 5, 6.05f}, North},
     {Railing, Timber, {14.1f, 15.6f, 8.3f, 8.4f, 5, 6.05f}, East},
+    {Railing, Timber, {15.6f, 15.7f, 11.6f, 13, 5, 6.05f}, North}, // between the hoist and the tower
 
     // The posts and chains of the hoist.
     {Beam, Timber, {15.25f, 15.45f, 9.25f, 9.43f, 0, 7.4f}},

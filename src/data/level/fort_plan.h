@@ -62,6 +62,7 @@ enum class Shape : u8
     Portcullis,  // heading: outwards
     Ruin,        // heading: along it, towards its broken end
     Bridge,      // heading: along it. The top is its deck, the bottom where its struts stand
+    BridgeSpan,  // a thing by itself: it can fall
     Well,        // the top is that of its roof
     Table,       // or a bench; heading: along it
     Barrel,

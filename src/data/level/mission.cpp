@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
+#include "data/level/cart.h"
 #include "data/level/column.h"
 #include "data/level/enemies.h"
 #include "data/level/fort_plan.h"
@@ -11,6 +12,7 @@
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
@@ -32,7 +34,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kGateId = 2540, kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
-constexpr EntityId kGritId = 2545, kGritLookId = 2546;
+constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547;
 constexpr EntityId kFirstLossId = 2550; // three for each time
 constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
 constexpr f32 kHoldTime = 360;          // seconds
@@ -132,13 +134,33 @@ static EventLinkRef LinkToHold(LinkSets &links)
 /// The relief column has found its way.
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
-    constexpr f32 kLastLook = 12; // seconds
     EventLinkSet set;
     AddArrival(set);
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
-    set.AddLink(MessageId::EndGame, ToGameSystem, kLastLook);
+    set.AddLink(MessageId::Trigger, kEndingId);
     return links.Add(Objective::EventCompleted, std::move(set));
+}
+
+/// With the last words that fit.
+static void WriteEnding(Stream &file, LinkSets &links)
+{
+    constexpr f32 kLastLook = 12; // seconds
+    SplitterBlock ending(kEndingId);
+    for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
+    {
+        EventLinkSet set;
+        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)}, kLastLook);
+        ending.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    }
+    ending.mOutputs[1].mFlags = 0;
+    WriteEntityChunk(ending, 0, file);
+}
+
+void AddFallenBridge(EventLinkSet &links)
+{
+    links.AddLink(MessageId::DisableOutput, kEndingId, WordPayload{0});
+    links.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
 }
 
 static void WriteGate(Stream &file, const EventLinkRef &link)
@@ -305,6 +327,8 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkSearch(links, CarryOilObjective, kPouringSoundId));
     WriteGrit(file, links);
     WriteLamp(file);
+    WriteEnding(file, links);
+    WriteCart(file, links);
     WriteColumn(file);
 }
 }

@@ -38,6 +38,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
     {
         ObjectiveMarker marker(id++);
         marker.mPosition = station.mMarker;
+        marker.mFollowed = station.mFollowed;
         marker.mHasVolume = !station.mPlaces.empty();
         for (const PlanBox &place : station.mPlaces)
         {

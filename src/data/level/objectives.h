@@ -17,7 +17,8 @@ enum FortObjective : EntityId
     FindOilObjective,
     CarryOilObjective,
     HoldLampObjective,
-    FirstAttackObjective,         // one for each side they come from
+    FirstAttackObjective, // one for each side they come from
+    StopCartObjective = 2510,
     FirstRelightObjective = 2512, // one for each time the lamp goes out
 };
 
@@ -27,6 +28,7 @@ struct Station
 {
     Vector3 mMarker;
     std::vector<PlanBox> mPlaces; // from where it is pointed at; none: from everywhere
+    EntityId mFollowed = kNoEntity;
 };
 
 struct Task

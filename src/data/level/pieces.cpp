@@ -795,6 +795,7 @@ static void BuildPiece(WorldMesh &mesh, const Piece &piece)
         return AddHanging(site);
     case Shape::Block:
     case Shape::Hollow:
+    case Shape::BridgeSpan:
         return;
     }
 }

@@ -41,15 +41,15 @@ static void AddMainPage(DataSet &data)
 /// Who presses one has chosen it, and goes back.
 static void AddDifficultyPage(DataSet &data)
 {
-    constexpr f32 kNoteHeight = 34;
+    constexpr f32 kNoteHeight = 34, kFirstLine = Look::kMenuTop - 40;
     PageBuilder page(Names::kDifficultyPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Difficulty.OnInit");
     Group &body = page.GetBody();
-    AddHeading(body, "Main.Difficulty");
+    AddHeading(body, "Main.Difficulty", kFirstLine - 30);
     std::vector<GUIWidget *> lines;
-    f32 y = Look::kMenuTop;
+    f32 y = kFirstLine;
     const auto add = [&](const MenuItem &item)
     {
         lines.push_back(&AddButton(body, MakePlace(Look::kMargin - 30, y, 440, Look::kRowHeight), item));

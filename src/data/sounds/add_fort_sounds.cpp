@@ -125,7 +125,8 @@ static void WriteWinds(Stream &file)
 static void WriteAmbientZones(Stream &file)
 {
     constexpr Vector3 kThroughDoors = {0.9f, 0.5f, 0.9f};
-    const Bounds bridge = FindPiece(file, [](const Piece &piece) { return piece.mShape == Shape::Bridge; });
+    Bounds bridge = FindPiece(file, [](const Piece &piece) { return piece.mShape == Shape::Bridge; });
+    bridge.IncludeBounds(FindPiece(file, [](const Piece &piece) { return piece.mShape == Shape::BridgeSpan; }));
     const Bounds overRavine = Widened(bridge, {30, 4, -3});
     std::vector<AmbientZone> zones = {
         {.mSample = HashName(kRavineWind.mName), .mInnerBox = overRavine, .mOuterBox = Widened(overRavine, {30, 9, 8})},
@@ -201,6 +202,37 @@ static void WriteHoist(Stream &file)
                        {WithPeak(MakeStep(Ground::Wood, Pace::Run, 7), -6)});
 }
 
+/// Dry axles that squeal once a turn, rims that grind over stones, and kegs that knock against each other.
+static void WriteCart(Stream &file)
+{
+    constexpr f32 kTurn = 3.14f; // seconds
+    Signal ride =
+        Multiplied(Filtered(MakeNoise(3 * kTurn, 31), Pass::Band, 170, 0.6f), MakeSwell(3 * kTurn, 3, 5, 0.4f, 1));
+    ride = WithPeak(ride, -9);
+    for (u32 turn = 0; turn < 3; ++turn)
+    {
+        const f32 start = kTurn * static_cast<f32>(turn);
+        for (const auto &[time, hertz] : {std::pair{0.2f, 540.0f}, {0.9f, 610.0f}, {1.9f, 470.0f}})
+        {
+            const Signal pitch = MakeSwell(0.55f, 4, turn, 0.92f * hertz, 1.1f * hertz);
+            const Signal squeal = Filtered(Struck(MakeNoise(0.55f, 3 * turn + 1), 0.12f), Pass::Band, pitch, 40);
+            MixInto(ride, WithPeak(squeal, 0), 0.5f, start + time);
+        }
+        for (u32 knock = 0; knock < 5; ++knock)
+        {
+            const Modes keg = {{190, 310, 450}, 0.08f, 0.03f};
+            MixInto(ride, WithPeak(MakeModes(keg, 5 * turn + knock), 0), 0.28f, start + 0.6f * static_cast<f32>(knock));
+            MixInto(ride,
+                    MakeGrains({0.3f, 12, 400, 2200}, 5 * turn + knock),
+                    0.2f,
+                    start + 0.6f * static_cast<f32>(knock));
+        }
+    }
+    const FadeCurve falloff = MakeFalloff(9, 110);
+    const SoundEventSettings settings = {.mFlags = kPlacedFlags, .mLooping = true, .mFadeInTime = 0.5f};
+    WriteComputedSound(file, {kCartSound, kSceneryCategory, {}, settings, &falloff}, {WithPeak(ride, -2)});
+}
+
 static void WriteEvents(Stream &file)
 {
     // Two fires side by side differ in their take, and drift apart by their pitch.
@@ -210,6 +242,7 @@ static void WriteEvents(Stream &file)
     WriteComputedSound(file, {kFireSound, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
 
     WriteHoist(file);
+    WriteCart(file);
     WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
 

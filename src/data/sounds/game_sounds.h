@@ -27,6 +27,7 @@ inline constexpr char kOwnSoundEnding[] = ".Own";
 inline constexpr char kFireSound[] = "Fort.Fire";
 inline constexpr char kHoistSound[] = "Fort.Hoist";
 inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
+inline constexpr char kCartSound[] = "Fort.Cart";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 inline constexpr char kRoundsTakenSound[] = "Taken.Rounds";
 inline constexpr char kThingTakenSound[] = "Taken.Thing";

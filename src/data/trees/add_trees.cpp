@@ -1,6 +1,7 @@
 #include "animation/animation_template.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
+#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -249,11 +250,12 @@ struct GoalRow
     const char *mPace = "0.7";
 };
 }
-// A keg goes up there when its carrier has put the lamp out.
-static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
-                                     {"Climber", "lamp", 1},
+// Who has put the lamp out looks for the player, where he was heard last. A keg goes up there.
+static constexpr char kSearch[] = "limit 7 { idle }  alarmed  away 6  limit 25 { pace 0.7 { walk place } }";
+static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
+                                     {"Climber", "lamp", 1, kSearch},
                                      {"Fuse", "lamp", 2, "limit 3 { idle }  while { light self  explode }"},
-                                     {"Rifleman", "lamp", 3},
+                                     {"Rifleman", "lamp", 3, kSearch},
                                      {"Marksman", "road", 8},
                                      {"Captain", "lamp", 2, "", "0"}};
 
@@ -274,6 +276,14 @@ static void IgnoreNoise(std::string &text)
     text.erase(start, end - start);
 }
 
+/// The captain walks with the powder cart while there is one. Who comes too near is struck down.
+static std::string MakeEscort()
+{
+    const std::string cart = "@" + std::to_string(kCartId), escort = "@" + std::to_string(kCartEscortId);
+    return "while { by! 300 " + escort +
+           "  first { then { knows 8  nearer 2.4  strike  limit 1 { idle } }  pace 0 { follow " + cart + " 2 4 } } }";
+}
+
 /// Instead of idling at the end they go on to their goal.
 static std::string MakeAttackTree(std::string text, const std::string &name)
 {
@@ -289,9 +299,13 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
             const std::string isThere = "by " + std::to_string(row.mSpread + 1) + " " + place;
             const std::string deed = *row.mDeed ? "then { " + isThere + "  " + row.mDeed + " }  " : "";
             text.insert(end,
-                        "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place + " " +
-                            spread + " } } }  " + deed);
+                        deed + "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place +
+                            " " + spread + " } } }  ");
         }
+    }
+    if (name == "Captain")
+    {
+        text.insert(text.find('{') + 1, MakeEscort());
     }
     return text;
 }

@@ -217,6 +217,5 @@ private:
     DownedState mDownedByHit;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
-    u32 mBodyCategory = ~0u; // before it went down
 };
 }

@@ -510,6 +510,12 @@ Matrix3 ActorClient::GetOrientation() const
 
 void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
 {
+    // Both would take him back.
+    if (const Move *move = GetMove(*this); move && move->GetPositionMode() == PositionMode::Place)
+    {
+        mMoveManager->AbortCurrentMove();
+    }
+    LeaveTurret();
     SetTransform(position, rotation);
     if (PhysicsComponent *body = GetPhysicsComponent())
     {
@@ -656,7 +662,7 @@ void ActorClient::Update()
 bool ActorClient::IsFinishedBy(const DamageRecord &record) const
 {
     const Actor *entity = FindEntityHalf();
-    if (!entity || !entity->IsDown())
+    if (!record.mWasDown || (entity && entity->IsDown())) // it has survived
     {
         return false;
     }
@@ -699,6 +705,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     {
         mMoveManager->AbortCurrentMove();
     }
+    LeaveTurret(); // some rise again
     ShowDeath(record);
     if (PlayerObject *player = mPlayerController && mCamera ? GetLocalPlayer() : nullptr)
     {
@@ -789,7 +796,7 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
     case MessageId::ObjectTeleported:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            Place(place->mPosition, MatrixFromQuaternion(place->mRotation));
+            Place(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
         }
         return true;
     case MessageId::NearMiss:

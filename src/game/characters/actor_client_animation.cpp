@@ -286,7 +286,7 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
     return {.mZone = bone,
             .mDirection = record.mDirection,
             .mWeight = weapon ? weapon->mHitWeight : 1,
-            .mHealthBefore = character.GetHealth() + record.mAmount,
+            .mHealthBefore = character.GetHealth(),
             .mIsExplosive = GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false),
             .mIsLow = zone >= 10 && zone <= 12,
             .mIsOwnFault = record.mType == HashName("Fall")};
@@ -313,8 +313,14 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
     }
     constexpr f32 kSlowDown = 0.3f; // seconds
     mSlowDownTimer = kSlowDown;
-    if (mAnimationController && GetHealth() > 0 &&
-        mAnimationController->ReactToHit(DescribeHit(*this, record)) == HitOutcome::Flinches && mFlags.mIsAiDriven)
+    const f32 left = GetHealth() - record.mAmount;
+    if (!mAnimationController || left <= 0)
+    {
+        return;
+    }
+    mAnimationController->mState.mHealth = left;
+    const HitOutcome outcome = mAnimationController->ReactToHit(DescribeHit(*this, record));
+    if (outcome == HitOutcome::Flinches && mFlags.mIsAiDriven)
     {
         BreakOffBurst(*this);
     }
@@ -335,7 +341,7 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     {
         TryHitKnockOff(record);
     }
-    if (mRagdoll && !isFatal) // else that has pushed it already
+    if (mRagdoll && (!isFatal || record.mWasDown)) // else that has pushed it already
     {
         mRagdoll->HitAgain(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
     }

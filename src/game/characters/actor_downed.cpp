@@ -24,7 +24,8 @@
 namespace Kovra
 {
 static constexpr u16 kRevivedByHitEvent = 10025;
-static constexpr f32 kReviveTime = 5; // seconds that helping somebody up takes
+static constexpr f32 kReviveTime = 5;                              // seconds that helping somebody up takes
+static constexpr u32 kUprightCategory = ~0u, kDownedCategory = 16; // of his body
 
 DownRules gDownRules;
 
@@ -50,7 +51,7 @@ void Actor::SetDownedCollision()
 {
     if (PhysicsComponent *body = GetPhysicsComponent(); body && IsPlayerSide())
     {
-        body->SetPhysicsBodyCollisionCategory(16);
+        body->SetPhysicsBodyCollisionCategory(kDownedCategory);
     }
 }
 
@@ -399,7 +400,7 @@ void Actor::MarkRevived()
         SetCollisionsOff(false);
         if (PhysicsComponent *body = GetPhysicsComponent())
         {
-            body->SetPhysicsBodyCollisionCategory(mBodyCategory);
+            body->SetPhysicsBodyCollisionCategory(kUprightCategory);
         }
     }
 }

@@ -23,6 +23,9 @@ inline constexpr NameHash kFirst = HashName("StepEffect.First");
 inline constexpr NameHash kSecond = HashName("StepEffect.Second");
 }
 
+/// An animation set, for all who leap: shown where they come down.
+inline constexpr NameHash kLandingSet = 0x27DD40AA;
+
 /// Attributes of an "AnimationEvent".
 namespace AnimationEventAttribute
 {

@@ -3,6 +3,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/animation_events.h"
 #include "game/characters/player_info.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
@@ -96,10 +97,12 @@ bool ActorClient::TryHitKnockOff(const DamageRecord &record)
 
 // What else can change about them
 
-/// Emerged, vulnerable, recharging and so on: each has a set of its own that shows it. Only who has two looks shows it.
+/// Emerged, vulnerable, recharging and so on: each has a set of its own that shows it on who has two looks. Only the
+/// landing is shown on everybody.
 void ActorClient::SetStateEffect(NameHash condition, bool isOn)
 {
-    AnimationEntries *entries = mType == CharacterType::Special ? GetAnimationEntries() : nullptr;
+    const bool isShown = mType == CharacterType::Special || condition == kLandingSet;
+    AnimationEntries *entries = isShown ? GetAnimationEntries() : nullptr;
     const Blueprint *set = entries ? FindBlueprint(kAnimationSetCategory, condition) : nullptr;
     if (!set)
     {

@@ -59,6 +59,7 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
     next->SetCharacterSquad(character.mSquad);
     next->mSpawner = character.mSpawner;
     next->mSpawnPoint = character.mSpawnPoint;
+    (void)next->SetEventLinks(character.GetEventLinks()); // without memory nobody hears of him
     next->ReapplyState();
     if (HasLevelStarted())
     {

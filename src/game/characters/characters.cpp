@@ -1,6 +1,5 @@
 #include "game/characters/characters.h"
 
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
@@ -27,14 +26,17 @@ namespace Kovra
 {
 CharacterHooks gCharacterHooks;
 
-/// Somebody who is about to strike him.
+/// Somebody who is about to strike him, or comes for it.
 static bool IsEnemyClose(const Actor &character)
 {
-    constexpr f32 kClose = 5; // metres
+    constexpr f32 kClose = 5, kComing = 14; // metres
+    constexpr u32 kFighting = 2;
     for (const Actor *other : GetActors())
     {
+        const ActorClient *client = other->FindClient();
+        const bool isComing = client && client->GetAlertness() == kFighting;
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
-            Length3(other->GetPosition() - character.GetPosition()) < kClose)
+            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
         {
             return true;
         }
@@ -58,14 +60,6 @@ static bool IsCharacterDead(EntityId id)
     return !character || character->GetHealth() <= 0;
 }
 
-static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
-{
-    if (GamePhysicalObject *object = FindGamePhysicalObject(id))
-    {
-        object->Teleport(position, QuaternionFromMatrix3(rotation));
-    }
-}
-
 void StartCharacters()
 {
     RegisterRagdollImpulseVariables();
@@ -73,7 +67,6 @@ void StartCharacters()
     gFlowHooks.mFindCharacter = FindPlayerCharacter;
     gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
-    gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ScoreObjectKill;
     StartKillFactor();
     gHasOtherSounds = [](const ModelInstance &model)

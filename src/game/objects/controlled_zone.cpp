@@ -8,6 +8,8 @@
 #include "entity/messages/entity_message.h"
 #include "world/flow/game_settings.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr u32 kNewestData = 6;
@@ -152,7 +154,12 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
         return ClientObject::HandleMessage(message);
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    mData.Read(stream);
+    ZoneData data;
+    data.Read(stream);
+    if (!stream.HasFailed())
+    {
+        mData = std::move(data);
+    }
     return true;
 }
 

@@ -337,7 +337,7 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::SetTransform:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
+            SetTransform(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
         }
         return true;
     default:

@@ -181,6 +181,8 @@ private:
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
     NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
     NameHash mClip = 0;      // that was asked for
+    u32 mClipFlags = 0;
+    f32 mClipRate = 1;
     u32 mPlayerSwitch = 0;
     EntityId mAttachParent = kNoEntity;
     AttachPoint mAttachPoint;

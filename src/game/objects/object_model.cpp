@@ -98,6 +98,8 @@ void ModelClientObject::PlayAnimation(NameHash clip, u32 flags, f32 time, f32 ra
     {
         return;
     }
+    mClipFlags = flags;
+    mClipRate = rate;
     AnimationTree &tree = mModel->GetAnimationTree();
     AnimationClipPlayer *player = FindAnimationNode(tree, kPlayerId + mPlayerSwitch);
     if (clip != mClip || !player)
@@ -145,9 +147,15 @@ void ModelClientObject::ApplyModel(const ReplicatedObjectState &state, f32 time)
     {
         ApplyAnimationClock({.mChanges = 3, .mCycle = state.mClockCycle, .mSpeed = f32(state.mClockSpeed) * 0.01f});
     }
+    const bool isPaused = state.mAnimationFlags & kAnimationIsPaused;
+    const f32 rate = state.mHasParts ? state.mAnimationRate : isPaused ? 0.0f : 1.0f;
     if (state.mAnimation != mClip)
     {
-        PlayAnimation(state.mAnimation, state.mAnimationFlags, state.mAnimationTime, state.mAnimationRate, 0);
+        PlayAnimation(state.mAnimation, state.mAnimationFlags, state.mAnimationTime, rate, 0);
+    }
+    else if (isPaused != ((mClipFlags & kAnimationIsPaused) != 0) || (state.mHasParts && rate != mClipRate))
+    {
+        PlayAnimation(mClip, state.mAnimationFlags, 0, rate, 0); // it goes on from where it is
     }
 }
 

@@ -522,7 +522,7 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
     case MessageId::ObjectTeleported:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
+            SetTransform(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
         }
         return true;
     case MessageId::DamageTaken:

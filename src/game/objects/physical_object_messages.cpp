@@ -211,7 +211,7 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
     case MessageId::SetTransform:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation), true);
+            SetTransform(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)), true);
         }
         return true;
     case MessageId::MoveSequenceEnded:

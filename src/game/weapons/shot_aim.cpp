@@ -59,6 +59,23 @@ Vector3 Firearm::FindAimedPoint() const
     return view.mPosition + forward * hit.mDistance;
 }
 
+/// Somebody can stand so close that the muzzle is past him. The shot starts before him then, beside the shooter.
+static void StartBeforeWhoIsClose(const ActorClient &shooter, Vector3 &origin)
+{
+    const RenderView &view = GetCurrentView();
+    const Vector3 forward = view.mOrientation.GetForward();
+    RayQuery query;
+    query.mStart = view.mPosition + forward * Dot3(GetCharacterUpperPoint(shooter) - view.mPosition, forward);
+    query.mDirection = forward;
+    query.mLength = Dot3(origin - query.mStart, forward);
+    query.mIgnoredEntity = shooter.GetId();
+    RayHit hit;
+    if (query.mLength > 0 && CastRay(query, hit) && FindActorClient(hit.mEntity))
+    {
+        origin = query.mStart;
+    }
+}
+
 // Help for the player
 
 const ActorClient *FindAimAssistTarget(const Vector3 &origin, const Vector3 &forward, f32 reach,
@@ -139,6 +156,7 @@ void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
     {
         constexpr f32 kBesideMuzzle = 0.7f; // cosine: what is aimed at lies beside the weapon or behind it
         const Vector3 forward = GetCurrentView().mOrientation.GetForward();
+        StartBeforeWhoIsClose(*owner, outOrigin);
         const Vector3 way = Normalised(FindAimedPoint() - outOrigin);
         outDirection = Dot3(way, forward) > kBesideMuzzle ? way : forward;
         AssistAim(*this, *owner, outOrigin, outDirection);

@@ -15,6 +15,7 @@
 #include "physics/collision/quantised_box_tree.h"
 
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -187,6 +188,12 @@ public:
     ~VolumeShapeSet() { Clear(); }
     VolumeShapeSet(const VolumeShapeSet &) = delete;
     VolumeShapeSet &operator=(const VolumeShapeSet &) = delete;
+    VolumeShapeSet &operator=(VolumeShapeSet &&other) noexcept
+    {
+        std::swap(mShapes, other.mShapes);
+        std::swap(mTree, other.mTree);
+        return *this;
+    }
 
     void Clear();
     /// The shape belongs to the set then. False for null and without memory; it is gone then too.

@@ -653,7 +653,7 @@ static void WriteLamps(Stream &file, const Geometry &geometry, const std::vector
     }
 }
 
-static bool WriteCollision(Stream &file, const WorldMesh &mesh)
+bool WriteWorldCollision(Stream &file, const WorldMesh &mesh)
 {
     std::vector<StaticTriangleSource> triangles;
     for (const auto &[corners, surface] : mesh.GetFaces())
@@ -706,6 +706,6 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
     {
         *light.mOutProbes = std::move(written);
     }
-    return isWritten && WriteCollision(file, mesh);
+    return isWritten && WriteWorldCollision(file, mesh);
 }
 }

@@ -83,4 +83,6 @@ Vector2 ProjectPicture(const Vector3 &place, const Vector3 &normal);
 /// The world to look at and the world to touch, in chunks of their own. False without memory, and when it is too large.
 [[nodiscard]] bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialRecord> materials,
                                   const WorldMeshLight &light = {});
+/// Only that to touch.
+[[nodiscard]] bool WriteWorldCollision(Stream &file, const WorldMesh &mesh);
 }

@@ -457,7 +457,10 @@ void ModelObject::Update()
     {
         mHasBounds = true;
         NoteStillObjectsMoved();
-        RecomputeOuterBounds();
+        if (CompoundObject *compound = FindOuterCompound(mOuter))
+        {
+            compound->OnMemberMoved(*this);
+        }
     }
 }
 

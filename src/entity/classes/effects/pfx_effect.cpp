@@ -181,6 +181,10 @@ void PfxEffectClient::Stop()
 
 bool PfxEffectClient::HandleMessage(const EntityMessage &message)
 {
+    if (message.mId == MessageId::Destroy)
+    {
+        ReleaseEffect(mHandle); // with all that still flies
+    }
     if (message.mId != MessageId::CreateClient)
     {
         return ClientObject::HandleMessage(message);

@@ -7,6 +7,8 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constinit ClassInstanceTable<ObjectiveClient> sClients{64};
@@ -110,26 +112,33 @@ f32 ObjectiveClient::GetTimeLeft() const
 
 void ObjectiveClient::ReadCreationData(Stream &stream)
 {
-    mBlueprintName = ReadStreamU32(stream);
-    mBlueprintCategory = ReadStreamU32(stream);
-    mContent.mState = static_cast<ObjectiveState>(ReadStreamU8(stream));
-    mContent.mText = ReadStreamU32(stream);
-    mContent.mTextTable = ReadStreamU32(stream);
-    mContent.mNumber = ReadStreamU32(stream);
-    mContent.mCount = ReadStreamU32(stream);
-    mContent.mTarget = ReadStreamU32(stream);
-    mContent.mTimeLimit = ReadStreamF32(stream);
-    mContent.mStoredFlag = ReadStreamBool(stream);
-    mContent.mMarkers.TruncateArray(0);
-    if (!ReadWordArray(stream, mContent.mMarkers))
+    const NameHash name = ReadStreamU32(stream);
+    const NameHash category = ReadStreamU32(stream);
+    ObjectiveContent content;
+    content.mState = static_cast<ObjectiveState>(ReadStreamU8(stream));
+    content.mText = ReadStreamU32(stream);
+    content.mTextTable = ReadStreamU32(stream);
+    content.mNumber = ReadStreamU32(stream);
+    content.mCount = ReadStreamU32(stream);
+    content.mTarget = ReadStreamU32(stream);
+    content.mTimeLimit = ReadStreamF32(stream);
+    content.mStoredFlag = ReadStreamBool(stream);
+    if (!ReadWordArray(stream, content.mMarkers))
     {
-        mContent.mMarkers.TruncateArray(0);
         stream.Fail("an objective's markers");
     }
-    mContent.mIsSecondary = ReadStreamBool(stream);
-    mContent.mIsShown = ReadStreamBool(stream);
-    mContent.mIsUnlisted = ReadStreamBool(stream);
-    mHasMarkerVolume = ReadStreamBool(stream);
+    content.mIsSecondary = ReadStreamBool(stream);
+    content.mIsShown = ReadStreamBool(stream);
+    content.mIsUnlisted = ReadStreamBool(stream);
+    const bool hasMarkerVolume = ReadStreamBool(stream);
+    if (stream.HasFailed())
+    {
+        return;
+    }
+    mBlueprintName = name;
+    mBlueprintCategory = category;
+    mContent = std::move(content);
+    mHasMarkerVolume = hasMarkerVolume;
     RefreshLists();
 }
 

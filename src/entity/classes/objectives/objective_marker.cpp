@@ -11,6 +11,8 @@
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constinit ClassInstanceTable<ObjectiveMarker> sMarkers{64};
@@ -156,15 +158,26 @@ bool ObjectiveMarkerClient::HandleMessage(const EntityMessage &message)
         return PlacedClientObject::HandleMessage(message);
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    SetTransform(ReadVector3(stream), {});
-    Follow(ReadStreamU32(stream));
-    mKind = ReadStreamU32(stream);
-    mHasVolume = ReadStreamBool(stream);
-    if (mHasVolume)
+    const Vector3 position = ReadVector3(stream);
+    const EntityId followed = ReadStreamU32(stream);
+    const u32 kind = ReadStreamU32(stream);
+    const bool hasVolume = ReadStreamBool(stream);
+    VolumeShapeSet volume;
+    if (hasVolume)
     {
-        mVolume.Read(stream);
+        volume.Read(stream);
     }
-    mNumber = ReadMarkerNumber(stream);
+    const u32 number = ReadMarkerNumber(stream);
+    if (stream.HasFailed())
+    {
+        return true;
+    }
+    SetTransform(position, {});
+    Follow(followed);
+    mKind = kind;
+    mHasVolume = hasVolume;
+    mVolume = std::move(volume);
+    mNumber = number;
     return true;
 }
 

@@ -123,6 +123,10 @@ bool TriggerClient::HandleMessage(const EntityMessage &message)
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
     ReadCreationData(stream);
+    if (stream.HasFailed())
+    {
+        SetEntityEnabled(false); // half a trigger could go off anywhere
+    }
     return true;
 }
 

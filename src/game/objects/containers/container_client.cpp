@@ -526,7 +526,7 @@ bool ContainerClient::HandleMessage(const EntityMessage &message)
     case MessageId::SetTransform:
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
-            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
+            SetTransform(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
         }
         return true;
     case MessageId::SetMemberValue:

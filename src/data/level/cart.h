@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class DataSet;
+class LinkSets;
+class Stream;
+class WorldMesh;
+struct EventLinkSet;
+
+inline constexpr EntityId kCartId = 2795;
+/// Who walks with it does so as long as this entity is there.
+inline constexpr EntityId kCartEscortId = 2797;
+
+/// The powder cart of the last attack, and the part of the bridge that falls with it.
+void WriteCart(Stream &file, LinkSets &links);
+void AddCartBlasts(DataSet &data);
+/// It sets out.
+void AddStartOfCart(EventLinkSet &links);
+
+/// The span as what people walk on, while ways are looked for. Later it is a thing of its own.
+void AddSpan(WorldMesh &mesh);
+}

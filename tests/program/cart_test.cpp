@@ -1,0 +1,212 @@
+// The powder cart of the last attack.
+
+#include "data/level/breakables.h"
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
+#include "render/core/view_drivers.h"
+#include "tests/program/fighter.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/players.h"
+
+#include <cstdio>
+
+namespace Kovra
+{
+static constexpr EntityId kCart = 2795, kSpan = 2796;
+
+static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const char *name)
+{
+    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
+    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+    Look(game, name);
+    ASSERT_TRUE(game.Run("Player.FlyCam 0"));
+}
+
+/// As if it had been on its way for so many seconds.
+static void PutCart(GameDriver &game, f32 seconds)
+{
+    constexpr f32 kDrive = 78.6f;
+    SendEntityMessage(
+        *FindActor(FindLocalCharacter()), CreateEntityMessage(MessageId::ReplaceFirstPart, WordPayload{kWhole}), kCart);
+    game.Wait(0.1f);
+    FindContainerClient(kCart)->GetContent()->FindByTemplateId(HashName("Cart.cart_rolls"))->SetValue(seconds / kDrive);
+    game.Wait(0.1f);
+}
+
+static bool IsSpanDown()
+{
+    return FindContainer(kSpan)->GetBlockedLinkCount() > 0;
+}
+
+static ObjectiveState GetTask()
+{
+    return GetObjectives().FindClassInstance(StopCartObjective)->mContent.mState;
+}
+
+static void SaveAndLoad(GameDriver &game)
+{
+    gFlowHooks.mIsPlayerBusy = nullptr;
+    game.Wait(3); // it waits for the player to stand still
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save") && game.Frame() && HasCheckpoint());
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    game.Wait(1);
+    ASSERT_TRUE(game.ReachPlay());
+}
+
+TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(0.5f);
+    EmptyTheFort(game);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -22, 0), {});
+    PutCart(game, 60);
+    Actor &bystander = AddEnemy("Captain", At(0.8f, -33, 0));
+    bystander.SetAiPaused(true);
+    const EntityId captain = bystander.GetId();
+    EXPECT_FALSE(IsSpanDown());
+    for (u32 shot = 0; shot < 10 && !IsSpanDown(); ++shot)
+    {
+        ActorClient &player = *FindLocalPlayerActor();
+        const Vector3 eye = player.GetPosition() + kWorldUp * 1.6f;
+        player.GetCharacterCamera()->SetCameraLookDirection(
+            Normalised(FindContainer(kCart)->GetPlace() + kWorldUp * 0.8f - eye));
+        game.Wait(0.3f);
+        game.Click();
+        game.Wait(1);
+    }
+    EXPECT_TRUE(IsSpanDown());
+    EXPECT_EQ(GetTask(), ObjectiveState::Completed);
+    const auto isDead = [captain]
+    {
+        const Actor *actor = FindActor(captain);
+        return !actor || actor->GetHealth() <= 0;
+    };
+    EXPECT_TRUE(game.WaitUntil(isDead)) << "he stood on it";
+    SaveAndLoad(game);
+    EXPECT_TRUE(IsSpanDown());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(0.5f);
+    EmptyTheFort(game);
+    PutCart(game, 70);
+    const f32 north = FindContainer(kCart)->GetPlace().z;
+    SaveAndLoad(game);
+    EXPECT_NEAR(FindContainer(kCart)->GetPlace().z, north + 3.5f, 1.5f);
+    EXPECT_TRUE(game.WaitUntil([] { return GetTask() == ObjectiveState::Failed; }));
+    const Vector3 gate = FindContainer(kCart)->GetPlace();
+    EXPECT_NEAR(gate.z, -18.4f, 0.1f);
+    game.Wait(4);
+    EXPECT_EQ(FindContainer(kCart)->GetPlace(), gate);
+    game.Wait(4);
+    EXPECT_NE(FindContainer(kCart)->GetPlace(), gate) << "only pieces are left";
+    EXPECT_FALSE(IsSpanDown());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Cart, DISABLED_Looks)
+{
+    GameDriver game({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    Actor &player = *FindActor(FindLocalCharacter());
+    player.SetActorOptionByte(true);
+    game.Wait(0.5f);
+    EmptyTheFort(game);
+    const auto getPlace = [] { return FindContainer(kCart)->GetPlace(); };
+    const auto look = [&](const Vector3 &from, const Vector3 &at, const char *name)
+    {
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-9, -2, 0), {});
+        LookFrom(game, from, at, name);
+    };
+    PutCart(game, 20);
+    look(getPlace() + At(3, 3.5f, 1.8f), getPlace(), "cart_near");
+    game.Wait(0.2f);
+    look(getPlace() + At(-3, 1, 0.3f), getPlace(), "cart_wheel_1");
+    game.Wait(0.2f);
+    look(getPlace() + At(-3, 1, 0.3f), getPlace(), "cart_wheel_2");
+    look(At(15, 13.3f, 18.9f), getPlace(), "cart_tower");
+    PutCart(game, 57);
+    game.Wait(2);
+    look(At(0, -15.4f, 6.6f), getPlace(), "cart_gun_room");
+    look(At(9, -18, 7.5f), getPlace(), "cart_wall");
+    look(getPlace() + At(4, 2, -1), getPlace(), "cart_below");
+    FindContainer(kCart)->DamageMember(0, 1000, getPlace());
+    for (u32 step = 0; step < 5; ++step)
+    {
+        game.Wait(step == 0 ? 0.1f : 0.4f);
+        look(At(9, -18, 7.5f), At(0, -35, 0), ("cart_blast_" + std::to_string(step)).c_str());
+    }
+    game.Wait(5);
+    look(At(0, -26, 1.7f), At(0, -36, -3), "cart_gap");
+    look(At(10, -36, 3), At(0, -33, -5), "cart_gap_side");
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// The last attack as it is, from its beginning.
+TEST(Cart, DISABLED_LastAttack)
+{
+    GameDriver game({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    Actor &player = *FindActor(FindLocalCharacter());
+    game.Wait(0.5f);
+    EmptyTheFort(game);
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        SendEntityMessage(player, CreateEntityMessage(MessageId::CompleteObjective), objective);
+        game.Wait(0.3f);
+    }
+    player.SetActorOptionByte(true);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(14.6f, 14.2f, 17), {});
+    const Objective &hold = *GetObjectives().FindClassInstance(HoldLampObjective);
+    const auto setRate = [&](f32 rate) {
+        SendEntityMessage(
+            player, CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
+    };
+    setRate(40);
+    EXPECT_TRUE(game.WaitUntil([&] { return hold.GetTimeLeft() < 112; }));
+    setRate(1);
+    EmptyTheFort(game);
+    for (u32 step = 0; step < 19; ++step)
+    {
+        game.Wait(5, 0.05f);
+        const Vector3 cart = FindContainer(kCart)->GetPlace();
+        std::printf("%.0f s: cart %.1f %.1f task %u span %u |",
+                    double(360 - hold.GetTimeLeft()),
+                    double(cart.x),
+                    double(cart.z),
+                    u32(GetTask()),
+                    u32(IsSpanDown()));
+        for (const Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+            {
+                const Vector3 place = actor->GetPosition();
+                std::printf(" %s %.0f %.0f", GetEnemyName(*actor).c_str(), double(place.x), double(place.z));
+            }
+        }
+        std::printf("\n");
+        std::fflush(stdout);
+        if (step == 2 || step == 5 || step == 8 || step == 12)
+        {
+            LookFrom(game, cart + At(3, 7, 2.6f), cart, ("attack_near_" + std::to_string(step)).c_str());
+            LookFrom(game, At(15, 13.3f, 18.9f), cart, ("attack_tower_" + std::to_string(step)).c_str());
+        }
+    }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+}
