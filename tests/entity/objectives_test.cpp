@@ -192,7 +192,7 @@ TEST_F(Objectives, AreListedAndPointTheWay)
     EXPECT_EQ(GetObjectiveList().mCount, 2u) << "it comes back";
 }
 
-TEST_F(Objectives, CutDataChangeNothing)
+TEST_F(Objectives, CutDataChangesNothing)
 {
     Make(100).ReplicateState(kNoEntity, true);
     const ObjectiveMarker &marker = MakeMarker(200, {1, 2, 3}, 4);

@@ -1,5 +1,6 @@
 // Pictures of the mission, as its player sees it. By hand, for who changes it.
 
+#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -7,6 +8,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
 #include "render/core/view_drivers.h"
@@ -161,6 +163,7 @@ TEST(Beats, DISABLED_Looks)
     beats.Put(At(0, -12.5f, 0), At(0, -30, 1));
     Look(game, "beat_10_captain");
     beats.LookAt("Captain", 6, "beat_10_captain_near");
+    beats.LookFrom(At(0, -15.4f, 6.6f), FindContainer(kCartId)->GetPlace(), "beat_10_cart");
     beats.Put(At(14.6f, 14.2f, 17), At(-2, -80, -2));
     beats.GoTo(359.5f);
     game.Wait(7);

@@ -38,11 +38,8 @@ static Actor &AddPerson(const char *blueprint, const Vector3 &place, const Vecto
 static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &target, const char *name)
 {
     ASSERT_TRUE(player.Run("Player.FlyCam 1"));
-    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-    ShowWorldPasses(true);
-    player.Wait(0.05f, 0.01f);
-    player.TakePicture(name);
-    ShowWorldPasses(false);
+    LookAt(eye, target);
+    Look(player, name);
 }
 
 static void ThrowTwentyDownTheCellarStairs(f32 impulse)

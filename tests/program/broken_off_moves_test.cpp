@@ -5,9 +5,11 @@
 #include "core/maths/random.h"
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/places/start_point.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
@@ -17,6 +19,7 @@
 #include "physics/physics_component.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
+#include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
 
 #include <algorithm>
@@ -300,6 +303,13 @@ constexpr Act kActs[] = {
          stage.Tap('E');
      },
      1.6f},
+    {"hoist",
+     [](Stage &stage)
+     {
+         stage.Put(kFortHoist + kWorldUp * 0.05f, kNorth);
+         stage.Tap('E');
+     },
+     4},
     {"binoculars", [](Stage &stage) { stage.Tap('B'); }, 2.5f},
     {"scope",
      [](Stage &stage)
@@ -372,6 +382,26 @@ constexpr Break kBreaks[] = {
          stage.Play(1);
          EXPECT_TRUE(stage.Run("Player.RequestRespawn"));
          stage.Play(2);
+     }},
+    {"he goes down and is helped up",
+     [](Stage &stage)
+     {
+         constexpr EntityId kFriend = 1001;
+         gGameSettings.mIsCampaign = false; // two play together
+         StartPoint start(kNoEntity);
+         start.mBlueprintName = HashName("Soldier");
+         start.mPosition = {2, 0, -9};
+         ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+         const EntityId soldier = Stage::Get().GetId();
+         SendDamageEvent(MakeDamageEvent(HashName("Base"), soldier, 500));
+         stage.Play(2);
+         EXPECT_TRUE(Stage::Get().IsDowned());
+         FindActor(soldier)->StartRevive(FindPlayerCharacter(kFriend), true, 0);
+         stage.Play(6);
+         EXPECT_FALSE(Stage::Get().IsDowned());
+         DestroyEntityAndNotify(*FindActor(FindPlayerCharacter(kFriend)));
+         DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(kFriend));
+         gGameSettings.mIsCampaign = true;
      }},
     {"console",
      [](Stage &stage)

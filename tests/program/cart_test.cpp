@@ -1,6 +1,7 @@
 // The powder cart of the last attack.
 
 #include "data/level/breakables.h"
+#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -22,8 +23,6 @@
 
 namespace Kovra
 {
-static constexpr EntityId kCart = 2795, kSpan = 2796;
-
 static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const char *name)
 {
     ASSERT_TRUE(game.Run("Player.FlyCam 1"));
@@ -36,16 +35,20 @@ static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target
 static void PutCart(GameDriver &game, f32 seconds)
 {
     constexpr f32 kDrive = 78.6f;
-    SendEntityMessage(
-        *FindActor(FindLocalCharacter()), CreateEntityMessage(MessageId::ReplaceFirstPart, WordPayload{kWhole}), kCart);
+    SendEntityMessage(*FindActor(FindLocalCharacter()),
+                      CreateEntityMessage(MessageId::ReplaceFirstPart, WordPayload{kWhole}),
+                      kCartId);
     game.Wait(0.1f);
-    FindContainerClient(kCart)->GetContent()->FindByTemplateId(HashName("Cart.cart_rolls"))->SetValue(seconds / kDrive);
+    FindContainerClient(kCartId)
+        ->GetContent()
+        ->FindByTemplateId(HashName("Cart.cart_rolls"))
+        ->SetValue(seconds / kDrive);
     game.Wait(0.1f);
 }
 
 static bool IsSpanDown()
 {
-    return FindContainer(kSpan)->GetBlockedLinkCount() > 0;
+    return FindContainer(kSpanId)->GetBlockedLinkCount() > 0;
 }
 
 static ObjectiveState GetTask()
@@ -80,7 +83,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
         ActorClient &player = *FindLocalPlayerActor();
         const Vector3 eye = player.GetPosition() + kWorldUp * 1.6f;
         player.GetCharacterCamera()->SetCameraLookDirection(
-            Normalised(FindContainer(kCart)->GetPlace() + kWorldUp * 0.8f - eye));
+            Normalised(FindContainer(kCartId)->GetPlace() + kWorldUp * 0.8f - eye));
         game.Wait(0.3f);
         game.Click();
         game.Wait(1);
@@ -105,17 +108,39 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     game.Wait(0.5f);
     EmptyTheFort(game);
     PutCart(game, 70);
-    const f32 north = FindContainer(kCart)->GetPlace().z;
+    const f32 north = FindContainer(kCartId)->GetPlace().z;
     SaveAndLoad(game);
-    EXPECT_NEAR(FindContainer(kCart)->GetPlace().z, north + 3.5f, 1.5f);
+    EXPECT_NEAR(FindContainer(kCartId)->GetPlace().z, north + 3.5f, 1.5f);
     EXPECT_TRUE(game.WaitUntil([] { return GetTask() == ObjectiveState::Failed; }));
-    const Vector3 gate = FindContainer(kCart)->GetPlace();
+    const Vector3 gate = FindContainer(kCartId)->GetPlace();
     EXPECT_NEAR(gate.z, -18.4f, 0.1f);
     game.Wait(4);
-    EXPECT_EQ(FindContainer(kCart)->GetPlace(), gate);
+    EXPECT_EQ(FindContainer(kCartId)->GetPlace(), gate);
     game.Wait(4);
-    EXPECT_NE(FindContainer(kCart)->GetPlace(), gate) << "only pieces are left";
+    EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
     EXPECT_FALSE(IsSpanDown());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Cart, IsFollowedByTheCaptainAndPushesWhoStandsInItsWay)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(0.5f);
+    EmptyTheFort(game);
+    const auto getLead = [](EntityId who)
+    { return FindContainer(kCartId)->GetPlace().z - FindActor(who)->GetPosition().z; };
+    PutCart(game, 4);
+    const EntityId captain = AddEnemy("Captain.Attacker", At(0, -97, -7)).GetId();
+    game.Wait(10);
+    EXPECT_NEAR(getLead(captain), 2, 2);
+
+    PutCart(game, 68);
+    const EntityId player = FindLocalCharacter();
+    gLogicHooks.mPlaceObject(player, At(0.2f, -26, 0), {});
+    game.Wait(5);
+    EXPECT_NEAR(getLead(player), -1.6f, 0.3f);
+    EXPECT_EQ(FindActor(player)->GetHealth(), 100);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
@@ -127,7 +152,7 @@ TEST(Cart, DISABLED_Looks)
     player.SetActorOptionByte(true);
     game.Wait(0.5f);
     EmptyTheFort(game);
-    const auto getPlace = [] { return FindContainer(kCart)->GetPlace(); };
+    const auto getPlace = [] { return FindContainer(kCartId)->GetPlace(); };
     const auto look = [&](const Vector3 &from, const Vector3 &at, const char *name)
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-9, -2, 0), {});
@@ -145,7 +170,7 @@ TEST(Cart, DISABLED_Looks)
     look(At(0, -15.4f, 6.6f), getPlace(), "cart_gun_room");
     look(At(9, -18, 7.5f), getPlace(), "cart_wall");
     look(getPlace() + At(4, 2, -1), getPlace(), "cart_below");
-    FindContainer(kCart)->DamageMember(0, 1000, getPlace());
+    FindContainer(kCartId)->DamageMember(0, 1000, getPlace());
     for (u32 step = 0; step < 5; ++step)
     {
         game.Wait(step == 0 ? 0.1f : 0.4f);
@@ -184,7 +209,7 @@ TEST(Cart, DISABLED_LastAttack)
     for (u32 step = 0; step < 19; ++step)
     {
         game.Wait(5, 0.05f);
-        const Vector3 cart = FindContainer(kCart)->GetPlace();
+        const Vector3 cart = FindContainer(kCartId)->GetPlace();
         std::printf("%.0f s: cart %.1f %.1f task %u span %u |",
                     double(360 - hold.GetTimeLeft()),
                     double(cart.x),

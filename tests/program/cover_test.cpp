@@ -1,6 +1,7 @@
 #include "core/maths/random.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/item.h"
+#include "tests/program/look.h"
 #include "tests/program/soldier.h"
 
 namespace Kovra
@@ -215,26 +216,26 @@ TEST(Cover, Looks)
     soldier.Put(kBehindRuin, kNorth);
     soldier.Tap('Q');
     soldier.Frames(15);
-    soldier.mGame.TakePicture("cover_inside");
+    Look(soldier.mGame, "cover_inside");
     FeedKey('D', true);
     soldier.Frames(8);
-    soldier.mGame.TakePicture("cover_sneaks");
+    Look(soldier.mGame, "cover_sneaks");
     FeedKey('D', false);
     FeedMouseButton(1, true);
     soldier.Frames(12);
-    soldier.mGame.TakePicture("cover_shoots_over");
+    Look(soldier.mGame, "cover_shoots_over");
     FeedMouseButton(1, false);
     soldier.Frames(10);
     soldier.Hold({'D'}, 12);
-    soldier.mGame.TakePicture("cover_looks_past_the_end");
+    Look(soldier.mGame, "cover_looks_past_the_end");
     FeedMouseButton(1, true);
     soldier.Frames(12);
-    soldier.mGame.TakePicture("cover_shoots_past_the_end");
+    Look(soldier.mGame, "cover_shoots_past_the_end");
     FeedMouseButton(1, false);
     soldier.Put({-0.7f, 2.1f, 8.3f}, kWest);
     soldier.Tap(kKeySpace);
     soldier.Frames(14);
-    soldier.mGame.TakePicture("soldier_climbs");
+    Look(soldier.mGame, "soldier_climbs");
 }
 }
 }

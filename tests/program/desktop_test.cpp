@@ -14,7 +14,7 @@ namespace Kovra
 {
 TEST(Desktop, MouseCanLeaveTheWindowUnlessThePlayerAims)
 {
-    GameDriver game;
+    GameDriver game({.mDrawsWorld = false});
     const SimulatedDesktop &desktop = GetSimulatedDesktop();
     ASSERT_TRUE(game.ReachFrontEnd());
     EXPECT_FALSE(desktop.mMouseCaptured);

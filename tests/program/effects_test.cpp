@@ -7,19 +7,14 @@
 #include "effects/runtime/effect_list.h"
 #include "game/objects/impacts.h"
 #include "core/text/name_hash.h"
-#include "render/core/view_drivers.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 
 #include <algorithm>
 
 namespace Kovra
 {
-static void LookAt(const Vector3 &eye, const Vector3 &target)
-{
-    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-}
-
 /// The fires, and the seeds that drift outdoors.
 static u32 CountLastingEffects()
 {
@@ -51,6 +46,7 @@ static void ShowImpacts(GameDriver &game)
                                {"fort_iron", Names::kMetalImpactEffect},
                                {"fort_earth", Names::kEarthImpactEffect},
                                {"Body", Names::kFleshImpactEffect}};
+    constexpr f32 kBeforePicture = 0.07f; // seconds
     const Vector3 place = At(-1.5f, -8, 1.2f);
     const Vector3 normal = Normalised({0.6f, -0.3f, -0.4f});
     LookAt(place + Vector3{0, -0.1f, -1.2f}, place);
@@ -63,17 +59,18 @@ static void ShowImpacts(GameDriver &game)
         ASSERT_EQ(GetEffectCount(), before + 1) << impact.mMaterial;
         const EffectInstance *effect = GetEffects()[GetEffectCount() - 1];
         EXPECT_EQ(effect->GetTemplate(), FindEffectTemplate(HashName(impact.mEffect))) << impact.mMaterial;
-        game.Wait(0.1f, 1.0f / 60);
-        game.TakePicture("effects_" + std::string(impact.mEffect));
+        game.Wait(kBeforePicture, 1.0f / 60);
+        Look(game, "effects_" + std::string(impact.mEffect));
         game.Wait(2, 0.2f);
     }
     SpawnEffectAt(place, normal, HashName(Names::kMuzzleSmokeEffect));
-    game.Wait(0.1f, 1.0f / 60);
-    game.TakePicture("effects_MuzzleSmoke");
+    game.Wait(kBeforePicture, 1.0f / 60);
+    Look(game, "effects_MuzzleSmoke");
 }
+
 TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
 {
-    GameDriver game({.mWidth = 480, .mHeight = 270});
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mDrawsWorld = false});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     EmptyTheFort(game);
     EXPECT_EQ(GetEffectCount(), CountLastingEffects());
@@ -81,25 +78,21 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
     const Vector3 brazier = At(12.1f, -37.9f, 1.25f);
     LookAt(brazier + Vector3{1.2f, -0.5f, -2.6f}, brazier + kWorldUp * 0.5f);
     game.Wait(1);
-    game.TakePicture("effects_brazier");
+    Look(game, "effects_brazier");
 
     ASSERT_TRUE(game.Run("Render.Enable.CSM 0")); // a flash shows best in the shade
     const Vector3 ground = At(-0.5f, -3, 0);
     LookAt(At(-2.5f, -10.5f, 1.7f), ground + kWorldUp * 1.6f);
     game.Wait(0.5f);
-    const f64 before = MeasureBrightness(game.TakePicture("effects_before"));
+    const f64 before = MeasureBrightness(Look(game, "effects_before"));
     SpawnEffectAt(ground, kWorldUp, HashName(Names::kExplosionEffect));
     EXPECT_EQ(GetEffectCount(), CountLastingEffects() + 1);
-    f32 time = 0;
-    for (const f32 moment : {0.05f, 0.15f, 0.4f, 1.0f, 2.5f})
+    EXPECT_GT(MeasureBrightness(Look(game, "effects_explosion_1")), 1.03 * before);
+    u32 picture = 2;
+    for (const f32 seconds : {0.1f, 0.25f, 0.6f, 1.5f})
     {
-        game.Wait(moment - time, 1.0f / 60);
-        time = moment;
-        const Picture picture = game.TakePicture("effects_explosion_" + std::to_string(i32(moment * 100)));
-        if (moment < 0.1f)
-        {
-            EXPECT_GT(MeasureBrightness(picture), 1.03 * before);
-        }
+        game.Wait(seconds, 1.0f / 60);
+        Look(game, "effects_explosion_" + std::to_string(picture++));
     }
     game.Wait(5, 0.2f);
     EXPECT_EQ(GetEffectCount(), CountLastingEffects());

@@ -5,11 +5,10 @@
 #include "entity/core/entity_lists.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
-#include "render/core/view_drivers.h"
 #include "render/lights/light_tree.h"
 #include "render/world/world_geometry.h"
 #include "resources/data_names.h"
-#include "tests/support/game_driver.h"
+#include "tests/program/look.h"
 
 namespace Kovra
 {
@@ -30,8 +29,7 @@ static Vector3 Look(GameDriver &game)
 
 static void GoTo(const char *name)
 {
-    const FortView &view = *FindFortView(name);
-    ApplyCamera({view.mEye, view.GetOrientation()});
+    LookAlong(*FindFortView(name));
 }
 
 TEST(FortLight, SunAndLampsAddWarmLight)

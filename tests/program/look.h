@@ -1,15 +1,29 @@
 #pragma once
 
+#include "data/level/fort_plan.h"
+#include "render/core/view_drivers.h"
 #include "tests/support/game_driver.h"
 
 namespace Kovra
 {
-/// Takes a picture with the world, in a game that doesn't draw it otherwise.
-inline void Look(GameDriver &game, const char *name)
+/// Puts the fly camera there, which must be on.
+inline void LookAt(const Vector3 &eye, const Vector3 &target)
+{
+    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+}
+
+inline void LookAlong(const FortView &view)
+{
+    ApplyCamera({view.mEye, view.GetOrientation()});
+}
+
+/// Takes a picture with the world, in a game that doesn't draw it otherwise. Two frames pass.
+inline Picture Look(GameDriver &game, const std::string &name)
 {
     ShowWorldPasses(true);
     game.Wait(2 * GameDriver::kFrameTime, GameDriver::kFrameTime);
-    game.TakePicture(name);
+    Picture picture = game.TakePicture(name);
     ShowWorldPasses(false);
+    return picture;
 }
 }

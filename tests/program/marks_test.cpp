@@ -7,19 +7,14 @@
 #include "game/weapons/shot_trails.h"
 #include "data/level/fort_plan.h"
 #include "physics/collision/ray_cast.h"
-#include "render/core/view_drivers.h"
 #include "render/decals/decals.h"
 #include "resources/data_names.h"
 #include "core/text/name_hash.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 
 namespace Kovra
 {
-static void LookAt(const Vector3 &eye, const Vector3 &target)
-{
-    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-}
-
 /// Shows what a bullet on this way does to the first thing that it hits.
 static RayHit ShowShot(const Vector3 &from, const Vector3 &to)
 {
@@ -60,7 +55,7 @@ static void ShootAtTheGround(GameDriver &game)
         game.Frame(0.02f);
         hasTracer = hasTracer || GetShotTrailCount() > 0;
     }
-    game.TakePicture("marks_own_shot");
+    Look(game, "marks_own_shot");
     FeedMouseButton(0, false);
     FeedMouseButton(1, false);
     game.Wait(0.3f);
@@ -70,7 +65,7 @@ static void ShootAtTheGround(GameDriver &game)
 
 TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
 {
-    GameDriver game({.mWidth = 480, .mHeight = 270});
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
     ShootAtTheGround(game);
@@ -85,7 +80,7 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
             ShowShot(eye, target + across * (f32(shot % 3 - 1) * spread) + kWorldUp * (f32(shot / 3) * spread));
         }
         game.Wait(3.2f, 0.4f); // the dust settles
-        game.TakePicture(picture);
+        Look(game, picture);
     };
     shootAround(At(11.2f, -11.6f, 1.7f), At(11.2f, -13.6f, 1.9f), 0.3f, "marks_wall");
     EXPECT_GE(GetWorldDecalCount(), 5u);
@@ -107,17 +102,17 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
     const Vector3 moved = person->GetPosition() + kWorldUp * 1.25f;
     LookAt(moved + person->GetOrientation().GetForward() * 1.4f, moved);
     game.Wait(0.2f);
-    game.TakePicture("marks_person_moved");
+    Look(game, "marks_person_moved");
 
     LookAt(At(-10.5f, -6.5f, 1.8f), At(-13.6f, -4.2f, 2.1f));
     game.Wait(1);
-    game.TakePicture("effects_torch");
+    Look(game, "effects_torch");
 
     const Vector3 ground = At(-0.5f, -3, 0);
     LookAt(At(-2.5f, -7.5f, 2.2f), ground);
     SpawnSurfaceDecal(ground, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
     game.Wait(0.8f, 0.4f);
-    game.TakePicture("marks_burn");
+    Look(game, "marks_burn");
 
     // A bullet flies past.
     const u32 effects = GetEffectCount();
@@ -129,11 +124,7 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
                     .mSpeed = 300,
                     .mPoints = {start, end}});
     EXPECT_EQ(GetShotTrailCount(), 1u);
-    for (i32 frame = 0; frame < 3; ++frame)
-    {
-        game.Frame(0.01f);
-    }
-    game.TakePicture("marks_tracer");
+    Look(game, "marks_tracer");
     game.Wait(0.5f, 0.05f);
     EXPECT_EQ(GetShotTrailCount(), 0u);
     EXPECT_LE(GetEffectCount(), effects);

@@ -37,7 +37,7 @@ static f32 GetBrightness(ObjectLightingRecord &record, const Vector3 &feet)
 TEST(Models, GetDarkerAndBrighterOnTheirWayWithoutAJump)
 {
     constexpr f32 kStep = 0.1f;
-    GameDriver game({.mWidth = 160, .mHeight = 90});
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     f32 darkest = 1e9f, brightest = 0;
     for (const FortWay &way : GetFortWays())

@@ -1,22 +1,16 @@
 // What makes the land live: glows, shafts of light, grass, and air that changes on the way.
 
 #include "data/level/fort_plan.h"
-#include "render/core/view_drivers.h"
 #include "render/environment/weather.h"
 #include "render/screen/fog.h"
 #include "resources/data_names.h"
-#include "tests/support/game_driver.h"
+#include "tests/program/look.h"
 
 #include <cstdio>
 #include <ctime>
 
 namespace Kovra
 {
-static void GoTo(const FortView &view)
-{
-    ApplyCamera({view.mEye, view.GetOrientation()});
-}
-
 static const FortView kMeadow = {"meadow", At(4, -47, 1.6f), At(16, -53, 0)};
 
 TEST(OutdoorInTheFort, AirChangesOnTheWay)
@@ -25,14 +19,14 @@ TEST(OutdoorInTheFort, AirChangesOnTheWay)
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     const auto stayAt = [&game](const char *view)
     {
-        GoTo(*FindFortView(view));
+        LookAlong(*FindFortView(view));
         game.Wait(5);
     };
     stayAt("courtyard");
     EXPECT_EQ(gCurrentFog.mRange.mEnd, gLevelFog.mRange.mEnd);
     ASSERT_TRUE(GetCurrentWeather());
     EXPECT_EQ(GetCurrentWeather()->mIntensity, 1);
-    GoTo(*FindFortView("hall"));
+    LookAlong(*FindFortView("hall"));
     game.Wait(0.7f, GameDriver::kFrameTime);
     const f32 onTheWay = gCurrentFog.mRange.mEnd;
     stayAt("hall");
@@ -60,7 +54,7 @@ TEST(OutdoorInTheFort, DISABLED_Costs)
     };
     for (const FortView &view : {kMeadow, *FindFortView("hall"), *FindFortView("courtyard")})
     {
-        GoTo(view);
+        LookAlong(view);
         for (const f32 distance : {1.0f, 3.0f})
         {
             gGraphicsOptions.mLodMultiplier = distance;
@@ -86,7 +80,7 @@ TEST(OutdoorInTheFort, DISABLED_Looks)
     views.insert(views.begin(), kMeadow);
     for (const FortView &view : views)
     {
-        GoTo(view);
+        LookAlong(view);
         game.Wait(1, 0.25f);
         game.TakePicture(std::string("outdoor_") + view.mName);
         for (const char *feature : {"Coronas", "LightShafts", "Carpet"})

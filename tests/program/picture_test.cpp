@@ -9,19 +9,13 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/damage_event.h"
-#include "render/core/view_drivers.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
-#include "tests/support/game_driver.h"
+#include "tests/program/look.h"
 
 namespace Kovra
 {
-static void LookAlong(const FortView &view)
-{
-    ApplyCamera({view.mEye, view.GetOrientation()});
-}
-
 /// So that two pictures differ by nothing but options: lamps flicker, clouds move, and the HUD fades.
 static void StopTime()
 {

@@ -6,15 +6,10 @@
 #include "render/lights/render_light.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
-#include "tests/support/game_driver.h"
+#include "tests/program/look.h"
 
 namespace Kovra
 {
-static void LookAlong(const FortView &view)
-{
-    ApplyCamera({view.mEye, view.GetOrientation()});
-}
-
 static f64 GetDifference(const Picture &a, const Picture &b)
 {
     f64 sum = 0;

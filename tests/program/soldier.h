@@ -25,8 +25,9 @@ inline constexpr f32 kStep = 1.0f / 6; // seconds between two changes of what is
 class Soldier
 {
 public:
-    explicit Soldier(f32 frameRate, bool isDrawn = false)
-        : mGame({.mWidth = isDrawn ? 640 : 160, .mHeight = isDrawn ? 360 : 90, .mDrawsWorld = isDrawn}),
+    /// For pictures see Look().
+    explicit Soldier(f32 frameRate, bool takesPictures = false)
+        : mGame({.mWidth = takesPictures ? 640 : 160, .mHeight = takesPictures ? 360 : 90, .mDrawsWorld = false}),
           mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));

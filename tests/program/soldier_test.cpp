@@ -244,7 +244,6 @@ TEST(Soldier, VaultsALowWall)
 TEST(Soldier, IsSeenOverHisShoulder)
 {
     Soldier soldier(30, true);
-    ShowWorldPasses(false); // but for the pictures
     Look(soldier.mGame, "soldier_stands");
     FeedMouseButton(1, true);
     soldier.Frames(15);

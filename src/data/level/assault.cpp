@@ -171,6 +171,7 @@ void WriteAmbush(Stream &file, LinkSets &links)
 void AddCutRoad(EventLinkSet &links)
 {
     EntityId id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
         for (const Wave &wave : attack.mWaves)
@@ -178,9 +179,11 @@ void AddCutRoad(EventLinkSet &links)
             if (wave.mPlaces.mData == kRoad)
             {
                 links.AddLink(MessageId::Deactivate, id);
+                links.AddLink(MessageId::SkipObjective, objective); // not all of them will come
             }
             ++id;
         }
+        ++objective;
     }
 }
 

@@ -33,7 +33,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kSpanId = 2796;
 constexpr char kCart[] = "Cart", kSpan[] = "Span";
 constexpr char kCartPowder[] = "CartPowder", kSpanPowder[] = "SpanPowder";
 constexpr char kRolls[] = "cart_rolls", kStands[] = "cart_stands";
@@ -265,7 +264,7 @@ static void WriteCartTemplate(Stream &file, const std::vector<std::string> &piec
     light.mRadius = 7;
     light.mFalloffPower = 1.5f;
     CoronaTemplate glow;
-    FillCorona(glow, kColour * 2, 2.4f); // to be seen from the tower
+    FillCorona(glow, kColour * 1.2f, 2); // to be seen from the tower
     SoundTemplate creak;
     creak.mEvent = HashName(kCartSound);
     EffectObjectTemplate fuse;

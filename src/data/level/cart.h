@@ -10,7 +10,7 @@ class Stream;
 class WorldMesh;
 struct EventLinkSet;
 
-inline constexpr EntityId kCartId = 2795;
+inline constexpr EntityId kCartId = 2795, kSpanId = 2796;
 /// Who walks with it does so as long as this entity is there.
 inline constexpr EntityId kCartEscortId = 2797;
 
