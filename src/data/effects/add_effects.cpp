@@ -390,6 +390,61 @@ static void AddStepDust(ChunkFileWriter &file)
                            {.mSpeed = 0.5f, .mSpeedSpread = 0.8f, .mCone = 70, .mDrag = 3})));
 }
 
+/// Across the width of a gate or a tunnel, which runs along x and z.
+static EffectLayer Spread(EffectLayer layer, const Vector3 &half)
+{
+    layer.mShape = {.mKind = SpawnShape::Kind::Box, .mSize = {-half.x, half.x, -half.y, half.y, -half.z, half.z}};
+    return layer;
+}
+
+static void AddFalls(ChunkFileWriter &file)
+{
+    const auto makeEffect = [](const char *sound)
+    {
+        EffectTemplate effect = MakeOnce(5);
+        effect.mSound = HashName(sound);
+        return effect;
+    };
+    constexpr Vector3 kGate = {1.6f, 0.05f, 0.1f}, kMouth = {0.2f, 1, 0.7f}, kTunnel = {2.5f, 0.2f, 0.7f};
+    WriteEffect(file,
+                kGateDustEffect,
+                makeEffect(kGateStrikeSound),
+                Join(Spread(Burst(MakeSmoke(kStoneDust, 0.75f, 3.2f, 0.25f, 1.2f),
+                                  50,
+                                  {.mSpeed = 3.5f, .mSpeedSpread = 0.8f, .mCone = 88, .mGravity = 0.1f, .mDrag = 3}),
+                            kGate),
+                     Spread(Burst(MakeDebris(ParticlePicture::Chip, kStone, 1, 0.03f),
+                                  30,
+                                  {.mSpeed = 3, .mSpeedSpread = 0.8f, .mCone = 60, .mGravity = kGravity}),
+                            kGate),
+                     Spread(Burst(MakeSparks(6, 0.3f, 0.006f),
+                                  24,
+                                  {.mSpeed = 5, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity}),
+                            kGate)));
+    WriteEffect(file,
+                kWallBurstEffect,
+                MakeOnce(5),
+                Join(Spread(Burst(MakeSmoke(kStoneDust, 0.7f, 4.5f, 0.35f, 1.5f),
+                                  46,
+                                  {.mSpeed = 6, .mSpeedSpread = 0.85f, .mCone = 38, .mGravity = 0.05f, .mDrag = 2.2f}),
+                            kMouth),
+                     Spread(Burst(MakeDebris(ParticlePicture::Chip, kStone, 1.6f, 0.07f),
+                                  90,
+                                  {.mSpeed = 7, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity}),
+                            kMouth)));
+    WriteEffect(file,
+                kRockfallEffect,
+                makeEffect(kRockfallSound),
+                Join(Spread(Burst(MakeSmoke(kStoneDust, 0.8f, 7, 0.5f, 1.9f),
+                                  60,
+                                  {.mSpeed = 3, .mSpeedSpread = 0.9f, .mCone = 120, .mGravity = 0.1f, .mDrag = 1.6f}),
+                            kTunnel),
+                     Spread(Burst(MakeDebris(ParticlePicture::Chip, kStone, 1.4f, 0.12f),
+                                  120,
+                                  {.mSpeed = 2.5f, .mSpeedSpread = 0.9f, .mCone = 180, .mGravity = kGravity}),
+                            kTunnel)));
+}
+
 void AddEffects(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -411,5 +466,6 @@ void AddEffects(DataSet &data)
     AddDrift(file);
     AddImpacts(file);
     AddStepDust(file);
+    AddFalls(file);
 }
 }
