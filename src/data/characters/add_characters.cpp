@@ -87,26 +87,18 @@ static const std::vector<CharacterRow> &GetCharacters()
          1,
          "undead",
          "undead",
-         {"undead_0", "undead_1", "undead_2", "undead_3", "undead_4", "undead_5"},
+         {"drudge_0", "drudge_1", "drudge_2", "drudge_3", "drudge_4", "drudge_5", "drudge_6", "drudge_7"},
          {"claws"}},
         {"Climber",
          CharacterType::Jumper,
          kDeadTeam,
          80,
          0,
+         kClimberPoses,
          "undead",
-         "undead",
-         {"undead_4", "undead_0", "undead_3"},
+         {"climber_0", "climber_1", "climber_2"},
          {"claws"}},
-        {"Fuse",
-         CharacterType::Suicide,
-         kDeadTeam,
-         60,
-         0,
-         "undead",
-         "undead",
-         {"undead_1", "undead_2"},
-         {"claws", "keg"}},
+        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"fuse_0", "fuse_1"}, {"claws", "keg"}},
         {"Rifleman",
          kShooter,
          kDeadTeam,
@@ -114,19 +106,10 @@ static const std::vector<CharacterRow> &GetCharacters()
          1,
          "soldier",
          "undead",
-         {"undead_6", "undead_7"},
+         {"rifleman_0", "rifleman_1", "rifleman_2"},
          {"old_rifle", "grenade"},
          "undead_helmet"},
-        {"Marksman",
-         kShooter,
-         kDeadTeam,
-         120,
-         1,
-         "soldier",
-         "undead",
-         {"undead_7", "undead_6"},
-         {"old_rifle"},
-         "undead_helmet"},
+        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"marksman_0", "marksman_1"}, {"old_rifle"}},
         {"Captain", CharacterType::Big, kDeadTeam, 650, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
 }
@@ -145,7 +128,7 @@ struct RulesRow
 };
 constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 4, 20, 12, 40, 9},
                                {"medium", 1, 1, 1, 1, 6, 12, 20, 25, 12},
-                               {"hard", 1.3f, 0.95f, 1.15f, 0.8f, 8, 8, 25, 20, 12}};
+                               {"hard", 1.3f, 0.9f, 1.25f, 0.7f, 9, 5, 30, 15, 14}};
 }
 
 /// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
@@ -176,7 +159,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
-        Hash(ActorAttribute::kMoods, row.mClips == std::string("undead") ? HashName("undead.moods") : 0),
+        Hash(ActorAttribute::kMoods, HashName(row.mItems[0]) == HashName("claws") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
         Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),

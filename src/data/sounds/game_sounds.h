@@ -7,7 +7,7 @@
 //   struck.h             steps, blows, cries         add_people_sounds.cpp  what people and weapons sound like
 //   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
 //   add_weapon_sounds.cpp  shots and blasts          add_impact_sounds.cpp  what bullets do
-//   heralds.h            what announces an attack
+//   heralds.h            what announces an attack    siege.h              what falls and bursts there
 //   deeds.h              what is taken, broken and lit
 
 #include "audio/sounds/sound_chunks.h"
@@ -27,12 +27,19 @@ inline constexpr char kOwnSoundEnding[] = ".Own";
 inline constexpr char kFireSound[] = "Fort.Fire";
 inline constexpr char kHoistSound[] = "Fort.Hoist";
 inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
+inline constexpr char kGateChainSound[] = "Fort.GateChain";
+inline constexpr char kGateStopSound[] = "Fort.GateStop";
+inline constexpr char kGateStrikeSound[] = "Fort.GateStrike";
+inline constexpr char kWallBurstSound[] = "Fort.WallBurst";
+inline constexpr char kRockfallSound[] = "Fort.Rockfall";
 inline constexpr char kCartSound[] = "Fort.Cart";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 inline constexpr char kRoundsTakenSound[] = "Taken.Rounds";
 inline constexpr char kThingTakenSound[] = "Taken.Thing";
 inline constexpr char kWoodBreaksSound[] = "Breaks.Wood";
 inline constexpr char kGlassBreaksSound[] = "Breaks.Glass";
+inline constexpr char kWoodKnocksSound[] = "Knocks.Wood";
+inline constexpr char kMetalKnocksSound[] = "Knocks.Metal";
 
 /// Phonons that a level switches (heralds.h).
 inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,

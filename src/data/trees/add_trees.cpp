@@ -119,7 +119,7 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8
             first {
                 then { nearer 2.4  strike  limit 1 { idle } }
-                rest 45 { call &Call.1 &Call.2 &Call.3 &Call.4 }
+                rest 60 { call &Call.1 &Call.2 &Call.3 &Call.4 }
                 follow target 2 14 } }
         then { alarmed  away 1.5  walk place }
         idle })"},
@@ -192,7 +192,7 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
     return attribute;
 }
 
-/// Whom the captain calls: one more for each player. They get up around him.
+/// Whom the captain calls: two, and one more for each further player. They get up around him.
 static void AddCalls(DataSet &data, ChunkFileWriter &file)
 {
     constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489,
@@ -204,7 +204,7 @@ static void AddCalls(DataSet &data, ChunkFileWriter &file)
     WriteAnimTemplates(file, templates);
     for (i32 players = 1; players <= 4; ++players)
     {
-        BlueprintAttributeData count = BlueprintAttributeData::Integer("", 2 + players);
+        BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1 + players);
         count.mName = HashNameContinue(kCounts, "00");
         BlueprintAttributeData worth = BlueprintAttributeData::Integer("", 2);
         worth.mName = kWorth;
