@@ -209,7 +209,14 @@ TEST(People, ClipsAskForSoundsThatAreThere)
 
 TEST(People, SurfacesFaceOutwardsAndHangOnBones)
 {
-    Figure figures[] = {MakeSoldier(), MakeUndead(), MakeHeavy(), MakeRifle()};
+    Figure figures[] = {MakeSoldier(),
+                        MakeDrudge(),
+                        MakeClimber(),
+                        MakeFuse(),
+                        MakeRifleman(),
+                        MakeMarksman(),
+                        MakeHeavy(),
+                        MakeRifle()};
     for (Figure &figure : figures)
     {
         figure.Pack(256);
@@ -277,12 +284,18 @@ TEST(People, ContactSheets)
                                                "soldier_cover_return_right",
                                                "soldier_cover_over_aimed",
                                                "soldier_climb_low"},
-                                              {"undead_walk", "undead_run", "undead_claw", "undead_get_up"},
+                                              {"undead_walk",
+                                               "undead_run",
+                                               "undead_low_idle",
+                                               "undead_low_walk",
+                                               "undead_low_run",
+                                               "undead_claw",
+                                               "undead_get_up"},
                                               {"heavy_walk", "heavy_slam"}};
     const std::filesystem::path folder =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
     std::filesystem::create_directories(folder);
-    Figure figures[] = {MakeSoldier(), MakeUndead(), MakeHeavy()};
+    Figure figures[] = {MakeSoldier(), MakeDrudge(), MakeHeavy()};
     Figure rifle = MakeRifle();
     rifle.Pack(128);
     const FigureMesh rifleMesh = rifle.MakeMesh(0.6f);
@@ -318,6 +331,69 @@ TEST(People, ContactSheets)
     }
 }
 
+/// What each of the dead wears, from before and from behind: people_kinds.png.
+TEST(People, DISABLED_Kinds)
+{
+    constexpr u32 kWidth = 200, kHeight = 300;
+    struct Kind
+    {
+        Figure mFigure;
+        u32 mVariants;
+        bool mIsArmed = false;
+    };
+    Kind kinds[] = {{MakeDrudge(), kDrudgeVariants},
+                    {MakeClimber(), kClimberVariants},
+                    {MakeFuse(), kFuseVariants},
+                    {MakeRifleman(), kRiflemanVariants, true},
+                    {MakeMarksman(), kMarksmanVariants, true},
+                    {MakeHeavy(), 1}};
+    Figure rifle = MakeRifle();
+    rifle.Pack(128);
+    const FigureMesh rifleMesh = rifle.MakeMesh(1);
+    const FigureTexture rifleTexture = rifle.PaintTexture();
+    PeoplePicture sheet(9 * kWidth, 4 * kHeight);
+    u32 number = 0;
+    for (Kind &kind : kinds)
+    {
+        kind.mFigure.Pack(1024);
+        const FigureTexture texture = kind.mFigure.PaintTexture();
+        for (u32 variant = 0; variant < kind.mVariants; ++variant)
+        {
+            const FigureMesh mesh = kind.mFigure.MakeMesh(1, variant);
+            u32 triangles = 0;
+            for (const std::vector<u32> &group : mesh.mGroups)
+            {
+                triangles += static_cast<u32>(group.size() / 3);
+            }
+            std::printf("%u: %u triangles, %zu corners\n", number, triangles, mesh.mVertices.size());
+            const MadeClip &clip = kind.mIsArmed                  ? FindClip("soldier_idle")
+                                   : &kind == std::end(kinds) - 1 ? GetCasts()[2].mClips[0]
+                                                                  : GetCasts()[1].mClips[0];
+            std::vector<Shown> things = {
+                {&mesh, &texture, &kind.mFigure.GetPlan(), PlaceJoints(kind.mFigure.GetPlan(), clip.mPoses[0])}};
+            if (kind.mIsArmed)
+            {
+                things.push_back({&rifleMesh, &rifleTexture, nullptr, {}});
+                things.back().mBody.mJoints[0] = FindRifle(things[0].mBody);
+            }
+            for (const f32 side : {1.0f, -1.0f})
+            {
+                sheet.Draw(number % 9 * kWidth,
+                           (number / 9 * 2 + (side < 0)) * kHeight,
+                           kWidth,
+                           kHeight,
+                           {{1.2f * side, -1.4f, 3.8f * side}, {0, -0.95f, 0}, 3.3f},
+                           things);
+            }
+            ++number;
+        }
+    }
+    const std::filesystem::path folder =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
+    std::filesystem::create_directories(folder);
+    WritePicture(sheet.mPicture, folder.c_str(), "people_kinds");
+}
+
 /// What two do together, as people_pairs.png.
 TEST(People, PairSheets)
 {
@@ -335,7 +411,7 @@ TEST(People, PairSheets)
                              {"soldier_carry_walk_0", "body_carried", 0},
                              {"soldier_drop", "body_dropped", 0}};
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
-    Figure figures[] = {MakeSoldier(), MakeUndead()};
+    Figure figures[] = {MakeSoldier(), MakeDrudge()};
     FigureMesh meshes[2];
     FigureTexture textures[2];
     for (u32 i = 0; i < 2; ++i)

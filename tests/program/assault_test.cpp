@@ -78,10 +78,15 @@ TEST(Assault, GoesOutAndIsLitAgain)
     SetRate(5);
     ASSERT_TRUE(game.WaitUntil(FindAttacker));
 
-    // Somebody has come up to the lamp.
-    gLogicHooks.mPlaceObject(FindAttacker()->GetId(), At(14.2f, 17.4f, 17), {});
+    // Somebody has come up to the lamp, and stays there whatever he is after.
     const Objective &relight = *GetObjectives().FindClassInstance(FirstRelightObjective);
-    ASSERT_TRUE(game.WaitUntil([&] { return relight.mContent.mState == ObjectiveState::Ready; }));
+    const EntityId intruder = FindAttacker()->GetId();
+    const auto isOut = [&]
+    {
+        gLogicHooks.mPlaceObject(intruder, At(14.2f, 17.4f, 17), {});
+        return relight.mContent.mState == ObjectiveState::Ready;
+    };
+    ASSERT_TRUE(game.WaitUntil(isOut));
     const f32 left = GetHold().GetTimeLeft();
     SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::KillSpawned), FindAttacker()->mSpawner);
     game.Wait(1);

@@ -9,6 +9,7 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
@@ -55,10 +56,10 @@ public:
     }
 
     /// A picture through a camera of its own.
-    void LookFrom(const Vector3 &eye, const Vector3 &target, const char *name)
+    void LookFrom(const Vector3 &eye, const Vector3 &target, const char *name, f32 fov = kDefaultVerticalFov)
     {
         ASSERT_TRUE(mGame.Run("Player.FlyCam 1"));
-        ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+        ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye)), fov});
         Look(mGame, name);
         ASSERT_TRUE(mGame.Run("Player.FlyCam 0"));
     }
@@ -174,28 +175,133 @@ TEST(Beats, DISABLED_Looks)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+/// All kinds side by side, and each of them as he is met: at arm's length, across the yard, from the wall on the road.
 TEST(Beats, DISABLED_Company)
 {
-    constexpr const char *kKinds[] = {
-        "Drudge", "Climber", "Rifleman", "Captain", "Marksman", "Fuse", "Drudge", "Rifleman"};
+    constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
+    constexpr f32 kDegree = kPi / 180, kAimFov = 40 * kDegree, kScopeFov = 14 * kDegree;
     Beats beats;
     GameDriver &game = beats.mGame;
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
-    for (const f32 north : {-7.5f, -46.0f})
+    const auto add = [&](const char *kind, const Vector3 &place)
+    { AddEnemy(kind, place).FindClient()->mFlags.mIsAiDriven = false; };
+
+    EmptyTheFort(game);
+    beats.Put(At(-1, -11.5f, 0), At(0, -6, 1)); // they look at him
+    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
+    for (u32 i = 0; i < std::size(kKinds); ++i)
     {
-        EmptyTheFort(game);
-        const f32 side = north > -10 ? -5.0f : 5.0f; // they look at him
-        beats.Put(At(0, north + side, 0), At(0, north, 1));
-        f32 x = -3.85f;
-        for (const char *kind : kKinds)
+        add(kKinds[i], At(-3.5f + 1.4f * f32(i), -6, 0));
+    }
+    game.Wait(0.6f);
+    beats.LookFrom(At(0, -12, 1.7f), At(0, -6, 1), "company");
+    for (u32 i = 0; i < std::size(kKinds); ++i)
+    {
+        const f32 x = -3.5f + 1.4f * f32(i);
+        beats.LookFrom(At(x * 0.9f, -8.1f, 1.6f), At(x, -6, 1.1f), ("company_near_" + std::string(kKinds[i])).c_str());
+    }
+    beats.LookFrom(At(0, -0.5f, 1.7f), At(0, -6, 1), "company_behind");
+
+    EmptyTheFort(game);
+    for (u32 i = 0; i < 8; ++i)
+    {
+        add("Drudge", At(-3.5f + f32(i), -6, 0));
+    }
+    game.Wait(0.6f);
+    beats.LookFrom(At(0, -11, 1.7f), At(0, -6, 1), "company_drudges");
+    add("Fuse", At(-2, -7.5f, 0));
+    add("Rifleman", At(2, -8, 0));
+    game.Wait(0.6f);
+    for (Actor *actor : GetActors())
+    {
+        actor->mPlayer == kNoEntity ? actor->Kill() : void();
+    }
+    game.Wait(3, 1 / 30.0f);
+    beats.LookFrom(At(0, -12, 3), At(0, -6.5f, 0), "company_fallen");
+
+    EmptyTheFort(game);
+    const std::pair<const char *, Vector3> attackers[] = {{"Captain", At(2.4f, -3.4f, 0)},
+                                                          {"Fuse", At(0.2f, -4, 0)},
+                                                          {"Rifleman", At(4.4f, -5.2f, 0)},
+                                                          {"Climber", At(-3.8f, -6.5f, 0)},
+                                                          {"Drudge", At(-1.9f, -4.8f, 0)},
+                                                          {"Drudge", At(1, -5.8f, 0)},
+                                                          {"Drudge", At(2.8f, -6.2f, 0)}};
+    for (const auto &[kind, place] : attackers)
+    {
+        AddEnemy(kind, place);
+    }
+    FeedMouseButton(1, true);
+    game.Wait(0.7f);
+    FeedMouseButton(0, true);
+    game.Frame();
+    FeedMouseButton(0, false);
+    beats.LookFrom(At(0.1f, -12.9f, 1.9f), At(0.6f, -5, 1.3f), "company_attack");
+    FeedMouseButton(1, false);
+
+    EmptyTheFort(game);
+    beats.Put(At(9, -14.6f, 5), At(0, -74, 0));
+    for (u32 i = 0; i < std::size(kKinds); ++i)
+    {
+        add(kKinds[i], At(-4 + 2 * f32(i), -74, 0.5f));
+    }
+    game.Wait(1);
+    const Vector3 wall = At(10, -17, 6.7f), road = At(1, -74, 1);
+    beats.LookFrom(wall, road, "company_far");
+    beats.LookFrom(wall, road, "company_far_aimed", kAimFov);
+    beats.LookFrom(wall, road, "company_far_scoped", kScopeFov);
+}
+
+/// What a shot looks like, in the evening's light and in the cellar.
+TEST(Beats, DISABLED_Flashes)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EmptyTheFort(game);
+    for (const bool isDark : {false, true})
+    {
+        const std::string place = isDark ? "dark_" : "";
+        const Vector3 mine = isDark ? At(-6, 13.3f, -3.2f) : At(-1, -11, 0);
+        const Vector3 his = isDark ? At(-10, 13, -3.2f) : At(0, -6, 0);
+        beats.Put(mine, his + kWorldUp);
+        for (const char *kind : {"Rifleman", "Captain"})
         {
-            AddEnemy(kind, At(x, north, 0));
-            x += 1.1f;
+            Actor &enemy = AddEnemy(kind, his);
+            game.Wait(0.6f);
+            ActorClient &client = *enemy.FindClient();
+            client.mFlags.mIsAiDriven = false;
+            client.SetLookDirection(Normalised(mine - his));
+            enemy.mFlags.mAimsThroughSight = true;
+            game.Wait(0.7f);
+            for (u32 shot = 0; shot < 4; ++shot)
+            {
+                static_cast<Firearm *>(client.GetCurrentWeapon())->RequestWeaponAction(u8(FireMode::Single), 0);
+                game.Wait(shot < 3 ? 0.14f : 0, GameDriver::kFrameTime);
+            }
+            const Vector3 side = Cross3(kWorldUp, Normalised(mine - his));
+            beats.LookFrom(his + Normalised(mine - his) * 1.6f + side * 1.7f + kWorldUp * 1.6f,
+                           his + Normalised(mine - his) * 0.5f + kWorldUp * 1.3f,
+                           ("flash_" + place + kind).c_str());
+            EmptyTheFort(game);
         }
-        game.Wait(0.3f);
-        north > -10 ? beats.LookFrom(At(0, north - 4.4f, 1.6f), At(0, north, 1), "company_near")
-                    : beats.LookFrom(At(0, north + 54, 26), At(0, north, 1), "company_far");
+        ActorClient &me = *FindLocalPlayerActor();
+        for (const char *weapon : {"rifle", "pistol", "submachine_gun", "shotgun"})
+        {
+            ChangeInventoryItem(FindActor(me.GetId())->mItems, kWeaponGroup, HashName(weapon), 0);
+            UseInventoryItem(*me.mItems.FindInventoryCategory(kWeaponGroup), HashName(weapon));
+            game.Wait(1.5f);
+            FeedMouseButton(1, true);
+            game.Wait(0.8f);
+            FeedMouseButton(0, true);
+            game.Wait(GameDriver::kFrameTime, GameDriver::kFrameTime);
+            Look(game, ("flash_" + place + weapon).c_str());
+            FeedMouseButton(0, false);
+            FeedMouseButton(1, false);
+            game.Wait(0.5f);
+        }
     }
 }
 

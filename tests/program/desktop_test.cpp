@@ -37,6 +37,18 @@ TEST(Desktop, MouseCanLeaveTheWindowUnlessThePlayerAims)
     EXPECT_TRUE(desktop.mMouseCaptured);
 }
 
+TEST(Desktop, LevelCanBeLeftAndEnteredAgain)
+{
+    GameDriver game;
+    for (u32 round = 0; round < 2; ++round)
+    {
+        ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+        game.Wait(0.2f);
+        ASSERT_TRUE(game.Run("Core.Quit") && game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
+    }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(Desktop, PicturesBehindAPageFollowTheWindow)
 {
     GameDriver game;

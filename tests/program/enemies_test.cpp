@@ -182,7 +182,7 @@ TEST(MarksmenInTheFort, ChangeTheirPlace)
     Player game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     // Seen from his posts, and farther than he shoots from anywhere
-    const EntityId id = AddMarksman(game, At(3, -48, 0), At(0, -11.4f, 0));
+    const EntityId id = AddMarksman(game, At(3, -48, 0), At(0, -9.9f, 0));
     Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
     const auto getRounds = [&]
     { return static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds(); };

@@ -75,7 +75,7 @@ static std::string Print(const Vector3 &place)
     return Print("(%.0f %.0f %.0f)", double(place.x), double(place.z), double(-place.y));
 }
 
-static std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to)
+std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to)
 {
     NavQueryFilter walks;
     walks.mLinkMask = 0xffff;

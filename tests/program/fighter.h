@@ -137,6 +137,9 @@ private:
     std::map<u32, bool> mKeys, mButtons;
 };
 
+/// As somebody walks. Empty: there is none.
+std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to);
+
 /// The kind of somebody who isn't a player: "Drudge".
 std::string GetEnemyName(const Actor &actor);
 }

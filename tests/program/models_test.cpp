@@ -291,7 +291,7 @@ TEST(Models, StandInTheFort)
         };
         AddPerson("soldier", "soldier_idle", "rifle", place(2.4f, -1), yaw + 0.4f);
         AddPerson("soldier", "soldier_idle_aimed", "rifle", place(3.4f, 0.8f), yaw + 1.2f);
-        AddPerson("undead_0", "undead_idle", nullptr, place(4, 2.2f), yaw - 0.4f);
+        AddPerson("drudge_0", "undead_idle", nullptr, place(4, 2.2f), yaw - 0.4f);
         AddPerson("heavy", "heavy_idle", nullptr, place(5.5f, -0.2f), yaw);
         AddPerson("soldier", "soldier_run_0", "rifle", place(9, -2.5f), yaw + 1.5f);
         ApplyCamera({view.mEye, turn});

@@ -273,6 +273,23 @@ TEST(Pause, ComesOnlyWhenItIsMeant)
     EXPECT_FALSE(IsPauseMenuShown());
     EXPECT_FALSE(IsGamePaused());
 
+    // Nobody dies because another window has the keys, or his pad is gone.
+    FeedFocus(false);
+    player.Wait(0.5f);
+    EXPECT_TRUE(IsGamePaused());
+    FeedFocus(true);
+    player.HoldKey(kKeyEscape, 1);
+    const i32 pad = PlugInPad();
+    player.Wait(0.2f);
+    FeedPadValue(pad, kPadRightStickLeft, 1);
+    player.Wait(0.2f);
+    EXPECT_FALSE(IsGamePaused());
+    PullOutPad(pad);
+    player.Wait(0.5f);
+    EXPECT_TRUE(IsGamePaused());
+    player.HoldKey(kKeyEscape, 1);
+    EXPECT_FALSE(IsGamePaused());
+
     // Keys that go to the console reach neither the game nor the page.
     player.PressKey(kKeyBackQuote);
     player.PressKey(kKeyEscape);

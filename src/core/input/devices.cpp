@@ -209,18 +209,21 @@ bool IsPadConnected(u32 device)
     return device >= kFirstPad && device < kInputDeviceCount && sDevices[device].mIsConnected;
 }
 
-bool PrintIsControllerPluggedIn(bool showHelp)
+bool IsAnyPadConnected()
 {
-    if (showHelp)
-    {
-        return true;
-    }
-    bool isConnected = false;
     for (u32 device = kFirstPad; device < kInputDeviceCount; ++device)
     {
-        isConnected |= IsPadConnected(device);
+        if (IsPadConnected(device))
+        {
+            return true;
+        }
     }
-    return ConsolePrintLine(isConnected ? u"1" : u"0");
+    return false;
+}
+
+bool PrintIsControllerPluggedIn(bool showHelp)
+{
+    return showHelp || ConsolePrintLine(IsAnyPadConnected() ? u"1" : u"0");
 }
 
 static void PlaceCursorOverPointer()

@@ -59,6 +59,7 @@ bool AnySkipInputPressed();
 bool IsPadInUse();
 
 bool IsPadConnected(u32 device);
+bool IsAnyPadConnected();
 
 /// "Profile.CMD.Control.IsControllerPluggedIn": prints 1 or 0.
 bool PrintIsControllerPluggedIn(bool showHelp);

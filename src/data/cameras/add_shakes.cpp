@@ -1,6 +1,7 @@
 // How the picture and the pad shake. game/cameras/shakes/camera_shakes.h has what each value does.
 
 #include "data/data_set.h"
+#include "data/effects/effect_parts.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "resources/data_names.h"
 
@@ -31,6 +32,9 @@ static constexpr Shake kShakes[] = {
     {kLieDownShake, 0, {0.4f, 0.1f, 0.5f}, {9, 7, 8}, 0.22f, 0.35f, 0.15f},
     {kStealthKillShake, 4, {0.7f, 0.5f, 0.8f}, {8, 7, 6}, 0.3f, 0.7f, 0.3f},
     {HashName(Names::kExplosionEffect), 32, {2, 1.4f, 2.6f}, {9, 7, 8}, 0.9f, 1, 0.9f},
+    {HashName(kGateDustEffect), 30, {1.1f, 0.5f, 0.9f}, {12, 9, 10}, 0.55f, 0.8f, 0.4f},
+    {HashName(kWallBurstEffect), 24, {1.6f, 1, 1.6f}, {9, 8, 7}, 0.8f, 1, 0.6f},
+    {HashName(kRockfallEffect), 40, {1.4f, 0.8f, 1.6f}, {7, 6, 5}, 2.6f, 1, 0.4f},
     {HashName(Names::kSmallBlast), 25, {1.7f, 1.2f, 2.2f}, {10, 8, 9}, 0.7f, 1, 0.8f},
 };
 

@@ -3,6 +3,7 @@
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
 #include "data/name_for_hash.h"
+#include "data/people/people.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
@@ -110,11 +111,12 @@ void AddItems(DataSet &data)
         .Bool(0xCFBD765D, false) // it tumbles
         .AddTo(data);
 
-    // On somebody's back, who runs with it.
+    // On somebody's shoulders, who runs with it.
     ItemData("keg", "keg", 5, 1, 1)
         .Blast(90, 1.5f, 5, 150)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
-        .Hash(ThrownAttribute::kHandLocator, kBackLocator)
+        .Hash(ThrownAttribute::kHeldEffect, HashName(kKegFuseEffect))
+        .Hash(ThrownAttribute::kHandLocator, HashName(kYokeLocator))
         .Float(ThrownAttribute::kMass, 12)
         .AddTo(data);
 

@@ -2,6 +2,7 @@
 
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
+#include "data/effects/effect_parts.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/sounds/game_sounds.h"
@@ -159,7 +160,10 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
     weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
     weapon.Hash(kOwnEmptySound, HashNameContinue(HashName(kEmptyClipSound), kOwnSoundEnding));
-    weapon.Hash(kMuzzleFlash, HashName(Names::kMuzzleSmokeEffect));
+    weapon.Hash(kMuzzleFlash,
+                HashName(row.mIsQuiet       ? kQuietMuzzleEffect
+                         : row.mIsAutomatic ? kBurstMuzzleEffect
+                                            : Names::kMuzzleSmokeEffect));
     if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
     {
         weapon.Hash(kGlintEffect, HashName(Names::kGlintEffect));

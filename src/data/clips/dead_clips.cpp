@@ -320,6 +320,16 @@ std::vector<MadeClip> MakeUndeadClips()
     clips.push_back(MakeGaitClip(plan, "undead_walk", GaitKind::LurchWalk, 0, GetCarriage(GaitKind::LurchWalk)));
     clips.push_back(MakeGaitClip(plan, "undead_walk_back", GaitKind::LurchWalk, 180, GetCarriage(GaitKind::LurchWalk)));
     clips.push_back(MakeGaitClip(plan, "undead_run", GaitKind::LurchRun, 0, reaching));
+    // Who climbs goes low on the ground, too, his hands before him.
+    const BodyStance low = GetCarriage(GaitKind::CreepWalk);
+    BodyStance crouched = low;
+    crouched.mHips = {0.01f, 0.72f, -0.08f};
+    crouched.mHipsTurn = {-22, 4, 2};
+    crouched.mFeet[0] = {.mRight = -0.17f, .mForward = 0.12f, .mYaw = -20, .mKneeOut = 0.4f};
+    crouched.mFeet[1] = {.mRight = 0.16f, .mForward = -0.1f, .mYaw = 24, .mKneeOut = 0.4f};
+    clips.push_back(MakeIdle(plan, "undead_low_idle", crouched, 3));
+    clips.push_back(MakeGaitClip(plan, "undead_low_walk", GaitKind::CreepWalk, 0, low));
+    clips.push_back(MakeGaitClip(plan, "undead_low_run", GaitKind::CreepRun, 0, low));
     AddTurns(plan, "undead", still, clips);
     AddBlows(plan, still, clips);
     AddRising(plan, still, clips);

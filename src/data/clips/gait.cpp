@@ -17,7 +17,9 @@ constexpr Gait kGaits[] = {
     {1.5f, 0.86f, 0.6f, 0.4f, 10, 40, 0.05f, 0.04f, 0.095f, 0.29f, 0.012f, 2.5f, 0.022f, 5, 2, 34, 5},
     {1.1f, 1.1f, 0.62f, 0.32f, 10, 36, 0.055f, 0.04f, 0.085f, 0.05f, 0.016f, 2.5f, 0.035f, 8, 5, 8, 8, 1},
     {4.5f, 0.66f, 0.3f, 0.3f, 6, 52, 0.075f, 0.16f, 0.07f, 0.1f, 0.032f, 1.15f, 0.022f, 10, 6, 22, 12, 0.45f},
-    {1.2f, 1.16f, 0.64f, 0.36f, 12, 34, 0.05f, 0.035f, 0.125f, 0.05f, 0.02f, 2.5f, 0.045f, 9, 5, 6, 8, 0.35f}};
+    {1.2f, 1.16f, 0.64f, 0.36f, 12, 34, 0.05f, 0.035f, 0.125f, 0.05f, 0.02f, 2.5f, 0.045f, 9, 5, 6, 8, 0.35f},
+    {1.1f, 0.98f, 0.62f, 0.32f, 8, 34, 0.06f, 0.04f, 0.12f, 0.22f, 0.014f, 2.5f, 0.03f, 8, 4, 24, 10},
+    {4.5f, 0.6f, 0.3f, 0.3f, 6, 50, 0.08f, 0.15f, 0.09f, 0.22f, 0.03f, 1.15f, 0.02f, 9, 5, 34, 14}};
 
 const Gait &GetGait(GaitKind kind)
 {
@@ -84,6 +86,16 @@ BodyStance GetCarriage(GaitKind kind)
         stance.mLook = {4, 0, 9};
         stance.mArms[0] = {.mHold = 0, .mForward = 38, .mOut = 12, .mBend = 34, .mInwards = 26, .mCurl = 34};
         stance.mArms[1] = {.mHold = 0, .mForward = 46, .mOut = 16, .mBend = 52, .mInwards = 18, .mCurl = 40};
+        break;
+    case GaitKind::CreepWalk:
+    case GaitKind::CreepRun:
+        stance.mBelly.mPitch = -14;
+        stance.mRibs.mPitch = -15;
+        stance.mChest.mPitch = -14;
+        stance.mShouldersForward = 18;
+        stance.mLook = {6, 0, -6};
+        stance.mArms[0] = {.mHold = 0, .mForward = 72, .mOut = 20, .mBend = 22, .mInwards = 14, .mCurl = 40};
+        stance.mArms[1] = {.mHold = 0, .mForward = 60, .mOut = 22, .mBend = 30, .mInwards = 12, .mCurl = 44};
         break;
     default:
         break;
@@ -218,7 +230,8 @@ ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Body
 {
     const Gait &gait = GetGait(kind);
     const f32 angle = direction * kPi / 180;
-    const bool isFast = kind == GaitKind::Run || kind == GaitKind::Sprint || kind == GaitKind::LurchRun;
+    const bool isFast =
+        kind == GaitKind::Run || kind == GaitKind::Sprint || kind == GaitKind::LurchRun || kind == GaitKind::CreepRun;
     return {.mSeconds = gait.mCycle,
             .mKeys = isFast ? 60u : 30u,
             .mIsLoop = true,

@@ -33,6 +33,8 @@ enum class GaitKind : u8
     LurchWalk,
     LurchRun,
     HeavyWalk,
+    CreepWalk,
+    CreepRun,
 };
 const Gait &GetGait(GaitKind kind);
 

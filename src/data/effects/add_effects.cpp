@@ -170,17 +170,31 @@ static void AddExplosion(ChunkFileWriter &file, const char *name, f32 scale)
                     scale));
 }
 
-static void AddMuzzleSmoke(ChunkFileWriter &file)
+/// Short, warm, and no larger than lets one see the gun. fire: metres to each side; smoke: of those that it leaves.
+static void AddMuzzle(ChunkFileWriter &file, const char *name, f32 fire, u32 smoke)
 {
+    EffectTemplate effect = MakeOnce(0.5f);
+    effect.mFlags |= EffectTemplate::HasLight | EffectTemplate::LightFades;
+    SetSamples(effect.mLightColourTrack, {Vector4{1, 0.6f, 0.25f, 1}});
+    SetSamples(effect.mLightIntensityCurve, {1.5f * fire, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f});
+    effect.mLightRadius = 22 * fire;
+    EffectLayer star = MakeFlash({3.6f, 2.6f, 1.5f}, 0.045f, fire);
+    SetPictures(star, ParticlePicture::Star);
+    star.mLook.mSoftness = 0;
+    star.mOffset = {0, 0, 0.3f * fire};
+    EffectLayer tongue = MakeFire(4, 0.05f, 0.35f * fire); // ahead, as long as it is fast
+    SetPictures(tongue, ParticlePicture::Spark);
+    tongue.mLook.mFlags |= ParticleTemplate::Stretched;
+    tongue.mLook.mStretchTime = 0.035f;
     WriteEffect(file,
-                Names::kMuzzleSmokeEffect,
-                MakeOnce(0.5f),
-                Join(Burst(MakeSmoke({1, 1, 1}, 0.4f, 1.1f, 0.035f, 0.26f),
-                           7,
-                           {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
-                     Burst(MakeFlash({8, 5, 2.3f}, 0.05f, 0.22f), 1, {}), // at the muzzle itself
-                     Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10}),
-                     Burst(MakeFire(14, 0.06f, 0.07f), 6, {.mSpeed = 5, .mSpeedSpread = 0.9f, .mCone = 12})));
+                name,
+                std::move(effect),
+                Join(Burst(MakeSmoke({0.75f, 0.72f, 0.68f}, 0.22f, 0.9f, 0.03f, 0.24f),
+                           smoke,
+                           {.mSpeed = 3, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
+                     Burst(std::move(star), 1, {}),
+                     Burst(std::move(tongue), 3, {.mSpeed = 40 * fire, .mSpeedSpread = 0.6f, .mCone = 8}),
+                     Burst(MakeSparks(5, 0.12f, 0.004f), 4, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10})));
 }
 
 /// A streak of light as long as the bullet flies in a fiftieth of a second. It is gone soon after.
@@ -274,6 +288,31 @@ static void AddFuse(ChunkFileWriter &file)
                             {.mSpeed = 1.6f, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity})));
 }
 
+/// Of a keg that somebody carries: it is to be seen from afar, and by its light round corners.
+static void AddKegFuse(ChunkFileWriter &file)
+{
+    constexpr f32 kPass = 4;
+    EffectTemplate effect = MakeLoop(kPass);
+    effect.mFlags |= EffectTemplate::HasLight;
+    SetSamples(effect.mLightColourTrack, {Vector4{1, 0.55f, 0.2f, 1}});
+    SetSamples(effect.mLightIntensityCurve,
+               {2.2f, 3.0f, 1.8f, 2.6f, 3.2f, 2.0f, 2.9f, 1.7f, 2.5f, 3.1f, 1.9f, 2.8f, 2.1f, 3.0f, 1.8f, 2.2f});
+    effect.mLightRadius = 5;
+    WriteEffect(file,
+                kKegFuseEffect,
+                std::move(effect),
+                Join(Stream(MakeSmoke({0.3f, 0.28f, 0.26f}, 0.4f, 1.4f, 0.04f, 0.32f),
+                            14,
+                            kPass,
+                            {.mSpeed = 0.6f, .mSpeedSpread = 0.6f, .mCone = 25, .mGravity = -0.5f, .mDrag = 1}),
+                     Stream(MakeFlash({5, 2.6f, 0.8f}, 0.16f, 0.2f), 14, kPass, {}),
+                     Stream(MakeFire(3, 0.3f, 0.07f), 24, kPass, {.mSpeed = 0.4f, .mCone = 20, .mGravity = -0.5f}),
+                     Stream(MakeSparks(8, 0.5f, 0.009f),
+                            70,
+                            kPass,
+                            {.mSpeed = 2.6f, .mSpeedSpread = 0.7f, .mCone = 75, .mGravity = kGravity * 0.6f})));
+}
+
 /// What a shot throws out of a surface.
 static void AddImpacts(ChunkFileWriter &file)
 {
@@ -351,6 +390,61 @@ static void AddStepDust(ChunkFileWriter &file)
                            {.mSpeed = 0.5f, .mSpeedSpread = 0.8f, .mCone = 70, .mDrag = 3})));
 }
 
+/// Across the width of a gate or a tunnel, which runs along x and z.
+static EffectLayer Spread(EffectLayer layer, const Vector3 &half)
+{
+    layer.mShape = {.mKind = SpawnShape::Kind::Box, .mSize = {-half.x, half.x, -half.y, half.y, -half.z, half.z}};
+    return layer;
+}
+
+static void AddFalls(ChunkFileWriter &file)
+{
+    const auto makeEffect = [](const char *sound)
+    {
+        EffectTemplate effect = MakeOnce(5);
+        effect.mSound = HashName(sound);
+        return effect;
+    };
+    constexpr Vector3 kGate = {1.6f, 0.05f, 0.1f}, kMouth = {0.2f, 1, 0.7f}, kTunnel = {2.5f, 0.2f, 0.7f};
+    WriteEffect(file,
+                kGateDustEffect,
+                makeEffect(kGateStrikeSound),
+                Join(Spread(Burst(MakeSmoke(kStoneDust, 0.75f, 3.2f, 0.25f, 1.2f),
+                                  50,
+                                  {.mSpeed = 3.5f, .mSpeedSpread = 0.8f, .mCone = 88, .mGravity = 0.1f, .mDrag = 3}),
+                            kGate),
+                     Spread(Burst(MakeDebris(ParticlePicture::Chip, kStone, 1, 0.03f),
+                                  30,
+                                  {.mSpeed = 3, .mSpeedSpread = 0.8f, .mCone = 60, .mGravity = kGravity}),
+                            kGate),
+                     Spread(Burst(MakeSparks(6, 0.3f, 0.006f),
+                                  24,
+                                  {.mSpeed = 5, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity}),
+                            kGate)));
+    WriteEffect(file,
+                kWallBurstEffect,
+                MakeOnce(5),
+                Join(Spread(Burst(MakeSmoke(kStoneDust, 0.7f, 4.5f, 0.35f, 1.5f),
+                                  46,
+                                  {.mSpeed = 6, .mSpeedSpread = 0.85f, .mCone = 38, .mGravity = 0.05f, .mDrag = 2.2f}),
+                            kMouth),
+                     Spread(Burst(MakeDebris(ParticlePicture::Chip, kStone, 1.6f, 0.07f),
+                                  90,
+                                  {.mSpeed = 7, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity}),
+                            kMouth)));
+    WriteEffect(file,
+                kRockfallEffect,
+                makeEffect(kRockfallSound),
+                Join(Spread(Burst(MakeSmoke(kStoneDust, 0.8f, 7, 0.5f, 1.9f),
+                                  60,
+                                  {.mSpeed = 3, .mSpeedSpread = 0.9f, .mCone = 120, .mGravity = 0.1f, .mDrag = 1.6f}),
+                            kTunnel),
+                     Spread(Burst(MakeDebris(ParticlePicture::Chip, kStone, 1.4f, 0.12f),
+                                  120,
+                                  {.mSpeed = 2.5f, .mSpeedSpread = 0.9f, .mCone = 180, .mGravity = kGravity}),
+                            kTunnel)));
+}
+
 void AddEffects(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -359,15 +453,19 @@ void AddEffects(DataSet &data)
     AddExplosion(file, Names::kExplosionEffect, 1);
     AddExplosion(file, Names::kSmallBlast, 0.85f);
     AddExplosion(file, Names::kLargeBlast, 1.35f);
-    AddMuzzleSmoke(file);
+    AddMuzzle(file, Names::kMuzzleSmokeEffect, 0.16f, 6);
+    AddMuzzle(file, kBurstMuzzleEffect, 0.13f, 1);
+    AddMuzzle(file, kQuietMuzzleEffect, 0.05f, 2);
     AddTracer(file);
     AddWake(file, Names::kBulletTrailEffect, 2.4f, {1.2f, 1.25f, 1.3f}, 0.5f);
     AddWake(file, Names::kBloodTrailEffect, 0.8f, kBlood, 0.9f);
     AddThrowArc(file);
     AddFuse(file);
+    AddKegFuse(file);
     AddGlint(file);
     AddDrift(file);
     AddImpacts(file);
     AddStepDust(file);
+    AddFalls(file);
 }
 }

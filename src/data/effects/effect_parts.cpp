@@ -8,12 +8,12 @@
 
 namespace Kovra
 {
-/// Each particle has one of the four for all of its life.
-static void SetPictures(EffectLayer &layer, ParticlePicture picture)
+void SetPictures(EffectLayer &layer, ParticlePicture picture)
 {
     constexpr f32 kSide = 1.0f / kPicturesInRow;
     layer.mPicture = picture;
     TextureRef &texture = layer.mLook.mTexture;
+    texture.mFrames.ClearBuffer();
     texture.mFrameRate = 0;
     texture.mIsTimed = texture.mLoops = texture.mStartsAnywhere = true;
     for (u32 i = 0; i < kPicturesInRow * kPicturesInRow; ++i)

@@ -41,11 +41,22 @@ void SetSamples(Curve<Value> &curve, std::initializer_list<Value> samples)
 
 /// A brazier that is lit and put out while one plays: its crackling comes and goes with it.
 inline constexpr char kBeaconEffect[] = "Beacon";
+/// Of weapons that fire fast, and of those that hardly anybody hears.
+inline constexpr char kBurstMuzzleEffect[] = "MuzzleBurst", kQuietMuzzleEffect[] = "MuzzleQuiet";
+inline constexpr char kKegFuseEffect[] = "KegFuse";
 /// The way that a thing would take whose thrower aims.
 inline constexpr char kThrowArcEffect[] = "ThrowArc";
 
+/// What is raised by the portcullis, by a wall that bursts (it looks where the stones fly) and by a roof that falls.
+inline constexpr char kGateDustEffect[] = "GateDust";
+inline constexpr char kWallBurstEffect[] = "WallBurst";
+inline constexpr char kRockfallEffect[] = "Rockfall";
+
 /// Writes the layers as NAME.0, NAME.1 and so on, and the effect with them. The pictures stand before it in the file.
 void WriteEffect(ChunkFileWriter &file, const char *name, EffectTemplate effect, std::vector<EffectLayer> layers);
+
+/// Each particle has one of the four for all of its life.
+void SetPictures(EffectLayer &layer, ParticlePicture picture);
 
 /// How a layer is thrown out.
 struct Throw

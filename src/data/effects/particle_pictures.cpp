@@ -111,12 +111,31 @@ static Texel PaintDrop(const Vector2 &atlas)
             SmoothStep(0.62f, 0.45f, rim) * SmoothStep(0.97f, 0.85f, place.mRadius)};
 }
 
+/// What leaves a muzzle, seen from ahead.
+static Texel PaintStar(const Vector2 &atlas)
+{
+    constexpr i32 kTongues = 5;
+    const PicturePlace place(atlas);
+    const f32 angle = std::atan2(place.mFromCentre.y, place.mFromCentre.x);
+    f32 heat = SmoothStep(0.34f, 0, place.mRadius);
+    for (i32 tongue = 0; tongue < kTongues; ++tongue)
+    {
+        const f32 way = 2 * kPi * (f32(tongue) + 0.5f * Scatter(tongue, i32(place.mSeed), 290)) / kTongues;
+        const f32 length = 0.45f + 0.5f * Scatter(tongue, i32(place.mSeed), 291);
+        const f32 along = place.mRadius / length;
+        const f32 aside = std::fabs(std::remainder(angle - way, 2 * kPi)) * place.mRadius;
+        heat = std::max(heat, SmoothStep(1, 0.1f, along) * SmoothStep(0.13f * (1.1f - along), 0, aside));
+    }
+    return {LerpVector3({1, 0.32f, 0.07f}, {1, 0.86f, 0.55f}, heat * heat), 0, heat};
+}
+
 static constexpr PictureRow kPictures[] = {{"\\Effects\\puff.dds", PaintPuff, 256},
                                            {"\\Effects\\flame.dds", PaintTongue, 256},
                                            {"\\Effects\\spark.dds", PaintSpark, 64},
                                            {"\\Effects\\chip.dds", PaintChip, 64},
                                            {"\\Effects\\splinter.dds", PaintSplinter, 128},
-                                           {"\\Effects\\drop.dds", PaintDrop, 128}};
+                                           {"\\Effects\\drop.dds", PaintDrop, 128},
+                                           {"\\Effects\\star.dds", PaintStar, 128}};
 static_assert(sizeof(kPictures) / sizeof(PictureRow) == u32(ParticlePicture::Count));
 
 const char *GetPictureName(ParticlePicture picture)

@@ -16,6 +16,7 @@ enum class ParticlePicture : u8
     Chip,     // of stone or earth
     Splinter, // of wood, along the picture's width
     Drop,     // of blood or water
+    Star,     // tongues of fire to all sides
     Count,
 };
 

@@ -2,6 +2,7 @@
 
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
+#include "data/level/advice.h"
 #include "data/level/air.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
@@ -19,6 +20,7 @@
 #include "data/level/patrols.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
+#include "data/level/sap.h"
 #include "data/level/shapes.h"
 #include "data/level/sniper_points.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -311,13 +313,16 @@ void AddFort(DataSet &data)
     WritePatrols(file);
     WriteFlanks(file);
     WriteMission(file, links);
+    WriteAdvice(file, links);
     WriteHoist(file, links);
+    WriteSap(file, links);
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);
     AddWindBlueprint(data);
     AddPropBlueprints(data);
     AddBreakableBlueprints(data);
+    AddSapBlueprints(data);
     AddCartBlasts(data);
 }
 }

@@ -3,8 +3,10 @@
 #include "data/characters/character_names.h"
 #include "data/level/cart.h"
 #include "data/level/fort_plan.h"
+#include "data/level/gate.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
+#include "data/level/sap.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/sound_controller.h"
 #include "entity/core/entity_record.h"
@@ -26,7 +28,7 @@ constexpr f32 kSavedBefore = 3; // seconds before each attack
 constexpr u32 kFighting = 2;    // how their minds begin
 
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
-constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
+constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
 constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
 constexpr Vector3 kWalls[] = {At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
 
@@ -46,6 +48,7 @@ struct Attack
     const char *mText;
     Vector3 mMarker;
     std::vector<Wave> mWaves;
+    void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 }
 
@@ -55,12 +58,14 @@ static std::vector<Attack> MakeAttacks()
              kHowlPhonon,
              "Attack.Road",
              At(0, -38, 2),
-             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}}},
+             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}},
+             AddGateRising},
             {110,
              kKnockPhonon,
              "Attack.Tunnel",
              At(-11.5f, 9, 0.6f),
-             {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}}},
+             {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}},
+             AddSapBurst},
             {180,
              kStonesPhonon,
              "Attack.Wall",
@@ -124,11 +129,13 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
     std::vector<Objective::TimerEvent> events;
+    const auto add = [&](f32 time, EventLinkSet &&set)
+    { events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet}); };
     const auto send = [&](f32 time, MessageId message, EntityId address)
     {
         EventLinkSet set;
         set.AddLink(message, address);
-        events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+        add(time, std::move(set));
     };
     EntityId id = kFirstControllerId, point = kFirstPointId, herald = kFirstHeraldId;
     u32 objective = FirstAttackObjective;
@@ -142,6 +149,12 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         if (objective != FirstAttackObjective)
         {
             send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+        }
+        if (attack.mAddOpening)
+        {
+            EventLinkSet opening;
+            attack.mAddOpening(opening);
+            add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
         }
         u32 count = 0;
         for (const Wave &wave : attack.mWaves)
@@ -166,6 +179,24 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 void WriteAmbush(Stream &file, LinkSets &links)
 {
     WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
+}
+
+void AddEndOfAttack(EventLinkSet &links, u32 objective)
+{
+    EntityId id = kFirstControllerId;
+    u32 number = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave, ++id)
+        {
+            if (number == objective)
+            {
+                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{});
+            }
+        }
+        ++number;
+    }
+    links.AddLink(MessageId::CompleteObjective, objective);
 }
 
 void AddCutRoad(EventLinkSet &links)

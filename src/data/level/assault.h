@@ -19,6 +19,8 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 inline constexpr EntityId kCellarAmbush = 2819;
 void WriteAmbush(Stream &file, LinkSets &links);
 
+/// Nobody comes any more in this attack, whether it has begun or not.
+void AddEndOfAttack(EventLinkSet &links, u32 objective);
 /// Nobody comes up the road any more.
 void AddCutRoad(EventLinkSet &links);
 

@@ -12,12 +12,13 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/shot_score.h"
+#include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
 #include "world/objects/object_templates.h"
 
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <map>
 #include <string>
 #include <vector>
@@ -39,6 +40,7 @@ constexpr f32 kBoard = 0.04f;
 // Of whole things. They stand in the way of whoever walks there.
 constexpr u32 kLooseFlags = ModelTemplate::FreeBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
 constexpr u32 kFixedFlags = ModelTemplate::FixedBody;
+constexpr u32 kWallFlags = ModelTemplate::FixedBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
 
 /// Blueprints of models.
 struct ThingKind
@@ -51,28 +53,45 @@ constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Barrel", Stuff::Planks, 35},
                                 {"PowderBarrel", Stuff::Iron, 45},
                                 {"Board", Stuff::Planks, 3},
+                                {"Stone", Stuff::Masonry, 40},
                                 {"Glass", Stuff::LitWindow, 1}};
-
-/// What a thing is made of: whole, and in pieces that lie where they were in it.
-struct BreakableModel
-{
-    std::string mName;
-    WorldMesh mWhole;
-    std::vector<WorldMesh> mPieces;
-    f32 mHealth = 50;
-    bool mIsLoose = true; // falls even while it is whole
-    const char *mPieceKind = "Board";
-    bool mHoldsPowder = false;
-};
 }
 
-void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
+/// False without memory.
+static bool FillCollisionMesh(const WorldMesh &solid, CollisionMesh &mesh)
+{
+    mesh.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
+    for (const WorldMesh::Face &face : solid.GetFaces())
+    {
+        const auto first = static_cast<u16>(mesh.mVertices.GetCount());
+        for (const WorldCorner &corner : face.mCorners)
+        {
+            const Vector3 &place = corner.mPlace;
+            mesh.mVertices.GrowAndAppend({place.x, place.y, place.z, 1});
+            for (u32 axis = 0; axis < 3; ++axis)
+            {
+                mesh.mBounds[axis].mMin = std::min(mesh.mBounds[axis].mMin, place[axis]);
+                mesh.mBounds[axis].mMax = std::max(mesh.mBounds[axis].mMax, place[axis]);
+            }
+        }
+        mesh.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), u16(first + 3)}});
+        mesh.mDefaultSurface = face.mSurface.mMaterial;
+    }
+    return BuildCollisionMeshTree(mesh);
+}
+
+void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, bool hasGaps)
 {
     const SolidPart part = {&solid, {}};
-    WriteSolid(file, name, {&part, 1});
+    CollisionMesh collision;
+    if (hasGaps && !FillCollisionMesh(solid, collision))
+    {
+        file.Fail("no memory for what rays hit");
+    }
+    WriteSolid(file, name, {&part, 1}, hasGaps ? &collision : nullptr);
 }
 
-void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts)
+void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts, const CollisionMesh *collision)
 {
     std::vector<ModelBone> bones;
     std::vector<MeshVertex> vertices;
@@ -113,7 +132,8 @@ void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> par
                                        .mMesh = {{vertices.data(), static_cast<u32>(vertices.size())},
                                                  {indices.data(), static_cast<u32>(indices.size())},
                                                  {groups.data(), static_cast<u32>(groups.size())}},
-                                       .mIsSkinned = false});
+                                       .mIsSkinned = false,
+                                       .mCollision = collision});
     if (!isWritten)
     {
         file.Fail("a thing that breaks can't be written");
@@ -196,8 +216,9 @@ static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &
 
 static void AddCrash(Stream &file, CompoundTemplate &compound, const BreakableModel &model)
 {
+    const std::string kind = model.mPieceKind;
     SoundTemplate crash;
-    crash.mEvent = HashName(std::strcmp(model.mPieceKind, "Glass") == 0 ? kGlassBreaksSound : kWoodBreaksSound);
+    crash.mEvent = HashName(kind == "Glass" ? kGlassBreaksSound : kind == "Stone" ? kWallBurstSound : kWoodBreaksSound);
     AddHiddenMember(file, compound, crash, model.mName + ".Crash");
 }
 
@@ -217,7 +238,7 @@ void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder)
     AddHiddenMember(file, compound, bang, name + ".Bang");
 }
 
-static void WriteBreakable(Stream &file, const BreakableModel &model)
+void WriteBreakable(Stream &file, const BreakableModel &model)
 {
     WriteSolid(file, model.mName, model.mWhole);
     CompoundTemplate compound;
@@ -226,8 +247,10 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
                  model.mHealth,
                  {WriteModelTemplate(file,
                                      model.mName,
-                                     model.mIsLoose ? model.mName.c_str() : "Glass",
-                                     model.mIsLoose ? kLooseFlags : kFixedFlags)},
+                                     model.mIsLoose ? model.mName.c_str() : model.mPieceKind,
+                                     model.mIsLoose     ? kLooseFlags
+                                     : model.mBlocksWay ? kWallFlags
+                                                        : kFixedFlags)},
                  compound);
     for (u32 piece = 0; piece < model.mPieces.size(); ++piece)
     {

@@ -2,27 +2,46 @@
 
 #include "core/text/name_hash.h"
 #include "render/models/model_resource.h"
+#include "render/world/world_mesh.h"
 
 #include <initializer_list>
 #include <string>
+#include <vector>
 
 namespace Kovra
 {
 class DataSet;
 class Stream;
-class WorldMesh;
+struct CollisionMesh;
 struct CompoundTemplate;
 struct LightDefinition;
 
-/// A model around the origin, with one bone.
-void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid);
+/// A model around the origin, with one bone. hasGaps: bullets pass between its parts.
+void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, bool hasGaps = false);
 /// One whose parts clips can move.
 struct SolidPart
 {
     const WorldMesh *mMesh;
     ModelBone mBone;
 };
-void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts);
+/// collision: what rays hit. Null: a box.
+void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts,
+                const CollisionMesh *collision = nullptr);
+
+/// What a thing is made of: whole, and in pieces that lie where they were in it. It stands around the origin.
+struct BreakableModel
+{
+    std::string mName;
+    WorldMesh mWhole;
+    std::vector<WorldMesh> mPieces;
+    f32 mHealth = 50;
+    bool mIsLoose = true; // falls even while it is whole
+    const char *mPieceKind = "Board";
+    bool mHoldsPowder = false;
+    bool mBlocksWay = false; // also one that isn't loose
+};
+/// With its template, NAME.Object, which has the states "whole" and "broken".
+void WriteBreakable(Stream &file, const BreakableModel &model);
 
 // To make something that breaks by hand.
 

@@ -43,7 +43,7 @@ static constexpr Piece kPieces[] = {
     {Block, Cobbles, {-3, 3, -21.5f, -16, -0.4f, 0}},
     {Block, Masonry, {-3, 3, -21.5f, -16, -16, -0.4f}},
     {Arch, DressedStone, {-1.7f, 1.7f, -16, -13.6f, 0, 4.1f}, North},
-    {Portcullis, Iron, {-1.7f, 1.7f, -15.5f, -15.42f, 2.7f, 4.1f}, South},
+    {Portcullis, Iron, {-1.7f, 1.7f, -15.5f, -15.42f, 2.6f, 4.1f}, South}, // above that of gate.cpp
     {Beam, Planks, {-1.95f, -1.83f, -13.55f, -11.9f, 0.05f, 3.3f}},
     {Beam, Planks, {1.83f, 1.95f, -13.55f, -11.9f, 0.05f, 3.3f}},
     {Turret, Masonry, {-7, -2.4f, -20, -15.4f, -9, 10}},
@@ -193,6 +193,8 @@ static constexpr Piece kPieces[] = {
     {Block, Masonry, {0, 9, 8, 14, -4, -0.6f}},
     {Hollow, None, {-0.1f, 8, 9.3f, 10.9f, -3.2f, -0.9f}},
     {Hollow, None, {6.2f, 8, 10.9f, 13, -3.2f, -0.9f}},
+    {Beam, Timber, {1.5f, 1.7f, 9.3f, 9.46f, -3.2f, -1.14f}}, // they bear the beam of sap.cpp
+    {Beam, Timber, {1.5f, 1.7f, 10.74f, 10.9f, -3.2f, -1.14f}},
 
     // The tower, entered from the wall walk.
     {Block, Masonry, {11, 19, 13, 21, -1.5f, 16.4f}},
@@ -298,7 +300,7 @@ static constexpr FortPickup kPickups[] = {
     {"grenades", At(11.2f, -11.4f, 0), 2, "grenade"},
     {"mines", At(14.2f, -39.2f, 0), 2, "mine"},
     {"tripmines", At(-8.6f, 5.4f, 0), 2, "tripmine"},
-    {"satchels", At(3.9f, 6.2f, 0), 1, "satchel"},
+    {"satchels", At(-4.3f, 9.2f, 0), 1, "satchel"},
     {"rifle_rounds", At(13.2f, -11, 0), 10, nullptr, "rifle"},
     {"rifle_rounds", At(1.9f, -14.4f, 5), 10, nullptr, "rifle"},
     {"rifle_rounds", At(12.6f, 14.6f, 17), 10, nullptr, "rifle"},

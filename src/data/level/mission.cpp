@@ -7,6 +7,7 @@
 #include "data/level/column.h"
 #include "data/level/enemies.h"
 #include "data/level/fort_plan.h"
+#include "data/level/gate.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
 #include "data/sounds/game_sounds.h"
@@ -19,7 +20,6 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/triggers/interaction_trigger.h"
-#include "game/triggers/level_triggers.h"
 #include "resources/data_names.h"
 
 #include <iterator>
@@ -33,7 +33,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kGateId = 2540, kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
+constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
 constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547;
 constexpr EntityId kFirstLossId = 2550; // three for each time
 constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
@@ -101,15 +101,6 @@ static EventLinkRef LinkToComplete(LinkSets &links, u16 event, FortObjective obj
     return links.Add(event, std::move(set));
 }
 
-/// All players have come through the gate. It holds nobody from then on: the fight goes on on both sides of it.
-static EventLinkRef LinkToYard(LinkSets &links)
-{
-    EventLinkSet set;
-    set.AddLink(MessageId::CompleteObjective, GetInObjective);
-    set.AddLink(MessageId::Deactivate, kGateId);
-    return links.Add(EventTriggered, std::move(set));
-}
-
 static void SwitchLamp(EventLinkSet &links, bool isLit)
 {
     for (const EntityId part : {kLightId, kFlameId})
@@ -161,17 +152,6 @@ void AddFallenBridge(EventLinkSet &links)
 {
     links.AddLink(MessageId::DisableOutput, kEndingId, WordPayload{0});
     links.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
-}
-
-static void WriteGate(Stream &file, const EventLinkRef &link)
-{
-    Airlock gate(kGateId);
-    gate.mVolume.AddShape(MakeVolume({-3, 3, -15.6f, -10, -1, 4.4f}));
-    gate.mDirection = GetDirection(Heading::North);
-    if (gate.SetEventLinks({&link, 1}))
-    {
-        WriteEntityChunk(gate, 0, file);
-    }
 }
 
 /// What happens at its end, and what is heard until then.
@@ -312,7 +292,7 @@ void WriteMission(Stream &file, LinkSets &links)
         WriteLoss(file, links, loss);
     }
     WriteAmbush(file, links);
-    WriteGate(file, LinkToYard(links));
+    WriteGate(file, links);
     WriteSearch(file,
                 kOilId,
                 {-2.8f, -0.2f, 11.6f, 15.3f, -3.6f, -0.5f},

@@ -18,6 +18,7 @@ enum FortObjective : EntityId
     CarryOilObjective,
     HoldLampObjective,
     FirstAttackObjective, // one for each side they come from
+    TunnelAttackObjective,
     StopCartObjective = 2510,
     FirstRelightObjective = 2512, // one for each time the lamp goes out
 };

@@ -17,31 +17,43 @@ static void WriteStop(Stream &file, EntityId id, const Vector3 &place, bool bloc
 }
 
 /// How much of the way is behind, over the time.
-static void FillCurve(FloatCurve &curve, bool startsGently)
+static void FillCurve(FloatCurve &curve, const Ride &ride)
 {
     constexpr u32 kSamples = 129;
-    constexpr i32 kKeys = 12;
+    const i32 keys = ride.mCourse ? 64 : 12;
     InitCurveFromPoints(curve, kSamples, 0.0f, 1.0f, 0, 1);
     curve.mKeys.TruncateArray(0);
-    for (i32 key = -1; key <= kKeys + 1; ++key) // one beyond each end shapes that
+    for (i32 key = -1; key <= keys + 1; ++key) // one beyond each end shapes that
     {
-        const f32 time = static_cast<f32>(key) / kKeys;
-        InsertCurveKey(curve, startsGently ? time * time * (3 - 2 * time) : time * (2 - time), time);
+        const f32 time = static_cast<f32>(key) / static_cast<f32>(keys);
+        const f32 way = ride.mCourse         ? ride.mCourse(time)
+                        : ride.mStartsGently ? time * time * (3 - 2 * time)
+                                             : time * (2 - time);
+        InsertCurveKey(curve, way, time);
     }
     ResampleCurve(curve);
 }
 
 void WriteRide(Stream &file, const Ride &ride)
 {
-    const u32 count = ride.mPlaces.mCount;
     WriteStop(file, ride.mStart, ride.mPlaces[0], ride.mBlocksWay);
-    WriteStop(file, ride.mEnd, ride.mPlaces[count - 1], ride.mBlocksWay);
+    WriteStop(file, ride.mEnd, ride.mPlaces[ride.mPlaces.mCount - 1], ride.mBlocksWay);
+    WriteRideBack(file, ride);
+}
+
+void WriteRideBack(Stream &file, const Ride &ride)
+{
+    const u32 count = ride.mPlaces.mCount;
     LiftSpline path(ride.mPath);
     path.mStartNode = ride.mStart;
     path.mEndNode = ride.mEnd;
     path.mPathFlags = TimedPath::CurveOverTime | TimedPath::OtherDuration;
     path.mDuration = path.mOtherDuration = ride.mSeconds;
-    FillCurve(path.mSpeed, ride.mStartsGently);
+    FillCurve(path.mSpeed, ride);
+    for (const SplineEntity::Marker &marker : ride.mMarkers)
+    {
+        path.mMarkers.GrowAndAppend(marker);
+    }
     if (!SetSplinePoints(path.mSpline, ride.mPlaces))
     {
         return;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/types.h"
+#include "entity/classes/nodes/spline_entity.h"
 
 namespace Kovra
 {
@@ -14,8 +14,12 @@ struct Ride
     Span<const Vector3> mPlaces; // of the lift's origin
     f32 mSeconds = 1;
     bool mStartsGently = true;
-    bool mTurns = false;    // the lift looks where it goes
-    bool mBlocksWay = true; // of characters, while it stands at an end
+    f32 (*mCourse)(f32 time) = nullptr;        // instead: how much of the way is behind, both from 0 to 1
+    Span<const SplineEntity::Marker> mMarkers; // what happens on the way, at parts of the time
+    bool mTurns = false;                       // the lift looks where it goes
+    bool mBlocksWay = true;                    // of characters, while it stands at an end
 };
 void WriteRide(Stream &file, const Ride &ride);
+/// Another way between stops that are there already.
+void WriteRideBack(Stream &file, const Ride &ride);
 }

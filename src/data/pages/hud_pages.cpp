@@ -477,7 +477,7 @@ static void AddMainPage(DataSet &data)
             AddOthers(group);
             AddObjectives(group);
             AddSign(group,
-                    MakeCentredPlace(86, 700, 38),
+                    MakeCentredPlace(206, 700, 38), // below objectives and scores
                     "Dravik2.HUDPrompt.RenderInfoPrompt",
                     0.7f,
                     Look::kWhite,
@@ -659,6 +659,7 @@ static void AddTuning(DataSet &data)
 {
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Float("ObjectiveTime", 4),
+        BlueprintAttributeData::Float("SpecialPromptTime", 7),
         BlueprintAttributeData::Float("LargestWind", 10),
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
         BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),

@@ -14,6 +14,7 @@
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
+#include "game/weapons/item_definition.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -30,7 +31,6 @@ constexpr NameHash kBellyLocator = 0x888689a4;
 constexpr NameHash kRestClip = 0x2370c850; // lies under all others and moves nothing
 
 constexpr u32 kPersonTexture = 1024; // texels
-constexpr u32 kFirstHelmeted = 6;    // of the undead, as are those after it
 }
 
 struct PersonLocators
@@ -53,6 +53,7 @@ struct PersonLocators
                                                   {"WeaponGrip", kGrip, {}, {}},
                                                   {mMagazine.mText, kLoose, {}, {}},
                                                   {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
+                                                  {kYokeLocator, kPack, Measure(0, 0.22f, -0.12f), {}},
                                                   {kLeftOfBack, kPack, Measure(-0.2f, -0.25f, -0.1f), slungLeft},
                                                   {kLeftHip, kHips, Measure(-0.21f, 0.12f, -0.03f), hangs},
                                                   {kHolster, kHips, Measure(0.2f, 0, 0), hangs},
@@ -122,7 +123,57 @@ static void WriteWeapons(FigureWriter &writer)
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
             file.mLocators.push_back({"scope", 0, Measure(0, 0.092f, 0.24f), {}}); // of those that have one
         }
+        file.mLocators.push_back({kFuseLocator, 0, Measure(0.01f, 0.27f, 0.01f), {}}); // of a keg
         writer.Write(file);
+    }
+}
+
+static void WriteUndead(FigureWriter &writer)
+{
+    struct Row
+    {
+        const char *mName; // of its models, before their number
+        Figure mFigure;
+        u32 mVariants;
+        bool mHasHelmets = false;
+    };
+    Row rows[] = {{"drudge", MakeDrudge(), kDrudgeVariants},
+                  {"climber", MakeClimber(), kClimberVariants},
+                  {"fuse", MakeFuse(), kFuseVariants},
+                  {"rifleman", MakeRifleman(), kRiflemanVariants, true},
+                  {"marksman", MakeMarksman(), kMarksmanVariants}};
+    const PersonLocators locators;
+    for (Row &row : rows)
+    {
+        row.mFigure.Pack(kPersonTexture);
+        FigureFile file = {.mMaterial = row.mName,
+                           .mFigure = &row.mFigure,
+                           .mHasHoles = true,
+                           .mGlow = {0.1f, 1.25f, 0.95f},
+                           .mLocators = locators.Get(),
+                           .mSounds = GetClipSounds(Speaker::Undead)};
+        for (file.mVariant = 0; file.mVariant < row.mVariants; ++file.mVariant)
+        {
+            file.mName = std::string(row.mName) + "_" + std::to_string(file.mVariant);
+            file.mHats = Hats::On;
+            writer.Write(file);
+            if (row.mHasHelmets)
+            {
+                file.mName += "_bare";
+                file.mHats = Hats::Off;
+                writer.Write(file);
+            }
+        }
+        if (row.mHasHelmets)
+        {
+            writer.Write({.mName = "undead_helmet",
+                          .mMaterial = row.mName,
+                          .mHats = Hats::Alone,
+                          .mOrigin = row.mFigure.GetPlan().mJoints[kHead] + kHatMiddle,
+                          .mFigure = &row.mFigure,
+                          .mIsPerson = false,
+                          .mHasHoles = true});
+        }
     }
 }
 
@@ -133,7 +184,7 @@ void AddPeople(DataSet &data)
     const PersonLocators locators;
 
     Figure soldier = MakeSoldier();
-    soldier.Pack(kPersonTexture);
+    soldier.Pack(2 * kPersonTexture); // players look at his back all the time
     writer.Write({.mName = "soldier",
                   .mFigure = &soldier,
                   .mLocators = locators.Get(),
@@ -147,40 +198,7 @@ void AddPeople(DataSet &data)
                       .mLocators = locators.Get(),
                       .mSounds = GetClipSounds(Speaker::Soldier)});
     }
-    Figure undead = MakeUndead();
-    undead.Pack(kPersonTexture);
-    for (u32 variant = 0; variant < kUndeadVariants; ++variant)
-    {
-        writer.Write({.mName = "undead_" + std::to_string(variant),
-                      .mMaterial = "undead",
-                      .mVariant = variant,
-                      .mFigure = &undead,
-                      .mHasHoles = true,
-                      .mGlow = {0.1f, 1.25f, 0.95f},
-                      .mLocators = locators.Get(),
-                      .mSounds = GetClipSounds(Speaker::Undead)});
-    }
-    // Their helmets can be shot off.
-    for (u32 variant = kFirstHelmeted; variant < kUndeadVariants; ++variant)
-    {
-        writer.Write({.mName = "undead_" + std::to_string(variant) + "_bare",
-                      .mMaterial = "undead",
-                      .mVariant = variant,
-                      .mHats = Hats::Off,
-                      .mFigure = &undead,
-                      .mHasHoles = true,
-                      .mGlow = {0.1f, 1.25f, 0.95f},
-                      .mLocators = locators.Get(),
-                      .mSounds = GetClipSounds(Speaker::Undead)});
-    }
-    writer.Write({.mName = "undead_helmet",
-                  .mMaterial = "undead",
-                  .mVariant = kFirstHelmeted,
-                  .mHats = Hats::Alone,
-                  .mOrigin = undead.GetPlan().mJoints[kHead] + kHatMiddle,
-                  .mFigure = &undead,
-                  .mIsPerson = false,
-                  .mHasHoles = true});
+    WriteUndead(writer);
     Figure bones = MakeBones();
     bones.Pack(256);
     writer.Write({.mName = "bones", .mFigure = &bones, .mGlow = {0.1f, 1.25f, 0.95f}});

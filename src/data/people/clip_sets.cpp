@@ -121,7 +121,8 @@ struct StanceRow
 };
 }
 
-static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Span<const StanceRow> rows)
+static void WriteTable(Stream &file, const char *name, const std::string &figure, bool isArmed,
+                       Span<const StanceRow> rows)
 {
     const PoseClips shared = MakeShared(figure, isArmed);
     const auto findRow = [&](PoseStance stance, PoseAim aim) -> const StanceRow *
@@ -171,12 +172,12 @@ static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Sp
                 std::fill_n(clips.mTurnClips, kTurnClips, 0);
             }
             clips.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
-            const std::string name = figure + "_" + gait;
+            const std::string clip = figure + "_" + gait;
             table.At(aim, stance, static_cast<PoseSpeed>(speed)) =
-                name.back() == '_' ? MakeDirections(clips, name) : MakeEntry(clips, HashName(name.c_str()));
+                clip.back() == '_' ? MakeDirections(clips, clip) : MakeEntry(clips, HashName(clip.c_str()));
         }
     }
-    WritePoseTable(file, HashName(figure.c_str()), table);
+    WritePoseTable(file, HashName(name), table);
 }
 
 void WritePoseTables(Stream &file)
@@ -197,13 +198,15 @@ void WritePoseTables(Stream &file)
         {PoseStance::Incapacitated, PoseAim::Ready, {"down"}},
         {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
     constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
+    constexpr StanceRow kClimber[] = {{PoseStance::Stand, PoseAim::Ready, {"low_idle", "low_walk", "low_run"}}};
     constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle_armed", "walk_armed"}},
                                     {PoseStance::Stand, PoseAim::Neutral, {"idle", "walk"}}};
     WritePastimes(file);
-    WriteTable(file, kSoldierClips, true, kSoldier);
-    WriteTable(file, kPistolClips, true, kSoldier);
-    WriteTable(file, kUndeadClips, false, kUndead);
-    WriteTable(file, kHeavyClips, true, kHeavy);
+    WriteTable(file, kSoldierClips, kSoldierClips, true, kSoldier);
+    WriteTable(file, kPistolClips, kPistolClips, true, kSoldier);
+    WriteTable(file, kUndeadClips, kUndeadClips, false, kUndead);
+    WriteTable(file, kClimberPoses, kUndeadClips, false, kClimber);
+    WriteTable(file, kHeavyClips, kHeavyClips, true, kHeavy);
 }
 
 namespace

@@ -13,6 +13,7 @@ class Stream;
 // Pose tables, and what weapons name: the clips of hands, moves and deaths.
 inline constexpr char kSoldierClips[] = "soldier";
 inline constexpr char kUndeadClips[] = "undead";
+inline constexpr char kClimberPoses[] = "climber"; // a pose table alone
 inline constexpr char kHeavyClips[] = "heavy";
 inline constexpr char kPistolClips[] = "pistol"; // of a soldier, while he has one in his hands
 

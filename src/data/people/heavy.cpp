@@ -133,6 +133,34 @@ static void AddHelmet(Figure &figure)
                     return paint;
                 },
                 .mTexelScale = 1.4f});
+    // A crest of horsehair, by which his men know him.
+    std::vector<Ring> crest;
+    constexpr u32 kCrestRings = 12;
+    for (u32 i = 0; i <= kCrestRings; ++i)
+    {
+        const f32 share = static_cast<f32>(i) / kCrestRings;
+        const f32 angle = (48 - 150 * share) * kPi / 180; // from the brow to the nape
+        const Vector3 out = {0, -std::cos(angle), std::sin(angle)};
+        const f32 height = 0.045f * std::sqrt(std::sin(kPi * (0.04f + 0.92f * share)));
+        crest.push_back({.mCentre = joint + Measure(0, 0.11f, 0.01f) + out * (0.115f + height),
+                         .mSide = {1, 0, 0},
+                         .mFront = out,
+                         .mWidth = 0.016f,
+                         .mFrontDepth = height,
+                         .mBackDepth = height,
+                         .mPower = 3});
+    }
+    figure.Add({.mSurface = Surface(crest),
+                .mSegments = 8,
+                .mRows = kCrestRings,
+                .mSkin = {{kHead}},
+                .mPaint =
+                    [](const PaintSite &site)
+                {
+                    const f32 hair = SpaceNoise({site.mPlace.x, 0.3f * site.mPlace.y, site.mPlace.z}, 130, 82);
+                    return Paint{.mColour = Rgb(0x6d4039) * (0.45f + 0.9f * hair), .mHeight = 2 * hair};
+                },
+                .mIsThin = true});
     for (const f32 side : {-1.0f, 1.0f})
     {
         // A strip of light behind each slit.
@@ -256,7 +284,7 @@ Figure MakeHeavy()
          .mRows = 10,
          .mSkin = {{kChest, kCape, kCoatBack, kCoatBackSide, 39}, 3},
          .mPaint = Cloth(
-             {.mColour = 0x46342c, .mFolds = 1.4f, .mHem = 0, .mTorn = 0.5f, .mHoles = 0.45f, .mFoldsRunDown = true}),
+             {.mColour = 0x5f4239, .mFolds = 1.4f, .mHem = 0, .mTorn = 0.5f, .mHoles = 0.45f, .mFoldsRunDown = true}),
          .mLining = 5,
          .mIsThin = true});
     return figure;

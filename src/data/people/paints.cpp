@@ -57,7 +57,7 @@ static Vector3 Multiply(const Vector3 &a, const Vector3 &b)
 /// What a war does to everything: mud from below, dust from above.
 static void AddDirt(const PaintSite &site, Vector3 &colour, f32 &gloss)
 {
-    static const Vector3 kMud = Rgb(0x3f3a35);
+    static const Vector3 kMud = Rgb(0x544c43);
     static const Vector3 kDust = Rgb(0x787269);
     const f32 height = site.mHeight;
     const f32 splashes = 0.6f * SpaceNoise(site.mPlace, 12) + 0.4f * SpaceNoise(site.mPlace, 37);

@@ -10,9 +10,17 @@ namespace Kovra
 Figure MakeSoldier();
 constexpr u32 kSoldierVariants = 4;
 
-/// Variants 6 and 7 are riflemen, with helmets. Their models "..._bare" have none, and "undead_helmet" is one alone.
-Figure MakeUndead();
-constexpr u32 kUndeadVariants = 8;
+/// The dead. Each kind is told from afar by its form and its colour, and no two variants of it are alike.
+Figure MakeDrudge();
+Figure MakeClimber();
+Figure MakeFuse();
+Figure MakeRifleman(); ///< With a helmet that can be shot off.
+Figure MakeMarksman();
+constexpr u32 kDrudgeVariants = 8, kClimberVariants = 3, kFuseVariants = 2, kRiflemanVariants = 3,
+              kMarksmanVariants = 2;
+
+/// What lies across somebody's shoulders.
+constexpr char kYokeLocator[] = "Yoke";
 
 /// Where a hat sits on a head.
 constexpr char kHatLocator[] = "Hat";

@@ -241,8 +241,15 @@ Surface BootShaft(const BodyPlan &plan, f32 top, f32 scale)
     const Vector3 along = Normalised(knee - ankle);
     const f32 length = (top - 0.09f) / -along.y;
     std::vector<Ring> rings;
-    constexpr f32 kProfile[][2] = {
-        {-0.12f, 4.4f}, {0, 4.7f}, {0.2f, 4.9f}, {0.5f, 6}, {0.8f, 6.8f}, {0.97f, 7.2f}, {1, 7.1f}, {0.985f, 6.3f}};
+    constexpr f32 kProfile[][2] = {{-0.12f, 4.4f},
+                                   {0, 4.7f},
+                                   {0.2f, 4.9f},
+                                   {0.5f, 6},
+                                   {0.8f, 6.8f},
+                                   {0.97f, 7.2f},
+                                   {1, 7.1f},
+                                   {0.985f, 6.3f},
+                                   {0.97f, 2.5f}};
     for (const auto &[share, radius] : kProfile)
     {
         const f32 width = radius * 0.01f * scale;

@@ -1,47 +1,25 @@
 #include "data/people/paints.h"
 #include "data/people/people.h"
 #include "data/people/shapes.h"
+#include "data/people/undead.h"
 
 #include "core/maths/scalar.h"
 #include "data/textures/noise.h"
 
 #include <cmath>
 
-// What has come out of the earth around the fort: old soldiers, bones and rags. All eight variants share one texture
-// and differ in what they wear.
+// What is left of those who have come out of the earth around the fort. What they wear stands in undead_kinds.cpp.
 
 namespace Kovra
 {
-namespace
-{
-constexpr u32 kFlesh = 0x55493b;
-constexpr u32 kRags = 0x5e5b4a;
-constexpr u32 kCapeCloth = 0x464238;
-constexpr u32 kWoolGrey = 0x4b4e4a;
-constexpr u32 kOldLeather = 0x4a3b2e;
-
-// Variants. Riflemen wear helmets, so that they are told from afar.
-constexpr u32 kHair = 1 << 0 | 1 << 3 | 1 << 4;
-constexpr u32 kCap = 1 << 1;
-constexpr u32 kHooded = 1 << 2 | 1 << 5;
-constexpr u32 kBandaged = 1 << 3;
-constexpr u32 kHelmets = 1 << 6 | 1 << 7;
-constexpr u32 kCaped = 1 << 0 | 1 << 3 | 1 << 5 | 1 << 6;
-constexpr u32 kPlated = 1 << 4 | 1 << 7;
-constexpr u32 kLongCoats = 1 << 1 | 1 << 5 | 1 << 6;
-constexpr u32 kSleeved = 1 << 1 | 1 << 2 | 1 << 6 | 1 << 7;
-}
-
 /// Pale where it is worn, brown in all corners, with cracks.
-static Painter Bone()
+Painter Bone(const UndeadLook &look)
 {
-    static const Vector3 kPale = Rgb(0x9a8b6f);
-    static const Vector3 kBrown = Rgb(0x54462f);
-    return [](const PaintSite &site)
+    return [pale = Rgb(look.mPaleBone), brown = Rgb(look.mOldBone)](const PaintSite &site)
     {
         Paint paint;
         const f32 old = 0.55f * SpaceNoise(site.mPlace, 14, 61) + 0.45f * SpaceNoise(site.mPlace, 46, 62);
-        paint.mColour = LerpVector3(kPale, kBrown, ClampToUnit(1.9f * old - 0.45f + 0.8f * (1 - site.mOpenness)));
+        paint.mColour = LerpVector3(pale, brown, ClampToUnit(1.9f * old - 0.45f + 0.8f * (1 - site.mOpenness)));
         const f32 crack = SpaceNoise(site.mPlace, 38, 63) + 0.3f * SpaceNoise(site.mPlace, 120, 64) - 0.66f;
         const f32 cracked =
             (1 - SmoothStep(0, 0.022f, std::fabs(crack))) * SmoothStep(0.5f, 0.7f, SpaceNoise(site.mPlace, 9, 65));
@@ -52,9 +30,9 @@ static Painter Bone()
     };
 }
 
-static Painter Flesh()
+Painter Flesh(const UndeadLook &look)
 {
-    return [hide = Leather({.mColour = kFlesh, .mSeam = 0})](const PaintSite &site)
+    return [hide = Leather({.mColour = look.mFlesh, .mSeam = 0})](const PaintSite &site)
     {
         Paint paint = hide(site);
         const f32 sinew = SpaceNoise({site.mPlace.x * 3, site.mPlace.y * 0.4f, site.mPlace.z * 3}, 26, 67);
@@ -66,7 +44,7 @@ static Painter Flesh()
 }
 
 /// From the hips into the skull.
-static void AddSpine(Figure &figure)
+static void AddSpine(Figure &figure, const UndeadLook &look)
 {
     std::vector<Ring> rings;
     const Vector3 &head = figure.GetPlan().mJoints[kHead];
@@ -84,11 +62,11 @@ static void AddSpine(Figure &figure)
                 .mSegments = 7,
                 .mRows = 2 * kKnobs,
                 .mSkin = {{kHips, kBelly, kRibs, kChest, kNeck, kHead}, 5},
-                .mPaint = Bone(),
+                .mPaint = Bone(look),
                 .mTexelScale = 0.9f});
 }
 
-static void AddTrunk(Figure &figure)
+static void AddTrunk(Figure &figure, const UndeadLook &look)
 {
     Surface trunk({LevelRing(0.9f, 13.5f, 9, 10),
                    LevelRing(0.99f, 12.2f, 7.4f, 9),
@@ -114,7 +92,7 @@ static void AddTrunk(Figure &figure)
                 .mRows = 20,
                 .mSkin = {kTrunkBones, 5},
                 .mPaint =
-                    [bone = Bone(), flesh = Flesh(), findRib](const PaintSite &site)
+                    [bone = Bone(look), flesh = Flesh(look), findRib](const PaintSite &site)
                 {
                     const f32 height = -site.mPlace.y;
                     const f32 inCage = SmoothStep(1.11f, 1.14f, height) * SmoothStep(1.47f, 1.44f, height);
@@ -144,7 +122,7 @@ static void AddTrunk(Figure &figure)
                 .mLining = 9});
 }
 
-static void AddSkull(Figure &figure)
+static void AddSkull(Figure &figure, const UndeadLook &look)
 {
     const Vector3 &joint = figure.GetPlan().mJoints[kHead];
     const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward)
@@ -172,7 +150,7 @@ static void AddSkull(Figure &figure)
         out += 0.006f * hill(side - 0.03f, 0.03f) * hill(up - 0.107f, 0.008f);
         place += outwards * (out * SmoothStep(0, 0.45f, outwards.z));
     };
-    const auto paint = [bone = Bone(), joint](const PaintSite &site)
+    const auto paint = [bone = Bone(look), joint](const PaintSite &site)
     {
         Paint result = bone(site);
         const f32 up = joint.y - site.mPlace.y;
@@ -213,9 +191,9 @@ static void AddSkull(Figure &figure)
     for (const f32 side : {-1.0f, 1.0f})
     {
         const Vector3 eye = joint + Measure(side * 0.032f, 0.083f, 0.071f);
-        figure.Add({.mSurface = Rod(eye - Vector3{0, 0.006f, 0}, eye + Vector3{0, 0.006f, 0}, 0.0065f),
-                    .mSegments = 6,
-                    .mRows = 5,
+        figure.Add({.mSurface = Rod(eye - Vector3{0, 0, 0.005f}, eye + Vector3{0, 0, 0.005f}, 0.0068f),
+                    .mSegments = 8,
+                    .mRows = 4,
                     .mSkin = {{kHead}},
                     .mPaint =
                         [](const PaintSite &) {
@@ -227,90 +205,13 @@ static void AddSkull(Figure &figure)
     }
 }
 
-static void AddHats(Figure &figure)
-{
-    const Vector3 &joint = figure.GetPlan().mJoints[kHead];
-    const Skin onHead = {{kHead}};
-    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
-    { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + forward); };
-
-    figure.Add({.mSurface = KettleHelmet(figure.GetPlan(), 1),
-                .mSegments = 22,
-                .mRows = 11,
-                .mSkin = onHead,
-                .mPaint = Metal({.mColour = 0x484743, .mRust = 0.62f}),
-                .mLining = 4,
-                .mVariants = kHelmets,
-                .mIsHat = true});
-
-    const Painter wool = Cloth({.mColour = kWoolGrey, .mFolds = 1, .mHem = 0, .mHoles = 0.35f});
-    figure.Add({.mSurface = FieldCap(figure.GetPlan()),
-                .mSegments = 16,
-                .mRows = 8,
-                .mSkin = onHead,
-                .mPaint = wool,
-                .mLining = 4,
-                .mVariants = kCap});
-    figure.Add({.mSurface = CapPeak(figure.GetPlan()),
-                .mSegments = 8,
-                .mRows = 2,
-                .mSkin = onHead,
-                .mPaint = Leather({.mColour = 0x2c2520, .mSeam = 0}),
-                .mLining = 3,
-                .mVariants = kCap});
-
-    figure.Add({.mSurface = Hood(figure.GetPlan()),
-                .mSegments = 16,
-                .mRows = 14,
-                .mSkin = {{kHead, kNeck, kChest}, 4.5f},
-                .mPaint = Cloth({.mColour = kCapeCloth, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.5f}),
-                .mVariants = kHooded});
-
-    Surface bandage({ring(6.2f, 7.4f, 9.2f, 11),
-                     ring(6.4f, 7.9f, 9.8f, 11.4f),
-                     ring(12, 8, 10, 11.6f),
-                     ring(12.4f, 7.4f, 9.3f, 11)});
-    bandage.mShape = [joint](f32, f32 v, const Vector3 &, Vector3 &place)
-    { place.y += 0.55f * place.x + 0.004f * std::sin(30 * v); }; // over one eye
-    figure.Add({.mSurface = bandage,
-                .mSegments = 16,
-                .mRows = 6,
-                .mSkin = onHead,
-                .mPaint = Leather({.mColour = 0x80745c, .mSeam = 0, .mWraps = 0.016f}),
-                .mVariants = kBandaged});
-
-    // Some hair is left at the back.
-    Surface hair({ring(19.6f, 4.6f, 4.4f, 6.4f),
-                  ring(15, 7.7f, 8.6f, 10.6f),
-                  ring(8, 8.2f, 8.6f, 11.6f, -0.6f),
-                  ring(0, 7.6f, 7, 11.8f, -1.4f),
-                  ring(-9, 7.2f, 6, 11.6f, -2)},
-                 160,
-                 380);
-    figure.Add({.mSurface = hair,
-                .mSegments = 14,
-                .mRows = 6,
-                .mSkin = {{kHead, kNeck, kChest}, 4},
-                .mPaint =
-                    [](const PaintSite &site)
-                {
-                    const f32 strand = SpaceNoise({site.u * 3, 0.1f * site.v, 0}, 40, 72);
-                    const f32 end = 0.45f + 0.55f * SpaceNoise({site.u * 2, 0, 0}, 24, 73);
-                    Paint paint = {.mColour = Rgb(0x3a332a) * (0.4f + strand), .mHeight = 2 * strand, .mGloss = 0.25f};
-                    paint.mAlpha = site.v > end || strand < 0.3f + 0.2f * site.v ? 0 : 1;
-                    return paint;
-                },
-                .mIsThin = true,
-                .mVariants = kHair});
-}
-
-static void AddArmBones(Figure &figure)
+static void AddArmBones(Figure &figure, const UndeadLook &look)
 {
     const BodyPlan &plan = figure.GetPlan();
     const Vector3 &shoulder = plan.mJoints[kUpperArm];
     const Vector3 &elbow = plan.mJoints[kForearm];
     const Vector3 &wrist = plan.mJoints[kPalm];
-    const Painter bone = Bone();
+    const Painter bone = Bone(look);
     const Skin skin = {kArmBones, 8};
     figure.Add({.mSurface = Surface(LimbRings(shoulder, elbow, {3.6f, 2.9f, 2, 1.8f, 1.9f, 2.4f, 3, 2})),
                 .mSegments = 7,
@@ -331,40 +232,7 @@ static void AddArmBones(Figure &figure)
     AddHand(figure, bone, bone, 0.95f, true);
 }
 
-static void AddArms(Figure &figure)
-{
-    const BodyPlan &plan = figure.GetPlan();
-    const Skin skin = {kArmBones, 8};
-    AddArmBones(figure);
-    // Dried flesh on one arm, sleeves on others.
-    figure.Add({.mSurface = Sleeve(plan, {4.2f, 4.6f, 4.2f, 3.4f, 3.2f}, {3.2f, 3.4f, 2.6f, 2.2f}),
-                .mSegments = 9,
-                .mRows = 10,
-                .mSkin = skin,
-                .mPaint =
-                    [flesh = Flesh()](const PaintSite &site)
-                {
-                    Paint paint = flesh(site);
-                    const f32 gone = 0.6f * SpaceNoise(site.mPlace, 11, 74) + 0.4f * SpaceNoise(site.mPlace, 30, 75) +
-                                     0.25f * site.v;
-                    paint.mAlpha = gone > 0.64f ? 0 : 1;
-                    paint.mColour *= 1 - 0.5f * SmoothStep(0.56f, 0.64f, gone);
-                    return paint;
-                },
-                .mIsMirrored = true,
-                .mIsThin = true});
-    const ClothLook sleeve = {.mColour = kRags, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.3f, .mHoles = 0.45f};
-    figure.Add({.mSurface = Sleeve(plan, {0.5f, 5.6f, 6.3f, 6.1f, 5.8f, 5.6f}, {5.6f, 5.6f, 5.3f, 5}),
-                .mSegments = 10,
-                .mRows = 12,
-                .mSkin = skin,
-                .mPaint = Cloth(sleeve),
-                .mIsMirrored = true,
-                .mIsThin = true,
-                .mVariants = kSleeved});
-}
-
-static void AddShin(Figure &figure)
+static void AddShinBones(Figure &figure, const UndeadLook &look)
 {
     const Vector3 &knee = figure.GetPlan().mJoints[kShin];
     const Vector3 &ankle = figure.GetPlan().mJoints[kFoot];
@@ -373,133 +241,29 @@ static void AddShin(Figure &figure)
                 .mSegments = 7,
                 .mRows = 7,
                 .mSkin = {{kThigh, kShin, kFoot}, 8},
-                .mPaint = Bone(),
+                .mPaint = Bone(look),
                 .mIsMirrored = true});
 }
 
-static void AddLegs(Figure &figure)
+void AddThighBones(Figure &figure, const UndeadLook &look)
 {
     const BodyPlan &plan = figure.GetPlan();
-    figure.Add({.mSurface = TrouserLeg(plan, 0.9f),
-                .mSegments = 11,
-                .mRows = 10,
-                .mSkin = {kLegBones, 7},
-                .mPaint = Cloth({.mColour = 0x453f33, .mFolds = 1.2f, .mHem = 0, .mTorn = 0.24f, .mHoles = 0.25f}),
-                .mIsMirrored = true});
-    AddShin(figure);
-    figure.Add({.mSurface = BootShaft(plan, 0.34f, 0.92f),
-                .mSegments = 10,
-                .mRows = 9,
-                .mSkin = {{kShin, kFoot}, 8},
-                .mPaint = Leather({.mColour = 0x5a4c39, .mSeam = 0, .mWraps = 0.026f}),
-                .mIsMirrored = true});
-    figure.Add({.mSurface = Shoe(plan, 0.97f),
-                .mSegments = 11,
-                .mRows = 10,
-                .mSkin = {{kFoot, kToe}, 9},
-                .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0}),
+    figure.Add({.mSurface = Surface(LimbRings(
+                    plan.mJoints[kThigh], plan.mJoints[kShin], {3.4f, 2.6f, 2, 1.8f, 1.9f, 2.4f, 3.6f, 2.4f})),
+                .mSegments = 7,
+                .mRows = 7,
+                .mSkin = {kLegBones, 8},
+                .mPaint = Bone(look),
                 .mIsMirrored = true});
 }
 
-static void AddRags(Figure &figure)
+void AddUndeadBody(Figure &figure, const UndeadLook &look)
 {
-    const Ring waist = LevelRing(0, 14.6f, 10.6f, 11.4f);
-    const auto addSkirt = [&](f32 hem, f32 torn, u32 variants)
-    {
-        figure.Add(
-            {.mSurface = CoatSkirt(1.0f, hem, waist, LevelRing(0, 22, 19, 21), 0.024f),
-             .mSegments = 30,
-             .mRows = 8,
-             .mSkin = {.mBones = {}, .mIsCoat = true},
-             .mPaint = Cloth(
-                 {.mColour = kRags, .mFolds = 1.2f, .mHem = 0, .mTorn = torn, .mHoles = 0.5f, .mFoldsRunDown = true}),
-             .mLining = 4,
-             .mIsThin = true,
-             .mVariants = variants});
-    };
-    addSkirt(0.42f, 0.4f, kLongCoats);
-    addSkirt(0.56f, 0.46f, ~kLongCoats);
-    Surface body({LevelRing(0.96f, 14.2f, 10, 11), LevelRing(1.0f, 13.8f, 9.6f, 10.6f), LevelRing(1.05f, 12, 8, 10)});
-    figure.Add({.mSurface = Band(body, 0.995f, 0.026f, 0.013f),
-                .mSegments = 18,
-                .mRows = 4,
-                .mSkin = {{kHips}},
-                .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0.005f})});
-    Surface cape = ShortCape();
-    figure.Add(
-        {.mSurface = cape,
-         .mSegments = 28,
-         .mRows = 8,
-         .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
-         .mPaint = Cloth(
-             {.mColour = kCapeCloth, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.26f, .mHoles = 0.5f, .mFoldsRunDown = true}),
-         .mLining = 4,
-         .mIsThin = true,
-         .mVariants = kCaped});
-    // What is left of a coat: no front, no sleeves.
-    Surface vest({LevelRing(1.0f, 13.4f, 9.4f, 11),
-                  LevelRing(1.1f, 13.2f, 9.6f, 11.6f),
-                  LevelRing(1.22f, 15.8f, 12, 13),
-                  LevelRing(1.33f, 17.4f, 12.8f, 14),
-                  LevelRing(1.42f, 16.4f, 10.6f, 13.4f),
-                  LevelRing(1.48f, 12.4f, 8.6f, 11.6f),
-                  LevelRing(1.52f, 7.4f, 6.6f, 8.4f)},
-                 118,
-                 422);
-    figure.Add({.mSurface = vest,
-                .mSegments = 20,
-                .mRows = 12,
-                .mSkin = {kTrunkBones, 5},
-                .mPaint = Cloth({.mColour = kWoolGrey, .mFolds = 1.3f, .mHem = 0, .mSideHem = 0.015f, .mHoles = 0.55f}),
-                .mLining = 5,
-                .mIsThin = true,
-                .mVariants = kSleeved});
-    // A breastplate that didn't help.
-    Surface plate({LevelRing(1.1f, 13.6f, 11.4f, 12.6f),
-                   LevelRing(1.2f, 15.8f, 13.6f, 13.6f),
-                   LevelRing(1.3f, 17, 14.4f, 14.4f),
-                   LevelRing(1.39f, 14.6f, 12, 13.4f),
-                   LevelRing(1.44f, 10.6f, 9, 12)},
-                  10,
-                  170);
-    plate.mShape = [](f32, f32, const Vector3 &outwards, Vector3 &place)
-    { place += outwards * (0.012f * std::exp(-place.x * place.x / 0.0004f)); };
-    figure.Add({.mSurface = plate,
-                .mSegments = 14,
-                .mRows = 8,
-                .mSkin = {{kRibs, kChest}, 2},
-                .mPaint = Metal({.mColour = 0x45443f, .mRust = 0.6f, .mRivets = 0.05f}),
-                .mLining = 4,
-                .mVariants = kPlated});
-    for (const f32 side : {-1.0f, 1.0f})
-    {
-        figure.Add({.mSurface = Strap({{Measure(0.085f * side, 1.4f, 0.125f), {0, -0.3f, 1}},
-                                       {Measure(0.1f * side, 1.475f, 0.075f), {0, -1, 0.6f}},
-                                       {Measure(0.105f * side, 1.5f, 0), {0, -1, 0}},
-                                       {Measure(0.1f * side, 1.46f, -0.085f), {0, -1, -0.6f}},
-                                       {Measure(0.07f * side, 1.36f, -0.14f), {0, -0.2f, -1}},
-                                       {Measure(0.02f * side, 1.2f, -0.145f), {0, 0, -1}}},
-                                      0.02f,
-                                      0.005f),
-                    .mSegments = 4,
-                    .mRows = 8,
-                    .mSkin = {{kRibs, kChest, kCollar, 11}, 4},
-                    .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0}),
-                    .mVariants = kPlated});
-    }
-}
-
-Figure MakeUndead()
-{
-    Figure figure(GetBodyPlan(Build::Undead));
-    AddTrunk(figure);
-    AddSpine(figure);
-    AddSkull(figure);
-    AddHats(figure);
-    AddArms(figure);
-    AddLegs(figure);
-    AddRags(figure);
-    return figure;
+    AddTrunk(figure, look);
+    AddSpine(figure, look);
+    AddSkull(figure, look);
+    AddArmBones(figure, look);
+    AddShinBones(figure, look);
 }
 
 /// The left one, from the spine round to the breastbone, or a piece of it.
@@ -533,12 +297,13 @@ static Surface MakeRib(f32 height, f32 width, f32 front, f32 back, f32 from = 0,
 Figure MakeBones()
 {
     Figure figure(GetBodyPlan(Build::Undead));
-    const BodyPlan &plan = figure.GetPlan();
-    AddSpine(figure);
-    AddSkull(figure);
-    AddArmBones(figure);
-    AddShin(figure);
-    const Painter bone = Bone();
+    const UndeadLook look;
+    AddSpine(figure, look);
+    AddSkull(figure, look);
+    AddArmBones(figure, look);
+    AddShinBones(figure, look);
+    AddThighBones(figure, look);
+    const Painter bone = Bone(look);
     constexpr f32 kCage[][4] = {{1.17f, 0.118f, 0.075f, 0.085f},
                                 {1.21f, 0.13f, 0.088f, 0.09f},
                                 {1.25f, 0.138f, 0.096f, 0.096f},
@@ -585,13 +350,6 @@ Figure MakeBones()
                 .mSkin = {{kHips}},
                 .mPaint = bone,
                 .mLining = 6});
-    figure.Add({.mSurface = Surface(LimbRings(
-                    plan.mJoints[kThigh], plan.mJoints[kShin], {3.4f, 2.6f, 2, 1.8f, 1.9f, 2.4f, 3.6f, 2.4f})),
-                .mSegments = 7,
-                .mRows = 7,
-                .mSkin = {kLegBones, 8},
-                .mPaint = bone,
-                .mIsMirrored = true});
     return figure;
 }
 }

@@ -11,6 +11,7 @@
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/heralds.h"
 #include "data/sounds/nature.h"
+#include "data/sounds/siege.h"
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -242,6 +243,7 @@ static void WriteEvents(Stream &file)
     WriteComputedSound(file, {kFireSound, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
 
     WriteHoist(file);
+    WriteSiegeSounds(file);
     WriteCart(file);
     WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});

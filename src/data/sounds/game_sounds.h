@@ -7,7 +7,7 @@
 //   struck.h             steps, blows, cries         add_people_sounds.cpp  what people and weapons sound like
 //   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
 //   add_weapon_sounds.cpp  shots and blasts          add_impact_sounds.cpp  what bullets do
-//   heralds.h            what announces an attack
+//   heralds.h            what announces an attack    siege.h              what falls and bursts there
 //   deeds.h              what is taken, broken and lit
 
 #include "audio/sounds/sound_chunks.h"
@@ -27,6 +27,11 @@ inline constexpr char kOwnSoundEnding[] = ".Own";
 inline constexpr char kFireSound[] = "Fort.Fire";
 inline constexpr char kHoistSound[] = "Fort.Hoist";
 inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
+inline constexpr char kGateChainSound[] = "Fort.GateChain";
+inline constexpr char kGateStopSound[] = "Fort.GateStop";
+inline constexpr char kGateStrikeSound[] = "Fort.GateStrike";
+inline constexpr char kWallBurstSound[] = "Fort.WallBurst";
+inline constexpr char kRockfallSound[] = "Fort.Rockfall";
 inline constexpr char kCartSound[] = "Fort.Cart";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 inline constexpr char kRoundsTakenSound[] = "Taken.Rounds";

@@ -360,49 +360,65 @@ Figure MakeSatchel()
     return satchel.mFigure;
 }
 
+/// It lies across its carrier's shoulders. A red band warns of what is in it.
 Figure MakeKeg()
 {
-    const Painter iron = Metal({.mColour = 0x3b3c3b, .mRust = 0.5f});
+    const Painter iron = Metal({.mColour = 0x4b4c4b, .mRust = 0.4f});
+    const auto round = [](std::initializer_list<Vector2> profile) // aside and radius, in centimetres
+    {
+        std::vector<Ring> rings;
+        for (const Vector2 &at : profile)
+        {
+            const f32 radius = at.y * 0.01f;
+            rings.push_back({.mCentre = {at.x * 0.01f, 0, 0},
+                             .mSide = {0, 0, 1},
+                             .mFront = kWorldUp,
+                             .mWidth = radius,
+                             .mFrontDepth = radius,
+                             .mBackDepth = radius});
+        }
+        return Surface(rings);
+    };
     Thing keg;
-    keg.Add(Surface({LevelRing(0, 0.3f, 0.3f, 0.3f),
-                     LevelRing(0.004f, 10.5f, 10.5f, 10.5f),
-                     LevelRing(0.08f, 12.4f, 12.4f, 12.4f),
-                     LevelRing(0.17f, 13.2f, 13.2f, 13.2f),
-                     LevelRing(0.26f, 12.4f, 12.4f, 12.4f),
-                     LevelRing(0.336f, 10.5f, 10.5f, 10.5f),
-                     LevelRing(0.34f, 0.3f, 0.3f, 0.3f)}),
-            16,
-            10,
-            [wood = Wood(kWood)](const PaintSite &site)
+    keg.Add(round({{-27, 0.3f},
+                   {-27.2f, 14},
+                   {-28, 14.6f},
+                   {-28, 15.6f},
+                   {-14, 18},
+                   {0, 19},
+                   {14, 18},
+                   {28, 15.6f},
+                   {28, 14.6f},
+                   {27.2f, 14},
+                   {27, 0.3f}}),
+            18,
+            14,
+            [wood = Wood(0x86674a), red = Rgb(0x9a3526)](const PaintSite &site)
             {
-                Paint paint = wood({site.mPlace + Vector3{0, 0, 4 * site.mPlace.y},
-                                    site.mNormal,
-                                    site.u,
-                                    site.v,
-                                    site.mAcross,
-                                    site.mAlong,
-                                    site.mGirth,
-                                    site.mLength,
-                                    site.mOpenness,
-                                    site.mHeight});
-                const f32 gap = std::fabs(std::remainder(site.u, 1.0f / 12)) * 12;
+                PaintSite turned = site;
+                turned.mPlace = {site.mPlace.y, site.mPlace.z, site.mPlace.x};
+                Paint paint = wood(turned);
+                const f32 worn = SpaceNoise(site.mPlace, 24, 91) + 0.3f * SpaceNoise(turned.mPlace, 90, 92);
+                const bool isRed = std::fabs(site.mPlace.x) < 0.09f && worn < 0.92f;
+                paint.mColour = isRed ? red * (0.7f + 0.5f * SpaceNoise(site.mPlace, 30, 93)) : paint.mColour;
+                const f32 gap = std::fabs(std::remainder(site.u, 1.0f / 14)) * 14;
                 paint.mColour *= 0.35f + 0.65f * SmoothStep(0.01f, 0.06f, gap);
                 paint.mHeight -= 2 * SmoothStep(0.06f, 0.01f, gap);
                 return paint;
             });
-    for (const f32 height : {0.07f, 0.27f})
+    for (const f32 aside : {-24.0f, -11.0f, 11.0f, 24.0f})
     {
-        const f32 radius = 12.5f;
-        keg.Add(Surface({LevelRing(height - 0.014f, radius - 0.8f, radius - 0.8f, radius - 0.8f),
-                         LevelRing(height - 0.013f, radius, radius, radius),
-                         LevelRing(height + 0.013f, radius, radius, radius),
-                         LevelRing(height + 0.014f, radius - 0.8f, radius - 0.8f, radius - 0.8f)}),
-                16,
+        const f32 radius = std::fabs(aside) > 20 ? 17 : 19;
+        keg.Add(round({{aside - 1.6f, radius - 1.5f},
+                       {aside - 1.5f, radius},
+                       {aside + 1.5f, radius},
+                       {aside + 1.6f, radius - 1.5f}}),
+                18,
                 3,
                 iron);
     }
     keg.Add(
-        Rod(Measure(0, 0.33f, 0), Measure(0.03f, 0.42f, 0.01f), 0.005f), 5, 4, Cloth({.mColour = 0x80745c, .mHem = 0}));
+        Rod(Measure(0, 0.18f, 0), Measure(0.01f, 0.26f, 0.01f), 0.008f), 6, 4, Cloth({.mColour = 0x80745c, .mHem = 0}));
     return keg.mFigure;
 }
 

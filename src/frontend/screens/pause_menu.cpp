@@ -29,6 +29,8 @@
 #include "world/flow/level_states.h"
 #include "world/flow/screen_fade.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr f32 kLeastTimeScale = 0.000001f;
@@ -39,6 +41,7 @@ static constexpr NameHash kFilmCategory = HashName("Film"), kFilmFile = HashName
 
 static bool sIsRequested; // by a lone player
 static bool sIsPaused;
+static bool sIsCutOff;         // the player, in the last frame
 static u32 sPage = kPagePause; // or kPageMovie
 static bool sHasOtherResumed;
 static ActionMap sKeys;
@@ -102,12 +105,18 @@ void RequestPauseMenu()
     }
 }
 
-static void RequestPauseOnMinimise()
+static void PauseWhileAway()
 {
     if (!IsMultiplayerGame() && !gGameSettings.mIsBenchmark)
     {
         RequestPauseMenu();
     }
+}
+
+/// Another program has the keys, or the pad that he plays with is gone.
+static bool IsPlayerCutOff()
+{
+    return !IsMainWindowActive() || (IsPadInUse() && !IsAnyPadConnected());
 }
 
 static bool DoesAnyPagePauseGame()
@@ -157,6 +166,11 @@ void UpdatePause()
     if (GetActionValue(sKeys, kPauseAction) != 0)
     {
         RequestPauseMenu();
+    }
+    const bool wasCutOff = std::exchange(sIsCutOff, IsPlayerCutOff());
+    if (sIsCutOff && !wasCutOff)
+    {
+        PauseWhileAway();
     }
     const bool mayOpen = GetLevelState() == LevelState::Play && ScreenFadeAllowsMenus() && !GetFocusedPage();
     const bool isRequested = IsPauseRequested();
@@ -257,7 +271,7 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;
-    gWindowHooks.mMinimise = RequestPauseOnMinimise;
+    gWindowHooks.mMinimise = PauseWhileAway;
     ResetPauseForLevel();
 }
 

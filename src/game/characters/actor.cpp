@@ -110,6 +110,16 @@ void Actor::SetActorConditionState(Posture posture)
     }
 }
 
+static u32 CountThoseWhoLook(NameHash model)
+{
+    u32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += actor->GetModelPart(0) == model;
+    }
+    return count;
+}
+
 void Actor::ChooseSkin()
 {
     const Blueprint *blueprint = FindObjectBlueprint(*this);
@@ -118,10 +128,24 @@ void Actor::ChooseSkin()
     {
         ++count;
     }
-    if (count > 0)
+    if (count == 0)
     {
-        SetModelPartWord(GetCharacterSkin(blueprint, u32(RandomIntInRange(0, i32(count) - 1))).mModel, 0);
+        return;
     }
+    const auto first = u32(RandomIntInRange(0, i32(count) - 1));
+    NameHash chosen = 0;
+    u32 fewest = ~0u;
+    for (u32 i = 0; i < count && fewest > 0; ++i)
+    {
+        const NameHash model = GetCharacterSkin(blueprint, (first + i) % count).mModel;
+        const u32 others = CountThoseWhoLook(model);
+        if (others < fewest)
+        {
+            fewest = others;
+            chosen = model;
+        }
+    }
+    SetModelPartWord(chosen, 0);
 }
 
 void Actor::ApplyBlueprint(const Blueprint &blueprint)

@@ -132,7 +132,7 @@ public:
     void DecrementAttackerCount() { mAttackerCount -= mAttackerCount > 0; }
     // What its blueprint gives it to begin with. Before its client halves are made.
     void GiveFirstItems();
-    /// One of several, so that not all look alike.
+    /// At random, but nobody looks like another as long as there are enough.
     void ChooseSkin();
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;

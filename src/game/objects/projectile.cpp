@@ -495,7 +495,7 @@ GenericProjectileClient::~GenericProjectileClient()
 {
     mAttached.Drop();
     StopSound(&mLoopSound);
-    StopEffect(mFlightEffect, false); // its smoke stays for a while
+    StopEffect(mEffect, false); // its smoke stays for a while
     sClients.RemoveClassInstance(*this);
 }
 
@@ -638,18 +638,40 @@ void GenericProjectileClient::UpdateModel()
     }
 }
 
+/// What burns in somebody's hands goes on in the air.
+void GenericProjectileClient::UpdateEffect()
+{
+    const ActorClient *holder = FindActorClient(GetAttachParent());
+    const bool isHeld = holder && holder->GetHealth() > 0;
+    const NameHash effect = !mDefinition  ? 0
+                            : mIsLaunched ? mDefinition->mFlightEffect
+                            : isHeld      ? mDefinition->mHeldEffect
+                                          : 0;
+    if (effect == 0)
+    {
+        StopEffect(mEffect, false);
+        mEffect = kNoEffect;
+        return;
+    }
+    ModelPlace place;
+    if (mIsLaunched || !GetModel() || !GetModel()->FindModelLocator(HashName(kFuseLocator), place, true))
+    {
+        place.mPosition = GetPosition();
+    }
+    if (mEffect == kNoEffect)
+    {
+        mEffect = SpawnEffectAt(place.mPosition, kWorldUp, effect);
+    }
+    SetEffectPosition(mEffect, place.mPosition);
+}
+
 void GenericProjectileClient::Update()
 {
     PhysicalObjectClient::Update();
     UpdateModel();
+    UpdateEffect();
     if (mIsLaunched)
     {
-        const NameHash effect = mDefinition ? mDefinition->mFlightEffect : 0;
-        if (effect != 0 && mFlightEffect == kNoEffect)
-        {
-            mFlightEffect = SpawnEffectAt(GetPosition(), kWorldUp, effect);
-        }
-        SetEffectPosition(mFlightEffect, GetPosition());
         MarkItsWay();
         UpdateBounceSound();
         UpdateLoopSound();

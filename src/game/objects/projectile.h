@@ -71,6 +71,7 @@ public:
 private:
     bool LeaveOtherHand(const EntityMessage &message);
     void UpdateModel();
+    void UpdateEffect();
     void UpdateLoopSound();
     void MarkItsWay() const;
     void UpdateBounceSound();
@@ -78,8 +79,8 @@ private:
     const ItemDefinition *mDefinition = nullptr;
     EntityId mThrower = kNoEntity;
     bool mIsLaunched = false;
-    i32 mLoopSound = -1;   // a SoundHandle
-    u32 mFlightEffect = 0; // an EffectHandle
+    i32 mLoopSound = -1; // a SoundHandle
+    u32 mEffect = 0;     // an EffectHandle
     CarriedModel mAttached;
     bool mHasClip = false;
     Vector3 mLastPosition, mLastVelocity;

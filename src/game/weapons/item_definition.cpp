@@ -37,6 +37,7 @@ static void ReadItemDefinition(ItemDefinition &item, const Blueprint &data)
                                           {&ItemDefinition::mAttachmentModel, kAttachmentModel},
                                           {&ItemDefinition::mAttachmentLocator, kAttachmentLocator},
                                           {&ItemDefinition::mFlightEffect, kFlightEffect},
+                                          {&ItemDefinition::mHeldEffect, kHeldEffect},
                                           {&ItemDefinition::mLandingEffect, kLandingEffect},
                                           {&ItemDefinition::mArcEffect, kArcEffect},
                                           {&ItemDefinition::mDetonationEffect, kDetonationEffect},

@@ -22,8 +22,9 @@ inline constexpr NameHash kModel = HashName("Skin");
 inline constexpr NameHash kAttachmentModel = 0x34274E25;
 inline constexpr NameHash kAttachmentLocator = 0x54AA30;
 inline constexpr NameHash kFlightEffect = 0x599CBA04;
-inline constexpr NameHash kLandingEffect = 0x8C8D644B; // model that shows where it will land
-inline constexpr NameHash kArcEffect = 0x32D3284C;     // shows its way: its trails lie along it
+inline constexpr NameHash kHeldEffect = HashName("HeldEffect"); // as long as somebody carries it, at its fuse
+inline constexpr NameHash kLandingEffect = 0x8C8D644B;          // model that shows where it will land
+inline constexpr NameHash kArcEffect = 0x32D3284C;              // shows its way: its trails lie along it
 inline constexpr NameHash kDetonationEffect = 0xABA3CEA7;
 inline constexpr NameHash kCameraShake = 0xC76DDD6C;
 inline constexpr NameHash kHandLocator = 0x29494A90;
@@ -69,6 +70,9 @@ inline constexpr NameHash kLowReleaseClip = 0x3A086B2A; // crouched and in cover
 inline constexpr NameHash kReleaseDownClip = 0x6FF2D82B, kReleaseAheadClip = 0x47D3C158, kReleaseUpClip = 0x6FF2D831;
 }
 
+/// Of what burns in somebody's hands.
+inline constexpr char kFuseLocator[] = "Fuse";
+
 struct ItemDefinition
 {
     ItemDefinition() = default;
@@ -89,7 +93,7 @@ struct ItemDefinition
 
     NameHash mName = 0, mCategory = 0; // of its blueprint
     NameHash mModel = 0, mAttachmentModel = 0, mAttachmentLocator = 0;
-    NameHash mFlightEffect = 0, mLandingEffect = 0, mArcEffect = 0;
+    NameHash mFlightEffect = 0, mHeldEffect = 0, mLandingEffect = 0, mArcEffect = 0;
     NameHash mDetonationEffect = 0, mCameraShake = 0;
     NameHash mHandLocator = 0;
     NameHash mIdleClip = 0, mLoopSound = 0;

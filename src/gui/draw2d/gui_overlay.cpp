@@ -169,6 +169,13 @@ bool IsInGameMenuPageShown(bool failsIfClosing, bool needsActive)
     return false;
 }
 
+void DrawMenusAlone()
+{
+    FillScreen(0);
+    GuiDrawPass();
+    DrawConsolePass();
+}
+
 bool DrawMenuFrame()
 {
     const bool isPaused = gOverlayHooks.mIsPauseMenuShown && gOverlayHooks.mIsPauseMenuShown();
@@ -176,9 +183,7 @@ bool DrawMenuFrame()
     {
         return false;
     }
-    FillScreen(0);
-    GuiDrawPass();
-    DrawConsolePass();
+    DrawMenusAlone();
     return true;
 }
 }

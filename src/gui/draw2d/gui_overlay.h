@@ -35,6 +35,8 @@ bool IsMenuPageShown(NameHash page, bool failsIfClosing, bool needsActive);
 /// One of the four pages besides the pause that cover the world.
 bool IsInGameMenuPageShown(bool failsIfClosing, bool needsActive);
 
-/// Instead of all passes, while a menu covers the world. False: it doesn't, and nothing was drawn.
+/// Instead of all passes, where there is no world.
+void DrawMenusAlone();
+/// The same, while a menu covers the world. False: it doesn't, and nothing was drawn.
 bool DrawMenuFrame();
 }

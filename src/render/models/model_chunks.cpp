@@ -234,7 +234,8 @@ bool ReadSkeletonChunk(const ChunkHeader &header, Stream &stream)
 
 void WriteSkeletonChunk(Stream &file, const ModelDesc &model, const Bounds &box)
 {
-    BeginChunk(file, ChunkCode("HSKN"), kSkeletonVersion, kHasBox | kHasNoSkinBlock);
+    BeginChunk(
+        file, ChunkCode("HSKN"), kSkeletonVersion, kHasBox | kHasNoSkinBlock | (model.mCollision ? u32(kHasMesh) : 0));
     WriteStreamU32(file, model.mIsSkinned ? model.mBones.mCount : 0);
     WriteStreamU32(file, model.mBones.mCount);
     WriteStreamString(file, model.mName);
@@ -249,6 +250,11 @@ void WriteSkeletonChunk(Stream &file, const ModelDesc &model, const Bounds &box)
     }
     WriteStreamBool(file, false);
     WriteBounds(file, box);
+    if (model.mCollision)
+    {
+        WriteStreamU32(file, 0);
+        WriteCollisionMesh(*model.mCollision, file);
+    }
     for (u32 bone = 0; bone < model.mBones.mCount; ++bone)
     {
         const u32 mirror = model.mBones[bone].mMirror;

@@ -161,6 +161,8 @@ struct ModelDesc
     Span<const BoneDetail> mBoneDetails; // up to 3
     /// Without it each vertex follows only its strongest bone, and many models of a kind are drawn faster: for things.
     bool mIsSkinned = true;
+    /// What rays hit, for things with gaps. Null: a box.
+    const CollisionMesh *mCollision = nullptr;
 };
 
 /// All chunks of a model. False when its parts don't fit together, and without memory.

@@ -53,6 +53,12 @@ void NoteStreamedModels(Span<const DrawItem> items)
     }
 }
 
+void ForgetStreamedModels()
+{
+    sParts.TruncateArray(0);
+    sNearParts.TruncateArray(0);
+}
+
 static void RequestModelStreaming(const StreamingView &view)
 {
     constexpr u32 kMostMaterials = 64;

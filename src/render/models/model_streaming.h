@@ -16,4 +16,6 @@ void StartModelStreaming();
 void NoteNearModel(ModelInstance &model);
 /// Each frame, when the draw list is complete. A worker looks at what was noted while the main thread draws on.
 void NoteStreamedModels(Span<const DrawItem> items);
+/// Before their meshes go.
+void ForgetStreamedModels();
 }

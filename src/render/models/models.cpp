@@ -18,6 +18,7 @@ void StartModels()
 
 void ResetModels()
 {
+    ForgetStreamedModels();
     ClearLightProbes();
 }
 

@@ -125,11 +125,6 @@ static void AllowToContinue()
     SetReadyToContinue(true);
 }
 
-static void FadeInFromLoading()
-{
-    StartScreenFade(FadeMode::FromColour, 1.5f, kBlack);
-}
-
 static void BeginLevelFadeIn()
 {
     FinishLoading();
@@ -307,7 +302,6 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
-    {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
     {LevelState::Play, Moment::Enter, {"in-game menus", nullptr}},

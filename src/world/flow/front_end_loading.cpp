@@ -2,8 +2,11 @@
 
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
+#include "gui/draw2d/gui_overlay.h"
+#include "platform/graphics/graphics.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
+#include "resources/files/data_file.h"
 #include "resources/loading/load_sets.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_steps.h"
@@ -22,6 +25,9 @@ enum class WorldState : u8
     Running,
 };
 WorldState sState;
+
+constexpr char kWorldFile[] = "Envs\\3D_FrontEnd\\3D_FrontEnd.pc";
+bool sHasWorld; // behind the menus
 }
 
 void LoadFrontEndSet(bool withLoadingScreen)
@@ -35,7 +41,8 @@ void LoadFrontEndSet(bool withLoadingScreen)
     {
         ShowLoadingScreen(Names::kLoadingPagesFile, HashName(Names::kFrontEndLoadingPage), true);
     }
-    QueueLoadFile("Envs\\3D_FrontEnd\\3D_FrontEnd.pc");
+    sHasWorld = FileExists(kWorldFile);
+    QueueLoadFile(kWorldFile);
     QueueLoadFile("Envs\\3D_FrontEnd\\3D_FrontEnd.ts");
     QueueNeededFile(Names::kFrontEndPagesFile);
     QueueLoadFile(Names::kOptionsPagesFile);
@@ -62,6 +69,25 @@ static void GoOnLoading()
     DrawLoadingFrame();
 }
 
+/// Without a world the menus are enough. The first picture is drawn in full all the same: in it the driver compiles
+/// what levels need.
+static void DrawFrontEnd(bool isFirst)
+{
+    if (sHasWorld || isFirst)
+    {
+        RenderGameFrame();
+    }
+    else
+    {
+        BeginFramePass();
+        if (gContext)
+        {
+            DrawMenusAlone();
+        }
+        EndFramePass();
+    }
+}
+
 bool UpdateFrontEndWorld()
 {
     if (!IsLoaderIdle())
@@ -69,14 +95,15 @@ bool UpdateFrontEndWorld()
         GoOnLoading();
         return false;
     }
-    if (sState == WorldState::Loading)
+    const bool isFirst = sState == WorldState::Loading;
+    if (isFirst)
     {
         sState = WorldState::Running;
         FinishLoading();
         StartWorld();
     }
     RunUpdateTasks();
-    RenderGameFrame();
+    DrawFrontEnd(isFirst);
     return true;
 }
 

@@ -173,7 +173,7 @@ void LoadLevelSet()
         QueuePlayerFiles();
     }
     SetLoadingScreenShown(true);
-    QueueNeededFile(GetCurrentLevelPath(), sLevelDigest);
+    QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? sLevelDigest : nullptr);
     if (!IsAdversarialGame())
     {
         QueueLevelFile(".ent"); // enemies and events
@@ -297,11 +297,8 @@ static void StepStartWorld()
 
 static void StepFadeIn()
 {
-    RunWorkerTask(); // moves the fade
-    if (IsScreenFadeSettled())
-    {
-        RequestLevelState(LevelState::Play);
-    }
+    RunWorkerTask();
+    RequestLevelState(LevelState::Play);
 }
 
 static void StepPlay()

@@ -1,0 +1,253 @@
+// What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
+
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/lift.h"
+#include "game/objects/trap.h"
+#include "game/triggers/interaction_trigger.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/item.h"
+#include "physics/physics_component.h"
+#include "render/core/view_drivers.h"
+#include "tests/program/fighter.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+#include "world/flow/players.h"
+
+#include <memory>
+
+namespace Kovra
+{
+namespace
+{
+constexpr Vector3 kOutside = At(0, -18, 0), kUnderIt = At(0, -15.3f, 0), kInside = At(0, -12.5f, 0);
+constexpr Vector3 kCellar = At(-2.2f, 10, -3.2f), kTunnel = At(5, 10.1f, -3.2f);
+
+class Siege : public testing::Test
+{
+protected:
+    void Start(const GameOptions &options)
+    {
+        mGame = std::make_unique<GameDriver>(options);
+        ASSERT_TRUE(mGame->StartLevel(Names::kFortLevel));
+        EmptyTheFort(*mGame);
+    }
+
+    static void Put(const Vector3 &place, const Vector3 &looksAt)
+    {
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, BasisFromDirection(kWorldUp, looksAt - place));
+    }
+
+    /// Of its lower edge above the ground, in metres.
+    static f32 GetGateHeight()
+    {
+        for (const PhysicalObject *object : GetPhysicalObjects())
+        {
+            if (object->GetClassId() == Lift::kClass && object->GetModelPart(0) == HashName("Gate"))
+            {
+                return -object->GetPhysicsComponent()->GetPhysicsBodyBounds().y.mMax;
+            }
+        }
+        ADD_FAILURE() << "there is no gate";
+        return 0;
+    }
+
+    static bool IsOpen(const Vector3 &from, const Vector3 &to) { return !FindWay(from, to).empty(); }
+
+    static Objective &GetHold() { return *GetObjectives().FindClassInstance(HoldLampObjective); }
+
+    /// The lamp burns, and so many seconds have passed since.
+    void GoTo(f32 time)
+    {
+        const auto send = [](EntityMessage *message, u32 address) { SendEntityMessage(GetHold(), message, address); };
+        for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+        {
+            send(CreateEntityMessage(MessageId::CompleteObjective), objective);
+            mGame->Wait(0.1f);
+        }
+        mGame->Wait(0.3f);
+        const auto setRate = [&](f32 rate)
+        { send(CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective); };
+        setRate(20);
+        EXPECT_TRUE(mGame->WaitUntil([time] { return 360 - GetHold().GetTimeLeft() >= time; }));
+        setRate(1);
+    }
+
+    static const Actor *FindSomebodyIn(const PlanBox &box)
+    {
+        for (const Actor *actor : GetActors())
+        {
+            const Vector3 &place = actor->GetPosition();
+            if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && place.x > box.mWest && place.x < box.mEast &&
+                place.z > box.mSouth && place.z < box.mNorth && -place.y > box.mBottom && -place.y < box.mTop)
+            {
+                return actor;
+            }
+        }
+        return nullptr;
+    }
+
+    /// A picture through a camera of its own.
+    void LookFrom(const Vector3 &eye, const Vector3 &target, const std::string &name)
+    {
+        ASSERT_TRUE(mGame->Run("Player.FlyCam 1"));
+        ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+        Look(*mGame, name.c_str());
+        ASSERT_TRUE(mGame->Run("Player.FlyCam 0"));
+    }
+
+    std::unique_ptr<GameDriver> mGame;
+};
+}
+
+TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
+{
+    Start(kQuick);
+    GameDriver &game = *mGame;
+    EXPECT_GT(GetGateHeight(), 2.3f);
+    EXPECT_TRUE(IsOpen(kOutside, kInside));
+    Actor &drudge = AddEnemy("Drudge", kUnderIt);
+    drudge.SetAiPaused(true);
+    const EntityId id = drudge.GetId();
+    Put(kInside, kFortWell);
+    game.Wait(2, 0.05f);
+    EXPECT_GT(GetGateHeight(), 1.6f) << "it waits above him";
+    EXPECT_EQ(FindActor(id)->GetHealth(), FindActor(id)->GetMaximumHealth());
+    DestroyEntityAndNotify(*FindActor(id));
+    game.Wait(2, 0.05f);
+    EXPECT_LT(GetGateHeight(), 0.05f);
+    EXPECT_FALSE(IsOpen(kOutside, kInside));
+
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    EXPECT_LT(GetGateHeight(), 0.05f);
+    EXPECT_FALSE(IsOpen(kOutside, kInside));
+
+    // Somebody who was left outside lets himself in.
+    Put(kOutside, kInside);
+    game.Wait(0.3f);
+    ASSERT_NE(GetTriggerOffer().mPrompt, nullptr);
+    game.PressKey('E');
+    game.Wait(0.5f);
+    EXPECT_TRUE(IsOpen(kOutside, kInside));
+    game.Wait(7);
+    EXPECT_GT(GetGateHeight(), 2.3f);
+    EXPECT_EQ(GetTriggerOffer().mPrompt, nullptr);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
+{
+    Start(kQuick);
+    GameDriver &game = *mGame;
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    Put(kInside, kFortWell);
+    game.Wait(2);
+    EXPECT_LT(GetGateHeight(), 0.05f);
+    GoTo(20.5f);
+    game.Wait(8);
+    EXPECT_GT(GetGateHeight(), 2.3f) << "they raise it";
+    EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    Put(At(-11.5f, 14.5f, -3.2f), kCellar);
+    GoTo(120.5f);
+    EXPECT_TRUE(IsOpen(kCellar, kTunnel));
+    EXPECT_TRUE(game.WaitUntil([] { return FindSomebodyIn({-8, -0.5f, 7, 15.5f, -3.5f, -1}); })) << "over the stones";
+
+    // The satchel, before the mouth.
+    EmptyTheFort(game);
+    ActorClient &soldier = *FindLocalPlayerActor();
+    constexpr NameHash kSatchel = HashName("satchel");
+    Put(At(-4.9f, 9.2f, 0), kFortWell);
+    game.Wait(0.5f, 0.05f);
+    game.HoldKey('E', 0.3f);
+    Put(At(-0.8f, 10.1f, -3.2f), kTunnel);
+    game.Wait(0.5f, 0.05f);
+    ASSERT_TRUE(soldier.mItems.FindItem(kItemGroup, kSatchel));
+    UseInventoryItem(*soldier.mItems.FindInventoryCategory(kItemGroup), kSatchel);
+    game.Wait(0.5f, 0.05f);
+    FeedKey('G', true);
+    game.Wait(1.8f, 0.05f);
+    FeedKey('G', false);
+    game.Wait(1.5f, 0.05f);
+    const Trap *charge = nullptr;
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        charge = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : charge;
+    }
+    ASSERT_TRUE(charge);
+    const EntityId chargeId = charge->GetId(), victim = AddEnemy("Drudge", kTunnel).GetId();
+    Put(At(-7, 9.5f, -3.2f), charge->GetPosition());
+    game.Wait(0.5f, 0.05f);
+    const auto &rifle = static_cast<const Firearm &>(*soldier.mItems.FindItem(kWeaponGroup, HashName("rifle")));
+    FireShot(rifle, charge->GetPosition() + Vector3{-1, -1, 0}, Normalised(Vector3{1, 1, 0}), 1);
+    game.Wait(1.5f, 0.05f);
+    EXPECT_FALSE(FindGamePhysicalObject(chargeId));
+    EXPECT_TRUE(!FindActor(victim) || FindActor(victim)->GetHealth() <= 0);
+    EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    EXPECT_EQ(GetObjectives().FindClassInstance(TunnelAttackObjective)->mContent.mState, ObjectiveState::Completed);
+    game.Wait(30);
+    EXPECT_FALSE(FindSomebodyIn({0.4f, 8, 9, 13.5f, -3.5f, -0.5f})) << "nobody comes that way any more";
+
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST_F(Siege, DISABLED_GateLooks)
+{
+    Start({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
+    GameDriver &game = *mGame;
+    Put(kInside, kFortWell);
+    game.Wait(0.1f);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        game.Wait(0.3f, 0.05f);
+        LookFrom(At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_falls_" + std::to_string(i));
+    }
+    game.Wait(3);
+    LookFrom(At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_is_down");
+    Put(At(-0.8f, -19, 0), kInside);
+    game.Wait(0.5f);
+    Look(game, "gate_outside");
+    game.PressKey('E');
+    game.Wait(3);
+    Look(game, "gate_rises");
+}
+
+TEST_F(Siege, DISABLED_SapLooks)
+{
+    Start({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
+    GameDriver &game = *mGame;
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    const auto look = [&](const char *name, u32 count, f32 pause)
+    {
+        for (u32 i = 0; i < count; ++i)
+        {
+            game.Wait(pause, 0.05f);
+            LookFrom(At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), name + std::to_string(i));
+        }
+    };
+    Put(At(-6.5f, 14, -3.2f), kCellar);
+    look("sap_1_wall_", 1, 1);
+    GoTo(119.8f);
+    look("sap_2_bursts_", 5, 0.15f);
+    look("sap_3_open_", 3, 3);
+    EmptyTheFort(game);
+    constexpr EntityId kBeam = 2621;
+    SendDamageEvent(MakeDamageEvent(kBlastDamage, kBeam, 1000, FindLocalCharacter()));
+    look("sap_4_falls_", 3, 0.3f);
+    look("sap_5_buried_", 1, 9);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+}
