@@ -13,10 +13,12 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "render/core/view_drivers.h"
+#include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
 #include "tests/support/wave_writer.h"
+#include "world/flow/game_settings.h"
 
 #include <cstring>
 
@@ -56,12 +58,27 @@ public:
         return sound;
     }
 
+    /// For whoever draws the frames himself: what sounds in so many seconds.
+    void Record(f32 seconds, Samples &sound)
+    {
+        mUnheard += seconds * kAudioRate / kAudioPassFrames;
+        const u32 passes = static_cast<u32>(mUnheard);
+        mUnheard -= static_cast<f32>(passes);
+        const size_t first = sound.size();
+        sound.resize(first + size_t{passes} * kAudioPassFrames * 2);
+        WaitForVoiceStreams();
+        RenderAudio(passes, sound.data() + first);
+    }
+
     /// Goes there, and waits until all has changed over.
     void Stand(const Vector3 &eye, Heading heading = Heading::North, f32 seconds = 4)
     {
         ApplyCamera({eye, MatrixFromDirection(GetDirection(heading))});
         Hear(seconds);
     }
+
+private:
+    f32 mUnheard = 0; // passes
 };
 }
 
@@ -378,5 +395,24 @@ TEST(HeardInTheGame, AFlightThroughTheFortIsNeverSilentAndNeverLoud)
     flight.insert(flight.end(), onTop.begin(), onTop.end());
     KeepSound(flight, 2, kAudioRate, "fort_flight");
     EXPECT_LT(std::max(std::ranges::max(flight), -std::ranges::min(flight)), 0.8f);
+}
+
+/// The mission as its player hears it, minute by minute. By hand, to be listened to.
+TEST(HeardInTheGame, DISABLED_Mission)
+{
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    gGameSettings.mOptions.mBulletCam = false;
+    Fighter fighter(player, {}, {{At(-9, -2, 0), {At(0, -14, 1), At(-5, 6, 1), At(-15, -3, 4)}}});
+    Samples sound;
+    for (u32 minute = 0; fighter.Step() && minute < 15;)
+    {
+        player.Record(Fighter::kFrame, sound);
+        if (sound.size() >= 60 * kAudioRate * 2)
+        {
+            KeepSound(std::exchange(sound, {}), 2, kAudioRate, ("mission_" + std::to_string(minute++)).c_str());
+        }
+    }
+    KeepSound(sound, 2, kAudioRate, "mission_end");
 }
 }

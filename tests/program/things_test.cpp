@@ -148,6 +148,7 @@ TEST(ThingsInTheFort, EachIsUsedOnce)
     EXPECT_LT(GetPlayer().GetHealth(), health);
     EXPECT_FALSE(GetPlayer().mFlags.mHasLowVisibility);
     EXPECT_GT(crate.GetPlace().x, kFortRavine.x - 6) << "carried by the brook";
+    EXPECT_TRUE(FindSoundEvent(HashName("Knocks.Wood"))->mWasPlayed) << "its fall is heard";
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

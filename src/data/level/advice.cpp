@@ -8,6 +8,8 @@
 #include "entity/messages/entity_message.h"
 #include "resources/data_names.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr EntityId kFirstId = 2640;

@@ -44,10 +44,13 @@ static void AddListPage(DataSet &data)
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.Options.ControlLayout.OnUpdate");
     AddHeading(page.GetBody(), "Options.Keys", 140);
+    // The picture's lit windows lie behind the second column.
+    constexpr f32 kFirstColumn = Look::kMargin - 30, kSecondColumn = kFirstColumn + kWidth + 60;
+    AddImage(page.GetBody(), MakePlace(kSecondColumn, kTop, kWidth, kRow * kRows), MakePaint(0x0A0B1A, 0.62f));
     std::vector<GUIWidget *> lines;
     for (u32 command = 0; command < kKeyCommandCount; ++command)
     {
-        const f32 x = Look::kMargin - 30 + (command < kRows ? 0 : kWidth + 60);
+        const f32 x = command < kRows ? kFirstColumn : kSecondColumn;
         const f32 y = kTop + kRow * static_cast<f32>(command % kRows);
         lines.push_back(&AddKeyLine(page.GetBody(), MakePlace(x, y, kWidth, kRow), command));
     }

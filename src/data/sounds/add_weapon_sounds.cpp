@@ -296,7 +296,10 @@ static void AddFallingThings(ChunkFileWriter &file)
         std::vector<Signal> takes;
         for (u32 take = 0; take < 3; ++take)
         {
-            takes.push_back(WithPeak(MakeModes(row.mModes, take), row.mPeak));
+            Signal sound = WithPeak(MakeModes(row.mModes, take), 0);
+            MixInto(
+                sound, WithPeak(Filtered(Struck(MakeNoise(0.02f, take), 0.0004f), Pass::Band, 3100, 0.6f), 0), 0.5f);
+            takes.push_back(WithPeak(sound, row.mPeak));
         }
         const FadeCurve falloff = MakeFalloff(row.mRange / 5, row.mRange);
         const u32 warns = row.mIsWarning ? u32(kSoundDucksOthers) : 0;

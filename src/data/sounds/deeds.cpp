@@ -2,6 +2,7 @@
 
 #include "audio/space/phonon_chunk.h"
 #include "data/level/fort_plan.h"
+#include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "data/textures/noise.h"
@@ -70,6 +71,36 @@ static Signal MakeBreakingGlass(u32 take)
     return WithPeak(sound, -4);
 }
 
+// Falling
+
+static Signal MakeKnock(const Modes &modes, f32 noiseHertz, u32 take)
+{
+    Signal sound = MakeSilence(0.7f);
+    MixInto(sound, WithPeak(MakeModes(modes, take), 0));
+    const Signal blow = Filtered(Struck(MakeNoise(0.09f, take + 110), 0.0008f), Pass::Band, noiseHertz, 0.8f);
+    MixInto(sound, WithPeak(blow, 0), 0.7f);
+    MixInto(sound, WithPeak(MakeGrains({0.15f, 20, 700, 3600}, take), 0), 0.15f);
+    return WithPeak(sound, -4);
+}
+
+static Signal MakeWoodKnock(u32 take)
+{
+    return MakeKnock({{118, 191, 287, 413, 624, 950}, 0.22f, 0.03f}, 420, take);
+}
+
+static Signal MakeMetalKnock(u32 take)
+{
+    return MakeKnock({{213, 391, 642, 1013, 1580, 2470}, 0.6f, 0.007f}, 1300, take);
+}
+
+/// A hand over a mouth, and a blade.
+static Signal MakeQuietKill(u32 take)
+{
+    Signal sound = WithPeak(MakeClothRustle(0.8f, take + 120), -10);
+    MixInto(sound, MakeBlow(take + 60), 0.35f, 0.18f);
+    return WithPeak(sound, -10);
+}
+
 // The lamp
 
 /// A tin is dragged from its shelf, and what is in it slops.
@@ -86,7 +117,7 @@ static Signal MakeOilCan(u32 take)
         const Signal slop = Filtered(Struck(MakeNoise(0.35f, 50 + bump), 0.12f), Pass::Band, 380, 1.5f);
         MixInto(sound, WithPeak(slop, 0), 0.35f, bumps[bump] + 0.12f);
     }
-    return WithPeak(sound, -5);
+    return WithPeak(sound, -11);
 }
 
 /// Air goes into the can by gulps, each of them a tone that rises.
@@ -94,7 +125,7 @@ static Signal MakePouring(u32 take)
 {
     constexpr f32 kSeconds = 3;
     const Signal stream = Filtered(MakeNoise(kSeconds, take + 60), Pass::Band, 1500, 0.7f);
-    Signal sound = WithPeak(Multiplied(stream, MakeSwell(kSeconds, 6, take, 0.3f, 1)), -15);
+    Signal sound = WithPeak(Multiplied(stream, MakeSwell(kSeconds, 6, take, 0.3f, 1)), -7);
     u32 gulp = 0;
     for (f32 time = 0.15f; time < kSeconds - 0.3f; time += Roll(take, 60 + gulp, 0.13f, 0.22f))
     {
@@ -103,7 +134,7 @@ static Signal MakePouring(u32 take)
         MixInto(sound, MakeTone(bubble), Roll(take, 90 + gulp, 0.35f, 0.7f), time);
         ++gulp;
     }
-    return WithPeak(sound, -6);
+    return WithPeak(sound, -15);
 }
 
 /// A gust of flame, and then it crackles.
@@ -114,7 +145,7 @@ static Signal MakeCatchingFire(u32 take)
     MixInto(sound, WithPeak(Filtered(gust, Pass::Low, 900), 0), 1, 0.05f);
     MixInto(sound, WithPeak(Filtered(gust, Pass::Band, 2400), 0), 0.18f, 0.05f);
     MixInto(sound, WithPeak(MakeGrains({1.3f, 60, 1200, 6000}, take), 0), 0.3f, 0.2f);
-    return WithPeak(sound, -3);
+    return WithPeak(sound, -7);
 }
 
 /// The flame is torn off, iron falls shut, and the wick hisses.
@@ -143,7 +174,9 @@ struct ThingRow
 constexpr ThingRow kThings[] = {{kRoundsTakenSound, 15, MakeRounds},
                                 {kThingTakenSound, 15, MakeGrip},
                                 {kWoodBreaksSound, 50, MakeBreakingWood},
-                                {kGlassBreaksSound, 50, MakeBreakingGlass}};
+                                {kGlassBreaksSound, 50, MakeBreakingGlass},
+                                {kWoodKnocksSound, 40, MakeWoodKnock},
+                                {kMetalKnocksSound, 50, MakeMetalKnock}};
 
 struct PlacedRow
 {
@@ -162,7 +195,10 @@ constexpr PlacedRow kPlaced[] = {{kOilPhonon, "Fort.OilCan", At(-1.5f, 13.4f, -2
 
 void WriteDeeds(Stream &file, std::vector<PhononData> &phonons)
 {
-    for (const ThingRow &row : kThings)
+    const HashedName quietKill = NameForHash("", 0x97247082);
+    std::vector<ThingRow> things(std::begin(kThings), std::end(kThings));
+    things.push_back({quietKill.mText, 12, MakeQuietKill});
+    for (const ThingRow &row : things)
     {
         const FadeCurve falloff = MakeFalloff(row.mRange / 6, row.mRange);
         const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion,
@@ -170,6 +206,7 @@ void WriteDeeds(Stream &file, std::vector<PhononData> &phonons)
                                              .mPitch = {0.93f, 1.07f},
                                              .mMaxDistance = row.mRange,
                                              .mAudibleDistance = row.mRange,
+                                             .mRepeatInterval = 0.07f,
                                              .mInstanceLimit = 4};
         WriteComputedSound(
             file, {row.mName, kEffectsCategory, {}, settings, &falloff}, {row.mMake(0), row.mMake(1), row.mMake(2)});
@@ -178,7 +215,6 @@ void WriteDeeds(Stream &file, std::vector<PhononData> &phonons)
     {
         const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
         const SoundEventSettings settings = {.mFlags = kSoundReverb | (row.mIsWarning ? u32(kSoundDucksOthers) : 0),
-                                             .mVolume = {row.mIsWarning ? 1.6f : 1, row.mIsWarning ? 1.6f : 1},
                                              .mPitch = {0.96f, 1.04f}};
         const char *category = row.mIsWarning ? kHeraldCategory : kEffectsCategory;
         WriteComputedSound(file, {row.mName, category, {}, settings, &falloff}, {row.mMake(0), row.mMake(1)});

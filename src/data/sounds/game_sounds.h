@@ -38,6 +38,8 @@ inline constexpr char kRoundsTakenSound[] = "Taken.Rounds";
 inline constexpr char kThingTakenSound[] = "Taken.Thing";
 inline constexpr char kWoodBreaksSound[] = "Breaks.Wood";
 inline constexpr char kGlassBreaksSound[] = "Breaks.Glass";
+inline constexpr char kWoodKnocksSound[] = "Knocks.Wood";
+inline constexpr char kMetalKnocksSound[] = "Knocks.Metal";
 
 /// Phonons that a level switches (heralds.h).
 inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,

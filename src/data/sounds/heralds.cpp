@@ -21,11 +21,11 @@ struct HeraldRow
     f32 mVolume;           // all are about as loud in the yard as somebody who screams there
     f32 mRoughness;        // of its pitch, from take to take
 };
-constexpr HeraldRow kHeralds[] = {{kHowlPhonon, "Fort.Howl", At(2, -98, -6), 110, 300, 1.5f, 0.07f},
-                                  {kKnockPhonon, "Fort.Knock", At(6.5f, 10.4f, -2), 35, 110, 2.5f, 0.05f},
-                                  {kStonesPhonon, "Fort.Stones", At(-2, 21, 3), 35, 120, 2.5f, 0.1f},
-                                  {kBellPhonon, "Fort.Bell", At(0, -95, -4), 110, 300, 1.4f, 0},
-                                  {kHornPhonon, "Fort.Horn", At(-2, -120, -8), 110, 400, 1, 0}};
+constexpr HeraldRow kHeralds[] = {{kHowlPhonon, "Fort.Howl", At(2, -98, -6), 110, 300, 0.9f, 0.07f},
+                                  {kKnockPhonon, "Fort.Knock", At(6.5f, 10.4f, -2), 35, 110, 1.5f, 0.05f},
+                                  {kStonesPhonon, "Fort.Stones", At(-2, 21, 3), 35, 120, 1.5f, 0.1f},
+                                  {kBellPhonon, "Fort.Bell", At(0, -95, -4), 110, 300, 0.85f, 0},
+                                  {kHornPhonon, "Fort.Horn", At(-2, -120, -8), 110, 400, 0.65f, 0}};
 }
 
 /// A pack, far away.

@@ -3,6 +3,7 @@
 #include "audio/space/occlusion.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/sounds/game_sounds.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -26,18 +27,24 @@ struct Surface
     const char *mImpactEffect;
     const char *mMarks; // of shots
     Resistance mResistance;
+    const char *mCollisionSound = ""; // of what is made of it, and falls
 };
 
 constexpr Surface kStone = {
     kDefaultSurface, 0.92f, Names::kStoneImpactEffect, Names::kStoneMarks, {40, 900, 90, 55, 80, 0.25f}};
-constexpr Surface kWood = {
-    HashName("wood"), 0.65f, Names::kWoodImpactEffect, Names::kWoodMarks, {12, 400, 60, 76, 88, 0.15f}};
+constexpr Surface kWood = {HashName("wood"),
+                           0.65f,
+                           Names::kWoodImpactEffect,
+                           Names::kWoodMarks,
+                           {12, 400, 60, 76, 88, 0.15f},
+                           kWoodKnocksSound};
 constexpr Surface kMetal = { // bars and baskets
     HashName("metal"),
     0.15f,
     Names::kMetalImpactEffect,
     Names::kMetalMarks,
-    {25, 5000, 70, 45, 72, 0.3f}};
+    {25, 5000, 70, 45, 72, 0.3f},
+    kMetalKnocksSound};
 constexpr Surface kSoil = {
     HashName("earth"), 0.92f, Names::kEarthImpactEffect, Names::kEarthMarks, {40, 900, 140, 78, 88, 0.3f}};
 constexpr Surface kFlesh = {
@@ -66,6 +73,7 @@ void AddSurfaces(DataSet &data)
             BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion),
             BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
             BlueprintAttributeData::Hash("ImpactSound", HashName(surface.mImpactEffect)), // called like it
+            BlueprintAttributeData::Hash("CollisionSound", HashName(surface.mCollisionSound)),
             BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks)),
             number(PenetrationAttribute::kBaseCost, resistance.mBase),
             number(PenetrationAttribute::kCostPerMetre, resistance.mPerMetre),

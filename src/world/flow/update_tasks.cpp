@@ -16,6 +16,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/collision_sounds.h"
 #include "game/objects/objects.h"
 #include "game/objects/pickup.h"
 #include "game/cameras/view_driver.h"
@@ -110,6 +111,7 @@ static constexpr UpdateTask kTasks[] = {
     {"PhysicsStepTask", PhysicsFrameTask},
     {"objects whose bodies move", WakeMovedObjects, Where::Level},
     {"places of world objects", UpdateObjectPlaces},
+    {"sounds of what collides", PlayCollisionSounds, Where::Level},
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", UpdateShotTrails, Where::Level},
     {"glints of scopes", UpdateScopeGlints, Where::Level},

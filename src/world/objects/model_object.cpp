@@ -117,6 +117,7 @@ void ModelObject::CreateBody()
         return;
     }
     mBody->SetPhysicsComponentShapeFromBox(resource->mShape);
+    mBody->SetPhysicsBodyFlag(BodyReportsImpacts, IsFree());
     const f32 mass = GetBlueprintFloat(GetTemplate().FindObjectBlueprint(), HashName("Mass"), kUsualMass);
     mBody->SetPhysicsBodyInverseMass(1 / (mass > 0 ? mass : kUsualMass));
     if (Has(Placed))
