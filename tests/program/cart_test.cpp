@@ -27,6 +27,7 @@ static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target
 {
     ASSERT_TRUE(game.Run("Player.FlyCam 1"));
     ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+    game.Wait(0.3f); // glows fade in
     Look(game, name);
     ASSERT_TRUE(game.Run("Player.FlyCam 0"));
 }

@@ -453,6 +453,7 @@ void AddEffects(DataSet &data)
     AddExplosion(file, Names::kExplosionEffect, 1);
     AddExplosion(file, Names::kSmallBlast, 0.85f);
     AddExplosion(file, Names::kLargeBlast, 1.35f);
+    AddExplosion(file, kCartBlastEffect, 2.3f);
     AddMuzzle(file, Names::kMuzzleSmokeEffect, 0.16f, 6);
     AddMuzzle(file, kBurstMuzzleEffect, 0.13f, 1);
     AddMuzzle(file, kQuietMuzzleEffect, 0.05f, 2);

@@ -41,6 +41,8 @@ void SetSamples(Curve<Value> &curve, std::initializer_list<Value> samples)
 
 /// A brazier that is lit and put out while one plays: its crackling comes and goes with it.
 inline constexpr char kBeaconEffect[] = "Beacon";
+/// A whole cart of powder.
+inline constexpr char kCartBlastEffect[] = "Blast.Cart";
 /// Of weapons that fire fast, and of those that hardly anybody hears.
 inline constexpr char kBurstMuzzleEffect[] = "MuzzleBurst", kQuietMuzzleEffect[] = "MuzzleQuiet";
 inline constexpr char kKegFuseEffect[] = "KegFuse";

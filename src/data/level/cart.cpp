@@ -1,6 +1,7 @@
 #include "data/level/cart.h"
 
 #include "animation/animation_clip.h"
+#include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
 #include "data/level/breakables.h"
 #include "data/level/fort_plan.h"
@@ -285,7 +286,7 @@ static void WriteCartTemplate(Stream &file, const std::vector<std::string> &piec
     {
         AddPieceMember(file, cart, piece, "Board");
     }
-    AddPowder(file, cart, {kCartPowder, Names::kLargeBlast, Names::kLargeBlast});
+    AddPowder(file, cart, {kCartPowder, kCartBlastEffect, Names::kLargeBlast});
     AddPowder(file, cart, {kSpanPowder, Names::kExplosionEffect, Names::kSmallBlast});
 
     cart.mTriggers.GrowAndAppend(rolling);
