@@ -209,10 +209,10 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
     const Ragdoll &ragdoll = *FindActorClient(people.back())->GetRagdoll()->GetRagdoll();
     const auto getWay = [&ragdoll](const PhysicsBody *body)
     { return Length3(body->mPosition - GetRagdollRootPosition(ragdoll)); };
-    const PhysicsBody &limb = **std::max_element(ragdoll.mBodies.begin(),
-                                                 ragdoll.mBodies.end(),
-                                                 [&](const PhysicsBody *a, const PhysicsBody *b)
-                                                 { return getWay(a) < getWay(b); });
+    const PhysicsBody &limb =
+        **std::max_element(ragdoll.mBodies.begin(),
+                           ragdoll.mBodies.end(),
+                           [&](const PhysicsBody *a, const PhysicsBody *b) { return getWay(a) < getWay(b); });
     const Vector3 limbBefore = limb.mPosition, hipsBefore = GetRagdollRootPosition(ragdoll);
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), people.back(), 10);
     shot.mPosition = limb.mPosition;
