@@ -50,9 +50,9 @@ inline constexpr char kKegFuseEffect[] = "KegFuse";
 inline constexpr char kThrowArcEffect[] = "ThrowArc";
 
 /// What is raised by the portcullis, by a wall that bursts (it looks where the stones fly) and by a roof that falls.
-inline constexpr char kGateDustEffect[] = "GateDust";
-inline constexpr char kWallBurstEffect[] = "WallBurst";
-inline constexpr char kRockfallEffect[] = "Rockfall";
+inline constexpr const char *kGateDustEffect = "GateDust";
+inline constexpr const char *kWallBurstEffect = "WallBurst";
+inline constexpr const char *kRockfallEffect = "Rockfall";
 
 /// Writes the layers as NAME.0, NAME.1 and so on, and the effect with them. The pictures stand before it in the file.
 void WriteEffect(ChunkFileWriter &file, const char *name, EffectTemplate effect, std::vector<EffectLayer> layers);
