@@ -29,8 +29,8 @@
 
 // A wagon full of powder. Its way up the road is a clip, at the end of which it stands before the gate, burns for a
 // moment and goes off. Whoever breaks it on the way lets it go off there. Of the bridge it takes along the outer span,
-// if it stands on that; nothing else can break it. A few planks stay, on which the dead don't dare to cross, but a player
-// who was on the wrong side gets back to the lamp.
+// if it stands on that; nothing else can break it. A few planks stay, on which the dead don't dare to cross, but a
+// player who was on the wrong side gets back to the lamp.
 
 namespace Kovra
 {
