@@ -95,7 +95,8 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     player.MoveMouse(0, 60); // at his chest
     player.Click();
     player.Wait(0.5f);
-    EXPECT_LT(enemy->GetHealth(), 1200);
+    const f32 whole = enemy->GetMaximumHealth();
+    EXPECT_LT(enemy->GetHealth(), whole);
     EXPECT_EQ(enemy->GetLastAttacker(), soldier->GetId());
 
     // He is too big to feel each hit, but feels it when a fifth of his health is gone.
@@ -103,11 +104,11 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     player.Wait(1.5f);
     for (const f32 amount : {20.0f, 160.0f})
     {
-        enemy->FindClient()->SetHealth(900);
+        enemy->FindClient()->SetHealth(whole);
         DamageEvent shot = MakeDamageEvent(HashName("Base"), enemy->GetId(), amount, soldier->GetId());
         shot.mDirection = ahead;
         SendDamageEvent(shot);
-        EXPECT_EQ(captain.IsFlinching(), enemy->GetHealth() <= 0.8f * 900) << enemy->GetHealth();
+        EXPECT_EQ(captain.IsFlinching(), enemy->GetHealth() <= 0.8f * whole) << enemy->GetHealth();
     }
 
     player.PressKey('2');

@@ -698,6 +698,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
         return;
     }
     mFlags.mHasHadKillingReaction = true;
+    mIsDeathHandled |= !record; // else the next hit would count as the one that killed him
     SetCarriesFlag(false);
     mBreathSounds.Stop();
     mIsReviving = false;
