@@ -53,7 +53,7 @@ public:
         const auto *node = GetNode<DistanceConditionNode>();
         Vector3 from, to;
         f32 radius, height = 0, outerRadius = 0, outerHeight = 0;
-        if (!node || !EvaluatePosition(node->mFrom, *this, from) || !EvaluatePosition(node->mTo, *this, to) ||
+        if (!node || !EvaluateVector(node->mFrom, *this, from) || !EvaluatePosition(node->mTo, *this, to) ||
             !EvaluateFloat(node->mInnerRadius, *this, radius) ||
             (node->mIsUpright && !EvaluateFloat(node->mInnerHeight, *this, height)) ||
             (node->mTest == Between && !EvaluateFloat(node->mOuterRadius, *this, outerRadius)) ||
