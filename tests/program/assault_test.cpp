@@ -9,7 +9,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/spawners/spawn_controller.h"
-#include "tests/program/lamp.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
@@ -20,6 +20,30 @@
 
 namespace Kovra
 {
+static Objective &GetHold()
+{
+    return *GetObjectives().FindClassInstance(HoldLampObjective);
+}
+
+/// The mission as far as the lamp, without anybody in the fort.
+static void LightTheLamp(GameDriver &game)
+{
+    game.Wait(1);
+    EmptyTheFort(game);
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::CompleteObjective), objective);
+        game.Wait(0.3f);
+    }
+    game.Wait(1);
+}
+
+static void SetRate(f32 rate)
+{
+    SendEntityMessage(
+        GetHold(), CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
+}
+
 static Actor *FindAttacker()
 {
     for (Actor *actor : GetActors())
@@ -51,7 +75,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     LightTheLamp(game);
     ASSERT_TRUE(GetHold().IsTimerRunning());
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
-    SetHoldRate(5);
+    SetRate(5);
     ASSERT_TRUE(game.WaitUntil(FindAttacker));
 
     // Somebody has come up to the lamp, and stays there whatever he is after.
@@ -74,7 +98,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_EQ(relight.mContent.mState, ObjectiveState::Completed);
     EXPECT_LT(GetHold().GetTimeLeft(), left);
 
-    SetHoldRate(40);
+    SetRate(40);
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     u32 most = 0; // at the same time
     const auto isOver = [&most]
@@ -140,7 +164,7 @@ TEST(Assault, GoesOnAfterDeath)
     game.Wait(2);
     EmptyTheFort(game);
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-11, 7.5f, 3.4f), {});
-    SetHoldRate(5);
+    SetRate(5);
     ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 195; }));
     ASSERT_TRUE(FindAttacker());
     FindActor(FindLocalCharacter())->Kill();

@@ -26,13 +26,4 @@ inline Picture Look(GameDriver &game, const std::string &name)
     ShowWorldPasses(false);
     return picture;
 }
-
-/// The same, through a camera of its own.
-inline void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const std::string &name)
-{
-    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
-    LookAt(eye, target);
-    Look(game, name);
-    ASSERT_TRUE(game.Run("Player.FlyCam 0"));
-}
 }

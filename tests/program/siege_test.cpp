@@ -1,11 +1,11 @@
 // What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
-#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
-#include "game/objects/containers/container_entity.h"
 #include "game/objects/lift.h"
 #include "game/objects/trap.h"
 #include "game/triggers/interaction_trigger.h"
@@ -13,8 +13,9 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
 #include "physics/physics_component.h"
+#include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
-#include "tests/program/lamp.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "world/flow/players.h"
@@ -26,7 +27,6 @@ namespace Kovra
 namespace
 {
 constexpr Vector3 kOutside = At(0, -18, 0), kUnderIt = At(0, -15.3f, 0), kInside = At(0, -12.5f, 0);
-constexpr EntityId kBeam = 2621;
 constexpr Vector3 kCellar = At(-2.2f, 10, -3.2f), kTunnel = At(5, 10.1f, -3.2f);
 
 class Siege : public testing::Test
@@ -73,6 +73,25 @@ protected:
 
     static bool IsOpen(const Vector3 &from, const Vector3 &to) { return !FindWay(from, to).empty(); }
 
+    static Objective &GetHold() { return *GetObjectives().FindClassInstance(HoldLampObjective); }
+
+    /// The lamp burns, and so many seconds have passed since.
+    void GoTo(f32 time)
+    {
+        const auto send = [](EntityMessage *message, u32 address) { SendEntityMessage(GetHold(), message, address); };
+        for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+        {
+            send(CreateEntityMessage(MessageId::CompleteObjective), objective);
+            mGame->Wait(0.1f);
+        }
+        mGame->Wait(0.3f);
+        const auto setRate = [&](f32 rate)
+        { send(CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective); };
+        setRate(20);
+        EXPECT_TRUE(mGame->WaitUntil([time] { return 360 - GetHold().GetTimeLeft() >= time; }));
+        setRate(1);
+    }
+
     static const Actor *FindSomebodyIn(const PlanBox &box)
     {
         for (const Actor *actor : GetActors())
@@ -85,6 +104,15 @@ protected:
             }
         }
         return nullptr;
+    }
+
+    /// A picture through a camera of its own.
+    void LookFrom(const Vector3 &eye, const Vector3 &target, const std::string &name)
+    {
+        ASSERT_TRUE(mGame->Run("Player.FlyCam 1"));
+        ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+        Look(*mGame, name.c_str());
+        ASSERT_TRUE(mGame->Run("Player.FlyCam 0"));
     }
 
     std::unique_ptr<GameDriver> mGame;
@@ -140,13 +168,12 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     Put(kInside, kFortWell);
     game.Wait(2);
     EXPECT_LT(GetGateHeight(), 0.05f);
-    LightTheLamp(game);
-    HoldTheLampFor(game, 20.5f);
+    GoTo(20.5f);
     game.Wait(8);
     EXPECT_GT(GetGateHeight(), 2.3f) << "they raise it";
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
     Put(At(-11.5f, 14.5f, -3.2f), kCellar);
-    HoldTheLampFor(game, 120.5f);
+    GoTo(120.5f);
     EXPECT_TRUE(IsOpen(kCellar, kTunnel));
     EXPECT_TRUE(game.WaitUntil([] { return FindSomebodyIn({-8, -0.5f, 7, 15.5f, -3.5f, -1}); })) << "over the stones";
 
@@ -193,33 +220,6 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST_F(Siege, BeginsAnewAfterARestart)
-{
-    constexpr Vector3 kBeforeBridge = At(0, -44, 0);
-    const auto getTunnelTask = [] { return GetObjectives().FindClassInstance(TunnelAttackObjective)->mContent.mState; };
-    Start(kQuick);
-    GameDriver &game = *mGame;
-    Put(kInside, kFortWell);
-    SendDamageEvent(MakeDamageEvent(kBlastDamage, kBeam, 1000, FindLocalCharacter()));
-    FindContainer(kSpanId)->DamageMember(0, 1e6f, {});
-    game.Wait(3);
-    EXPECT_LT(GetGateHeight(), 0.05f);
-    EXPECT_FALSE(IsOpen(kBeforeBridge, kOutside));
-    EXPECT_EQ(getTunnelTask(), ObjectiveState::Completed);
-
-    ASSERT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
-    EXPECT_GT(GetGateHeight(), 2.3f);
-    EXPECT_TRUE(IsOpen(kBeforeBridge, kInside));
-    EXPECT_FALSE(IsOpen(kCellar, kTunnel));
-    EXPECT_EQ(getTunnelTask(), ObjectiveState::NotReady);
-    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
-    LightTheLamp(game);
-    HoldTheLampFor(game, 120.5f);
-    EXPECT_TRUE(IsOpen(kCellar, kTunnel));
-    EXPECT_TRUE(game.WaitUntil([] { return FindSomebodyIn({0.4f, 8, 9, 13.5f, -3.5f, -0.5f}); }));
-    EXPECT_EQ(game.TakeOutput(), "");
-}
-
 TEST_F(Siege, DISABLED_GateLooks)
 {
     Start({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
@@ -229,10 +229,10 @@ TEST_F(Siege, DISABLED_GateLooks)
     for (u32 i = 0; i < 4; ++i)
     {
         game.Wait(0.3f, 0.05f);
-        LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_falls_" + std::to_string(i));
+        LookFrom(At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_falls_" + std::to_string(i));
     }
     game.Wait(3);
-    LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_is_down");
+    LookFrom(At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_is_down");
     Put(At(-0.8f, -19, 0), kInside);
     game.Wait(0.5f);
     Look(game, "gate_outside");
@@ -251,16 +251,16 @@ TEST_F(Siege, DISABLED_SapLooks)
         for (u32 i = 0; i < count; ++i)
         {
             game.Wait(pause, 0.05f);
-            LookFrom(game, At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), name + std::to_string(i));
+            LookFrom(At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), name + std::to_string(i));
         }
     };
     Put(At(-6.5f, 14, -3.2f), kCellar);
     look("sap_1_wall_", 1, 1);
-    LightTheLamp(game);
-    HoldTheLampFor(game, 119.8f);
+    GoTo(119.8f);
     look("sap_2_bursts_", 5, 0.15f);
     look("sap_3_open_", 3, 3);
     EmptyTheFort(game);
+    constexpr EntityId kBeam = 2621;
     SendDamageEvent(MakeDamageEvent(kBlastDamage, kBeam, 1000, FindLocalCharacter()));
     look("sap_4_falls_", 3, 0.3f);
     look("sap_5_buried_", 1, 9);

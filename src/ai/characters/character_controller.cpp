@@ -11,7 +11,6 @@
 #include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
-#include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/variable_set.h"
@@ -58,16 +57,7 @@ void CharacterNavQueryFilter::Refresh(const Actor &actor)
     mAnchor = actor.mFlags.mKeepsToAnchor ? actor.mAnchor : kNoEntity;
     mForbiddenTypes = (actor.GetPosture() == Posture::Down ? kNotWhileDown : 0) |
                       (type != CharacterType::Jumper ? u32(NavLinkSniperJump) : 0) |
-                      (type == CharacterType::Big ? u32(NavLinkVault) : 0) |
-                      (gFrameTimer.mScaledTime < mAvoidsUntil ? mAvoidedTypes : 0);
-}
-
-void CharacterNavQueryFilter::AvoidLinks(u32 types)
-{
-    constexpr f32 kAvoidTime = 30; // seconds
-    const f32 now = gFrameTimer.mScaledTime;
-    mAvoidedTypes = types | (now < mAvoidsUntil ? mAvoidedTypes : 0);
-    mAvoidsUntil = now + kAvoidTime;
+                      (type == CharacterType::Big ? u32(NavLinkVault) : 0);
 }
 
 bool CharacterNavQueryFilter::IsInReach(const NavNode &node) const
@@ -96,7 +86,7 @@ NavQueryFilter *CharacterNavQueryFilter::Clone() const
     return new (std::nothrow) CharacterNavQueryFilter(*this);
 }
 
-CharacterNavQueryFilter &CharacterAiController::GetHostRecord()
+NavQueryFilter &CharacterAiController::GetHostRecord()
 {
     mFilter.Refresh(GetActor());
     return mFilter;

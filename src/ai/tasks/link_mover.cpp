@@ -1,6 +1,6 @@
 #include "ai/tasks/link_mover.h"
 
-#include "ai/characters/character_controller.h"
+#include "ai/control/ai_controller.h"
 #include "ai/guidance/guidance_task.h"
 #include "ai/tasks/game_support.h"
 #include "entity/core/class_instance_table.h"
@@ -21,15 +21,6 @@ static ActorClient *FindBody(const AiController &controller)
 {
     const Actor *actor = GetControlledActor(controller);
     return actor ? actor->FindClient() : nullptr;
-}
-
-/// Whoever couldn't cross one finds another way next time.
-static void AvoidLinks(const AiController &controller, u32 types)
-{
-    if (CharacterAiController *mind = FindCharacterMind(controller))
-    {
-        mind->GetHostRecord().AvoidLinks(types);
-    }
 }
 
 /// The link that begins where the agent is, on its path.
@@ -129,7 +120,7 @@ void LinkMover::Update(f32 step)
     if (!body || mTime > (mHasBegun ? longest : kPatience))
     {
         mStatus |= Stuck;
-        AvoidLinks(controller, mType);
+        controller.GetHostRecord().mLinkMask |= mType; // whoever can't do it goes round from now on
         return;
     }
     if (body->IsInMove())
@@ -222,7 +213,10 @@ void LedLinkMover::Update(f32)
         (start && IsPointOnNavNode(*start, mOwner.GetAgentPosition())))
     {
         mStatus |= Error;
-        AvoidLinks(mOwner.GetController(), NavLinkRestrictive);
+        if (FindBody(mOwner.GetController()))
+        {
+            mOwner.GetController().GetHostRecord().mLinkMask |= NavLinkRestrictive; // round it from now on
+        }
         return;
     }
     mOwner.SetWaypoint(mEndPoint);

@@ -48,7 +48,7 @@ struct Attack
     const char *mText;
     Vector3 mMarker;
     std::vector<Wave> mWaves;
-    void (*mAddOpening)(EventLinkSet &links) = nullptr; // what else happens when the first of them set out
+    void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 }
 
@@ -78,8 +78,7 @@ static std::vector<Attack> MakeAttacks()
              {{5, "Captain", 1, 1, 1, 1, kRoad},
               {5, "Drudge", 6, 4, 2, 5, kRoad},
               {30, "Rifleman", 3, 2, 3, 6, kRoad},
-              {50, "Climber", 4, 3, 3, 6, kWalls}},
-             AddStartOfCart}};
+              {50, "Climber", 4, 3, 3, 6, kWalls}}}};
 }
 
 /// Each counts for the objective that announced them, if there is one.
@@ -165,6 +164,13 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
             point += wave.mPlaces.mCount;
             count += static_cast<u32>(wave.mCount);
         }
+        if (attack.mHerald == kBellPhonon)
+        {
+            constexpr f32 kCartAfter = 5; // seconds
+            EventLinkSet cart;
+            AddStartOfCart(cart);
+            events.push_back({.mTime = attack.mTime + kCartAfter, .mLinkSet = links.Add(0, std::move(cart)).mLinkSet});
+        }
         WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
     }
     return events;
@@ -175,9 +181,25 @@ void WriteAmbush(Stream &file, LinkSets &links)
     WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
 }
 
-/// visit(wave, its controller, its attack's objective)
-template <class Visit>
-static void VisitWaves(Visit visit)
+void AddEndOfAttack(EventLinkSet &links, u32 objective)
+{
+    EntityId id = kFirstControllerId;
+    u32 number = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave, ++id)
+        {
+            if (number == objective)
+            {
+                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{});
+            }
+        }
+        ++number;
+    }
+    links.AddLink(MessageId::CompleteObjective, objective);
+}
+
+void AddCutRoad(EventLinkSet &links)
 {
     EntityId id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
@@ -185,54 +207,30 @@ static void VisitWaves(Visit visit)
     {
         for (const Wave &wave : attack.mWaves)
         {
-            visit(wave, id++, objective);
+            if (wave.mPlaces.mData == kRoad)
+            {
+                links.AddLink(MessageId::Deactivate, id);
+                links.AddLink(MessageId::SkipObjective, objective); // not all of them will come
+            }
+            ++id;
         }
         ++objective;
     }
 }
 
-/// Also when it is still to be activated.
-static void EndWave(EventLinkSet &links, EntityId controller)
-{
-    links.AddLink(MessageId::Deactivate, controller);
-    links.AddLink(MessageId::SetMaxToSpawn, controller, RelativeValuePayload{});
-}
-
-void AddEndOfAttack(EventLinkSet &links, u32 objective)
-{
-    VisitWaves(
-        [&](const Wave &, EntityId controller, u32 itsObjective)
-        {
-            if (itsObjective == objective)
-            {
-                EndWave(links, controller);
-            }
-        });
-    links.AddLink(MessageId::CompleteObjective, objective);
-}
-
-void AddCutRoad(EventLinkSet &links)
-{
-    VisitWaves(
-        [&](const Wave &wave, EntityId controller, u32 objective)
-        {
-            if (wave.mPlaces.mData == kRoad)
-            {
-                EndWave(links, controller);
-                links.AddLink(MessageId::SkipObjective, objective); // not all of them will come
-            }
-        });
-}
-
 void AddEndOfAssault(EventLinkSet &links)
 {
+    EntityId id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
     links.AddLink(MessageId::KillSpawned, kCellarAmbush);
-    VisitWaves(
-        [&](const Wave &, EntityId controller, u32 objective)
+    for (const Attack &attack : MakeAttacks())
+    {
+        links.AddLink(MessageId::SkipObjective, objective++);
+        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
         {
-            links.AddLink(MessageId::SkipObjective, objective);
-            links.AddLink(MessageId::Deactivate, controller);
-            links.AddLink(MessageId::KillSpawned, controller);
-        });
+            links.AddLink(MessageId::Deactivate, id);
+            links.AddLink(MessageId::KillSpawned, id++);
+        }
+    }
 }
 }

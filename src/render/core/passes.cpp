@@ -93,7 +93,7 @@ static constexpr Pass kPasses[] = {
     {kPassGlow, "particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Scene>},
     {kPassGlow, "models that bend the scene behind them", RenderFeature::Objects, DrawQueuedSkinEffects},
     {kPassGlow, "bloom", RenderFeature::HDRbloom, DrawHdrBloom},
-    {kPassToneMapping, "tone mapping, eye adaptation", RenderFeature::Always, ToneMapPass},
+    {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, ToneMapPass},
     {kPassLateScreen, "end of the HDR scene", RenderFeature::Always, EndHdrScenePass},
     {kPassScreenEffects, "anti-aliasing", RenderFeature::RMLAA, ApplyAntiAliasing},
     {kPassScreenEffects, "effect layers", RenderFeature::FSFX, ApplyAllScreenEffectStacks},

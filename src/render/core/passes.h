@@ -5,7 +5,7 @@
 //
 // Main thread.
 
-#include "core/text/name_hash.h"
+#include "core/types.h"
 
 namespace Kovra
 {
@@ -73,7 +73,6 @@ enum RenderPassId : u32
     kPassWaterForward = 0x36f2f1d1,
     kPassDrawList = 0xf1010a25,
     kPassGlow = 0xb87b10eb,
-    kPassToneMapping = HashName("ToneMapping"),
     kPassLateScreen = 0x901c57e3,
     kPassScreenEffects = 0x4e73d872,
     kPassParticlesLate = 0xbba8b0bd,
