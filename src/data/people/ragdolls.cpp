@@ -45,7 +45,7 @@ static u32 FindPart(const std::vector<RagdollPart> &parts, u32 bone)
     return kNoRagdollIndex;
 }
 
-bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build)
+bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build, bool hasTool)
 {
     const BodyPlan &plan = GetBodyPlan(build);
     std::vector<RagdollSkeletonBone> bones;
@@ -85,16 +85,30 @@ bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build
                              .mTwist = row.mTwist * kDegree});
         }
     }
+    if (hasTool)
+    {
+        const u32 hand = GetMirroredBone(kHold);
+        parts.push_back({.mBone = hand,
+                         .mParent = FindPart(parts, GetMirroredBone(kForearm)),
+                         .mStart = plan.mJoints[hand],
+                         .mEnd = plan.mJoints[hand] + Vector3{0, 0, 0.55f},
+                         .mRadius = 0.03f,
+                         .mMass = 1.5f,
+                         .mLeastBend = -74 * kDegree,
+                         .mMostBend = 74 * kDegree,
+                         .mSideways = 74 * kDegree,
+                         .mTwist = 74 * kDegree});
+    }
     return MakeRagdollDefinition(outDefinition,
                                  name,
                                  {bones.data(), static_cast<u32>(bones.size())},
                                  {parts.data(), static_cast<u32>(parts.size())});
 }
 
-void WriteRagdoll(Stream &file, const char *name, Build build)
+void WriteRagdoll(Stream &file, const char *name, Build build, bool hasTool)
 {
     RagdollDefinition definition;
-    if (!MakePersonRagdoll(definition, name, build))
+    if (!MakePersonRagdoll(definition, name, build, hasTool))
     {
         file.Fail("a ragdoll doesn't fit together");
         return;

@@ -7,9 +7,10 @@ namespace Kovra
 class Stream;
 struct RagdollDefinition;
 
-/// False when its parts don't fit together.
-[[nodiscard]] bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build);
+/// False when its parts don't fit together. A tool in the right hand lies on the ground, not in it.
+[[nodiscard]] bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build,
+                                     bool hasTool = false);
 
 /// How somebody of this build falls when nobody holds him up.
-void WriteRagdoll(Stream &file, const char *name, Build build);
+void WriteRagdoll(Stream &file, const char *name, Build build, bool hasTool = false);
 }
