@@ -86,7 +86,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          100,
          1,
          "undead",
-         "drudge",
+         "undead",
          {"drudge_0", "drudge_1", "drudge_2", "drudge_3", "drudge_4", "drudge_5", "drudge_6", "drudge_7"},
          {"claws"}},
         {"Climber",
@@ -158,7 +158,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
-        Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // each way to fall has one of the same name
+        Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
         Hash(ActorAttribute::kMoods, HashName(row.mItems[0]) == HashName("claws") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),

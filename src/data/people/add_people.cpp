@@ -224,7 +224,6 @@ void AddPeople(DataSet &data)
     WriteFaces(file);
     WriteRagdoll(file, "soldier", Build::Soldier);
     WriteRagdoll(file, "undead", Build::Undead);
-    WriteRagdoll(file, "drudge", Build::Undead, true);
     WriteRagdoll(file, "heavy", Build::Heavy);
     WritePoseTables(file);
     AddClipSets(data);

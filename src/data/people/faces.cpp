@@ -45,7 +45,7 @@ void WriteFaces(Stream &file)
     constexpr f32 kClosed = 1.15f; // radians that an upper lid turns by
     WriteOpenMouth(file);
     WriteSpeech(file);
-    for (const char *figure : {"soldier", "undead", "drudge", "heavy"})
+    for (const char *figure : {"soldier", "undead", "heavy"})
     {
         FacialRig rig;
         rig.mChannels.GrowAndAppend({FacialRig::Kind::Weight, 1, {HashName(kOpenMouth)}});

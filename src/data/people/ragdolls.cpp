@@ -45,7 +45,7 @@ static u32 FindPart(const std::vector<RagdollPart> &parts, u32 bone)
     return kNoRagdollIndex;
 }
 
-bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build, bool hasTool)
+bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build)
 {
     const BodyPlan &plan = GetBodyPlan(build);
     std::vector<RagdollSkeletonBone> bones;
@@ -85,30 +85,16 @@ bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build
                              .mTwist = row.mTwist * kDegree});
         }
     }
-    if (hasTool)
-    {
-        const u32 hand = GetMirroredBone(kHold);
-        parts.push_back({.mBone = hand,
-                         .mParent = FindPart(parts, GetMirroredBone(kForearm)),
-                         .mStart = plan.mJoints[hand],
-                         .mEnd = plan.mJoints[hand] + Vector3{0, 0, 0.55f},
-                         .mRadius = 0.03f,
-                         .mMass = 1.5f,
-                         .mLeastBend = -74 * kDegree,
-                         .mMostBend = 74 * kDegree,
-                         .mSideways = 74 * kDegree,
-                         .mTwist = 74 * kDegree});
-    }
     return MakeRagdollDefinition(outDefinition,
                                  name,
                                  {bones.data(), static_cast<u32>(bones.size())},
                                  {parts.data(), static_cast<u32>(parts.size())});
 }
 
-void WriteRagdoll(Stream &file, const char *name, Build build, bool hasTool)
+void WriteRagdoll(Stream &file, const char *name, Build build)
 {
     RagdollDefinition definition;
-    if (!MakePersonRagdoll(definition, name, build, hasTool))
+    if (!MakePersonRagdoll(definition, name, build))
     {
         file.Fail("a ragdoll doesn't fit together");
         return;

@@ -7,10 +7,9 @@ namespace Kovra
 class Stream;
 struct RagdollDefinition;
 
-/// False when its parts don't fit together. A tool in the right hand lies on the ground, not in it.
-[[nodiscard]] bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build,
-                                     bool hasTool = false);
+/// False when its parts don't fit together.
+[[nodiscard]] bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build);
 
 /// How somebody of this build falls when nobody holds him up.
-void WriteRagdoll(Stream &file, const char *name, Build build, bool hasTool = false);
+void WriteRagdoll(Stream &file, const char *name, Build build);
 }
