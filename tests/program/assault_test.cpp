@@ -1,5 +1,6 @@
 // The dead come for the lamp.
 
+#include "ai/characters/character_controller.h"
 #include "audio/sounds/sound_events.h"
 #include "core/console/registry.h"
 #include "data/level/fort_plan.h"
@@ -153,6 +154,26 @@ TEST(Assault, KegsAreCarriedToTheLamp)
     EXPECT_TRUE(game.WaitUntil(isGone));
     EXPECT_LT(Length3(last - kFortLamp), 4);
     EXPECT_EQ(GetObjectives().FindClassInstance(FirstRelightObjective)->mContent.mState, ObjectiveState::Ready);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Assault, WhoSeesNobodyComesAndLooks)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    EmptyTheFort(game);
+    const EntityId player = FindLocalCharacter();
+    FindActor(player)->SetActorOptionByte(true);
+    gLogicHooks.mPlaceObject(player, At(-9, -2, 0), {}); // in the yard
+    game.Wait(0.5f);
+    const Actor &drudge = AddEnemy("Drudge.Attacker", At(14.5f, 16.5f, 17)); // at the lamp
+    const Actor &marksman = AddEnemy("Marksman.Attacker", At(7, -46, 0));
+    for (const Actor *enemy : {&drudge, &marksman})
+    {
+        auto &mind = static_cast<CharacterAiController &>(*enemy->GetAi());
+        EXPECT_TRUE(game.WaitUntil([&] { return mind.IsTargetKnown(player, 1); }));
+        EXPECT_LT(Length3(enemy->GetPosition() - At(-9, -2, 0)), 30);
+    }
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

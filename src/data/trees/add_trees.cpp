@@ -38,7 +38,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  strike  limit 0.5 { idle } }
+                then { nearer 2.4  unhindered  strike  limit 0.5 { idle } }
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.5 { walk place } }
@@ -50,7 +50,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 2.4  strike  limit 0.4 { idle } }
+                then { nearer 2.4  unhindered  strike  limit 0.4 { idle } }
                 then { between 4 7  rest 3 { leap 4 } }
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.7 { walk place } }
@@ -80,7 +80,7 @@ static constexpr MindRow kMinds[] = {
         then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  strike  limit 0.7 { idle } }
+                then { nearer 2.4  unhindered  strike  limit 0.7 { idle } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
@@ -103,8 +103,8 @@ static constexpr MindRow kMinds[] = {
      {120, 40},
      R"(first {
         dodge
-        while { knows! 8  then { nearer 2.4  strike  limit 0.7 { idle } } }
-        then { knows 2  between 8 32  limit 5 { alert { shoot } } }
+        while { knows! 8  then { nearer 2.4  unhindered  strike  limit 0.7 { idle } } }
+        then { knows 2  between 8 32  limit 5 { alert { shoot } }  limit 2 { pace 1 { sidestep } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
             limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
             again { then {
@@ -118,7 +118,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 2.4  strike  limit 1 { idle } }
+                then { nearer 2.4  unhindered  strike  limit 1 { idle } }
                 rest 60 { call &Call.1 &Call.2 &Call.3 &Call.4 }
                 follow target 2 14 } }
         then { alarmed  away 1.5  walk place }
@@ -250,20 +250,26 @@ struct GoalRow
     const char *mPace = "0.7";
 };
 }
-// Who has put the lamp out looks for the player, where he was heard last. A keg goes up there.
-static constexpr char kSearch[] = "limit 7 { idle }  alarmed  away 6  limit 25 { pace 0.7 { walk place } }";
+// Whoever has nobody to fight looks for the player: where he was heard last, else in the yard and in the hall.
+static constexpr char kSearch[] =
+    "limit 7 { idle }  pace 0.7 { either { "
+    "then { alarmed  away 6  limit 25 { walk place } } "
+    "then { limit 60 { gather yard 8 }  limit 5 { idle }  limit 30 { gather hall 3 } } } }";
+// A marksman who has come into the fort doesn't go back to his post while somebody is near.
+static constexpr char kCloseFight[] =
+    "then { knows 20  nearer 20  either { "
+    "then { knows 2  limit 5 { alert { shoot } } }  limit 2 { pace 0.7 { follow target 3 5 } } } }  ";
 static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
                                      {"Climber", "lamp", 1, kSearch},
                                      {"Fuse", "lamp", 2, "limit 3 { idle }  while { light self  explode }"},
                                      {"Rifleman", "lamp", 3, kSearch},
-                                     {"Marksman", "road", 8},
+                                     {"Marksman", "road", 8}, // while others have all the posts
                                      {"Captain", "lamp", 2, "", "0"}};
 
-/// Without the branch that looks where something was heard: in the noise of a fight it would go there and back for
-/// ever.
-static void IgnoreNoise(std::string &text)
+/// Another branch in place of the one that begins so, if there is one.
+static void ReplaceBranch(std::string &text, const char *beginning, const std::string &branch)
 {
-    const size_t start = text.find("then { alarmed");
+    const size_t start = text.find(beginning);
     if (start == text.npos)
     {
         return;
@@ -273,7 +279,7 @@ static void IgnoreNoise(std::string &text)
     {
         depth += text[end] == '{' ? 1 : text[end] == '}' ? -1 : 0;
     }
-    text.erase(start, end - start);
+    text.replace(start, end - start, branch);
 }
 
 /// The captain walks with the powder cart while there is one. Who comes too near is struck down.
@@ -281,15 +287,21 @@ static std::string MakeEscort()
 {
     const std::string cart = "@" + std::to_string(kCartId), escort = "@" + std::to_string(kCartEscortId);
     return "while { by! 300 " + escort +
-           "  first { then { knows 8  nearer 2.4  strike  limit 1 { idle } }  pace 0 { follow " + cart + " 2 4 } } }";
+           "  first { then { knows 8  nearer 2.4  unhindered  strike  limit 1 { idle } }  pace 0 { follow " + cart +
+           " 2 4 } } }";
 }
 
 /// Instead of idling at the end they go on to their goal.
 static std::string MakeAttackTree(std::string text, const std::string &name)
 {
-    if (name != "Marksman")
+    if (name == "Marksman")
     {
-        IgnoreNoise(text);
+        ReplaceBranch(text, "again", std::string("again { then { not { knows 20 }  ") + kSearch + " } }");
+        text.insert(text.find("then { find_post"), kCloseFight);
+    }
+    else
+    {
+        ReplaceBranch(text, "then { alarmed", ""); // in the noise of a fight it would go there and back for ever
     }
     for (const GoalRow &row : kGoals)
     {

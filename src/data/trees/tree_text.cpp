@@ -62,7 +62,11 @@ struct NamedPlace
     std::string_view mName;
     Vector3 mPlace;
 };
-constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0, -11, 0)}, {"road", At(6, -46, 0)}};
+constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)},
+                                  {"gate", At(0, -11, 0)},
+                                  {"road", At(6, -46, 0)},
+                                  {"yard", At(-2, -4, 0)},
+                                  {"hall", At(-6, 10.5f, 0)}};
 
 constexpr Word kWords[] = {
     // What runs which children.
@@ -94,6 +98,8 @@ constexpr Word kWords[] = {
     {"not_yet", 907, "$ 4 -"},                         // it is false
     {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
     {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
+    // No wall or floor is between it and the target.
+    {"unhindered", 905, "self 3128418 target 3128418 - - - - - - 0"},
 
     {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
     {"has_way", 907, "way 1 -"},
