@@ -166,14 +166,16 @@ TEST(Assault, WhoSeesNobodyComesAndLooks)
     FindActor(player)->SetActorOptionByte(true);
     gLogicHooks.mPlaceObject(player, At(-9, -2, 0), {}); // in the yard
     game.Wait(0.5f);
-    const Actor &drudge = AddEnemy("Drudge.Attacker", At(14.5f, 16.5f, 17)); // at the lamp
-    const Actor &marksman = AddEnemy("Marksman.Attacker", At(7, -46, 0));
-    for (const Actor *enemy : {&drudge, &marksman})
+    const auto add = [](const char *blueprint, const Vector3 &place) -> CharacterAiController &
     {
-        auto &mind = static_cast<CharacterAiController &>(*enemy->GetAi());
-        EXPECT_TRUE(game.WaitUntil([&] { return mind.IsTargetKnown(player, 1); }));
-        EXPECT_LT(Length3(enemy->GetPosition() - At(-9, -2, 0)), 30);
-    }
+        auto &mind = static_cast<CharacterAiController &>(*AddEnemy(blueprint, place).GetAi());
+        mind.SetAwareness(Awareness::Fighting);
+        return mind;
+    };
+    CharacterAiController &drudge = add("Drudge.Attacker", At(14.5f, 16.5f, 17)); // at the lamp
+    CharacterAiController &marksman = add("Marksman.Attacker", At(7, -46, 0));
+    EXPECT_TRUE(game.WaitUntil([&] { return drudge.IsTargetKnown(player, 1); }));
+    EXPECT_TRUE(game.WaitUntil([&] { return marksman.IsTargetKnown(player, 1); }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

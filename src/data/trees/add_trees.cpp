@@ -296,7 +296,8 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
 {
     if (name == "Marksman")
     {
-        ReplaceBranch(text, "again", std::string("again { then { not { knows 20 }  ") + kSearch + " } }");
+        ReplaceBranch(
+            text, "again", std::string("again { then { not { knows 20 }  relax { then { ") + kSearch + " } } } }");
         text.insert(text.find("then { find_post"), kCloseFight);
     }
     else

@@ -83,6 +83,7 @@ constexpr Word kWords[] = {
     {"seldom", 808, "$ 1 0 0"}, // the same, but a failure doesn't count
     // It uses its better eyes from now on.
     {"alert", 810, "4 awareness #2 - - - - - -"},
+    {"relax", 810, "4 awareness #0 awareness #2 - - - -"}, // its other eyes, meanwhile
     {"succeed", 804},
     {"fail", 803},
 
