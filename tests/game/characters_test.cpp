@@ -498,7 +498,18 @@ TEST_F(Characters, ClientHalfSaysTheSameAfterOneState)
                   std::tuple(2u, u32(RidesAsTankCommander), 42.0f));
         EXPECT_TRUE(told.mAimsThroughSight);
     }
+
+    // Where a player of another machine is, and how he stands, is told as well.
+    Actor &other = AddCharacter(kSecondPlayer);
+    other.SetTransform({7, -1, 2}, MatrixFromDirection({1, 0, 0}), false);
+    other.SetActorConditionState(Posture::Crouch);
+    other.SendState();
+    client = other.FindClient();
+    EXPECT_LT(Length3(client->GetPosition() - other.GetPosition()), 1e-4f);
+    EXPECT_TRUE(Matrix3x3NearlyEqual(client->GetOrientation(), other.GetOrientation(), 1e-4f));
+    EXPECT_EQ(client->GetPosture(), Posture::Crouch);
 }
+
 TEST_F(Characters, MatchesKeepTheirScore)
 {
     gGameSettings.mIsCampaign = false;

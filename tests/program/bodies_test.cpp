@@ -1,14 +1,22 @@
 // What becomes of people in the fort: the dead fall where there is room, and hats fly off.
 
 #include "data/level/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_ragdoll.h"
+#include "game/characters/appearance.h"
 #include "game/characters/down_rules.h"
+#include "game/characters/reference_points.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/explosion.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/physics_world.h"
 #include "physics/ragdoll_slots.h"
+#include "physics/ragdoll_step.h"
+#include "render/core/view.h"
 #include "render/core/view_drivers.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -18,6 +26,7 @@
 #include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
 
+#include <algorithm>
 #include <iterator>
 #include <vector>
 
@@ -40,6 +49,42 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
     ASSERT_TRUE(player.Run("Player.FlyCam 1"));
     LookAt(eye, target);
     Look(player, name);
+}
+
+/// Whoever is stretched, or has a limb in a wall, has a gap or stone between two of his joints.
+static void CheckLimbs(const Ragdoll &ragdoll)
+{
+    for (const Joint &joint : ragdoll.mJoints)
+    {
+        Vector3 ends[2];
+        for (u32 i = 0; i < 2; ++i)
+        {
+            const PhysicsBody &limb = *FindPhysicsBodyById(joint.mSides[i].mBody);
+            Vector3 way = ToWorld(limb.mRotation, joint.mSides[i].mAnchor);
+            ends[i] = limb.mPosition + way;
+            const f32 length = NormaliseVector3(way);
+            RayHit wall;
+            EXPECT_FALSE(RayTestStaticWorld({.mStart = limb.mPosition, .mDirection = way, .mLength = length}, wall));
+        }
+        EXPECT_LT(Length3(ends[0] - ends[1]), 0.01f) << "stretched";
+    }
+}
+
+/// The player's character stands there and aims well.
+template <class FindTarget>
+static void ShootFrom(Player &player, const Vector3 &place, const FindTarget &findTarget)
+{
+    const ActorClient &soldier = *FindLocalPlayerActor();
+    ASSERT_TRUE(player.Run("Player.FlyCam 0"));
+    gLogicHooks.mPlaceObject(soldier.GetId(), place, MatrixFromDirection(findTarget() - place));
+    FeedMouseButton(1, true);
+    for (u32 frame = 0; frame < 60; ++frame)
+    {
+        soldier.GetCharacterCamera()->SetCameraLookDirection(Normalised(findTarget() - GetCurrentView().mPosition));
+        player.Frame(1.0f / 60);
+    }
+    player.Click();
+    FeedMouseButton(1, false);
 }
 
 static void ThrowTwentyDownTheCellarStairs(f32 impulse)
@@ -74,13 +119,14 @@ static void ThrowTwentyDownTheCellarStairs(f32 impulse)
         places.push_back(client->GetPosition());
         EXPECT_LT(places.back().y, 3.2f) << "through the floor";
         EXPECT_GT(places.back().y, -1.2f);
+        CheckLimbs(*client->GetRagdoll()->GetRagdoll());
     }
     player.Wait(0.5f);
     for (u32 i = 0; i < people.size(); ++i)
     {
         EXPECT_EQ(FindActorClient(people[i])->GetPosition(), places[i]) << "trembles";
     }
-    TakePictureFrom(player, At(-10.2f, 14.9f, -1.5f), At(-11.9f, 11.4f, -2.4f), "bodies_heap");
+    TakePictureFrom(player, At(-8.6f, 14.6f, -1.3f), At(-11.4f, 13.2f, -2.8f), "bodies_heap");
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_heap_from_above");
 }
 
@@ -131,6 +177,12 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
             client->GetModel()->GetModelPose(0);
             client->GetModel()->GetBoneModelSpaceTransform(6, head, true);
             bodies.emplace_back(client->GetPosition(), head.mPosition);
+            for (const PhysicsBody *limb : client->GetRagdoll()->GetRagdoll()->mBodies)
+            {
+                RayHit hit;
+                CastRay({.mStart = limb->mPosition + kWorldUp, .mDirection = kWorldDown, .mLength = 1.5f}, hit);
+                EXPECT_EQ(hit.mEntity, id) << "shots go through";
+            }
         }
         return bodies;
     };
@@ -152,6 +204,24 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
     }
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_after_1");
     TakePictureFrom(player, At(-4.5f, -9, 2.2f), At(-5, -5.5f, 0), "bodies_after_2");
+
+    // The first shot moves the limb that it hits.
+    const Ragdoll &ragdoll = *FindActorClient(people.back())->GetRagdoll()->GetRagdoll();
+    const auto getWay = [&ragdoll](const PhysicsBody *body)
+    { return Length3(body->mPosition - GetRagdollRootPosition(ragdoll)); };
+    const PhysicsBody &limb =
+        **std::max_element(ragdoll.mBodies.begin(),
+                           ragdoll.mBodies.end(),
+                           [&](const PhysicsBody *a, const PhysicsBody *b) { return getWay(a) < getWay(b); });
+    const Vector3 limbBefore = limb.mPosition, hipsBefore = GetRagdollRootPosition(ragdoll);
+    DamageEvent shot = MakeDamageEvent(HashName("Bullet"), people.back(), 10);
+    shot.mPosition = limb.mPosition;
+    shot.mDirection = {1, 0, 0};
+    shot.mImpulse = 30;
+    SendDamageEvent(shot);
+    player.Wait(0.2f, 1.0f / 60);
+    EXPECT_GT(limb.mPosition.x - limbBefore.x, 0.05f);
+    EXPECT_LT(GetRagdollRootPosition(ragdoll).x - hipsBefore.x, 0.05f);
 }
 
 TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
@@ -203,7 +273,15 @@ TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
     };
     hit(false);
     EXPECT_EQ(client->GetModel()->GetPart(0)->mId, whole);
-    hit(true);
+    ShootFrom(player,
+              place - Vector3{0, 0, 4},
+              [&rifleman]
+              {
+                  Vector3 head;
+                  EXPECT_TRUE(GetEntityLocatorTransform(rifleman.GetId(), GetHatLocator(), &head, nullptr));
+                  return head;
+              });
+    player.Wait(0.1f, 0.02f);
     EXPECT_NE(client->GetModel()->GetPart(0)->mId, whole);
     const u32 pieces = GetClientObjectCount();
     const PhysicalObjectClient *helmet = FindPhysicalObjectClient(503);

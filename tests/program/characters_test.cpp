@@ -70,6 +70,8 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_EQ(FindSoldier()->GetHealth(), 100);
     EXPECT_EQ(CountPlayersCharacters(), 1u);
+    EXPECT_EQ(hurt(30), 70);
+    EXPECT_TRUE(player.WaitUntil([] { return FindSoldier()->GetHealth() == 100; })) << "he heals when left alone";
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
@@ -95,7 +97,8 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     player.MoveMouse(0, 60); // at his chest
     player.Click();
     player.Wait(0.5f);
-    EXPECT_LT(enemy->GetHealth(), 1200);
+    const f32 whole = enemy->GetMaximumHealth();
+    EXPECT_LT(enemy->GetHealth(), whole);
     EXPECT_EQ(enemy->GetLastAttacker(), soldier->GetId());
 
     // He is too big to feel each hit, but feels it when a fifth of his health is gone.
@@ -103,11 +106,11 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     player.Wait(1.5f);
     for (const f32 amount : {20.0f, 160.0f})
     {
-        enemy->FindClient()->SetHealth(900);
+        enemy->FindClient()->SetHealth(whole);
         DamageEvent shot = MakeDamageEvent(HashName("Base"), enemy->GetId(), amount, soldier->GetId());
         shot.mDirection = ahead;
         SendDamageEvent(shot);
-        EXPECT_EQ(captain.IsFlinching(), enemy->GetHealth() <= 0.8f * 900) << enemy->GetHealth();
+        EXPECT_EQ(captain.IsFlinching(), enemy->GetHealth() <= 0.8f * whole) << enemy->GetHealth();
     }
 
     player.PressKey('2');

@@ -788,6 +788,18 @@ TEST_F(Company, HelpIsBrokenOff)
     DestroyEntityAndNotify(*FindEntity(GetFriend().GetId()));
     isFree();
     FeedKey('E', false);
+
+    BringFriend();
+    Strike(GetFriend());
+    mGame.Wait(2);
+    help();
+    Strike(GetPlayer());
+    mGame.Wait(1);
+    EXPECT_TRUE(GetPlayer().IsDowned());
+    EXPECT_FALSE(GetPlayer().mIsReviving);
+    EXPECT_EQ(GetFriend().mReviver, kNoEntity);
+    FeedKey('E', false);
+    EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive() && !GetFriend().IsAlive(); }));
     EXPECT_EQ(mGame.TakeOutput(), "");
     ResetGameSettings();
 }

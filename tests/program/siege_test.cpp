@@ -58,6 +58,19 @@ protected:
         return 0;
     }
 
+    /// With a shot through the gate, so many metres east of its middle.
+    bool HitsSomebodyOutside(f32 east)
+    {
+        Actor &target = AddEnemy("Drudge", kOutside);
+        target.SetAiPaused(true);
+        mGame->Wait(0.1f);
+        const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
+        FireShot(static_cast<const Firearm &>(*rifle), At(east, -13, 1.12f), GetDirection(Heading::South), 1);
+        const bool isHit = target.GetHealth() < target.GetMaximumHealth();
+        DestroyEntityAndNotify(target);
+        return isHit;
+    }
+
     static bool IsOpen(const Vector3 &from, const Vector3 &to) { return !FindWay(from, to).empty(); }
 
     static Objective &GetHold() { return *GetObjectives().FindClassInstance(HoldLampObjective); }
@@ -123,6 +136,9 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     game.Wait(2, 0.05f);
     EXPECT_LT(GetGateHeight(), 0.05f);
     EXPECT_FALSE(IsOpen(kOutside, kInside));
+
+    EXPECT_TRUE(HitsSomebodyOutside(0)) << "between two bars";
+    EXPECT_FALSE(HitsSomebodyOutside(0.155f)) << "there is a bar";
 
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
     game.Frame();

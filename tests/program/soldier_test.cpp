@@ -1,4 +1,5 @@
 #include "core/maths/random.h"
+#include "game/objects/physical_object.h"
 #include "render/core/view.h"
 #include "tests/program/look.h"
 #include "tests/program/soldier.h"
@@ -137,6 +138,14 @@ TEST(Soldier, RunsEveryWayOfTheFort)
 TEST(Soldier, DISABLED_RunsUpAndDownEveryWayOfTheFort)
 {
     Soldier soldier(30);
+    for (PhysicalObject *object : GetPhysicalObjects())
+    {
+        if (object->GetModelPart(0) == HashName("Gate")) // falls behind him, and would close the way back
+        {
+            DestroyEntityAndNotify(*object);
+            break;
+        }
+    }
     for (const FortWay &way : GetFortWays())
     {
         ASSERT_NO_FATAL_FAILURE(RunAlong(soldier, way, false));

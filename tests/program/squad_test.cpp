@@ -298,10 +298,14 @@ TEST_F(SquadInTheFort, GoesOnHelping)
     mGame.Wait(0.2f);
     EXPECT_FALSE(isHelped());
     ASSERT_TRUE(mGame.WaitUntil(isHelped));
+    const EntityId helper = FindActor(id)->mRevive.mReviver;
     ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
     mGame.Wait(1);
     ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Load") &&
                 mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
+    mGame.Wait(0.3f);
+    ASSERT_TRUE(FindActor(id));
+    EXPECT_EQ(FindActor(id)->mRevive.mReviver, helper) << "he doesn't leave him";
     EXPECT_TRUE(mGame.WaitUntil([&] { return FindActor(id) && FindActor(id)->GetPosture() != Posture::Down; }));
     EXPECT_GT(FindActor(id)->GetHealth(), 0);
     mGame.Wait(3);

@@ -168,7 +168,7 @@ bool IsTargetInReach(Controller &controller)
 /// long as it is the same partner: he himself stands there by and by. 0 without one.
 Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
 {
-    constexpr f32 kBeside = 1, kFurtherOut = 1.5f; // metres
+    constexpr f32 kBeside = 1, kFurtherOut = 1.5f, kHalfWidth = 0.5f; // metres
     CharacterAiController::Memory &memory = controller.mMemory;
     const Actor *partner = FindActor(controller.GetActor().mPartner);
     if (!partner)
@@ -179,10 +179,12 @@ Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
     {
         const Vector3 way = ToLocal(partner->GetOrientation(), controller.GetHostPosition() - partner->GetPosition());
         const f32 nearer = way.x < 0 ? -1 : 1;
+        // He would only be in his own way.
+        const bool isThere = std::fabs(way.x) < kBeside + kFurtherOut && std::fabs(way.z) < kHalfWidth;
         memory.mSideOf = partner->GetId();
-        memory.mPartnerSide = partner->IsOffsetClear({nearer * kBeside, 0, 0})    ? nearer
-                              : partner->IsOffsetClear({-nearer * kBeside, 0, 0}) ? -nearer
-                                                                                  : 0;
+        memory.mPartnerSide = isThere || partner->IsOffsetClear({nearer * kBeside, 0, 0}) ? nearer
+                              : partner->IsOffsetClear({-nearer * kBeside, 0, 0})         ? -nearer
+                                                                                          : 0;
     }
     const f32 distance = isFurtherOut ? kBeside + kFurtherOut : kBeside;
     return memory.mPartnerSide == 0

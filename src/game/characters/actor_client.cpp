@@ -638,10 +638,14 @@ void ActorClient::Update()
     {
         mExertion->Update();
     }
-    mPlayerController ? mBreathSounds.Update(gFrameTimer.mScaledFrameTime) : mBreathSounds.Stop();
     if (mPlayerController)
     {
+        mBreathSounds.Update(gFrameTimer.mScaledFrameTime);
         UpdatePlayerHearing(*this);
+    }
+    else
+    {
+        mBreathSounds.Stop();
     }
     PhysicalObjectClient::Update();
     if (GetModel() && !mRagdoll)
@@ -694,6 +698,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
         return;
     }
     mFlags.mHasHadKillingReaction = true;
+    mIsDeathHandled |= !record; // else the next hit would count as the one that killed him
     SetCarriesFlag(false);
     mBreathSounds.Stop();
     mIsReviving = false;

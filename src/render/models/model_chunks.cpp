@@ -232,10 +232,23 @@ bool ReadSkeletonChunk(const ChunkHeader &header, Stream &stream)
     return GetModelStore().InsertStoreEntry(id, model) != nullptr;
 }
 
+/// All of it belongs to the root.
+static void WriteBoneMeshes(Stream &file, const ModelDesc &model)
+{
+    const CollisionMesh none;
+    for (u32 bone = 0; bone < model.mBones.mCount; ++bone)
+    {
+        WriteStreamString(file, "");
+        WriteStreamBool(file, false);
+        WriteStreamU32(file, 0);
+        WriteCollisionMesh(bone == 0 ? *model.mCollision : none, file);
+    }
+}
+
 void WriteSkeletonChunk(Stream &file, const ModelDesc &model, const Bounds &box)
 {
-    BeginChunk(
-        file, ChunkCode("HSKN"), kSkeletonVersion, kHasBox | kHasNoSkinBlock | (model.mCollision ? u32(kHasMesh) : 0));
+    const u32 meshes = model.mCollision ? kHasBoneMeshes | kHasMesh : 0;
+    BeginChunk(file, ChunkCode("HSKN"), kSkeletonVersion, kHasBox | kHasNoSkinBlock | meshes);
     WriteStreamU32(file, model.mIsSkinned ? model.mBones.mCount : 0);
     WriteStreamU32(file, model.mBones.mCount);
     WriteStreamString(file, model.mName);
@@ -249,6 +262,10 @@ void WriteSkeletonChunk(Stream &file, const ModelDesc &model, const Bounds &box)
         WriteQuaternion(file, bone.mReference.mRotation);
     }
     WriteStreamBool(file, false);
+    if (model.mCollision)
+    {
+        WriteBoneMeshes(file, model);
+    }
     WriteBounds(file, box);
     if (model.mCollision)
     {

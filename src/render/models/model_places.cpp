@@ -174,13 +174,15 @@ void ModelInstance::PassPoseToAttachments()
 void ModelInstance::UpdateModelLocalBox()
 {
     SampleTreeRootBone(mTree);
-    if (mBounds.mBoxStamp == mTree.mRootBoneStamp && mBounds.mRadius >= 0)
+    const Pose &pose = mTree.GetPose();
+    const bool isInWorld = pose.mFlags & Pose::InWorldSpace; // the box follows the pose then, not the model
+    const bool isMoved = isInWorld && mBounds.mSeenTransformCount != mTransformCount;
+    if (mBounds.mBoxStamp == mTree.mRootBoneStamp && mBounds.mRadius >= 0 && !isMoved)
     {
         return;
     }
     mBounds.mBoxStamp = mTree.mRootBoneStamp;
     mBounds.mBox = {};
-    const Pose &pose = mTree.GetPose();
     for (const ModelResource *part : mParts)
     {
         if (!part)
@@ -191,7 +193,6 @@ void ModelInstance::UpdateModelLocalBox()
         if (pose.GetBoneCount() > 0)
         {
             const BoneTransform &root = pose.mBones[0];
-            const bool isInWorld = pose.mFlags & Pose::InWorldSpace;
             offset = (isInWorld ? ToParentFrame(GetPlace(), root) : root).mPosition -
                      mParts[0]->mSkeleton.mReference[0].mPosition;
         }

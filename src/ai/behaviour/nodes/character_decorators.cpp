@@ -37,6 +37,18 @@ public:
         return DecoratorTask::Start();
     }
 
+    /// From a checkpoint: their records don't say that they belong together.
+    void OnFrame() override
+    {
+        Actor *actor = GetControlledActor(GetController());
+        Actor *partner = FindLivingPartner();
+        if (HasFlag(Running) && actor && partner)
+        {
+            actor->mPartner = mPartner;
+            partner->mFlags.mIsTaken = true;
+        }
+    }
+
     void OnTick(f32 step) override
     {
         const Actor *actor = GetControlledActor(GetController());
