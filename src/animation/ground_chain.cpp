@@ -1,7 +1,7 @@
 // Feet on the ground. The body leads, and the clips follow it, so a foot that stands would slide whenever the two don't
 // agree: at starts, stops and changes of gait. So it is held where it came down for as long as the clips say that it
 // stands. Where that leaves it too far from its place, once the character has stopped, it takes a small step. So it
-// does when the body turns on the spot.
+// does when the body turns on the spot, and when a quick start leaves it far behind.
 
 #include "animation/ik_chain.h"
 #include "core/maths/scalar.h"
@@ -22,6 +22,7 @@ static constexpr f32 kStair = 0.05f, kWall = 0.35f; // metres above the ground o
 static constexpr f32 kBadOffset = 0.07f;   // metres from where the clip has the foot
 static constexpr f32 kBadTime = 0.15f;     // seconds before it steps
 static constexpr f32 kWorstOffset = 0.12f; // steps at once
+static constexpr f32 kFarOffset = 0.48f;   // also while the character moves
 static constexpr f32 kWorstTurn = 0.5f;    // radians
 static constexpr f32 kMostTurn = 1.2f;     // an ankle doesn't go further
 static constexpr f32 kRestSpeed = 0.1f;    // metres a second: slower means that the character stands
@@ -77,7 +78,7 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
     mBadTime = isBad && Length3(Level(wanted - mLastWanted)) <= rest ? mBadTime + model.mTime : 0;
     const bool isWorst = distance > kWorstOffset || std::fabs(mHeldTurn) > kWorstTurn;
     const bool turnsOnTheSpot = isWorst && Length3(Level(model.mPlace.mPosition - mLastBody)) <= rest;
-    if ((mBadTime > kBadTime || turnsOnTheSpot) && !model.mStepping)
+    if ((mBadTime > kBadTime || turnsOnTheSpot || distance > kFarOffset) && !model.mStepping)
     {
         model.mStepping = this;
         mStepProgress = 0;

@@ -35,8 +35,8 @@ void WriteSenses(Stream &file)
                            Attribute(Data::Float("", 1), 0xDB14F3B5),
                            Attribute(Data::Float("", 50), 0xA476A3C5)};
     const Data watcher[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
-                            Attribute(Data::Hash("", kSenses), 0xCDB1A9A7),
-                            Attribute(Data::Hash("", kSenses), 0xAFB280A7),
+                            Attribute(Data::Hash("", kSenses), SenseAttribute::kEyes[0]),
+                            Attribute(Data::Hash("", kSenses), SenseAttribute::kEars[0]),
                             Attribute(Data::Hash("", kTheDead), ActorAttribute::kTeam)};
     const BlueprintData ai[] = {{kSenses, 0, senses}}, people[] = {{kWatcher, 0, watcher}};
     const BlueprintCategoryData categories[] = {{HashName("AI"), ai, {}}, {kActorCategory, people, {}}};

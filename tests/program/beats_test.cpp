@@ -8,6 +8,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
@@ -17,6 +18,7 @@
 #include "tests/program/look.h"
 #include "world/flow/players.h"
 
+#include <cmath>
 #include <cstdio>
 #include <map>
 
@@ -221,36 +223,110 @@ TEST(Beats, DISABLED_Company)
     beats.LookFrom(At(0, -12, 3), At(0, -6.5f, 0), "company_fallen");
 
     EmptyTheFort(game);
-    const std::pair<const char *, Vector3> attackers[] = {{"Captain", At(2.4f, -3.4f, 0)},
-                                                          {"Fuse", At(0.2f, -4, 0)},
-                                                          {"Rifleman", At(4.4f, -5.2f, 0)},
-                                                          {"Climber", At(-3.8f, -6.5f, 0)},
-                                                          {"Drudge", At(-1.9f, -4.8f, 0)},
-                                                          {"Drudge", At(1, -5.8f, 0)},
-                                                          {"Drudge", At(2.8f, -6.2f, 0)}};
-    for (const auto &[kind, place] : attackers)
-    {
-        AddEnemy(kind, place);
-    }
-    FeedMouseButton(1, true);
-    game.Wait(0.7f);
-    FeedMouseButton(0, true);
-    game.Frame();
-    FeedMouseButton(0, false);
-    beats.LookFrom(At(0.1f, -12.9f, 1.9f), At(0.6f, -5, 1.3f), "company_attack");
-    FeedMouseButton(1, false);
-
-    EmptyTheFort(game);
     beats.Put(At(9, -14.6f, 5), At(0, -74, 0));
     for (u32 i = 0; i < std::size(kKinds); ++i)
     {
-        add(kKinds[i], At(-4 + 2 * f32(i), -74, 0.5f));
+        add(kKinds[i], At(-2 + 1.2f * f32(i), -74, 0.5f));
     }
     game.Wait(1);
     const Vector3 wall = At(10, -17, 6.7f), road = At(1, -74, 1);
     beats.LookFrom(wall, road, "company_far");
     beats.LookFrom(wall, road, "company_far_aimed", kAimFov);
     beats.LookFrom(wall, road, "company_far_scoped", kScopeFov);
+}
+
+/// The README's picture.
+TEST(Beats, DISABLED_Attack)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EmptyTheFort(game);
+    beats.Put(At(-1, -11.5f, 0), At(0, -6, 1));
+    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
+    const std::pair<const char *, Vector3> attackers[] = {{"Captain", At(1.4f, -6.4f, 0)},
+                                                          {"Fuse", At(-0.3f, -4.6f, 0)},
+                                                          {"Rifleman", At(4.9f, -6, 0)},
+                                                          {"Climber", At(0.4f, -8, 0)},
+                                                          {"Drudge", At(-1.7f, -5.8f, 0)},
+                                                          {"Drudge", At(2.9f, -7, 0)},
+                                                          {"Drudge", At(3.7f, -4.6f, 0)}};
+    for (const auto &[kind, place] : attackers)
+    {
+        AddEnemy(kind, place);
+    }
+    FeedMouseButton(1, true);
+    game.Wait(0.8f);
+    FeedMouseButton(0, true);
+    game.Frame();
+    FeedMouseButton(0, false);
+    beats.LookFrom(At(0.1f, -12.9f, 1.9f), At(0.6f, -5, 1.3f), "attack");
+    FeedMouseButton(1, false);
+}
+
+/// The player as he sees himself all the time.
+TEST(Beats, DISABLED_Player)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    EmptyTheFort(game);
+    beats.Put(At(-1, -11.5f, 0), At(0, -6, 1));
+    const auto show = [&](const char *name)
+    {
+        game.Wait(0.8f);
+        Look(game, std::string("player_") + name);
+    };
+    show("stands");
+    FeedMouseButton(1, true);
+    show("aims");
+    game.PressKey('C');
+    show("aims_low");
+    FeedMouseButton(1, false);
+    show("crouches");
+    game.PressKey('C');
+    FeedKey('W', true);
+    show("runs");
+    FeedKey('W', false);
+}
+
+/// The dead where they fell: in the yard, and on stairs.
+TEST(Beats, DISABLED_Fallen)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EmptyTheFort(game);
+    beats.Put(At(-1, -14, 0), At(0, -6, 1));
+    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
+    u32 count = 0;
+    const auto kill = [&](const Vector3 &place)
+    {
+        Actor &enemy = AddEnemy("Drudge", place);
+        enemy.FindClient()->mFlags.mIsAiDriven = false;
+        game.Wait(0.2f, 1 / 30.0f);
+        DamageEvent shot = MakeDamageEvent(HashName("Bullet"), enemy.GetId(), 1000);
+        shot.mBone = 3;
+        const f32 angle = 1.3f * f32(count++);
+        shot.mDirection = {std::sin(angle), 0, std::cos(angle)};
+        shot.mPosition = place + kWorldUp * 1.3f;
+        shot.mImpulse = 30;
+        SendDamageEvent(shot);
+    };
+    for (u32 i = 0; i < 8; ++i)
+    {
+        kill(At(-4.5f + 1.8f * f32(i % 4), i < 4 ? -9 : -4, 0));
+    }
+    for (u32 i = 0; i < 4; ++i)
+    {
+        kill(At(-11.5f, 9 + 0.9f * f32(i), -0.3f - 0.64f * f32(i)));
+    }
+    game.Wait(5, 1 / 60.0f);
+    beats.LookFrom(At(-1.8f, -11, 2.4f), At(-1.8f, -8, 0), "fallen_1");
+    beats.LookFrom(At(-1.8f, -6, 2.4f), At(-1.8f, -3, 0), "fallen_2");
+    beats.LookFrom(At(-11.5f, 7.4f, 1.5f), At(-11.5f, 11.5f, -2), "fallen_stairs");
 }
 
 /// What a shot looks like, in the evening's light and in the cellar.

@@ -51,12 +51,13 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
     Look(player, name);
 }
 
-/// Whoever is stretched, or has a limb in a wall, has a gap or stone between two of his joints.
+/// Nobody is stretched, and no wall is between two limbs. A knee may dip into the edge of a step.
 static void CheckLimbs(const Ragdoll &ragdoll)
 {
     for (const Joint &joint : ragdoll.mJoints)
     {
         Vector3 ends[2];
+        u32 crossings = 0;
         for (u32 i = 0; i < 2; ++i)
         {
             const PhysicsBody &limb = *FindPhysicsBodyById(joint.mSides[i].mBody);
@@ -64,8 +65,9 @@ static void CheckLimbs(const Ragdoll &ragdoll)
             ends[i] = limb.mPosition + way;
             const f32 length = NormaliseVector3(way);
             RayHit wall;
-            EXPECT_FALSE(RayTestStaticWorld({.mStart = limb.mPosition, .mDirection = way, .mLength = length}, wall));
+            crossings += RayTestStaticWorld({.mStart = limb.mPosition, .mDirection = way, .mLength = length}, wall);
         }
+        EXPECT_NE(crossings, 1u) << "in a wall";
         EXPECT_LT(Length3(ends[0] - ends[1]), 0.01f) << "stretched";
     }
 }

@@ -8,8 +8,10 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/explosion.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
@@ -17,12 +19,15 @@
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/flow_hooks.h"
+#include "world/flow/game_settings.h"
 #include "world/flow/players.h"
 
 #include <cstdio>
 
 namespace Kovra
 {
+static constexpr EntityId kGateWing = 2608;
+
 static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const char *name)
 {
     ASSERT_TRUE(game.Run("Player.FlyCam 1"));
@@ -32,7 +37,7 @@ static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target
     ASSERT_TRUE(game.Run("Player.FlyCam 0"));
 }
 
-/// As if it had been on its way for so many seconds.
+/// As if it had been on its way for so many seconds. When it arrives it only knows after a checkpoint.
 static void PutCart(GameDriver &game, f32 seconds)
 {
     constexpr f32 kDrive = 78.6f;
@@ -67,6 +72,12 @@ static void SaveAndLoad(GameDriver &game)
     ASSERT_TRUE(game.ReachPlay());
 }
 
+static bool BeginAgain(GameDriver &game)
+{
+    return game.Run("Core.Restart") && game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) &&
+           game.ReachPlay();
+}
+
 TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
 {
     GameDriver game(kQuick);
@@ -74,8 +85,8 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
     game.Wait(0.5f);
     EmptyTheFort(game);
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -22, 0), {});
-    PutCart(game, 60);
-    Actor &bystander = AddEnemy("Captain", At(0.8f, -33, 0));
+    PutCart(game, 61.5f);
+    Actor &bystander = AddEnemy("Captain", At(0.7f, -37.3f, 0)); // behind it
     bystander.SetAiPaused(true);
     const EntityId captain = bystander.GetId();
     EXPECT_FALSE(IsSpanDown());
@@ -99,7 +110,37 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
     EXPECT_TRUE(game.WaitUntil(isDead)) << "he stood on it";
     SaveAndLoad(game);
     EXPECT_TRUE(IsSpanDown());
+
+    // Whoever is on the wrong side gets back over what is left.
+    const EntityId player = FindLocalCharacter();
+    gLogicHooks.mPlaceObject(player, At(0.7f, -40.5f, 0), {});
+    game.Wait(0.3f);
+    FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(GetDirection(Heading::North));
+    game.HoldKey('W', 4);
+    EXPECT_GT(FindActor(player)->GetPosition().z, -31);
+
+    ASSERT_TRUE(BeginAgain(game));
+    EXPECT_FALSE(IsSpanDown());
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Cart, GoesOffByAGrenadeAndBreaksTheBridgeInCompanyToo)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(0.5f);
+    EmptyTheFort(game);
+    gGameSettings.mIsCampaign = false;
+    PutCart(game, 62);
+    ApplyExplosion({.mDamageType = kBlastDamage,
+                    .mDamage = 150,
+                    .mInnerRadius = 2,
+                    .mOuterRadius = 6,
+                    .mPosition = FindContainer(kCartId)->GetPlace() + At(1, 0, -0.4f)});
+    game.Wait(1);
+    EXPECT_EQ(GetTask(), ObjectiveState::Completed);
+    EXPECT_TRUE(IsSpanDown());
+    ResetGameSettings();
 }
 
 TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
@@ -115,11 +156,17 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     EXPECT_TRUE(game.WaitUntil([] { return GetTask() == ObjectiveState::Failed; }));
     const Vector3 gate = FindContainer(kCartId)->GetPlace();
     EXPECT_NEAR(gate.z, -18.4f, 0.1f);
-    game.Wait(4);
-    EXPECT_EQ(FindContainer(kCartId)->GetPlace(), gate);
+    SaveAndLoad(game);
+    EXPECT_EQ(FindContainer(kCartId)->GetPlace(), gate) << "it burns";
+    const Vector3 wing = FindContainer(kGateWing)->GetPlace();
     game.Wait(4);
     EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
+    EXPECT_GT(Length3(FindContainer(kGateWing)->GetPlace() - wing), 0.5f);
     EXPECT_FALSE(IsSpanDown());
+
+    ASSERT_TRUE(BeginAgain(game));
+    EXPECT_EQ(FindContainer(kGateWing)->GetPlace(), wing);
+    EXPECT_LT(FindContainer(kCartId)->GetPlace().z, -90);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -264,7 +264,14 @@ TEST(Flying, KeysAndPadDoWhatIsPromised)
 TEST(Pause, ComesOnlyWhenItIsMeant)
 {
     Player player(kQuick);
+    ASSERT_TRUE(player.ReachFrontEnd());
+    FeedFocus(false); // he does something else while it loads
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(2);
+    EXPECT_TRUE(IsPauseMenuShown(true));
+    FeedFocus(true);
+    player.HoldKey(kKeyEscape, 1);
+    EXPECT_FALSE(IsGamePaused());
 
     // A key that stays down acts once, either way.
     player.HoldKey(kKeyEscape, 2);

@@ -1,6 +1,8 @@
 // The soldier of the game's data on the fort's meadow, moved by hand: his feet stay where they stand, and his hands
 // stay on his rifle.
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "animation/character/action_clips.h"
 #include "animation/character/animation_controller.h"
 #include "animation/clip_tags.h"
@@ -12,7 +14,16 @@
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
+#include "tests/program/fighter.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/players.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+#include <string>
+#include <vector>
 
 namespace Kovra
 {
@@ -22,6 +33,61 @@ constexpr Vector3 kMeadow{-20, 0, -15};                                      // 
 constexpr Vector3 kBelowStairs = At(-14.7f, 4.5f, 0) + Vector3{0, 0, 0.14f}; // some steps end at a stair's edge
 constexpr i32 kFeet[2] = {17, 20};
 constexpr f32 kRaised = 0.105f; // metres; an ankle that is higher has left the ground
+
+/// Follows the feet of somebody over the ground, frame by frame.
+class StepMeter
+{
+public:
+    void Look(const ActorClient &character)
+    {
+        for (u32 i = 0; i < 2; ++i)
+        {
+            ModelPlace foot;
+            EXPECT_TRUE(character.GetModel()->GetBoneModelSpaceTransform(kFeet[i], foot, true));
+            const RayQuery query{.mStart = foot.mPosition + kWorldUp * 0.3f, .mDirection = kWorldDown, .mLength = 1};
+            RayHit ground;
+            const bool isLow = RayTestStaticWorld(query, ground) && ground.mDistance - 0.3f < kRaised;
+            const bool stands = isLow && GetTagShare(character.GetModel()->GetAnimationTree(),
+                                                     i == 0 ? ClipTag::LeftFootStands : ClipTag::RightFootStands,
+                                                     u32(kFeet[i])) > 0.5f;
+            if (stands && !mIsDown[i])
+            {
+                mCameDown[i] = foot.mPosition;
+                mSlides.push_back(0);
+                mStep[i] = mSlides.size() - 1;
+            }
+            mIsDown[i] = stands;
+            mLow += isLow;
+            mStood += stands;
+            if (stands)
+            {
+                const Vector3 way = foot.mPosition - mCameDown[i];
+                mSlides[mStep[i]] = std::max(mSlides[mStep[i]], Length3({way.x, 0, way.z}));
+            }
+        }
+    }
+
+    f32 GetWorst() const { return mSlides.empty() ? 0 : *std::max_element(mSlides.begin(), mSlides.end()); }
+
+    void Print(const char *who, const char *what) const
+    {
+        std::printf("%-9s %-14s low %4u stood %4u cm:", who, what, mLow, mStood);
+        for (const f32 slide : mSlides)
+        {
+            std::printf(" %.0f", double(100 * slide));
+        }
+        std::printf("\n");
+    }
+
+    std::vector<f32> mSlides; // metres, for each time that a foot came down
+    u32 mStood = 0;           // frames, of both feet
+    u32 mLow = 0;             // frames in which they were near the ground
+
+private:
+    bool mIsDown[2] = {};
+    size_t mStep[2] = {};
+    Vector3 mCameDown[2];
+};
 
 class SoldierSteps : public Player
 {
@@ -37,45 +103,23 @@ public:
             FeedKey(key, true);
         }
         const Vector3 start = soldier.GetPosition();
-        f32 worst = 0;
-        mIsDown[0] = mIsDown[1] = false;
-        mStood = 0;
+        mSteps = {};
         for (f32 time = 0; time < seconds; time += frameTime)
         {
             Frame(frameTime);
-            for (u32 i = 0; i < 2; ++i)
-            {
-                ModelPlace foot;
-                EXPECT_TRUE(soldier.GetModel()->GetBoneModelSpaceTransform(kFeet[i], foot, true));
-                const RayQuery query{
-                    .mStart = foot.mPosition + kWorldUp * 0.3f, .mDirection = kWorldDown, .mLength = 1};
-                RayHit ground;
-                const bool stands = RayTestStaticWorld(query, ground) && ground.mDistance - 0.3f < kRaised &&
-                                    GetTagShare(soldier.GetModel()->GetAnimationTree(),
-                                                i == 0 ? ClipTag::LeftFootStands : ClipTag::RightFootStands,
-                                                u32(kFeet[i])) > 0.5f;
-                mCameDown[i] = stands && mIsDown[i] ? mCameDown[i] : foot.mPosition;
-                mIsDown[i] = stands;
-                mStood += stands;
-                const Vector3 way = foot.mPosition - mCameDown[i];
-                worst = std::max(worst, Length3({way.x, 0, way.z}));
-            }
+            mSteps.Look(soldier);
         }
         for (const u32 key : keys)
         {
             FeedKey(key, false);
         }
         mWay = Length3(soldier.GetPosition() - start);
-        return worst;
+        return mSteps.GetWorst();
     }
 
     // Of the last Go.
-    u32 mStood = 0; // frames, of both feet
-    f32 mWay = 0;   // metres
-
-private:
-    bool mIsDown[2] = {};
-    Vector3 mCameDown[2];
+    StepMeter mSteps;
+    f32 mWay = 0; // metres
 };
 }
 
@@ -101,17 +145,101 @@ TEST(SoldierInTheFort, FeetDontSlide)
         EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 1, dt), 0.06f) << "start";
         EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 2, dt), 0.01f) << "even walk";
         EXPECT_GT(player.mWay, 3);
-        EXPECT_GT(player.mStood, 30u);
+        EXPECT_GT(player.mSteps.mStood, 30u);
         EXPECT_LT(player.Go({'W'}, 0.8f, dt), 0.06f) << "to a run";
         EXPECT_LT(player.Go({'W'}, 1.5f, dt), 0.01f) << "even run";
         EXPECT_GT(player.mWay, 5);
         EXPECT_LT(player.Go({}, 1, dt), 0.06f) << "stop";
+        EXPECT_LT(player.Go({'S'}, 0.7f, dt), 0.06f) << "backwards";
+        player.Go({}, 1, dt);
 
         look(kBelowStairs, {0, 0, -1});
         EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 3, dt), 0.03f) << "upstairs";
-        EXPECT_GT(player.mStood, 30u);
+        EXPECT_GT(player.mSteps.mStood, 30u);
         EXPECT_LT(soldier->GetPosition().y, -1);
         EXPECT_LT(player.Go({}, 1, dt), 0.06f) << "stop on the stairs";
+    }
+}
+
+/// Prints how far each foot slides, each time that it stands: of the player and of all who attack him.
+TEST(SoldierInTheFort, DISABLED_HowFarFeetSlide)
+{
+    constexpr f32 kFrame = 1.0f / 60;
+    SoldierSteps player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    std::map<EntityId, StepMeter> patrols;
+    for (u32 frame = 0; frame < 600; ++frame)
+    {
+        player.Frame(kFrame);
+        for (const ActorClient *character : GetActorClients())
+        {
+            character->IsAlive() && character->GetModel() ? patrols[character->GetId()].Look(*character) : void();
+        }
+    }
+    for (const auto &[id, steps] : patrols)
+    {
+        steps.Print(GetEnemyName(*FindActor(id)).c_str(), "at first");
+    }
+    EmptyTheFort(player);
+
+    struct Gait
+    {
+        const char *mName;
+        std::initializer_list<u32> mKeys;
+        u32 mFirst = 0; // a key that is pressed before
+        bool mAims = false;
+    };
+    const Gait gaits[] = {{"walk", {kKeyLeftAlt, 'W'}},
+                          {"run", {'W'}},
+                          {"sprint", {kKeyLeftShift, 'W'}},
+                          {"left", {'A'}},
+                          {"right", {'D'}},
+                          {"back", {'S'}},
+                          {"ahead left", {'W', 'A'}},
+                          {"back right", {'S', 'D'}},
+                          {"aims, ahead", {'W'}, 0, true},
+                          {"aims, left", {'A'}, 0, true},
+                          {"aims, back", {'S'}, 0, true},
+                          {"crouch", {'W'}, 'C'},
+                          {"crouch left", {'A'}},
+                          {"crouch back", {'S'}},
+                          {"crouch, aims", {'W'}, 0, true}};
+    for (const Gait &gait : gaits)
+    {
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), kMeadow + Vector3{0, 0, 10}, {});
+        FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection({0, 0, 1});
+        gait.mFirst ? player.PressKey(gait.mFirst) : void();
+        FeedMouseButton(1, gait.mAims);
+        player.Go({}, 1, kFrame);
+        player.Go(gait.mKeys, 0.7f, kFrame);
+        player.mSteps.Print(gait.mName, "starts");
+        player.Go(gait.mKeys, 1.2f, kFrame);
+        player.mSteps.Print(gait.mName, "goes");
+        player.Go({}, 0.8f, kFrame);
+        player.mSteps.Print(gait.mName, "stops");
+    }
+    FeedMouseButton(1, false);
+
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -42, 0.5f), {});
+    for (const char *kind : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
+    {
+        Actor &enemy = AddEnemy(kind, At(0, -66, 0.5f));
+        player.Frame(kFrame);
+        GetCharacterBrain(enemy)->AcquireNearestTarget(true);
+        for (u32 second = 0; second < 8 && enemy.GetHealth() > 0; second += 2)
+        {
+            StepMeter steps;
+            const Vector3 start = enemy.GetPosition();
+            for (u32 frame = 0; frame < 120 && enemy.GetHealth() > 0; ++frame)
+            {
+                player.Frame(kFrame);
+                steps.Look(*enemy.FindClient());
+            }
+            const f32 speed = Length3(enemy.GetPosition() - start) / 2;
+            steps.Print(kind, (std::to_string(speed).substr(0, 4) + " m/s").c_str());
+        }
+        EmptyTheFort(player);
     }
 }
 

@@ -126,7 +126,10 @@ void QueryScorer::Transfer(NodeFields &fields)
         break;
     case Direction:
         fields(p[0], p[1], p[2], p[3]);
-        p[4] = version == 0 ? NodeParameter(MakeFloatValue(180)) : p[4];
+        if (version == 0)
+        {
+            p[4] = NodeParameter(MakeFloatValue(180));
+        }
         fields.If(version > 0, p[4]);
         break;
     case Covers:

@@ -50,9 +50,10 @@ void Marksmanship::Read(const Blueprint &character)
     const i32 ruled = firstShots + GetBlueprintInteger(rules, 0x3531D745, 0);
     mFirstShots = ruled < 0 ? firstShots : ruled;
     mFirstRange = GetBlueprintFloat(aim, 0xBAF73013, 30);
-    mHitChance = GetBlueprintFloat(aim, 0xE1C21328, 0.5f) * GetBlueprintFloat(rules, 0x36845FD2, 1);
-    mCurveRange = GetBlueprintFloat(aim, 0xB7943AF7, 250);
-    mCurve = GetBlueprintInt(aim, 0x6E490E33, 0);
+    mHitChance = GetBlueprintFloat(aim, AimAttribute::kHitChance, 0.5f) *
+                 GetBlueprintFloat(rules, AiRulesAttribute::kHitChance, 1);
+    mCurveRange = GetBlueprintFloat(aim, AimAttribute::kCurveRange, 250);
+    mCurve = GetBlueprintInt(aim, AimAttribute::kCurve, 0);
     mRecovery = std::max(GetBlueprintFloat(aim, 0xBAF220F1, 4), 2.0f);
     mHoldTime = GetBlueprintFloat(aim, 0x897804E0, 6);
     mSteepCosine = std::cos(GetBlueprintFloat(aim, 0xFAE157CE, 20) * kPi / 180);

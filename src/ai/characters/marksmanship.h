@@ -9,6 +9,13 @@ namespace Kovra
 class CharacterAiController;
 struct Blueprint;
 
+/// Of the blueprint that a character names with ActorAttribute::kAiWeaponBlueprint.
+namespace AimAttribute
+{
+inline constexpr NameHash kHitChance = 0xE1C21328;                       // per cent
+inline constexpr NameHash kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7; // factor of it, and metres where that ends
+}
+
 struct Marksmanship
 {
     void Read(const Blueprint &character);

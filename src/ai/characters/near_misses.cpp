@@ -50,8 +50,12 @@ static bool ChooseThing(const Vector3 &point, f32 radius, Thing &outThing)
                     {point.y - radius, point.y + radius},
                     {point.z - radius, point.z + radius}},
                    look);
-    outThing = things.IsEmpty() ? outThing : things[u32(RandomIntInRange(0, i32(things.GetCount()) - 1))];
-    return !things.IsEmpty();
+    if (things.IsEmpty())
+    {
+        return false;
+    }
+    outThing = things[u32(RandomIntInRange(0, i32(things.GetCount()) - 1))];
+    return true;
 }
 
 /// To the sides of the target, above him, and below.

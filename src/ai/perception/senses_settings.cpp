@@ -2,6 +2,7 @@
 
 #include "ai/perception/perception_record.h"
 #include "core/text/name_hash.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -12,11 +13,6 @@
 namespace Kovra
 {
 static constexpr NameHash kCategory = HashName("AI");
-
-// Attributes of the character that name his eyes, ears and touch, by alertness.
-static constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184};
-static constexpr NameHash kEars[] = {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84};
-static constexpr NameHash kTouch[] = {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19};
 
 static constexpr NameHash kForgetTime = 0x1003D031;
 
@@ -91,15 +87,15 @@ void SensesSettings::Read(const Blueprint *character, u32 alertness)
 {
     const auto find = [&](const NameHash(&keys)[4])
     { return FindBlueprint(kCategory, GetBlueprintInt(character, keys[alertness & 3], 0)); };
-    const Blueprint *eyes = find(kEyes);
-    const Blueprint *ears = find(kEars);
-    const Blueprint *touch = find(kTouch);
+    const Blueprint *eyes = find(SenseAttribute::kEyes);
+    const Blueprint *ears = find(SenseAttribute::kEars);
+    const Blueprint *touch = find(SenseAttribute::kTouch);
     const Blueprint *rules = GetAIRulesBlueprint();
     const auto rule = [&](NameHash key) { return key ? GetBlueprintFloat(rules, key, 1) : 1; };
 
     ReadVisionCones(eyes, mCones);
     mThreshold = GetBlueprintFloat(eyes, 0xCA199AC0, eyes ? 1 : 100) * rule(0xF266935C);
-    mDoubtLimit = GetBlueprintFloat(eyes, 0x2666301A, 20) * rule(0x430E7F42);
+    mDoubtLimit = GetBlueprintFloat(eyes, 0x2666301A, 20) * rule(AiRulesAttribute::kNoticeTime);
     mCloseRange = GetBlueprintFloat(eyes, 0x076246AE, 2);
     mMovingBonus = GetBlueprintFloat(eyes, 0x5642F88B, 0);
     mInStance = GetBlueprintFloat(eyes, 0x1A10C95B, 0);
@@ -116,7 +112,7 @@ void SensesSettings::Read(const Blueprint *character, u32 alertness)
         mHearing[i] = GetBlueprintFloat(ears, kHearing[i].mRange, 0) * rule(kHearing[i].mRule);
     }
     mShareDelay = GetBlueprintFloat(character, 0x1D7D63E7, 3);
-    mIgnoresBodies = GetBlueprintBool(character, 0x4E583FF6, false);
+    mIgnoresBodies = GetBlueprintBool(character, SenseAttribute::kIgnoresBodies, false);
 }
 
 f32 SensesSettings::GetHearingRange(u32 stimulusKind) const

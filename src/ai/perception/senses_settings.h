@@ -9,6 +9,16 @@ namespace Kovra
 {
 struct Blueprint;
 
+/// Of a character's blueprint.
+namespace SenseAttribute
+{
+// They name his eyes, ears and touch, by alertness.
+inline constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184};
+inline constexpr NameHash kEars[] = {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84};
+inline constexpr NameHash kTouch[] = {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19};
+inline constexpr NameHash kIgnoresBodies = 0x4E583FF6; // false
+}
+
 /// A part of what somebody sees. Cones lie within each other, and their scores add up.
 struct VisionCone
 {

@@ -14,7 +14,6 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {
@@ -210,10 +209,8 @@ void InfantrySquad::SendHelp()
 
 static bool CanPointAt(const Turret &turret, const Vector3 &place)
 {
-    const Vector3 way = ToLocal(turret.GetOrientation(), place - turret.GetPosition());
-    const f32 length = Length3(way);
-    return way.z >= 0 && std::fabs(way.x) <= length * std::sin(turret.GetYawLimit()) &&
-           std::fabs(way.y) <= length * std::sin(turret.GetPitchLimit());
+    const TurretClient *client = FindTurretClient(turret.GetId());
+    return client && client->CanPointAt(place);
 }
 
 static const Turret *FindTurret(EntityId id)

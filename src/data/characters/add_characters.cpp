@@ -1,3 +1,5 @@
+#include "ai/characters/marksmanship.h"
+#include "ai/perception/senses_settings.h"
 #include "core/maths/curve.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
@@ -41,11 +43,6 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
 
 namespace
 {
-// Eyes, ears and touch, while somebody is calm, suspicious, fights or searches.
-constexpr NameHash kSenses[3][4] = {{0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184},
-                                    {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84},
-                                    {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19}};
-constexpr NameHash kIgnoresBodies = 0x4E583FF6;
 constexpr NameHash kAim = HashName("Aim");
 constexpr NameHash kLivingTeam = HashName("Allies");
 constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
@@ -134,13 +131,13 @@ constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 1.2f, 25, 12, 4
 /// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
 static void AddAim(DataSet &data)
 {
-    constexpr NameHash kHitChance = 0xE1C21328, kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7;
     constexpr f32 kFarthest = 100; // metres
     static FloatCurve sByDistance; // it is written when all has been added
     InitCurveFromPoints(sByDistance, 2, 1.5f, 0.5f, 0, 1);
     data.AddBlueprintCurve("AI", {.mName = kAim, .mCurve = &sByDistance});
-    const BlueprintAttributeData aim[] = {
-        Float(kHitChance, 28), Hash(kCurve, kAim), Float(kCurveRange, kFarthest)}; // per cent, at half of that
+    const BlueprintAttributeData aim[] = {Float(AimAttribute::kHitChance, 28), // at half of that
+                                          Hash(AimAttribute::kCurve, kAim),
+                                          Float(AimAttribute::kCurveRange, kFarthest)};
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 
@@ -179,9 +176,9 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         character.push_back(Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
     }
     BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
-    ignoresBodies.mName = kIgnoresBodies;
+    ignoresBodies.mName = SenseAttribute::kIgnoresBodies;
     character.push_back(ignoresBodies);
-    for (const auto &sense : kSenses)
+    for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
         {
@@ -240,16 +237,16 @@ void AddCharacters(DataSet &data)
         const BlueprintAttributeData values[] = {Float(AiRulesAttribute::kRisingChance, rules.mRisingChance),
                                                  Float(AiRulesAttribute::kRisingPause, rules.mRisingPause),
                                                  Integer(AiRulesAttribute::kMostEnemies, rules.mMostEnemies),
-                                                 Float(0x71E27A9F, rules.mHurtsPlayers),
-                                                 Float(0x65B3B5D0, rules.mHurtsOthers),
-                                                 Float(0x36845FD2, rules.mHitChance),
-                                                 Float(0x430E7F42, rules.mNoticeTime),
-                                                 Float(0xBB5D2BFB, rules.mHealingPause),
-                                                 Float(0x46384C09, rules.mHealingRate)};
+                                                 Float(AiRulesAttribute::kHurtsPlayers, rules.mHurtsPlayers),
+                                                 Float(AiRulesAttribute::kHurtsOthers, rules.mHurtsOthers),
+                                                 Float(AiRulesAttribute::kHitChance, rules.mHitChance),
+                                                 Float(AiRulesAttribute::kNoticeTime, rules.mNoticeTime),
+                                                 Float(AiRulesAttribute::kHealingPause, rules.mHealingPause),
+                                                 Float(AiRulesAttribute::kHealingRate, rules.mHealingRate)};
         data.AddBlueprint(NameForHash("", kAiRulesCategory).mText, {HashName(rules.mDifficulty), 0, values});
     }
 
-    const BlueprintAttributeData hats = Hash(0x0E875596, HashName(kHatLocator));
+    const BlueprintAttributeData hats = Hash(kKnockOffLocator, HashName(kHatLocator));
     data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, {&hats, 1}});
 
     for (const char *difficulty : {"easy", "medium", "hard"})

@@ -307,6 +307,30 @@ static void AddFists(const BodyPlan &plan, const BodyStance &still, std::vector<
     }
 }
 
+/// Some have a tool in the right hand: where its far end would be in the ground, it lies on it.
+static void LiftTool(const BodyPlan &plan, BodyPose &pose)
+{
+    constexpr f32 kLength = 0.8f, kThick = 0.03f;
+    const u32 hold = GetMirroredBone(kHold);
+    const JointPlace hand = PlaceJoints(plan, pose).mJoints[hold];
+    const Vector3 handle = RotateVector3ByQuaternion(hand.mTurn, {0, 0, 1});
+    const Vector3 blade = RotateVector3ByQuaternion(hand.mTurn, Normalised(plan.GetOffset(hold)));
+    const f32 steepest = ClampToUnit((-hand.mPlace.y - kThick) / kLength);
+    if (handle.y <= steepest)
+    {
+        return;
+    }
+    const Vector3 level = Normalised({handle.x + 0.1f * blade.x, 0, handle.z + 0.1f * blade.z});
+    const Vector3 lifted = level * std::sqrt(1 - steepest * steepest) + kWorldDown * steepest;
+    const Quaternion lift = QuaternionFromVectors(handle, lifted);
+    // The lower it is, the flatter lies its blade.
+    const Vector3 turned = RotateVector3ByQuaternion(lift, blade);
+    const Vector3 side = Normalised(Cross3(lifted, kWorldDown));
+    const Quaternion flat = QuaternionFromVectors(turned, Dot3(turned, side) < 0 ? -side : side);
+    const Quaternion turn = SlerpQuaternion({}, flat, ClampToUnit(3 * (handle.y - steepest))) * lift;
+    pose.mTurns[hold] = ConjugateQuaternion(hand.mTurn) * turn * hand.mTurn;
+}
+
 std::vector<MadeClip> MakeUndeadClips()
 {
     const BodyPlan &plan = GetBodyPlan(Build::Undead);
@@ -337,6 +361,13 @@ std::vector<MadeClip> MakeUndeadClips()
     AddMoods(plan, still, clips);
     AddFists(plan, still, clips);
     AddFalls(plan, "undead", still, clips);
+    for (MadeClip &clip : clips)
+    {
+        for (BodyPose &pose : clip.mPoses)
+        {
+            clip.mKind == ClipKind::Full ? LiftTool(plan, pose) : void();
+        }
+    }
     return clips;
 }
 

@@ -10,6 +10,7 @@
 #include "data/sounds/surfaces.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/shot_score.h"
 #include "physics/collision/collision_mesh.h"
@@ -32,6 +33,7 @@ constexpr EntityId kFirstPaneId = 2700;
 
 constexpr NameHash kBlastCategory = 0xB45FD2E8, kBlastDamage = 0x41B0F569;
 constexpr char kPowder[] = "Powder";
+constexpr char kToughnessCategory[] = "Toughness";
 
 constexpr f32 kCrateHalf = 0.4f; // metres
 constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
@@ -269,6 +271,26 @@ void WriteBreakable(Stream &file, const BreakableModel &model)
     WriteObjectTemplate(compound, file);
 }
 
+void SetToughness(ContainerEntity &thing, const char *toughness)
+{
+    thing.mBlueprintCategory = HashName(kToughnessCategory);
+    thing.mBlueprintName = HashName(toughness);
+}
+
+void WriteThing(Stream &file, EntityId id, const std::string &model, const Vector3 &place, const char *toughness,
+                bool isThere, Span<const EventLinkRef> links)
+{
+    ContainerEntity thing(id);
+    thing.SetContent(HashName((model + ".Object").c_str()), {1, {kWhole}});
+    thing.SetPlace(place, {});
+    SetToughness(thing, toughness);
+    thing.SetEntityEnabled(isThere);
+    if (thing.SetEventLinks(links))
+    {
+        WriteEntityChunk(thing, 0, file);
+    }
+}
+
 static void WriteContainer(Stream &file, EntityId id, const std::string &model, const Vector3 &place,
                            const Matrix3 &orientation)
 {
@@ -445,8 +467,26 @@ void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
     data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
 }
 
+static void AddToughness(DataSet &data, const char *name, f32 bullets, f32 blasts)
+{
+    const auto named = [](NameHash attributeName, BlueprintAttributeData attribute)
+    {
+        attribute.mName = attributeName;
+        return attribute;
+    };
+    const BlueprintAttributeData factors[] = {named(HashName("Bullet"), BlueprintAttributeData::Float("", bullets)),
+                                              named(kBlastDamage, BlueprintAttributeData::Float("", blasts))};
+    const BlueprintAttributeData table =
+        named(ActorAttribute::kDamageTable, BlueprintAttributeData::Hash("", HashName(name)));
+    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(name), 0, factors});
+    data.AddBlueprint(kToughnessCategory, {HashName(name), 0, {&table, 1}});
+}
+
 void AddBreakableBlueprints(DataSet &data)
 {
+    AddToughness(data, kUnbreakable, 0, 0);
+    AddToughness(data, kBreaksByBlasts, 0, 1);
+    AddToughness(data, kFearsBlasts, 1, 2);
     AddBlastBlueprint(data, kPowder, {.mDamage = 90, .mInnerRadius = 2, .mOuterRadius = 6, .mImpulse = 180});
     for (const ThingKind &kind : kKinds)
     {

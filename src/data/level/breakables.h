@@ -10,10 +10,12 @@
 
 namespace Kovra
 {
+class ContainerEntity;
 class DataSet;
 class Stream;
 struct CollisionMesh;
 struct CompoundTemplate;
+struct EventLinkRef;
 struct LightDefinition;
 
 /// A model around the origin, with one bone. hasGaps: bullets pass between its parts.
@@ -75,6 +77,14 @@ void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
 void WriteBreakables(Stream &file);
 /// How heavy they are, and what they sound like.
 void AddBreakableBlueprints(DataSet &data);
+
+/// What can break a thing. Without any of these everything does.
+inline constexpr char kUnbreakable[] = "Unbreakable", kBreaksByBlasts[] = "BreaksByBlasts";
+inline constexpr char kFearsBlasts[] = "FearsBlasts"; // more than bullets
+void SetToughness(ContainerEntity &thing, const char *toughness);
+/// One that stands in the level. model: what WriteBreakable has written.
+void WriteThing(Stream &file, EntityId id, const std::string &model, const Vector3 &place, const char *toughness,
+                bool isThere, Span<const EventLinkRef> links = {});
 
 /// What all lanterns are made from. light: that one of them gives.
 void WriteLanternParts(Stream &file, const LightDefinition &light);

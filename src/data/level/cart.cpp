@@ -13,6 +13,7 @@
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
 #include "data/sounds/game_sounds.h"
+#include "data/textures/noise.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_entity.h"
 #include "physics/collision/volume_shapes.h"
@@ -28,13 +29,15 @@
 
 // A wagon full of powder. Its way up the road is a clip, at the end of which it stands before the gate, burns for a
 // moment and goes off. Whoever breaks it on the way lets it go off there. Of the bridge it takes along the outer span,
-// if it stands on that; nothing else can break it.
+// if it stands on that; nothing else can break it. A few planks stay, on which the dead don't dare to cross, but a
+// player who was on the wrong side gets back to the lamp.
 
 namespace Kovra
 {
 namespace
 {
-constexpr char kCart[] = "Cart", kSpan[] = "Span";
+constexpr char kCart[] = "Cart", kSpan[] = "Span", kFootway[] = "SpanFootway";
+constexpr EntityId kFootwayId = 2798;
 constexpr char kCartPowder[] = "CartPowder", kSpanPowder[] = "SpanPowder";
 constexpr char kRolls[] = "cart_rolls", kStands[] = "cart_stands";
 constexpr NameHash kAtGate = HashName("at_gate"); // between whole and broken
@@ -45,12 +48,13 @@ constexpr f32 kSpeed = 1;                    // metres a second
 constexpr f32 kFuse = 6;                     // seconds
 constexpr f32 kHealth = 150;                 // two shots of a rifle
 constexpr f32 kWheel = 0.5f, kAxle = 0.78f, kTrack = 0.72f;
-constexpr f32 kSpanHealth = 100000;
+constexpr f32 kSpanHealth = 10000;                   // more than all that players carry
 constexpr Vector3 kLantern = At(0.5f, 1.25f, 1.45f); // from the middle between the axles
 
 constexpr PlanBox kSpanBox = {-1.3f, 1.3f, -38.5f, -31.5f, -5, 0};
 constexpr Vector3 kSpanPlace = At(0, (kSpanBox.mSouth + kSpanBox.mNorth) / 2, 0);
 constexpr f32 kSpanHalf = (kSpanBox.mNorth - kSpanBox.mSouth) / 2;
+constexpr f32 kFootwayWest = 0.42f, kFootwayEast = 1.02f;
 }
 
 // Its looks. North is ahead, heights count from the axles.
@@ -342,9 +346,35 @@ static std::vector<u32> WriteWholeSpan(Stream &file)
     return members;
 }
 
+/// A beam with what is left of the planks on it, along one side.
+static BreakableModel MakeFootway()
+{
+    constexpr f32 kPlank = 0.29f;
+    constexpr i32 kPlanks = 24;
+    BreakableModel footway{.mName = kFootway, .mHealth = 1, .mIsLoose = false};
+    for (i32 plank = 0; plank < kPlanks; ++plank)
+    {
+        const f32 north = -kSpanHalf + kPlank * (static_cast<f32>(plank) + 0.5f);
+        AddBeam(footway.mWhole,
+                At(kFootwayWest + 0.12f * Scatter(plank, 0, 6), north, -0.04f),
+                At(kFootwayEast - 0.12f * Scatter(plank, 1, 6), north, -0.04f),
+                kPlank - 0.02f,
+                0.08f,
+                GetSurface(Stuff::Planks));
+    }
+    constexpr f32 kMiddle = (kFootwayWest + kFootwayEast) / 2;
+    AddBeam(footway.mWhole,
+            At(kMiddle, -kSpanHalf, -0.2f),
+            At(kMiddle, kSpanHalf, -0.2f),
+            0.24f,
+            0.24f,
+            GetSurface(Stuff::Timber));
+    return footway;
+}
+
 static std::vector<WorldMesh> MakeWreck()
 {
-    constexpr f32 kHalfWidth = 1.4f, kPlank = 0.29f;
+    constexpr f32 kWest = -1.4f, kPlank = 0.29f;
     constexpr u32 kBundles = 8, kPlanks = 3;
     std::vector<WorldMesh> pieces;
     for (u32 bundle = 0; bundle < kBundles; ++bundle)
@@ -354,8 +384,8 @@ static std::vector<WorldMesh> MakeWreck()
         {
             const f32 north = -kSpanHalf + kPlank * (static_cast<f32>(kPlanks * bundle + plank) + 0.5f);
             AddBeam(piece,
-                    At(-kHalfWidth, north, -0.04f),
-                    At(kHalfWidth, north, -0.04f),
+                    At(kWest, north, -0.04f),
+                    At(kFootwayWest - 0.05f, north, -0.04f),
                     kPlank - 0.02f,
                     0.08f,
                     GetSurface(Stuff::Planks));
@@ -404,6 +434,9 @@ static void WriteSpan(Stream &file, LinkSets &links)
     EventLinkSet fallen;
     AddCutRoad(fallen);
     AddFallenBridge(fallen);
+    fallen.AddLink(MessageId::Activate, kFootwayId, 1.5f); // once all that stood on it is falling
+    WriteBreakable(file, MakeFootway());
+    WriteThing(file, kFootwayId, kFootway, kSpanPlace, kUnbreakable, false);
     const EventLinkRef link = links.Add(kBroke, std::move(fallen));
     ContainerEntity entity(kSpanId);
     entity.SetContent(HashName("Span.Object"), {1, {kWhole}});
@@ -430,6 +463,7 @@ void WriteCart(Stream &file, LinkSets &links)
     ContainerEntity cart(kCartId);
     cart.SetContent(HashName("Cart.Object"), {1, {kStateOff}});
     cart.SetPlace(FindWay(kSouth), {});
+    SetToughness(cart, kFearsBlasts);
     if (cart.SetEventLinks(events))
     {
         WriteEntityChunk(cart, 0, file);
@@ -449,6 +483,6 @@ void AddCartBlasts(DataSet &data)
 {
     AddBlastBlueprint(data, kCartPowder, {.mDamage = 260, .mInnerRadius = 3, .mOuterRadius = 9, .mImpulse = 260});
     AddBlastBlueprint(
-        data, kSpanPowder, {.mDamage = kSpanHealth, .mInnerRadius = 0.3f, .mOuterRadius = 0.4f, .mImpulse = 0});
+        data, kSpanPowder, {.mDamage = 4 * kSpanHealth, .mInnerRadius = 0.3f, .mOuterRadius = 0.4f, .mImpulse = 0});
 }
 }

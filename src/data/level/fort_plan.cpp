@@ -44,8 +44,6 @@ static constexpr Piece kPieces[] = {
     {Block, Masonry, {-3, 3, -21.5f, -16, -16, -0.4f}},
     {Arch, DressedStone, {-1.7f, 1.7f, -16, -13.6f, 0, 4.1f}, North},
     {Portcullis, Iron, {-1.7f, 1.7f, -15.5f, -15.42f, 2.6f, 4.1f}, South}, // above that of gate.cpp
-    {Beam, Planks, {-1.95f, -1.83f, -13.55f, -11.9f, 0.05f, 3.3f}},
-    {Beam, Planks, {1.83f, 1.95f, -13.55f, -11.9f, 0.05f, 3.3f}},
     {Turret, Masonry, {-7, -2.4f, -20, -15.4f, -9, 10}},
     {Turret, Masonry, {2.4f, 7, -20, -15.4f, -9, 10}},
     {Block, Plaster, {-3, 3, -16.4f, -15.5f, 5, 8.2f}},

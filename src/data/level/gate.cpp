@@ -8,7 +8,9 @@
 #include "data/level/objectives.h"
 #include "data/level/pieces.h"
 #include "data/level/ride.h"
+#include "data/level/shapes.h"
 #include "data/sounds/game_sounds.h"
+#include "data/textures/noise.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
@@ -18,9 +20,11 @@
 #include "resources/data_names.h"
 
 #include <cmath>
+#include <utility>
 
-// A lift with two ways: it falls on the one and is hauled up on the other. It waits above whoever stands below. Once it
-// is down, players who are left outside can raise it with a winch there; the attackers do the same.
+// Behind its wings stands a lift with two ways: it falls on the one and is hauled up on the other. It waits above
+// whoever stands below. Once it is down, players who are left outside can raise it with a winch there; the attackers do
+// the same.
 
 namespace Kovra
 {
@@ -28,8 +32,9 @@ namespace
 {
 constexpr EntityId kAirlockId = 2600, kGateId = 2601, kUpId = 2602, kDownId = 2603, kFallId = 2604, kRiseId = 2605;
 constexpr EntityId kWinchId = 2606, kDustId = 2607;
+constexpr EntityId kFirstWingId = 2608;
 
-constexpr char kGate[] = "Gate";
+constexpr char kGate[] = "Gate", kWing[] = "GateWing";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
 constexpr Vector3 kSill = At(0, -15.3f, 0.02f);
 constexpr Vector3 kDown = kSill + kWorldUp * kHeight, kUp = kDown + kWorldUp * kRaised; // of its upper edge
@@ -112,6 +117,33 @@ static void WriteBars(Stream &file)
     WriteEntityChunk(dust, 0, file);
 }
 
+/// They stand open until a blast breaks them.
+static void WriteWings(Stream &file)
+{
+    constexpr f32 kHeight = 3.25f, kLength = 1.65f, kHalfDepth = 0.06f;
+    constexpr u32 kBoards = 5;
+    BreakableModel wing{.mName = kWing, .mHealth = 80, .mIsLoose = false, .mBlocksWay = true};
+    AddPiece(wing.mWhole,
+             {Shape::Beam, Stuff::Planks, {-kHalfDepth, kHalfDepth, -kLength / 2, kLength / 2, 0, kHeight}});
+    for (u32 board = 0; board < kBoards; ++board)
+    {
+        const f32 north = kLength * ((static_cast<f32>(board) + 0.5f) / kBoards - 0.5f);
+        const f32 crack = kHeight * (0.35f + 0.3f * Scatter(static_cast<i32>(board), 0, 5));
+        for (const auto &[from, to] : {std::pair{0.0f, crack}, {crack, kHeight}})
+        {
+            AddBeam(wing.mPieces.emplace_back(),
+                    At(0, north, from),
+                    At(0, north, to),
+                    2 * kHalfDepth,
+                    kLength / kBoards - 0.01f,
+                    GetSurface(Stuff::Planks));
+        }
+    }
+    WriteBreakable(file, wing);
+    WriteThing(file, kFirstWingId, kWing, At(-1.89f, -12.73f, 0.05f), kBreaksByBlasts, true);
+    WriteThing(file, kFirstWingId + 1, kWing, At(1.89f, -12.73f, 0.05f), kBreaksByBlasts, true);
+}
+
 /// Where all have to be.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
@@ -149,6 +181,7 @@ void WriteGate(Stream &file, LinkSets &links)
 {
     WriteWays(file, links);
     WriteBars(file);
+    WriteWings(file);
     WriteAirlock(file, links);
     WriteWinch(file, links);
 }

@@ -9,14 +9,12 @@
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
 #include "data/level/shapes.h"
-#include "data/name_for_hash.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
-#include "game/objects/containers/container_entity.h"
 #include "game/objects/damage_volume.h"
 
 #include <algorithm>
@@ -32,7 +30,6 @@ constexpr EntityId kWallId = 2620, kBeamId = 2621, kRubbleId = 2622, kCrushId = 
 constexpr EntityId kBurstDustId = 2624, kFallDustId = 2625;
 
 constexpr char kWall[] = "SapWall", kBeam[] = "SapBeam", kRubble[] = "SapRubble";
-constexpr char kCategory[] = "Sap", kUnbreakable[] = "Unbreakable", kBreaksByBlasts[] = "BreaksByBlasts";
 constexpr char kBlow[] = "SapBlow", kCrushing[] = "Crushing";
 
 // Metres. The tunnel runs east from its mouth.
@@ -127,22 +124,6 @@ static BreakableModel MakeBeam()
     return beam;
 }
 
-static void WriteThing(Stream &file, EntityId id, const BreakableModel &model, const Vector3 &place,
-                       const char *blueprint, bool isThere, Span<const EventLinkRef> links)
-{
-    WriteBreakable(file, model);
-    ContainerEntity thing(id);
-    thing.SetContent(HashName((model.mName + ".Object").c_str()), {1, {kWhole}});
-    thing.SetPlace(place, {});
-    thing.mBlueprintCategory = HashName(kCategory);
-    thing.mBlueprintName = HashName(blueprint);
-    thing.SetEntityEnabled(isThere);
-    if (thing.SetEventLinks(links))
-    {
-        WriteEntityChunk(thing, 0, file);
-    }
-}
-
 static void WriteDust(Stream &file, EntityId id, const char *effect, const Vector3 &place)
 {
     PfxEffect dust(id);
@@ -197,9 +178,12 @@ void WriteSap(Stream &file, LinkSets &links)
     AddEndOfAttack(falls, TunnelAttackObjective);
     const EventLinkRef burst = links.Add(EventFirstThreshold, std::move(bursts));
     const EventLinkRef fall = links.Add(EventFirstThreshold, std::move(falls));
-    WriteThing(file, kWallId, MakeWall(), kMouth, kUnbreakable, true, {&burst, 1});
-    WriteThing(file, kBeamId, MakeBeam(), At(1.6f, 10.1f, -1.03f), kBreaksByBlasts, true, {&fall, 1});
-    WriteThing(file, kRubbleId, MakeRubble(), kMouth + Vector3{kWallDepth, 0, 0}, kUnbreakable, false, {});
+    WriteBreakable(file, MakeWall());
+    WriteBreakable(file, MakeBeam());
+    WriteBreakable(file, MakeRubble());
+    WriteThing(file, kWallId, kWall, kMouth, kUnbreakable, true, {&burst, 1});
+    WriteThing(file, kBeamId, kBeam, At(1.6f, 10.1f, -1.03f), kBreaksByBlasts, true, {&fall, 1});
+    WriteThing(file, kRubbleId, kRubble, kMouth + Vector3{kWallDepth, 0, 0}, kUnbreakable, false);
     WriteDust(file, kBurstDustId, kWallBurstEffect, kMouth + Vector3{1.2f, 0.1f, 0});
     WriteDust(file, kFallDustId, kRockfallEffect, kMouth + Vector3{0.2f, -0.6f, 0});
     WriteCrush(file);
@@ -212,15 +196,6 @@ void AddSapBlueprints(DataSet &data)
         attribute.mName = name;
         return attribute;
     };
-    const BlueprintAttributeData byBlasts = named(kBlastDamage, BlueprintAttributeData::Float("", 1));
-    const BlueprintAttributeData byNothing = named(kBlastDamage, BlueprintAttributeData::Float("", 0));
-    for (const auto &[name, factors] : {std::pair{kUnbreakable, byNothing}, std::pair{kBreaksByBlasts, byBlasts}})
-    {
-        const BlueprintAttributeData table =
-            named(ActorAttribute::kDamageTable, BlueprintAttributeData::Hash("", HashName(name)));
-        data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(name), 0, {&factors, 1}});
-        data.AddBlueprint(kCategory, {HashName(name), 0, {&table, 1}});
-    }
     const BlueprintAttributeData crushing[] = {
         named(DamageTypeAttribute::kIsFinishing, BlueprintAttributeData::Bool("", true)),
         named(DamageTypeAttribute::kPutsDown, BlueprintAttributeData::Bool("", false))};

@@ -133,19 +133,19 @@ static void AddHelmet(Figure &figure)
                     return paint;
                 },
                 .mTexelScale = 1.4f});
-    // A crest of horsehair, by which his men know him.
+    // A crest of horsehair from ear to ear, by which his men know him from afar.
     std::vector<Ring> crest;
-    constexpr u32 kCrestRings = 12;
+    constexpr u32 kCrestRings = 14;
     for (u32 i = 0; i <= kCrestRings; ++i)
     {
         const f32 share = static_cast<f32>(i) / kCrestRings;
-        const f32 angle = (48 - 150 * share) * kPi / 180; // from the brow to the nape
-        const Vector3 out = {0, -std::cos(angle), std::sin(angle)};
-        const f32 height = 0.045f * std::sqrt(std::sin(kPi * (0.04f + 0.92f * share)));
-        crest.push_back({.mCentre = joint + Measure(0, 0.11f, 0.01f) + out * (0.115f + height),
-                         .mSide = {1, 0, 0},
+        const f32 angle = (160 * share - 80) * kPi / 180;
+        const Vector3 out = {std::sin(angle), -std::cos(angle), 0};
+        const f32 height = 0.085f * std::sqrt(std::sin(kPi * (0.04f + 0.92f * share)));
+        crest.push_back({.mCentre = joint + Measure(0, 0.11f, 0.01f) + out * (0.085f + height),
+                         .mSide = {0, 0, 1},
                          .mFront = out,
-                         .mWidth = 0.016f,
+                         .mWidth = 0.022f,
                          .mFrontDepth = height,
                          .mBackDepth = height,
                          .mPower = 3});
@@ -158,7 +158,7 @@ static void AddHelmet(Figure &figure)
                     [](const PaintSite &site)
                 {
                     const f32 hair = SpaceNoise({site.mPlace.x, 0.3f * site.mPlace.y, site.mPlace.z}, 130, 82);
-                    return Paint{.mColour = Rgb(0x6d4039) * (0.45f + 0.9f * hair), .mHeight = 2 * hair};
+                    return Paint{.mColour = Rgb(0x703a34) * (0.45f + 0.9f * hair), .mHeight = 2 * hair};
                 },
                 .mIsThin = true});
     for (const f32 side : {-1.0f, 1.0f})
@@ -267,24 +267,25 @@ Figure MakeHeavy()
     AddHelmet(figure);
     AddArms(figure);
     AddLegs(figure);
-    // A cape's remains, behind him alone.
+    // A cape behind him, wide enough to be seen from ahead.
     Surface cape({LevelRing(1.69f, 11, 10, 12.6f),
-                  LevelRing(1.66f, 19, 14, 19),
-                  LevelRing(1.56f, 26.5f, 17, 23),
-                  LevelRing(1.3f, 28, 17, 24),
-                  LevelRing(0.95f, 29, 17, 27),
-                  LevelRing(0.72f, 31, 17, 30)},
+                  LevelRing(1.68f, 21, 14, 19),
+                  LevelRing(1.6f, 31, 17, 23),
+                  LevelRing(1.3f, 36, 17, 25),
+                  LevelRing(0.95f, 40, 17, 29),
+                  LevelRing(0.6f, 45, 18, 33),
+                  LevelRing(0.26f, 50, 20, 37)},
                  172,
                  368);
     cape.mShape = [](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     { place += outwards * (0.02f * v * (std::sin(21 * u) + 0.5f * std::sin(37 * u))); };
     figure.Add(
         {.mSurface = cape,
-         .mSegments = 20,
-         .mRows = 10,
+         .mSegments = 24,
+         .mRows = 12,
          .mSkin = {{kChest, kCape, kCoatBack, kCoatBackSide, 39}, 3},
          .mPaint = Cloth(
-             {.mColour = 0x5f4239, .mFolds = 1.4f, .mHem = 0, .mTorn = 0.5f, .mHoles = 0.45f, .mFoldsRunDown = true}),
+             {.mColour = 0x6d3f38, .mFolds = 1.4f, .mHem = 0, .mTorn = 0.4f, .mHoles = 0.25f, .mFoldsRunDown = true}),
          .mLining = 5,
          .mIsThin = true});
     return figure;

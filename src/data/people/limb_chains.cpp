@@ -14,6 +14,8 @@ static IkChainDefinition MakeLeg(const char *name, i32 thigh, u32 holdBits)
     leg.mFlags |= IkChainDefinition::MovesRoot;
     leg.mNameKey = HashName(name);
     leg.mHoldBits = holdBits;
+    leg.mFadeStart = 35; // metres: across the yard it is seen when somebody slides
+    leg.mFadeEnd = 50;
     for (i32 &follower : leg.mFollowers)
     {
         follower = kNoBone;

@@ -542,10 +542,31 @@ static void AddClothes(Figure &figure)
                 .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
                 .mPaint = Cloth({.mColour = kCapeColour, .mFolds = 1, .mHem = 0.022f, .mFoldsRunDown = true}),
                 .mLining = 5});
-    figure.Add({.mSurface = Hood(figure.GetPlan()),
+    // It lies close to the head, and runs down over the neck into the cape.
+    Surface hood = Hood(figure.GetPlan());
+    hood.mShape = [shape = hood.mShape](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
+    {
+        shape(u, v, outwards, place);
+        place.z *= place.z < 0 ? 0.8f : 1;
+    };
+    const Skin onNeck = {{kHead, kNeck, kChest}, 4.5f};
+    Surface nape({LevelRing(1.5f, 17.5f, 9, 15),
+                  LevelRing(1.535f, 15.8f, 9, 15.2f),
+                  LevelRing(1.57f, 13.6f, 8.4f, 15.2f),
+                  LevelRing(1.61f, 12.2f, 7, 15),
+                  LevelRing(1.66f, 11, 5, 13.4f)});
+    nape.mShape = [](f32, f32 v, const Vector3 &outwards, Vector3 &place)
+    { place += outwards * (0.005f * std::sin(16 * v + 5 * outwards.x)); };
+    figure.Add({.mSurface = nape,
+                .mSegments = 18,
+                .mRows = 7,
+                .mSkin = onNeck,
+                .mPaint = Cloth({.mColour = kCapeColour, .mFolds = 1.1f, .mHem = 0, .mFoldsRunDown = true}),
+                .mVariants = kHooded});
+    figure.Add({.mSurface = hood,
                 .mSegments = 18,
                 .mRows = 16,
-                .mSkin = {{kHead, kNeck, kChest}, 4.5f},
+                .mSkin = onNeck,
                 .mPaint =
                     [cloth = Cloth({.mColour = kCapeColour, .mFolds = 0.9f, .mHem = 0})](const PaintSite &site)
                 {

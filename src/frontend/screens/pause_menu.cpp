@@ -113,10 +113,10 @@ static void PauseWhileAway()
     }
 }
 
-/// Another program has the keys, or the pad that he plays with is gone.
+/// He plays, but another program has the keys, or the pad that he plays with is gone.
 static bool IsPlayerCutOff()
 {
-    return !IsMainWindowActive() || (IsPadInUse() && !IsAnyPadConnected());
+    return GetLevelState() == LevelState::Play && (!IsMainWindowActive() || (IsPadInUse() && !IsAnyPadConnected()));
 }
 
 static bool DoesAnyPagePauseGame()

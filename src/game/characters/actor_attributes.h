@@ -55,6 +55,7 @@ inline constexpr NameHash kLoadoutCategory = 0x1410F8A8;
 /// Has one blueprint, which names the locator of hats.
 inline constexpr NameHash kKnockOffCategory = 0xE3810363;
 inline constexpr NameHash kKnockOffRules = 0x71F71186;
+inline constexpr NameHash kKnockOffLocator = 0x0E875596;
 // Rules, by difficulty.
 inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
 inline constexpr NameHash kGameRulesCategory = HashName("GameRules");
@@ -66,6 +67,11 @@ namespace AiRulesAttribute
 inline constexpr NameHash kRisingChance = HashName("RisingChance"); // per cent, of whom a hit would kill; 0
 inline constexpr NameHash kRisingPause = HashName("RisingPause");   // seconds from one to the next; 0
 inline constexpr NameHash kMostEnemies = HashName("MostEnemies");   // alive, before more arrive; 0: no limit
+// Factors, 1: what bullets do to players and to others, how often these hit, and how long they take to notice somebody.
+inline constexpr NameHash kHurtsPlayers = 0x71E27A9F, kHurtsOthers = 0x65B3B5D0;
+inline constexpr NameHash kHitChance = 0x36845FD2, kNoticeTime = 0x430E7F42;
+// Of players: seconds after a hit, 5; health a second, 1.
+inline constexpr NameHash kHealingPause = 0xBB5D2BFB, kHealingRate = 0x46384C09;
 }
 
 /// An attribute of type float for each damage type, under the type's name.

@@ -593,8 +593,8 @@ void ActorClient::Regenerate()
         return;
     }
     const Blueprint *rules = GetAIRulesBlueprint();
-    const f32 delay = GetBlueprintFloat(rules, 0xBB5D2BFB, 5);
-    const f32 rate = GetBlueprintFloat(rules, 0x46384C09, 1);
+    const f32 delay = GetBlueprintFloat(rules, AiRulesAttribute::kHealingPause, 5);
+    const f32 rate = GetBlueprintFloat(rules, AiRulesAttribute::kHealingRate, 1);
     f32 health = entity->GetHealth();
     if (health < mLastHealth)
     {

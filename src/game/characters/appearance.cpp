@@ -41,7 +41,7 @@ CharacterSkin FindCharacterSkin(const Blueprint *character, NameHash model)
 
 NameHash GetHatLocator()
 {
-    return GetBlueprintInt(FindBlueprint(kKnockOffCategory, kKnockOffRules), 0x0E875596, 0);
+    return GetBlueprintInt(FindBlueprint(kKnockOffCategory, kKnockOffRules), kKnockOffLocator, 0);
 }
 
 /// It flies the way of the shot.

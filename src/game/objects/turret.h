@@ -34,8 +34,6 @@ public:
     explicit Turret(EntityId id);
 
     EntityId GetOperator() const { return mOperator; }
-    f32 GetYawLimit() const { return mYawLimit; }
-    f32 GetPitchLimit() const { return mPitchLimit; }
     /// Game time until which nobody else should take it.
     f32 GetReleaseTime() const { return mReleaseTime; }
 
@@ -71,7 +69,6 @@ public:
     /// Where it points at rest.
     const Matrix3 &GetHomeRotation() const { return mHomeRotation; }
     f32 GetYawLimit() const { return mYawLimit; }
-    f32 GetPitchLimit() const { return mPitchLimit; }
     NameHash GetMountClip() const { return mMountClip; }
     NameHash GetDismountClip() const { return mDismountClip; }
     /// Behind the gun, for whoever aims there.

@@ -329,7 +329,8 @@ static f32 ComputeDamage(const Bullet &bullet, const RayHit &hit, const ActorCli
     const Blueprint *rules = GetAIRulesBlueprint();
     if (isVictimPlayers != bullet.mIsPlayers)
     {
-        damage *= GetBlueprintFloat(rules, isVictimPlayers ? 0x71E27A9F : 0x65B3B5D0, 1);
+        const NameHash factor = isVictimPlayers ? AiRulesAttribute::kHurtsPlayers : AiRulesAttribute::kHurtsOthers;
+        damage *= GetBlueprintFloat(rules, factor, 1);
     }
     const GameRuleOptions &options = gGameSettings.mOptions;
     if (options.mHeadShotsOnly && !body.mIsHead)
