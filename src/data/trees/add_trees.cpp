@@ -38,7 +38,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  unhindered  strike  limit 0.5 { idle } }
+                then { nearer 2.4  strike  limit 0.5 { idle } }
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.5 { walk place } }
@@ -50,7 +50,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 2.4  unhindered  strike  limit 0.4 { idle } }
+                then { nearer 2.4  strike  limit 0.4 { idle } }
                 then { between 4 7  rest 3 { leap 4 } }
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.7 { walk place } }
@@ -80,7 +80,7 @@ static constexpr MindRow kMinds[] = {
         then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  unhindered  strike  limit 0.7 { idle } }
+                then { nearer 2.4  strike  limit 0.7 { idle } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
@@ -103,7 +103,7 @@ static constexpr MindRow kMinds[] = {
      {120, 40},
      R"(first {
         dodge
-        while { knows! 8  then { nearer 2.4  unhindered  strike  limit 0.7 { idle } } }
+        while { knows! 8  then { nearer 2.4  strike  limit 0.7 { idle } } }
         then { knows 2  between 8 32  limit 5 { alert { shoot } }  limit 2 { pace 1 { sidestep } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
             limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
@@ -118,7 +118,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 2.4  unhindered  strike  limit 1 { idle } }
+                then { nearer 2.4  strike  limit 1 { idle } }
                 rest 60 { call &Call.1 &Call.2 &Call.3 &Call.4 }
                 follow target 2 14 } }
         then { alarmed  away 1.5  walk place }
@@ -287,8 +287,7 @@ static std::string MakeEscort()
 {
     const std::string cart = "@" + std::to_string(kCartId), escort = "@" + std::to_string(kCartEscortId);
     return "while { by! 300 " + escort +
-           "  first { then { knows 8  nearer 2.4  unhindered  strike  limit 1 { idle } }  pace 0 { follow " + cart +
-           " 2 4 } } }";
+           "  first { then { knows 8  nearer 2.4  strike  limit 1 { idle } }  pace 0 { follow " + cart + " 2 4 } } }";
 }
 
 /// Instead of idling at the end they go on to their goal.

@@ -99,8 +99,6 @@ constexpr Word kWords[] = {
     {"not_yet", 907, "$ 4 -"},                         // it is false
     {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
     {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
-    // No wall or floor is between it and the target.
-    {"unhindered", 905, "self 3128418 target 3128418 - - - - - - 0"},
 
     {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
     {"has_way", 907, "way 1 -"},

@@ -177,14 +177,15 @@ class MeleeAttackTask final : public TaskWithState<BlowTask, 1036, 1>
 public:
     using TaskWithState::TaskWithState;
 
+    /// Whoever can't reach him does something else.
+    TaskStatus GetStatus() override { return CanStrike() ? TaskStatus::MustRun : TaskStatus::Fails; }
+
     bool Start() override
     {
         StartTask(*this);
-        const Actor *actor = GetControlledActor(GetController());
-        const PhysicalObject *target = FindTarget();
-        if (actor && !IsBusy(*actor) && target && IsInReach(*actor, *target))
+        if (CanStrike())
         {
-            mBlow = FindPlainBlow(actor->GetCharacterType());
+            mBlow = FindPlainBlow(GetControlledActor(GetController())->GetCharacterType());
             return true;
         }
         EndTask(*this, false);
@@ -217,6 +218,14 @@ public:
         {
             EndTask(*this, false);
         }
+    }
+
+private:
+    bool CanStrike()
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        const PhysicalObject *target = FindTarget();
+        return actor && !IsBusy(*actor) && target && IsInReach(*actor, *target);
     }
 };
 
