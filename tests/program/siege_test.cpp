@@ -71,6 +71,46 @@ protected:
         return isHit;
     }
 
+    /// The one from the hall. kNoEntity: it doesn't lie there.
+    EntityId LaySatchel(const Vector3 &place)
+    {
+        constexpr NameHash kSatchel = HashName("satchel");
+        ActorClient &soldier = *FindLocalPlayerActor();
+        Put(At(-4.9f, 9.2f, 0), kFortWell);
+        mGame->Wait(0.5f, 0.05f);
+        mGame->HoldKey('E', 0.3f);
+        Put(place, kTunnel);
+        mGame->Wait(0.5f, 0.05f);
+        EXPECT_TRUE(soldier.mItems.FindItem(kItemGroup, kSatchel));
+        UseInventoryItem(*soldier.mItems.FindInventoryCategory(kItemGroup), kSatchel);
+        mGame->Wait(0.5f, 0.05f);
+        mGame->HoldKey('G', 1.8f);
+        mGame->Wait(1.5f, 0.05f);
+        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+        {
+            if (object->GetClassId() == Trap::kClass)
+            {
+                return object->GetId();
+            }
+        }
+        ADD_FAILURE() << "the satchel isn't there";
+        return kNoEntity;
+    }
+
+    void ShootSatchel(EntityId id)
+    {
+        const GamePhysicalObject *satchel = FindGamePhysicalObject(id);
+        ASSERT_TRUE(satchel);
+        Put(At(-7, 9.5f, -3.2f), satchel->GetPosition());
+        mGame->Wait(0.5f, 0.05f);
+        const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
+        FireShot(static_cast<const Firearm &>(*rifle),
+                 satchel->GetPosition() + Vector3{-1, -1, 0},
+                 Normalised(Vector3{1, 1, 0}),
+                 1);
+        mGame->Wait(1.5f, 0.05f);
+    }
+
     static bool IsOpen(const Vector3 &from, const Vector3 &to) { return !FindWay(from, to).empty(); }
 
     static Objective &GetHold() { return *GetObjectives().FindClassInstance(HoldLampObjective); }
@@ -172,40 +212,18 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     game.Wait(8);
     EXPECT_GT(GetGateHeight(), 2.3f) << "they raise it";
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    EmptyTheFort(game);
+    const EntityId satchel = LaySatchel(At(-0.8f, 10.1f, -3.2f));
     Put(At(-11.5f, 14.5f, -3.2f), kCellar);
     GoTo(120.5f);
     EXPECT_TRUE(IsOpen(kCellar, kTunnel));
     EXPECT_TRUE(game.WaitUntil([] { return FindSomebodyIn({-8, -0.5f, 7, 15.5f, -3.5f, -1}); })) << "over the stones";
 
-    // The satchel, before the mouth.
+    // The satchel has stayed where the wall was.
     EmptyTheFort(game);
-    ActorClient &soldier = *FindLocalPlayerActor();
-    constexpr NameHash kSatchel = HashName("satchel");
-    Put(At(-4.9f, 9.2f, 0), kFortWell);
-    game.Wait(0.5f, 0.05f);
-    game.HoldKey('E', 0.3f);
-    Put(At(-0.8f, 10.1f, -3.2f), kTunnel);
-    game.Wait(0.5f, 0.05f);
-    ASSERT_TRUE(soldier.mItems.FindItem(kItemGroup, kSatchel));
-    UseInventoryItem(*soldier.mItems.FindInventoryCategory(kItemGroup), kSatchel);
-    game.Wait(0.5f, 0.05f);
-    FeedKey('G', true);
-    game.Wait(1.8f, 0.05f);
-    FeedKey('G', false);
-    game.Wait(1.5f, 0.05f);
-    const Trap *charge = nullptr;
-    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
-    {
-        charge = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : charge;
-    }
-    ASSERT_TRUE(charge);
-    const EntityId chargeId = charge->GetId(), victim = AddEnemy("Drudge", kTunnel).GetId();
-    Put(At(-7, 9.5f, -3.2f), charge->GetPosition());
-    game.Wait(0.5f, 0.05f);
-    const auto &rifle = static_cast<const Firearm &>(*soldier.mItems.FindItem(kWeaponGroup, HashName("rifle")));
-    FireShot(rifle, charge->GetPosition() + Vector3{-1, -1, 0}, Normalised(Vector3{1, 1, 0}), 1);
-    game.Wait(1.5f, 0.05f);
-    EXPECT_FALSE(FindGamePhysicalObject(chargeId));
+    const EntityId victim = AddEnemy("Drudge", kTunnel).GetId();
+    ShootSatchel(satchel);
+    EXPECT_FALSE(FindGamePhysicalObject(satchel));
     EXPECT_TRUE(!FindActor(victim) || FindActor(victim)->GetHealth() <= 0);
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
     EXPECT_EQ(GetObjectives().FindClassInstance(TunnelAttackObjective)->mContent.mState, ObjectiveState::Completed);

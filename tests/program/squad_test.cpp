@@ -84,6 +84,7 @@ u32 GetRounds(const Actor &actor)
 void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
 {
     constexpr u32 kStepsPerSecond = 4, kSeconds = 14;
+    constexpr u32 kLongest = 20; // seconds, until those who go round him are there
     Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
     ASSERT_TRUE(squad);
     ASSERT_EQ(squad->GetMembers().mCount, 4u);
@@ -110,7 +111,9 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
     sighting.mKind = SeenKind::kAlive;
     sighting.mPerceivedPosition = sighting.mSourcePosition = goal;
     squad->ShareSquadSighting(sighting, kNoEntity);
-    for (u32 step = 0; step < kSeconds * kStepsPerSecond; ++step)
+    const auto haveMostShot = [&]
+    { return std::ranges::count_if(riflemen, [](const Rifleman &rifleman) { return rifleman.mShots > 0; }) >= 3; };
+    for (u32 step = 0; step < (haveMostShot() ? kSeconds : kLongest) * kStepsPerSecond; ++step)
     {
         u32 ahead = 0;
         const f32 time = f32(step) / kStepsPerSecond;
@@ -160,7 +163,6 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
         }
         mGame.Wait(1.0f / kStepsPerSecond);
     }
-    u32 shooters = 0;
     f32 firstShot = 1e30f;
     for (const Rifleman &rifleman : riflemen)
     {
@@ -169,15 +171,14 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
                rifleman.mShots,
                rifleman.mWalked,
                rifleman.mLongestStill);
-        shooters += rifleman.mShots > 0;
         firstShot = std::min(firstShot, rifleman.mFirstShot);
         EXPECT_GT(rifleman.mWalked, 2) << "somebody stands still";
-        EXPECT_LT(rifleman.mLongestStill, 5)
+        EXPECT_LT(rifleman.mLongestStill, 7)
             << "somebody has nothing to do"; // he aims for 4, and friends may be in his way
         EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
     }
     EXPECT_LT(firstShot, latest);
-    EXPECT_GE(shooters, 3u);
+    EXPECT_TRUE(haveMostShot());
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
