@@ -1,5 +1,6 @@
 // The dead come for the lamp.
 
+#include "ai/characters/character_controller.h"
 #include "audio/sounds/sound_events.h"
 #include "core/console/registry.h"
 #include "data/level/fort_plan.h"
@@ -153,6 +154,28 @@ TEST(Assault, KegsAreCarriedToTheLamp)
     EXPECT_TRUE(game.WaitUntil(isGone));
     EXPECT_LT(Length3(last - kFortLamp), 4);
     EXPECT_EQ(GetObjectives().FindClassInstance(FirstRelightObjective)->mContent.mState, ObjectiveState::Ready);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Assault, WhoSeesNobodyComesAndLooks)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    EmptyTheFort(game);
+    const EntityId player = FindLocalCharacter();
+    FindActor(player)->SetActorOptionByte(true);
+    gLogicHooks.mPlaceObject(player, At(-9, -2, 0), {}); // in the yard
+    game.Wait(0.5f);
+    const auto add = [](const char *blueprint, const Vector3 &place) -> CharacterAiController &
+    {
+        auto &mind = static_cast<CharacterAiController &>(*AddEnemy(blueprint, place).GetAi());
+        mind.SetAwareness(Awareness::Fighting);
+        return mind;
+    };
+    CharacterAiController &drudge = add("Drudge.Attacker", At(14.5f, 16.5f, 17)); // at the lamp
+    CharacterAiController &marksman = add("Marksman.Attacker", At(7, -46, 0));
+    EXPECT_TRUE(game.WaitUntil([&] { return drudge.IsTargetKnown(player, 1); }));
+    EXPECT_TRUE(game.WaitUntil([&] { return marksman.IsTargetKnown(player, 1); }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

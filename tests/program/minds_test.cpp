@@ -100,6 +100,24 @@ TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+TEST(MindsInTheFort, TheDeadDontStrikeThroughWalls)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    player.Wait(1);
+    const ActorClient *soldier = FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(soldier->GetId(), At(-7.3f, 12, 0), {}); // in the hall
+    const Actor *enemy = Spawn("Drudge", At(-7.3f, 7.2f, 0), At(0, 1, 0));
+    auto *mind = static_cast<CharacterAiController *>(enemy->GetAi());
+    ASSERT_TRUE(player.WaitUntil([&] { return mind->IsTargetKnown(soldier->GetId(), 1); }));
+    gLogicHooks.mPlaceObject(soldier->GetId(), At(-7.3f, 5.5f, 0), {}); // outside
+    gLogicHooks.mPlaceObject(enemy->GetId(), At(-7.3f, 7.2f, 0), {});
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_GT(enemy->GetPosition().x, -6.4f) << "it has come to the door";
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
 TEST(MindsInTheFort, TheDeadComeForWhomTheySee)
 {
     Player player(kQuick);

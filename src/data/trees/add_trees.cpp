@@ -104,7 +104,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         dodge
         while { knows! 8  then { nearer 2.4  strike  limit 0.7 { idle } } }
-        then { knows 2  between 8 32  limit 5 { alert { shoot } } }
+        then { knows 2  between 8 32  limit 5 { alert { shoot } }  limit 2 { pace 1 { sidestep } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
             limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
             again { then {
@@ -250,20 +250,26 @@ struct GoalRow
     const char *mPace = "0.7";
 };
 }
-// Who has put the lamp out looks for the player, where he was heard last. A keg goes up there.
-static constexpr char kSearch[] = "limit 7 { idle }  alarmed  away 6  limit 25 { pace 0.7 { walk place } }";
+// Whoever has nobody to fight looks for the player: where he was heard last, else in the yard and in the hall.
+static constexpr char kSearch[] =
+    "limit 7 { idle }  pace 0.7 { either { "
+    "then { alarmed  away 6  limit 25 { walk place } } "
+    "then { limit 60 { gather yard 8 }  limit 5 { idle }  limit 30 { gather hall 3 } } } }";
+// A marksman who has come into the fort doesn't go back to his post while somebody is near.
+static constexpr char kCloseFight[] =
+    "then { knows 20  nearer 20  either { "
+    "then { knows 2  limit 5 { alert { shoot } } }  limit 2 { pace 0.7 { follow target 3 5 } } } }  ";
 static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
                                      {"Climber", "lamp", 1, kSearch},
                                      {"Fuse", "lamp", 2, "limit 3 { idle }  while { light self  explode }"},
                                      {"Rifleman", "lamp", 3, kSearch},
-                                     {"Marksman", "road", 8},
+                                     {"Marksman", "road", 8}, // while others have all the posts
                                      {"Captain", "lamp", 2, "", "0"}};
 
-/// Without the branch that looks where something was heard: in the noise of a fight it would go there and back for
-/// ever.
-static void IgnoreNoise(std::string &text)
+/// Another branch in place of the one that begins so, if there is one.
+static void ReplaceBranch(std::string &text, const char *beginning, const std::string &branch)
 {
-    const size_t start = text.find("then { alarmed");
+    const size_t start = text.find(beginning);
     if (start == text.npos)
     {
         return;
@@ -273,7 +279,7 @@ static void IgnoreNoise(std::string &text)
     {
         depth += text[end] == '{' ? 1 : text[end] == '}' ? -1 : 0;
     }
-    text.erase(start, end - start);
+    text.replace(start, end - start, branch);
 }
 
 /// The captain walks with the powder cart while there is one. Who comes too near is struck down.
@@ -287,9 +293,15 @@ static std::string MakeEscort()
 /// Instead of idling at the end they go on to their goal.
 static std::string MakeAttackTree(std::string text, const std::string &name)
 {
-    if (name != "Marksman")
+    if (name == "Marksman")
     {
-        IgnoreNoise(text);
+        ReplaceBranch(
+            text, "again", std::string("again { then { not { knows 20 }  relax { then { ") + kSearch + " } } } }");
+        text.insert(text.find("then { find_post"), kCloseFight);
+    }
+    else
+    {
+        ReplaceBranch(text, "then { alarmed", ""); // in the noise of a fight it would go there and back for ever
     }
     for (const GoalRow &row : kGoals)
     {

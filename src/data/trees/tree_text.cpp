@@ -62,7 +62,11 @@ struct NamedPlace
     std::string_view mName;
     Vector3 mPlace;
 };
-constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0, -11, 0)}, {"road", At(6, -46, 0)}};
+constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)},
+                                  {"gate", At(0, -11, 0)},
+                                  {"road", At(6, -46, 0)},
+                                  {"yard", At(-2, -4, 0)},
+                                  {"hall", At(-6, 10.5f, 0)}};
 
 constexpr Word kWords[] = {
     // What runs which children.
@@ -79,6 +83,7 @@ constexpr Word kWords[] = {
     {"seldom", 808, "$ 1 0 0"}, // the same, but a failure doesn't count
     // It uses its better eyes from now on.
     {"alert", 810, "4 awareness #2 - - - - - -"},
+    {"relax", 810, "4 awareness #0 awareness #2 - - - -"}, // its other eyes, meanwhile
     {"succeed", 804},
     {"fail", 803},
 

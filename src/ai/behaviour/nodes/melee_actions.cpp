@@ -12,6 +12,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/markup_nodes.h"
@@ -79,6 +80,15 @@ NameHash DrawBlowClip(const Blow &blow)
     return drawn ? GetBlueprintInt(clips, GetIndexedAttributeName(kClipList, drawn, 1), 0) : 0;
 }
 
+/// No wall or floor stands in the way.
+bool IsWayClear(const Vector3 &from, const Vector3 &to)
+{
+    RayQuery query{.mStart = from, .mDirection = to - from};
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    return !RayTestStaticWorld(query, hit);
+}
+
 /// What both kinds share.
 class BlowTask : public ActionTask
 {
@@ -105,10 +115,10 @@ protected:
         return target && target->GetHealth() > 0 ? target : nullptr;
     }
 
-    bool IsNear(const PhysicalObject &target)
+    bool IsInReach(const Actor &actor, const PhysicalObject &target)
     {
         const Vector3 way = target.GetPosition() - GetController().GetHostPosition();
-        return Dot3(way, way) < kReachSquared;
+        return Dot3(way, way) < kReachSquared && IsWayClear(actor.GetAimPoint(), GetEntityUpperPoint(target));
     }
 
     bool IsStriking(const Actor &actor) const
@@ -137,8 +147,8 @@ protected:
     {
         const ActorClient *client = actor.FindClient();
         ModelInstance *model = client ? client->GetModel() : nullptr;
-        if (mHasHit || !target || !IsNear(*target) || !model ||
-            !(CollectActiveChildFlags(model->GetAnimationTree()) & ClipTag::Strikes))
+        if (mHasHit || !target || !model || !(CollectActiveChildFlags(model->GetAnimationTree()) & ClipTag::Strikes) ||
+            !IsInReach(actor, *target))
         {
             return;
         }
@@ -167,14 +177,15 @@ class MeleeAttackTask final : public TaskWithState<BlowTask, 1036, 1>
 public:
     using TaskWithState::TaskWithState;
 
+    /// Whoever can't reach him does something else.
+    TaskStatus GetStatus() override { return CanStrike() ? TaskStatus::MustRun : TaskStatus::Fails; }
+
     bool Start() override
     {
         StartTask(*this);
-        const Actor *actor = GetControlledActor(GetController());
-        const PhysicalObject *target = FindTarget();
-        if (actor && !IsBusy(*actor) && target && IsNear(*target))
+        if (CanStrike())
         {
-            mBlow = FindPlainBlow(actor->GetCharacterType());
+            mBlow = FindPlainBlow(GetControlledActor(GetController())->GetCharacterType());
             return true;
         }
         EndTask(*this, false);
@@ -199,7 +210,7 @@ public:
         {
             HitTarget(*actor, target);
         }
-        else if (!target || !IsNear(*target))
+        else if (!target || !IsInReach(*actor, *target))
         {
             SetTaskDone(*this);
         }
@@ -207,6 +218,14 @@ public:
         {
             EndTask(*this, false);
         }
+    }
+
+private:
+    bool CanStrike()
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        const PhysicalObject *target = FindTarget();
+        return actor && !IsBusy(*actor) && target && IsInReach(*actor, *target);
     }
 };
 
@@ -288,16 +307,9 @@ private:
         }
         constexpr f32 kMostRise = 0.5f;
         const Vector3 place = GetController().GetHostPosition(), way = target.GetPosition() - place;
-        return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise && IsWayClear(place, way);
-    }
-
-    static bool IsWayClear(const Vector3 &place, const Vector3 &way)
-    {
-        constexpr f32 kKnee = 0.6f; // metres: over what is lower it leaps
-        RayQuery query{.mStart = place + kWorldUp * kKnee, .mDirection = way};
-        query.mLength = NormaliseVector3(query.mDirection);
-        RayHit hit;
-        return !RayTestStaticWorld(query, hit);
+        constexpr Vector3 kKnee = kWorldUp * 0.6f; // over what is lower it leaps
+        return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise &&
+               IsWayClear(place + kKnee, target.GetPosition() + kKnee);
     }
 
     f32 mReach = 4;    // metres
