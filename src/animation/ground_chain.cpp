@@ -78,7 +78,8 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
     mBadTime = isBad && Length3(Level(wanted - mLastWanted)) <= rest ? mBadTime + model.mTime : 0;
     const bool isWorst = distance > kWorstOffset || std::fabs(mHeldTurn) > kWorstTurn;
     const bool turnsOnTheSpot = isWorst && Length3(Level(model.mPlace.mPosition - mLastBody)) <= rest;
-    if ((mBadTime > kBadTime || turnsOnTheSpot || distance > kFarOffset) && !model.mStepping)
+    const bool isLeftBehind = distance > kFarOffset && distance <= 2 * mMaxTargetOffset; // not put elsewhere
+    if ((mBadTime > kBadTime || turnsOnTheSpot || isLeftBehind) && !model.mStepping)
     {
         model.mStepping = this;
         mStepProgress = 0;

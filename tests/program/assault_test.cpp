@@ -11,6 +11,7 @@
 #include "entity/messages/message_router.h"
 #include "game/spawners/spawn_controller.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
@@ -71,7 +72,7 @@ TEST(Assault, NobodyLooksForWhoWaitsAtTheStart)
 
 TEST(Assault, GoesOutAndIsLitAgain)
 {
-    Player game(kQuick);
+    Player game(kWithPictures);
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     LightTheLamp(game);
     ASSERT_TRUE(GetHold().IsTimerRunning());
@@ -92,6 +93,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::KillSpawned), FindAttacker()->mSpawner);
     game.Wait(1);
     EXPECT_EQ(GetHold().GetTimeLeft(), left) << "the clock stands";
+    Look(game, "mission_lamp_out");
     EXPECT_TRUE(FindSoundEvent(HashName("Fort.LampOut"))->mWasPlayed);
     FeedKey('E', true);
     game.Wait(2);
@@ -113,6 +115,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_FALSE(FindAttacker());
     FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
+    Look(game, "mission_won");
     game.PressKey(kKeyReturn);
     EXPECT_TRUE(game.See(Names::kMainMenuPage));
     EXPECT_EQ(game.TakeOutput(), "");

@@ -12,7 +12,6 @@
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/explosion.h"
-#include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -27,15 +26,6 @@
 namespace Kovra
 {
 static constexpr EntityId kGateWing = 2608;
-
-static void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const char *name)
-{
-    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
-    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-    game.Wait(0.3f); // glows fade in
-    Look(game, name);
-    ASSERT_TRUE(game.Run("Player.FlyCam 0"));
-}
 
 /// As if it had been on its way for so many seconds. When it arrives it only knows after a checkpoint.
 static void PutCart(GameDriver &game, f32 seconds)
@@ -80,7 +70,7 @@ static bool BeginAgain(GameDriver &game)
 
 TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
 {
-    GameDriver game(kQuick);
+    GameDriver game(kWithPictures);
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     game.Wait(0.5f);
     EmptyTheFort(game);
@@ -101,6 +91,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
         game.Wait(1);
     }
     EXPECT_TRUE(IsSpanDown());
+    LookFrom(game, At(9, -18, 7.5f), At(0, -35, 0), "mission_bridge_falls");
     EXPECT_EQ(GetTask(), ObjectiveState::Completed);
     const auto isDead = [captain]
     {

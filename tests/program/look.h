@@ -26,4 +26,14 @@ inline Picture Look(GameDriver &game, const std::string &name)
     ShowWorldPasses(false);
     return picture;
 }
+
+/// The same from elsewhere.
+inline void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const std::string &name)
+{
+    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
+    LookAt(eye, target);
+    game.Wait(0.3f); // glows fade in
+    Look(game, name);
+    ASSERT_TRUE(game.Run("Player.FlyCam 0"));
+}
 }

@@ -69,7 +69,7 @@ static void FollowMarkers(GameDriver &game, FortObjective objective, std::initia
 TEST(Mission, IsPlayedUpToTheLamp)
 {
     using enum ObjectiveState;
-    GameDriver game({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    GameDriver game(kWithPictures);
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     game.Wait(2.5f);
     EXPECT_EQ(GetState(GetInObjective), Ready);

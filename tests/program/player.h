@@ -10,6 +10,8 @@ namespace Kovra
 {
 /// For tests that don't look at the level.
 inline const GameOptions kQuick = {.mWidth = 320, .mHeight = 240, .mDrawsWorld = false};
+/// Also to be looked at, now and then.
+inline const GameOptions kWithPictures = {.mWidth = 960, .mHeight = 540, .mDrawsWorld = false};
 
 enum class Device
 {

@@ -13,7 +13,6 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
 #include "physics/physics_component.h"
-#include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -61,7 +60,7 @@ protected:
     /// With a shot through the gate, so many metres east of its middle.
     bool HitsSomebodyOutside(f32 east)
     {
-        Actor &target = AddEnemy("Drudge", kOutside);
+        Actor &target = AddEnemy("Drudge", kOutside + Vector3{east, 0, 0});
         target.SetAiPaused(true);
         mGame->Wait(0.1f);
         const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
@@ -146,22 +145,13 @@ protected:
         return nullptr;
     }
 
-    /// A picture through a camera of its own.
-    void LookFrom(const Vector3 &eye, const Vector3 &target, const std::string &name)
-    {
-        ASSERT_TRUE(mGame->Run("Player.FlyCam 1"));
-        ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-        Look(*mGame, name.c_str());
-        ASSERT_TRUE(mGame->Run("Player.FlyCam 0"));
-    }
-
     std::unique_ptr<GameDriver> mGame;
 };
 }
 
 TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
 {
-    Start(kQuick);
+    Start(kWithPictures);
     GameDriver &game = *mGame;
     EXPECT_GT(GetGateHeight(), 2.3f);
     EXPECT_TRUE(IsOpen(kOutside, kInside));
@@ -177,6 +167,7 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     EXPECT_LT(GetGateHeight(), 0.05f);
     EXPECT_FALSE(IsOpen(kOutside, kInside));
 
+    LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "mission_gate_falls");
     EXPECT_TRUE(HitsSomebodyOutside(0)) << "between two bars";
     EXPECT_FALSE(HitsSomebodyOutside(0.155f)) << "there is a bar";
 
@@ -202,7 +193,7 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
 
 TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
 {
-    Start(kQuick);
+    Start(kWithPictures);
     GameDriver &game = *mGame;
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     Put(kInside, kFortWell);
@@ -218,6 +209,7 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     GoTo(120.5f);
     EXPECT_TRUE(IsOpen(kCellar, kTunnel));
     EXPECT_TRUE(game.WaitUntil([] { return FindSomebodyIn({-8, -0.5f, 7, 15.5f, -3.5f, -1}); })) << "over the stones";
+    LookFrom(game, At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), "mission_wall_bursts");
 
     // The satchel has stayed where the wall was.
     EmptyTheFort(game);
@@ -247,10 +239,10 @@ TEST_F(Siege, DISABLED_GateLooks)
     for (u32 i = 0; i < 4; ++i)
     {
         game.Wait(0.3f, 0.05f);
-        LookFrom(At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_falls_" + std::to_string(i));
+        LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_falls_" + std::to_string(i));
     }
     game.Wait(3);
-    LookFrom(At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_is_down");
+    LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "gate_is_down");
     Put(At(-0.8f, -19, 0), kInside);
     game.Wait(0.5f);
     Look(game, "gate_outside");
@@ -269,7 +261,7 @@ TEST_F(Siege, DISABLED_SapLooks)
         for (u32 i = 0; i < count; ++i)
         {
             game.Wait(pause, 0.05f);
-            LookFrom(At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), name + std::to_string(i));
+            LookFrom(game, At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), name + std::to_string(i));
         }
     };
     Put(At(-6.5f, 14, -3.2f), kCellar);

@@ -20,6 +20,7 @@
 #include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
 #include "game/weapons/item.h"
+#include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -179,8 +180,13 @@ Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
     {
         const Vector3 way = ToLocal(partner->GetOrientation(), controller.GetHostPosition() - partner->GetPosition());
         const f32 nearer = way.x < 0 ? -1 : 1;
-        // He would only be in his own way.
-        const bool isThere = std::fabs(way.x) < kBeside + kFurtherOut && std::fabs(way.z) < kHalfWidth;
+        // He himself isn't in his way, but a wall is.
+        const RayQuery side{.mStart = partner->GetPosition() + kWorldUp * 0.5f,
+                            .mDirection = ToWorld(partner->GetOrientation(), {nearer, 0, 0}),
+                            .mLength = kBeside + kFurtherOut};
+        RayHit wall;
+        const bool isThere = std::fabs(way.x) < kBeside + kFurtherOut && std::fabs(way.y) < kHalfWidth &&
+                             std::fabs(way.z) < kHalfWidth && !RayTestStaticWorld(side, wall);
         memory.mSideOf = partner->GetId();
         memory.mPartnerSide = isThere || partner->IsOffsetClear({nearer * kBeside, 0, 0}) ? nearer
                               : partner->IsOffsetClear({-nearer * kBeside, 0, 0})         ? -nearer

@@ -210,7 +210,8 @@ void AddCutRoad(EventLinkSet &links)
             if (wave.mPlaces.mData == kRoad)
             {
                 links.AddLink(MessageId::Deactivate, id);
-                links.AddLink(MessageId::SkipObjective, objective); // not all of them will come
+                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{}); // nor when it is still to begin
+                links.AddLink(MessageId::SkipObjective, objective);                  // not all of them will come
             }
             ++id;
         }

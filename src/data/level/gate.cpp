@@ -22,9 +22,9 @@
 #include <cmath>
 #include <utility>
 
-// Behind its wings stands a lift with two ways: it falls on the one and is hauled up on the other. It waits above
-// whoever stands below. Once it is down, players who are left outside can raise it with a winch there; the attackers do
-// the same.
+// Before its wings, as seen from the road, hangs a lift with two ways: it falls on the one and is hauled up on the
+// other. It waits above whoever stands below. Once it is down, players who are left outside can raise it with a winch
+// there; the attackers do the same.
 
 namespace Kovra
 {

@@ -44,7 +44,6 @@ constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId =
 constexpr f32 kLow = -20, kHigh = 40;                              // below and above everything
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
 constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
-constexpr PlanBox kYard = {-15.8f, 15.8f, -15.6f, 17.8f, kLow, 4.4f};
 constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7};
 constexpr PlanBox kCellar = {-12.4f, 0.1f, 7.4f, 15.4f, -4, -0.3f};
 constexpr PlanBox kTower = {12, 18, 14, 20, 4.9f, kHigh};

@@ -36,9 +36,9 @@ static constexpr f32 kDesignedHeight = 720;
 
 Rect GetMarkerArea(const Vector2 &picture)
 {
-    constexpr f32 kMargin = 56, kLowerMargin = 200;
+    constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 200;
     const f32 unit = picture.y / kDesignedHeight;
-    return {{kMargin * unit, kMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
+    return {{kMargin * unit, kUpperMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
 }
 
 static f32 sPulseStart = -1; // in the game's time

@@ -22,6 +22,16 @@ public:
     using TaskWithState::TaskWithState;
     void TransferState(NodeFields &state) override { state(mPartner); }
 
+    void Load(Stream &stream) override
+    {
+        TaskWithState::Load(stream);
+        Actor *actor = GetControlledActor(GetController());
+        if (actor && HasFlag(Running) && mPartner != kNoEntity)
+        {
+            actor->mPartner = mPartner; // squads look for helpers before minds think
+        }
+    }
+
     bool Start() override
     {
         const Actor *actor = GetControlledActor(GetController());
