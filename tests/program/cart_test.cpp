@@ -80,6 +80,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
     bystander.SetAiPaused(true);
     const EntityId captain = bystander.GetId();
     EXPECT_FALSE(IsSpanDown());
+    FeedMouseButton(1, true); // he aims
     for (u32 shot = 0; shot < 10 && !IsSpanDown(); ++shot)
     {
         ActorClient &player = *FindLocalPlayerActor();
@@ -90,6 +91,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
         game.Click();
         game.Wait(1);
     }
+    FeedMouseButton(1, false);
     EXPECT_TRUE(IsSpanDown());
     LookFrom(game, At(9, -18, 7.5f), At(0, -35, 0), "mission_bridge_falls");
     EXPECT_EQ(GetTask(), ObjectiveState::Completed);

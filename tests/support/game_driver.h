@@ -33,6 +33,7 @@
 #include <chrono>
 #include <cmath>
 #include <csignal>
+#include <cstdlib>
 #include <mutex>
 #include <thread>
 
@@ -77,7 +78,8 @@ public:
         {
             InitAsyncLoader(true);
         }
-        SeedRandom(options.mSeed);
+        const char *seed = std::getenv("SEED"); // by hand, to see another course
+        SeedRandom(seed ? static_cast<u32>(std::atoi(seed)) : options.mSeed);
         gGraphicsOptions.mShadowDetail = options.mShadowDetail;
         gGraphicsOptions.mAntiAliasing = options.mHasEffects ? 3 : 0;
         gGraphicsOptions.mUseSSAO = gGraphicsOptions.mUseMotionBlur = options.mHasEffects;
