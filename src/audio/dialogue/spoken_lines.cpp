@@ -39,6 +39,7 @@ void SpeakLine(NameHash line)
 {
     if (sCount < kMostLines && FindLine(line))
     {
+        sTime = sCount > 0 ? sTime : 0;
         sLines[sCount++] = line;
     }
 }
