@@ -67,8 +67,8 @@ struct Attack
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 
-constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 8, 12, kRoad},
-                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 8, 12, kTunnel}};
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kTunnel}};
 constexpr Wave kColumn = {0, "Climber", 8, 6, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
