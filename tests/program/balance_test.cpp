@@ -1,4 +1,5 @@
 // The whole mission, fought by somebody who plays about as people do. By hand: SEED, DIFFICULTY and POST choose how.
+// With STAYS he never leaves his post to shut a way in.
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
@@ -64,7 +65,7 @@ TEST(Balance, DISABLED_WholeMission)
     gGameSettings.mOptions.mBulletCam = false;
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     gGameSettings.mOptions.mBulletCam = false;
-    Fighter fighter(game, {.mSeed = seed}, MakePosts(GetChoice("POST", "tower")));
+    Fighter fighter(game, {.mSeed = seed, .mShutsWays = !std::getenv("STAYS")}, MakePosts(GetChoice("POST", "tower")));
     const auto isReady = [](u32 id)
     {
         const Objective *objective = GetObjectives().FindClassInstance(id);
@@ -78,7 +79,7 @@ TEST(Balance, DISABLED_WholeMission)
     while (fighter.mTime < limit)
     {
         const bool isOn = fighter.Step();
-        for (u32 id = GetInObjective; id < FirstRelightObjective + 6; ++id)
+        for (u32 id = GetInObjective; id < FirstRelightObjective + 8; ++id)
         {
             if (isReady(id) && !std::exchange(begun[id], isReady(id)))
             {
