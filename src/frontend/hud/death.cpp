@@ -12,10 +12,13 @@
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
+static bool sIsDead;
 static f32 sTimeSinceDeath;
 
 void UpdateDeath(const ActorClient &character)
@@ -31,7 +34,7 @@ void UpdateDeath(const ActorClient &character)
         ResetDeath();
         return;
     }
-    if (sTimeSinceDeath == 0)
+    if (!std::exchange(sIsDead, true))
     {
         AddToStatistic(Statistic::Deaths, 1);
     }
@@ -50,6 +53,7 @@ void UpdateDeath(const ActorClient &character)
 
 void ResetDeath()
 {
+    sIsDead = false;
     sTimeSinceDeath = 0;
     gHUD.mDeathFade = 0;
     if (IsMenuPageListedOpen(kPage))
