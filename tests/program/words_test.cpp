@@ -146,5 +146,7 @@ TEST(Words, DISABLED_Looks)
         SendEntityMessage(*hold(), CreateEntityMessage(MessageId::ReadyObjective), attack);
         look(5, ("_6_attack_" + std::to_string(attack)).c_str());
     }
+    ASSERT_TRUE(player.Run("Player.Die") && player.See(Names::kGameOverPage));
+    look(0.5f, "_7_death");
 }
 }

@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/game_statistics.h"
 #include "gui/gui.h"
@@ -47,7 +48,7 @@ void UpdateDeath(const ActorClient &character)
     // Who dies when all is done has lost nothing: the end that is on its way comes now.
     if (!HastenDelayedLinks(MessageId::EndGame))
     {
-        OpenMenuPage(kPage);
+        OpenDeathPage();
     }
 }
 
