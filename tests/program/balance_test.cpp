@@ -8,6 +8,7 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/spawners/spawn_controller.h"
 #include "tests/program/fighter.h"
 #include "world/flow/game_settings.h"
@@ -127,6 +128,17 @@ TEST(Balance, DISABLED_WholeMission)
     {
         std::printf(" %s %.0f", name.c_str(), double(amount));
     }
-    std::printf("\n%s\n", game.TakeOutput().c_str());
+    const GameStatistics &stats = GetGameStats();
+    std::printf(
+        "\nresult page: score %u, best shot %u, %u kills, %u by the head, %u shots, %u missed, %.0f m, %u deaths\n",
+        stats.mCounters[u32(Statistic::Score)],
+        stats.mCounters[u32(Statistic::BestShot)],
+        stats.mCounters[u32(Statistic::Kills)],
+        stats.mCounters[u32(Statistic::HeadShots)],
+        stats.mCounters[u32(Statistic::Shots)],
+        stats.mMisses,
+        double(stats.mWay),
+        stats.mCounters[u32(Statistic::Deaths)]);
+    std::printf("%s\n", game.TakeOutput().c_str());
 }
 }

@@ -196,7 +196,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sign.Less", {u"<"}},
     {"Sign.More", {u">"}},
 
-    {"GameOver.Heading", {u"You have fallen", u"Vous êtes tombé", u"Sei caduto", u"Du bist gefallen", u"Has caído"}},
+    {"GameOver.Heading", {u"The light went out.", u"La lumière s’est éteinte.", u"La luce si è spenta.", u"Das Licht ist erloschen.", u"La luz se apagó."}},
     {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
     {"MissionComplete.Heading", {u"The fort is yours", u"Le fort est à vous", u"Il forte è tuo", u"Die Festung ist dein", u"El fuerte es tuyo"}},
     {"MissionComplete.Text", {u"The column crossed at first light. The lamp was still burning.",
@@ -369,8 +369,10 @@ static constexpr TextRow kMenuTexts[] = {
     {"Answer.Confirm", {u"OK", u"OK", u"OK", u"OK", u"Aceptar"}},
 
     {"Objective.New", {SMALL u"New objective", SMALL u"Nouvel objectif", SMALL u"Nuovo obiettivo", SMALL u"Neues Ziel", SMALL u"Nuevo objetivo"}},
-    {"Objective.Done", {u"Objective complete", u"Objectif accompli", u"Obiettivo completato", u"Ziel erreicht",
-                        u"Objetivo cumplido"}},
+    {"Objective.Done", {SMALL u"Objective complete", SMALL u"Objectif accompli", SMALL u"Obiettivo completato",
+                        SMALL u"Ziel erreicht", SMALL u"Objetivo cumplido"}},
+    {"Checkpoint.Saved", {u"Checkpoint saved", u"Point de contrôle enregistré", u"Checkpoint salvato",
+                          u"Kontrollpunkt gespeichert", u"Punto de control guardado"}},
     {"Objective.Hint", {u"\uE841  Show the way again, hold for the map",
                         u"\uE841  Remontrer le chemin, maintenir pour la carte",
                         u"\uE841  Mostra di nuovo la via, tieni premuto per la mappa",
@@ -515,6 +517,14 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"Relight", {u"The lamp is out. Light it again.", u"La lampe est éteinte. Rallumez-la.",
                  u"La lampada è spenta. Riaccendila.", u"Die Lampe ist aus. Zünde sie wieder an.",
                  u"La lámpara se ha apagado. Enciéndela de nuevo."}},
+    // What their markers point at.
+    {"Attack.Road.Place", {u"Road", u"Route", u"Strada", u"Straße", u"Camino"}},
+    {"Attack.Tunnel.Place", {u"Cellar", u"Cave", u"Cantina", u"Keller", u"Sótano"}},
+    {"Attack.Wall.Place", {u"North wall", u"Mur nord", u"Muro nord", u"Nordmauer", u"Muro norte"}},
+    {"Attack.Captain.Place", {u"Captain", u"Capitaine", u"Capitano", u"Hauptmann", u"Capitán"}},
+    {"StopCart.Place", {u"Powder", u"Poudre", u"Polvere", u"Pulver", u"Pólvora"}},
+    {"HoldLamp.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
+    {"Relight.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
     {"LightLamp", {u"Hold \uE858 to light the lamp", u"Maintenez \uE858 pour allumer la lampe",
                    u"Tieni premuto \uE858 per accendere la lampada", u"\uE858 halten, um die Lampe anzuzünden",
                    u"Mantén \uE858 para encender la lámpara"}},
@@ -530,6 +540,40 @@ static constexpr TextRow kObjectiveTexts[] = {
                    u"\uE847 Fallgitter hochziehen", u"\uE847 Levantar el rastrillo"}},
     {"LowerGate", {u"\uE847 Let the gate down", u"\uE847 Baisser la herse", u"\uE847 Cala la saracinesca",
                    u"\uE847 Fallgitter herunterlassen", u"\uE847 Bajar el rastrillo"}},
+};
+
+// What somebody says when an objective comes up that has the same key, or when the level asks for it.
+static constexpr TextRow kSpokenTexts[] = {
+    {"GetIn", {u"Forty years, and that lamp never missed a night.",
+               u"Quarante ans, et cette lampe n’a pas manqué une seule nuit.",
+               u"Quarant’anni, e quella lampada non ha mai saltato una notte.",
+               u"Vierzig Jahre, und diese Lampe hat keine Nacht ausgelassen.",
+               u"Cuarenta años, y esa lámpara no faltó ni una noche."}},
+    {"ClearYard", {u"They still keep watch. They just don’t know for whom.",
+                   u"Ils montent encore la garde. Ils ne savent plus pour qui.",
+                   u"Fanno ancora la guardia. Solo che non sanno più per chi.",
+                   u"Sie halten immer noch Wache. Sie wissen nur nicht, für wen.",
+                   u"Siguen de guardia. Solo que no saben para quién."}},
+    {"CarryOil", {u"Oil. Now up, and don’t spill it.", u"De l’huile. Maintenant, là-haut, et sans en renverser.",
+                  u"Olio. Adesso su, e senza versarlo.", u"Öl. Jetzt hinauf, und nichts verschütten.",
+                  u"Aceite. Ahora arriba, y sin derramarlo."}},
+    {"HoldLamp", {u"If the column is out there, it sees us now. So does everyone else.",
+                  u"Si la colonne est là-bas, elle nous voit maintenant. Tous les autres aussi.",
+                  u"Se la colonna è là fuori, adesso ci vede. E anche tutti gli altri.",
+                  u"Wenn die Kolonne da draußen ist, sieht sie uns jetzt. Alle anderen auch.",
+                  u"Si la columna está ahí fuera, ahora nos ve. Y todos los demás también."}},
+    {"Attack.Tunnel", {u"That knocking is not the wind.", u"Ces coups, ce n’est pas le vent.",
+                       u"Quei colpi non sono il vento.", u"Dieses Klopfen ist nicht der Wind.",
+                       u"Esos golpes no son el viento."}},
+    {"Attack.Wall", {u"North wall! They’re climbing!", u"Mur nord\u202F! Ils grimpent\u202F!",
+                     u"Muro nord! Si arrampicano!", u"Nordmauer! Sie klettern herauf!",
+                     u"¡Muro norte! ¡Están trepando!"}},
+    {"StopCart", {u"Powder. On the bridge, if you please.", u"De la poudre. Sur le pont, s’il vous plaît.",
+                  u"Polvere. Sul ponte, se non ti dispiace.", u"Pulver. Auf der Brücke, wenn ich bitten darf.",
+                  u"Pólvora. En el puente, si no es molestia."}},
+    {"Headlights", {u"Headlights. Hold on. Just hold on.", u"Des phares. Tenez bon. Encore un peu.",
+                    u"Fari. Resisti. Resisti ancora un po’.", u"Scheinwerfer. Durchhalten. Nur noch durchhalten.",
+                    u"Faros. Aguanta. Solo un poco más."}},
 };
 // clang-format on
 
@@ -555,5 +599,6 @@ void AddMenuTexts(DataSet &data)
     WriteTexts(data, "Menu\\Menu", Names::kMenuTexts, kMenuTexts);
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
     WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
+    WriteTexts(data, "Cutscene\\Cutscene", Names::kSpokenTexts, kSpokenTexts);
 }
 }
