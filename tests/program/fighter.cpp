@@ -533,7 +533,7 @@ void Fighter::Defend()
     const FighterPost &post = mPosts[mPost % mPosts.size()];
     Use(post.mPlace, 0.6f, false);
     mIsAtPost = Length3(GetPlace() - post.mPlace) < 1.2f;
-    mHasMark = mIsAtPost && FindCart(FindLocalPlayerActor()->GetCharacterCamera()->mPosition, mMark);
+    mHasMark = mIsAtPost && FindCart(Above(GetPlace(), 1.65f), mMark);
 }
 
 void Fighter::Plan()
