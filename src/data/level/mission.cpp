@@ -275,7 +275,7 @@ static void WriteIntruders(Stream &file, LinkSets &links)
 /// of its own, because an objective can only be completed once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 {
-    constexpr f32 kTakes = 6; // seconds
+    constexpr f32 kTakes = 8; // seconds
     const EntityId intruder = kFirstLossId + 3 * number, clock = intruder + 1, torch = intruder + 2;
     const auto objective = static_cast<FortObjective>(FirstRelightObjective + number);
 

@@ -473,17 +473,18 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"Tieni accesa la lampada finché arriva la colonna.",
                   u"Halte die Lampe am Brennen, bis die Kolonne eintrifft.",
                   u"Mantén encendida la lámpara hasta que llegue la columna."}},
-    {"Attack.Road", {u"They come up the road. Shoot them before they raise the gate!",
-                     u"Ils arrivent par la route. Abattez-les avant qu’ils ne lèvent la herse !",
-                     u"Arrivano dalla strada. Abbattili prima che sollevino la saracinesca!",
-                     u"Sie kommen die Straße herauf. Erschieß sie, bevor sie das Gitter hochziehen!",
-                     u"Vienen por el camino. ¡Dispárales antes de que levanten el rastrillo!"}},
-    {"OpenGate", {u"The gate is open, and more and more come in. Let it down, from the arch or the gun room.",
-                  u"La herse est levée, et il en entre toujours plus. Baissez-la, sous l’arche ou depuis la salle du canon.",
-                  u"La saracinesca è alzata, e ne entrano sempre di più. Calala, dall’arco o dalla sala del cannone.",
-                  u"Das Gitter ist oben, und immer mehr kommen herein. Lass es herunter, im Torbogen oder in der "
-                  u"Geschützkammer.",
-                  u"El rastrillo está levantado y no dejan de entrar. Bájalo, desde el arco o la sala del cañón."}},
+    {"Attack.Road", {u"They come up the road!", u"Ils arrivent par la route !", u"Arrivano dalla strada!",
+                     u"Sie kommen die Straße herauf!", u"¡Vienen por el camino!"}},
+    {"HoldGate", {u"They raise the gate! Shoot them through the bars, or let it down again: in the arch, or in the gun "
+                  u"room above.",
+                  u"Ils lèvent la herse ! Tirez à travers les barreaux, ou rebaissez-la : sous l’arche, ou dans la salle "
+                  u"du canon au-dessus.",
+                  u"Alzano la saracinesca! Spara tra le sbarre, o calala di nuovo: sotto l’arco, o nella sala del "
+                  u"cannone, di sopra.",
+                  u"Sie ziehen das Gitter hoch! Schieß durch die Stäbe, oder lass es wieder herunter: im Torbogen, oder "
+                  u"in der Geschützkammer darüber.",
+                  u"¡Levantan el rastrillo! Dispara entre los barrotes, o vuelve a bajarlo: en el arco, o en la sala "
+                  u"del cañón, arriba."}},
     {"Attack.Tunnel", {u"They come through the cellar, one after another. Lay the satchel from the hall in the tunnel, "
                        u"and shoot it.",
                        u"Ils passent par la cave, l’un après l’autre. Posez la sacoche de la grande salle dans le tunnel, "
