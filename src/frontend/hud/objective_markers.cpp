@@ -199,7 +199,12 @@ static void DrawPlaceName(const CustomElement &element, const ObjectiveContent &
     if (const char16_t *name = FindPlaceName(objective))
     {
         const f32 unit = GetPictureSize().mHeight / kDesignedHeight;
-        DrawLabel(element, Name, middle + Vector2{0, kBelow * unit}, name, static_cast<i32>(objective.mText & 0x7FFFFFFF), true);
+        DrawLabel(element,
+                  Name,
+                  middle + Vector2{0, kBelow * unit},
+                  name,
+                  static_cast<i32>(objective.mText & 0x7FFFFFFF),
+                  true);
     }
 }
 
