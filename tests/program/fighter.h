@@ -32,6 +32,7 @@ struct FighterSkill
     f32 mTurnRate = 5;         // of his view
     f32 mError = 0.011f;       // of his aim, when he has had time for it
     f32 mScopedError = 0.003f; // the same through a scope
+    bool mShutsWays = true;    // he leaves his post to let the gate down and to bury the tunnel
 };
 
 /// Where he makes his stand, and where he looks from there.
@@ -75,6 +76,8 @@ private:
     void Plan();
     void Use(const Vector3 &place, f32 radius, bool isUsing);
     void Defend();
+    bool ShutWays();
+    void BuryTunnel();
     void HuntSleepers();
     bool FetchRounds();
     void Hide();
@@ -84,6 +87,8 @@ private:
     void BackOff(const Vector3 &from);
     void Walk(const Vector3 &direction, bool isSprinting);
     void Aim(Actor *target);
+    void ShootAtMark();
+    bool UseScope(f32 distance);
     void TurnTo(const Vector3 &direction, f32 rate);
     void Fire(Actor &target, f32 aside);
     void ChooseWeapon(f32 distance);
@@ -134,6 +139,8 @@ private:
     f32 mTriggerTime = 0, mSwitchTime = 0, mReloadTime = 0, mPressTime = 0, mHealTime = 0, mCrouchTime = 0,
         mReportTime = 0;
     u32 mRounds = 0;
+    Vector3 mMark; // a thing that he shoots at while he has no target
+    bool mHasMark = false;
     std::map<u32, bool> mKeys, mButtons;
 };
 
