@@ -445,14 +445,14 @@ static const Trap *FindSatchel()
     return nullptr;
 }
 
-/// With the satchel from the hall, which he lays into its mouth and shoots from the next vault.
+/// With the satchel from the hall, which he lays into its mouth and shoots from the last vault.
 void Fighter::BuryTunnel()
 {
     const ActorClient &me = *FindLocalPlayerActor();
     const auto isAt = [&](const Vector3 &place) { return Length3(GetPlace() - place) < 1.2f; };
     if (const Trap *satchel = FindSatchel())
     {
-        constexpr Vector3 kVault = At(-7, 9.5f, -3.2f);
+        constexpr Vector3 kVault = At(-9.4f, 9.6f, -3.2f);
         Use(kVault, 0.8f, false);
         mHasMark = isAt(kVault);
         mMark = satchel->GetPosition();
