@@ -39,7 +39,7 @@ static constexpr f32 kHere = 3;     // metres
 
 Rect GetMarkerArea(const Vector2 &picture)
 {
-    constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 200;
+    constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 250;
     const f32 unit = picture.y / kDesignedHeight;
     return {{kMargin * unit, kUpperMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
 }
