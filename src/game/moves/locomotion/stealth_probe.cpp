@@ -48,7 +48,8 @@ bool FindStealthKillTarget(CharacterLocomotion &loco)
         const Vector3 way = other->GetPosition() - killer.GetPosition();
         const Vector3 level = Normalised({way.x, 0, way.z});
         if (Length3(way) < tuning.mStealthKillReach && CanBeKilledSilently(killer, *other) &&
-            other->GetAlertness() < Awareness::Fighting && Dot3(level, loco.mModelForward) > tuning.mStealthKillConeCosA &&
+            other->GetAlertness() < Awareness::Fighting &&
+            Dot3(level, loco.mModelForward) > tuning.mStealthKillConeCosA &&
             Dot3(level, other->GetFacing()) > kFromBehind && IsWayToCharacterFree(killer, *other))
         {
             loco.mAction = LocomotionAction::StealthKill;
