@@ -235,6 +235,7 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     EventLinkSet allInside;
     allInside.AddLink(MessageId::CompleteObjective, GetInObjective);
     allInside.AddLink(MessageId::Deactivate, kAirlockId);
+    allInside.AddLink(MessageId::Activate, kPursuersId);
     allInside.AddLink(MessageId::Activate, kCatchClockId);
     const EventLinkRef link = links.Add(EventTriggered, std::move(allInside));
     Airlock airlock(kAirlockId);
@@ -255,26 +256,17 @@ static void WriteCatch(Stream &file, LinkSets &links)
     gone.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     tries.AddLink(MessageId::Trigger, kCatchId);
     falls.AddLink(MessageId::StartLift, kGateId);
-    const EventLinkRef events[] = {links.Add(EventTriggered, std::move(come)),
-                                   links.Add(EventUntriggered, std::move(gone))};
-    const EventLinkRef ticks = links.Add(EventTriggered, std::move(tries));
-    VolumeTrigger pursuers(kPursuersId);
-    pursuers.mModes = VolumeTrigger::kNotPlayed;
-    pursuers.mTriggerFlags = 0;
-    for (const PlanBox &place : kOutside)
-    {
-        pursuers.mVolume.AddShape(MakeVolume(place));
-    }
+    WriteWatch(file, links, kPursuersId, kOutside, std::move(come), std::move(gone));
     SplitterBlock hook(kCatchId);
     hook.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(falls)).mLinkSet});
+    WriteEntityChunk(hook, 0, file);
+    const EventLinkRef tick = links.Add(EventTriggered, std::move(tries));
     TimeTrigger clock(kCatchClockId);
-    clock.mPeriod = 0.5f; // seconds
+    clock.mPeriod = clock.mRemaining = 0.5f; // seconds
     clock.mFlags |= TimeTrigger::Repeats;
     clock.SetEntityEnabled(false);
-    if (pursuers.SetEventLinks(events) && clock.SetEventLinks({&ticks, 1}))
+    if (clock.SetEventLinks({&tick, 1}))
     {
-        WriteEntityChunk(pursuers, 0, file);
-        WriteEntityChunk(hook, 0, file);
         WriteEntityChunk(clock, 0, file);
     }
 }
