@@ -131,7 +131,7 @@ TEST(Framings, AreAsTheyWereJudged)
     soldier.Hold({}, 6);
     draw(true);
     soldier.mGame.Click(2);
-    soldier.Put({-20, 0, -16}, {1, 0, 0});
+    soldier.Put({-20, 0, -15.7f}, {1, 0, 0});
     soldier.Hold({'W'}, 9); // as far as the wall
     soldier.mGame.Click(2);
     soldier.Hold({}, 6);
