@@ -33,6 +33,7 @@ struct FighterSkill
     f32 mTurnRate = 5;         // of his view
     f32 mError = 0.011f;       // of his aim, when he has had time for it
     f32 mScopedError = 0.003f; // the same through a scope
+    bool mShutsWays = true;    // he leaves his post to let the gate down and to bury the tunnel
 };
 
 /// Where he makes his stand, and where he looks from there.
@@ -77,6 +78,8 @@ protected:
     virtual std::vector<Vector3> PlanWay(const Vector3 &goal) const;
     void Use(const Vector3 &place, f32 radius, bool isUsing);
     void Defend();
+    bool ShutWays();
+    void BuryTunnel();
     void HuntSleepers();
     bool FetchRounds();
     void Hide();
@@ -86,6 +89,8 @@ protected:
     void BackOff(const Vector3 &from);
     virtual void Walk(const Vector3 &direction, bool isSprinting);
     void Aim(Actor *target);
+    void ShootAtMark();
+    bool UseScope(f32 distance);
     void TurnTo(const Vector3 &direction, f32 rate);
     /// To the right and down, in this frame.
     virtual void Turn(f32 yaw, f32 pitch);
@@ -140,6 +145,8 @@ protected:
     f32 mTriggerTime = 0, mSwitchTime = 0, mReloadTime = 0, mPressTime = 0, mHealTime = 0, mCrouchTime = 0,
         mReportTime = 0;
     u32 mRounds = 0;
+    Vector3 mMark; // a thing that he shoots at while he has no target
+    bool mHasMark = false;
     std::map<u32, bool> mKeys, mButtons;
 };
 

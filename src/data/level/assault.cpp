@@ -5,6 +5,7 @@
 #include "data/level/fort_plan.h"
 #include "data/level/gate.h"
 #include "data/level/link_sets.h"
+#include "data/level/mission.h"
 #include "data/level/objectives.h"
 #include "data/level/sap.h"
 #include "data/sounds/game_sounds.h"
@@ -17,20 +18,35 @@
 // They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
 // them all, that of the objective. Each attack is announced before anybody can be seen, and the next one leaves time to
 // look after oneself.
+//
+// No post sees every way in. Besides the attacks, those that stand open let in somebody every few seconds, until the
+// player leaves the lamp and shuts them: the gate can be let down, and is raised again by whoever gets to it; a satchel
+// buries the tunnel for good; the bridge falls when the powder cart goes off on it. If the cart gets to the gate, that
+// stays open, and a last column comes.
 
 namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
 constexpr EntityId kFirstHeraldId = 2780;
-constexpr f32 kSavedBefore = 3; // seconds before each attack
-constexpr u32 kFighting = 2;    // how their minds begin
+constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
+constexpr f32 kSavedBefore = 3;                                                            // seconds before each attack
+constexpr f32 kShown = 12;   // seconds that an attack is heard, with its echo, and pointed at
+constexpr u32 kFighting = 2; // how their minds begin
 
-constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
-constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
-constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
-constexpr Vector3 kWalls[] = {At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
+/// Where they come from.
+struct Side
+{
+    EntityId mFirstPoint;
+    Span<const Vector3> mPlaces;
+};
+constexpr Vector3 kRoadPlaces[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
+constexpr Vector3 kTunnelPlaces[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
+constexpr Vector3 kWallPlaces[] = {
+    At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
+constexpr Vector3 kCellarPlaces[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
+constexpr Side kRoad = {2820, kRoadPlaces}, kTunnel = {2825, kTunnelPlaces}, kWalls = {2830, kWallPlaces},
+               kCellar = {2880, kCellarPlaces};
 
 struct Wave
 {
@@ -38,7 +54,7 @@ struct Wave
     const char *mWho;
     i32 mCount, mAtOnce;
     f32 mLeastPause, mMostPause; // seconds between two
-    Span<const Vector3> mPlaces;
+    const Side &mSide;
 };
 
 struct Attack
@@ -46,64 +62,87 @@ struct Attack
     f32 mTime;   // seconds after the lamp was lit
     u32 mHerald; // the phonon that is heard from their side
     const char *mText;
-    Vector3 mMarker;
+    std::vector<Station> mStations;
     std::vector<Wave> mWaves;
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
+
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 4, 6, 10, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 4, 6, 10, kTunnel}};
+constexpr Wave kColumn = {0, "Climber", 7, 5, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
 static std::vector<Attack> MakeAttacks()
 {
-    return {{15,
+    return {{10,
              kHowlPhonon,
              "Attack.Road",
-             At(0, -38, 2),
-             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}},
-             AddGateRising},
-            {110,
+             {{At(0, -38, 2), {}}},
+             {{5, "Drudge", 6, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 1, 1, 1, 1, kRoad}},
+             AddGateRaisers},
+            {85,
              kKnockPhonon,
              "Attack.Tunnel",
-             At(-11.5f, 9, 0.6f),
-             {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}},
+             MakeWayToCellar(At(0.3f, 10.1f, -2)),
+             {{10, "Rifleman", 1, 1, 1, 1, kTunnel}},
              AddSapBurst},
-            {180,
+            {140,
              kStonesPhonon,
              "Attack.Wall",
-             At(-4, 18.5f, 6.5f),
-             {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
-            {250,
+             {{At(-4, 18.5f, 6.5f), {}}},
+             {{10, "Climber", 4, 3, 3, 6, kWalls}, {15, "Rifleman", 1, 1, 1, 1, kRoad}}},
+            {190,
              kBellPhonon,
              "Attack.Captain",
-             At(0, -38, 2),
+             {{At(0, -38, 2), {}}},
              {{5, "Captain", 1, 1, 1, 1, kRoad},
-              {5, "Drudge", 6, 4, 2, 5, kRoad},
-              {30, "Rifleman", 3, 2, 3, 6, kRoad},
-              {50, "Climber", 4, 3, 3, 6, kWalls}}}};
+              {5, "Drudge", 4, 3, 2, 5, kRoad},
+              {30, "Rifleman", 2, 2, 3, 6, kRoad},
+              {50, "Climber", 2, 2, 3, 6, kWalls}},
+             AddStartOfCart}};
+}
+
+static void WritePoints(Stream &file, const Side &side)
+{
+    EntityId id = side.mFirstPoint;
+    for (const Vector3 &place : side.mPlaces)
+    {
+        SpawnPoint point(id++);
+        point.mPosition = place;
+        point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
+        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        WriteEntityChunk(point, 0, file);
+    }
+}
+
+/// Whoever is there already stays.
+static void AddClosedSide(EventLinkSet &links, const Side &side)
+{
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
+    {
+        links.AddLink(MessageId::Destroy, side.mFirstPoint + i);
+    }
 }
 
 /// Each counts for the objective that announced them, if there is one.
-static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, EntityId firstPoint, const Wave &wave)
+static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, const Wave &wave)
 {
     SpawnController controller(id);
     for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
     {
         const f32 more = 1 + 0.4f * static_cast<f32>(players);
-        controller.mLimits[players] = {static_cast<i32>(static_cast<f32>(wave.mAtOnce) * more),
-                                       static_cast<i32>(static_cast<f32>(wave.mCount) * more)};
+        const auto grow = [more](i32 count) { return static_cast<i32>(static_cast<f32>(count) * more); };
+        controller.mLimits[players] = {grow(wave.mAtOnce),
+                                       wave.mCount == SpawnPoint::kNoLimit ? wave.mCount : grow(wave.mCount)};
     }
     controller.mMinimumDelay = wave.mLeastPause;
     controller.mMaximumDelay = wave.mMostPause;
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = kFighting});
-    for (const Vector3 &place : wave.mPlaces)
+    for (u32 i = 0; i < wave.mSide.mPlaces.mCount; ++i)
     {
-        SpawnPoint point(firstPoint++);
-        point.mPosition = place;
-        point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
-        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
-        controller.mPoints.GrowAndAppend({point.GetId()});
-        WriteEntityChunk(point, 0, file);
+        controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});
     }
     controller.SetEntityEnabled(false);
     EventLinkSet killed;
@@ -126,112 +165,155 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
     WriteEntityChunk(controller, 0, file);
 }
 
-std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
+namespace
 {
-    std::vector<Objective::TimerEvent> events;
-    const auto add = [&](f32 time, EventLinkSet &&set)
-    { events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet}); };
-    const auto send = [&](f32 time, MessageId message, EntityId address)
+/// What the clock does when.
+struct Schedule
+{
+    void Add(f32 time, EventLinkSet &&set)
+    {
+        mEvents.push_back({.mTime = time, .mLinkSet = mLinks.Add(0, std::move(set)).mLinkSet});
+    }
+    void Send(f32 time, MessageId message, u32 address)
     {
         EventLinkSet set;
         set.AddLink(message, address);
-        add(time, std::move(set));
-    };
-    EntityId id = kFirstControllerId, point = kFirstPointId, herald = kFirstHeraldId;
+        Add(time, std::move(set));
+    }
+
+    LinkSets &mLinks;
+    std::vector<Objective::TimerEvent> mEvents;
+};
+}
+
+/// first: its first spawn controller. Returns that of the next attack.
+static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &attack, u32 objective, EntityId first)
+{
+    const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
+    const EntityId herald = kFirstHeraldId + objective - FirstAttackObjective;
+    WriteSwitchedSound(file, herald, attack.mHerald);
+    schedule.Send(attack.mTime, MessageId::ReadyObjective, objective);
+    schedule.Send(attack.mTime, MessageId::Trigger, herald);
+    schedule.Send(attack.mTime + kShown, MessageId::Deactivate, herald);
+    if (!endsWithItsWay)
+    {
+        schedule.Send(attack.mTime + kShown, MessageId::Deactivate, GetMarkerId(objective));
+    }
+    if (attack.mAddOpening)
+    {
+        EventLinkSet opening;
+        attack.mAddOpening(opening);
+        schedule.Add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
+    }
+    EntityId id = first;
+    u32 count = 0;
+    for (const Wave &wave : attack.mWaves)
+    {
+        schedule.Send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+        WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
+        count += static_cast<u32>(wave.mCount);
+    }
+    WriteObjective(file, {objective, attack.mText, endsWithItsWay ? 0 : count, attack.mStations}, {});
+    return id;
+}
+
+std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
+{
+    for (const Side *side : {&kRoad, &kTunnel, &kWalls})
+    {
+        WritePoints(file, *side);
+    }
+    EntityId id = kFirstStragglersId;
+    for (const Wave &wave : kStragglers)
+    {
+        WriteWave(file, links, kNoEntity, id++, wave);
+    }
+    WriteWave(file, links, ColumnObjective, kColumnId, kColumn);
+    WriteObjective(file, {ColumnObjective, "Attack.Column", u32(kColumn.mCount), {{At(0, -15.5f, 2), {}}}}, {});
+
+    Schedule schedule{.mLinks = links};
+    id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
-        constexpr f32 kLongest = 12; // seconds of a herald, with its echo
-        WriteSwitchedSound(file, herald, attack.mHerald);
-        send(attack.mTime, MessageId::ReadyObjective, objective);
-        send(attack.mTime, MessageId::Trigger, herald);
-        send(attack.mTime + kLongest, MessageId::Deactivate, herald++);
         if (objective != FirstAttackObjective)
         {
-            send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+            schedule.Send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
         }
-        if (attack.mAddOpening)
+        if (objective != FirstAttackObjective && objective - 1 != TunnelAttackObjective)
         {
-            EventLinkSet opening;
-            attack.mAddOpening(opening);
-            add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
+            schedule.Send(attack.mTime, MessageId::SkipObjective, objective - 1);
         }
-        u32 count = 0;
-        for (const Wave &wave : attack.mWaves)
-        {
-            send(attack.mTime + wave.mDelay, MessageId::Activate, id);
-            WriteWave(file, links, objective, id++, point, wave);
-            point += wave.mPlaces.mCount;
-            count += static_cast<u32>(wave.mCount);
-        }
-        if (attack.mHerald == kBellPhonon)
-        {
-            constexpr f32 kCartAfter = 5; // seconds
-            EventLinkSet cart;
-            AddStartOfCart(cart);
-            events.push_back({.mTime = attack.mTime + kCartAfter, .mLinkSet = links.Add(0, std::move(cart)).mLinkSet});
-        }
-        WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
+        id = WriteAttack(file, schedule, attack, objective++, id);
     }
-    return events;
+    return std::move(schedule.mEvents);
 }
 
 void WriteAmbush(Stream &file, LinkSets &links)
 {
-    WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
+    WritePoints(file, kCellar);
+    WriteWave(file, links, kNoEntity, kCellarAmbush, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
 }
 
-void AddEndOfAttack(EventLinkSet &links, u32 objective)
+// Ways in
+
+static EntityId GetStragglers(WayIn way)
 {
-    EntityId id = kFirstControllerId;
-    u32 number = FirstAttackObjective;
-    for (const Attack &attack : MakeAttacks())
-    {
-        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave, ++id)
-        {
-            if (number == objective)
-            {
-                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{});
-            }
-        }
-        ++number;
-    }
-    links.AddLink(MessageId::CompleteObjective, objective);
+    return kFirstStragglersId + static_cast<EntityId>(way);
+}
+
+void AddOpenWay(EventLinkSet &links, WayIn way)
+{
+    links.AddLink(MessageId::Activate, GetStragglers(way));
+}
+
+void AddShutWay(EventLinkSet &links, WayIn way)
+{
+    links.AddLink(MessageId::Deactivate, GetStragglers(way));
+}
+
+void AddBuriedTunnel(EventLinkSet &links)
+{
+    AddClosedSide(links, kTunnel);
+    links.AddLink(MessageId::CompleteObjective, TunnelAttackObjective);
 }
 
 void AddCutRoad(EventLinkSet &links)
 {
-    EntityId id = kFirstControllerId;
-    u32 objective = FirstAttackObjective;
-    for (const Attack &attack : MakeAttacks())
-    {
-        for (const Wave &wave : attack.mWaves)
-        {
-            if (wave.mPlaces.mData == kRoad)
-            {
-                links.AddLink(MessageId::Deactivate, id);
-                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{}); // nor when it is still to begin
-                links.AddLink(MessageId::SkipObjective, objective);                  // not all of them will come
-            }
-            ++id;
-        }
-        ++objective;
-    }
+    AddClosedSide(links, kRoad);
+    links.AddLink(MessageId::SkipObjective, HoldGateObjective);
+    links.AddLink(MessageId::SkipObjective, CaptainObjective); // not all of them will come
+}
+
+void AddLastColumn(EventLinkSet &links)
+{
+    links.AddLink(MessageId::SkipObjective, CaptainObjective);
+    links.AddLink(MessageId::ReadyObjective, ColumnObjective);
+    links.AddLink(MessageId::Activate, kColumnId);
 }
 
 void AddEndOfAssault(EventLinkSet &links)
 {
+    const auto end = [&links](EntityId controller)
+    {
+        links.AddLink(MessageId::Deactivate, controller);
+        links.AddLink(MessageId::KillSpawned, controller);
+    };
     EntityId id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
-    links.AddLink(MessageId::KillSpawned, kCellarAmbush);
     for (const Attack &attack : MakeAttacks())
     {
         links.AddLink(MessageId::SkipObjective, objective++);
         for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
         {
-            links.AddLink(MessageId::Deactivate, id);
-            links.AddLink(MessageId::KillSpawned, id++);
+            end(id++);
         }
     }
+    links.AddLink(MessageId::SkipObjective, HoldGateObjective);
+    links.AddLink(MessageId::SkipObjective, ColumnObjective);
+    end(kColumnId);
+    end(GetStragglers(WayIn::Gate));
+    end(GetStragglers(WayIn::Tunnel));
+    end(kCellarAmbush);
 }
 }

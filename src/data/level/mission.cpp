@@ -10,19 +10,20 @@
 #include "data/level/gate.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
+#include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
-#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/triggers/interaction_trigger.h"
 #include "resources/data_names.h"
 
 #include <iterator>
+#include <utility>
 #include <vector>
 
 // The lamp on the tower has gone out. The player crosses the bridge, clears the yard, takes oil from the cellar and
@@ -34,9 +35,9 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
-constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547;
+constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
 constexpr EntityId kFirstLossId = 2550; // three for each time
-constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
+constexpr u32 kMostLosses = 8;          // of the lamp; after that they leave it alone
 constexpr f32 kHoldTime = 360;          // seconds
 
 constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId = 2632, kLampOutSoundId = 2633;
@@ -45,15 +46,37 @@ constexpr f32 kLow = -20, kHigh = 40;                              // below and 
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
 constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
 constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7}, kBeforeHall = {-6.5f, -3.5f, 4.6f, 6, -0.3f, 3};
-constexpr PlanBox kCellar = {-12.4f, 0.1f, 7.4f, 15.4f, -4, -0.3f};
+constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // with the tunnel
 constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
 // Up the timber stairs, along the wall, and no farther than into the tower: there it would be behind who climbs.
 constexpr PlanBox kWayToTower[] = {
     {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
 constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
 constexpr PlanBox kAtTheLamp = {12, 15.4f, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
+constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
 constexpr PlanBox kYardOutsideHall[] = {
     {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
+}
+
+std::vector<Station> MakeWayToCellar(const Vector3 &place)
+{
+    // Not in the hall and below it, where the door would be behind him.
+    const std::vector<PlanBox> outside = {{-60, 60, -110, 6, kLow, kHigh},
+                                          {3, 60, 6, 60, -0.3f, kHigh},
+                                          {-60, -13, 6, 60, kLow, kHigh},
+                                          {-13, 3, 16, 60, kLow, kHigh}};
+    return {{At(-5, 6.3f, 1.6f), outside}, {At(-11.5f, 9, 0.6f), {kHall, kBeforeHall}}, {place, {kCellar}}};
+}
+
+/// What happens while the lamp burns. The column is seen before it is there.
+static std::vector<Objective::TimerEvent> WriteHold(Stream &file, LinkSets &links)
+{
+    constexpr f32 kSeenBefore = 9; // seconds
+    std::vector<Objective::TimerEvent> events = WriteAssault(file, links);
+    EventLinkSet arrival;
+    AddArrival(arrival);
+    events.push_back({.mTime = kHoldTime - kSeenBefore, .mLinkSet = links.Add(0, std::move(arrival)).mLinkSet});
+    return events;
 }
 
 static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
@@ -66,12 +89,7 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
          0,
          {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}}},
         {ClearYardObjective, "ClearYard", 8, {{kFortWell + At(0, 0, 2), {}}}},
-        {FindOilObjective,
-         "FindOil",
-         0,
-         {{At(-5, 6.3f, 1.6f), outsideHall},
-          {At(-11.5f, 9, 0.6f), {kHall, kBeforeHall}},
-          {At(-0.6f, 13.4f, -1.6f), {kCellar}}}},
+        {FindOilObjective, "FindOil", 0, MakeWayToCellar(At(-0.6f, 13.4f, -1.6f))},
         {CarryOilObjective,
          "CarryOil",
          0,
@@ -80,7 +98,12 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
           {At(14.8f, -1.5f, 1.4f), outsideHall},
           {At(16.5f, 13.5f, 6.4f), wayToTower},
           {kFortLamp, {kTower}}}},
-        {HoldLampObjective, "HoldLamp", 0, {{kFortLamp, {}}}, kHoldTime, WriteAssault(file, links)},
+        {HoldLampObjective,
+         "HoldLamp",
+         0,
+         {{.mMarker = kFortLamp, .mIsShown = false}}, // while they are on their way to it
+         kHoldTime,
+         WriteHold(file, links)},
     };
 }
 
@@ -122,6 +145,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
     set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
+    set.AddLink(MessageId::Activate, kIntrudersId);
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
@@ -130,7 +154,6 @@ static EventLinkRef LinkToHold(LinkSets &links)
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
     EventLinkSet set;
-    AddArrival(set);
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
     set.AddLink(MessageId::Trigger, kEndingId);
@@ -140,7 +163,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
 /// With the last words that fit.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
-    constexpr f32 kLastLook = 12; // seconds
+    constexpr f32 kLastLook = 9; // seconds
     SplitterBlock ending(kEndingId);
     for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
     {
@@ -234,11 +257,20 @@ static void WriteGrit(Stream &file, LinkSets &links)
     }
 }
 
+/// Whoever stands elsewhere sees that they are in the tower, and can still come back in time.
+static void WriteIntruders(Stream &file, LinkSets &links)
+{
+    EventLinkSet come, gone;
+    come.AddLink(MessageId::Activate, GetMarkerId(HoldLampObjective));
+    gone.AddLink(MessageId::Deactivate, GetMarkerId(HoldLampObjective));
+    WriteWatch(file, links, kIntrudersId, kWaysUp, std::move(come), std::move(gone));
+}
+
 /// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
 /// of its own, because an objective can only be completed once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 {
-    constexpr f32 kTakes = 3; // seconds
+    constexpr f32 kTakes = 8; // seconds
     const EntityId intruder = kFirstLossId + 3 * number, clock = intruder + 1, torch = intruder + 2;
     const auto objective = static_cast<FortObjective>(FirstRelightObjective + number);
 
@@ -258,20 +290,13 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
         burns.AddLink(MessageId::Activate, intruder + 3, 5);
     }
 
-    VolumeTrigger watch(intruder);
-    watch.mModes = VolumeTrigger::kNotPlayed;
-    watch.mTriggerFlags = 0;
-    watch.mVolume.AddShape(MakeVolume(kAtTheLamp));
-    watch.SetEntityEnabled(false);
-    const EventLinkRef watchLinks[] = {links.Add(EventTriggered, std::move(comes)),
-                                       links.Add(EventUntriggered, std::move(goes))};
+    WriteWatch(file, links, intruder, {&kAtTheLamp, 1}, std::move(comes), std::move(goes));
     TimeTrigger time(clock);
     time.mPeriod = time.mRemaining = kTakes;
     time.SetEntityEnabled(false);
     const EventLinkRef timeLink = links.Add(EventTriggered, std::move(dark));
-    if (watch.SetEventLinks(watchLinks) && time.SetEventLinks({&timeLink, 1}))
+    if (time.SetEventLinks({&timeLink, 1}))
     {
-        WriteEntityChunk(watch, 0, file);
         WriteEntityChunk(time, 0, file);
     }
     WriteSearch(
@@ -295,6 +320,7 @@ void WriteMission(Stream &file, LinkSets &links)
     {
         WriteLoss(file, links, loss);
     }
+    WriteIntruders(file, links);
     WriteAmbush(file, links);
     WriteGate(file, links);
     WriteSearch(file,

@@ -7,12 +7,6 @@
 
 namespace Kovra
 {
-namespace
-{
-constexpr EntityId kFirstMarkerId = 2900;
-constexpr u32 kMostStations = 5;
-}
-
 VolumeBox *MakeVolume(const PlanBox &box)
 {
     return new VolumeBox(Bounds{{box.mWest, box.mEast}, {-box.mTop, -box.mBottom}, {box.mSouth, box.mNorth}});
@@ -33,7 +27,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
     {
         objective.mTimerEvents.GrowAndAppend(event);
     }
-    EntityId id = kFirstMarkerId + kMostStations * (task.mId - GetInObjective);
+    EntityId id = GetMarkerId(task.mId);
     for (const Station &station : task.mStations)
     {
         ObjectiveMarker marker(id++);
@@ -44,6 +38,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
         {
             marker.mVolume.AddShape(MakeVolume(place));
         }
+        marker.SetEntityEnabled(station.mIsShown);
         content.mMarkers.GrowAndAppend(marker.GetId());
         WriteEntityChunk(marker, 0, file);
     }

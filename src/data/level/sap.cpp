@@ -175,7 +175,7 @@ void WriteSap(Stream &file, LinkSets &links)
     AddShake(falls, kRockfallEffect, kWallId);
     falls.AddLink(MessageId::Activate, kCrushId);
     falls.AddLink(MessageId::Activate, kRubbleId);
-    AddEndOfAttack(falls, TunnelAttackObjective);
+    AddBuriedTunnel(falls);
     const EventLinkRef burst = links.Add(EventFirstThreshold, std::move(bursts));
     const EventLinkRef fall = links.Add(EventFirstThreshold, std::move(falls));
     WriteBreakable(file, MakeWall());
@@ -206,5 +206,6 @@ void AddSapBlueprints(DataSet &data)
 void AddSapBurst(EventLinkSet &links)
 {
     AddBlow(links, 0);
+    AddOpenWay(links, WayIn::Tunnel);
 }
 }

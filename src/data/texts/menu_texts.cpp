@@ -196,7 +196,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sign.Less", {u"<"}},
     {"Sign.More", {u">"}},
 
-    {"GameOver.Heading", {u"You have fallen", u"Vous êtes tombé", u"Sei caduto", u"Du bist gefallen", u"Has caído"}},
+    {"GameOver.Heading", {u"The light went out.", u"La lumière s’est éteinte.", u"La luce si è spenta.", u"Das Licht ist erloschen.", u"La luz se apagó."}},
     {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
     {"MissionComplete.Heading", {u"The fort is yours", u"Le fort est à vous", u"Il forte è tuo", u"Die Festung ist dein", u"El fuerte es tuyo"}},
     {"MissionComplete.Text", {u"The column crossed at first light. The lamp was still burning.",
@@ -369,8 +369,10 @@ static constexpr TextRow kMenuTexts[] = {
     {"Answer.Confirm", {u"OK", u"OK", u"OK", u"OK", u"Aceptar"}},
 
     {"Objective.New", {SMALL u"New objective", SMALL u"Nouvel objectif", SMALL u"Nuovo obiettivo", SMALL u"Neues Ziel", SMALL u"Nuevo objetivo"}},
-    {"Objective.Done", {u"Objective complete", u"Objectif accompli", u"Obiettivo completato", u"Ziel erreicht",
-                        u"Objetivo cumplido"}},
+    {"Objective.Done", {SMALL u"Objective complete", SMALL u"Objectif accompli", SMALL u"Obiettivo completato",
+                        SMALL u"Ziel erreicht", SMALL u"Objetivo cumplido"}},
+    {"Checkpoint.Saved", {u"Checkpoint saved", u"Point de contrôle enregistré", u"Checkpoint salvato",
+                          u"Kontrollpunkt gespeichert", u"Punto de control guardado"}},
     {"Objective.Hint", {u"\uE841  Show the way again, hold for the map",
                         u"\uE841  Remontrer le chemin, maintenir pour la carte",
                         u"\uE841  Mostra di nuovo la via, tieni premuto per la mappa",
@@ -471,31 +473,59 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"Tieni accesa la lampada finché arriva la colonna.",
                   u"Halte die Lampe am Brennen, bis die Kolonne eintrifft.",
                   u"Mantén encendida la lámpara hasta que llegue la columna."}},
-    {"Attack.Road", {u"They raise the gate and come up the road!",
-                     u"Ils lèvent la herse et arrivent par la route !",
-                     u"Sollevano la saracinesca e arrivano dalla strada!",
-                     u"Sie ziehen das Gitter hoch und kommen die Straße herauf!",
-                     u"¡Levantan el rastrillo y vienen por el camino!"}},
-    {"Attack.Tunnel", {u"That knocking is not the wind. Hold the cellar, or bring the tunnel down.",
-                       u"Ces coups, ce n’est pas le vent. Tenez la cave, ou faites sauter le tunnel.",
-                       u"Quei colpi non sono il vento. Difendi la cantina, o fai crollare il tunnel.",
-                       u"Dieses Klopfen ist nicht der Wind. Halte den Keller, oder sprenge den Stollen.",
-                       u"Esos golpes no son el viento. Defiende el sótano, o derrumba el túnel."}},
-    {"Attack.Wall", {u"They climb the walls!", u"Ils escaladent les murs !", u"Scalano le mura!",
-                     u"Sie klettern über die Mauern!", u"¡Trepan por los muros!"}},
+    {"Attack.Road", {u"They come up the road!", u"Ils arrivent par la route !", u"Arrivano dalla strada!",
+                     u"Sie kommen die Straße herauf!", u"¡Vienen por el camino!"}},
+    {"HoldGate", {u"They raise the gate! Shoot them through the bars, or let it down again: in the arch, or in the gun "
+                  u"room above.",
+                  u"Ils lèvent la herse ! Tirez à travers les barreaux, ou rebaissez-la : sous l’arche, ou dans la salle "
+                  u"du canon au-dessus.",
+                  u"Alzano la saracinesca! Spara tra le sbarre, o calala di nuovo: sotto l’arco, o nella sala del "
+                  u"cannone, di sopra.",
+                  u"Sie ziehen das Gitter hoch! Schieß durch die Stäbe, oder lass es wieder herunter: im Torbogen, oder "
+                  u"in der Geschützkammer darüber.",
+                  u"¡Levantan el rastrillo! Dispara entre los barrotes, o vuelve a bajarlo: en el arco, o en la sala "
+                  u"del cañón, arriba."}},
+    {"Attack.Tunnel", {u"They come through the cellar, one after another. Lay the satchel from the hall in the tunnel, "
+                       u"and shoot it.",
+                       u"Ils passent par la cave, l’un après l’autre. Posez la sacoche de la grande salle dans le tunnel, "
+                       u"et tirez dessus.",
+                       u"Passano dalla cantina, uno dopo l’altro. Metti nel tunnel la carica che è nella sala, e sparale.",
+                       u"Sie kommen durch den Keller, einer nach dem anderen. Leg die Sprengladung aus der Halle in den "
+                       u"Stollen, und schieß darauf.",
+                       u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en la sala, y dispárale."}},
+    {"Attack.Wall", {u"Shoot the climbers before they get to the lamp.",
+                     u"Abattez les grimpeurs avant qu’ils n’atteignent la lampe.",
+                     u"Abbatti chi si arrampica prima che arrivi alla lampada.",
+                     u"Erschieß die Kletterer, bevor sie zur Lampe kommen.",
+                     u"Dispara a los que trepan antes de que lleguen a la lámpara."}},
     {"Attack.Captain", {u"Their captain leads the last attack. Hold on!",
                         u"Leur capitaine mène le dernier assaut. Tenez bon !",
                         u"Il loro capitano guida l’ultimo assalto. Resisti!",
                         u"Ihr Hauptmann führt den letzten Angriff. Halte durch!",
                         u"Su capitán dirige el último ataque. ¡Aguanta!"}},
-    {"StopCart", {u"Powder! Stop the cart. On the bridge, if you please.",
-                  u"De la poudre ! Arrêtez la charrette. Sur le pont, de préférence.",
-                  u"Polvere da sparo! Ferma il carro. Sul ponte, se possibile.",
-                  u"Pulver! Halte den Karren auf. Auf der Brücke, wenn ich bitten darf.",
-                  u"¡Pólvora! Detén el carro. En el puente, si puede ser."}},
+    {"StopCart", {u"Shoot the powder cart before it gets to the gate. If the bridge goes with it, the road is shut.",
+                  u"Tirez sur la charrette de poudre avant la porte. Si le pont saute avec, la route est coupée.",
+                  u"Spara al carro di polvere prima della porta. Se salta anche il ponte, la strada è chiusa.",
+                  u"Schieß auf den Pulverkarren, bevor er am Tor ist. Geht die Brücke mit hoch, ist die Straße zu.",
+                  u"Dispara al carro de pólvora antes de la puerta. Si el puente vuela con él, se corta el camino."}},
+    {"Attack.Column", {u"The gate is gone, and they come running!",
+                       u"La porte n’est plus là, et ils arrivent en courant !",
+                       u"La porta non c’è più, e arrivano di corsa!",
+                       u"Das Tor ist fort, und sie kommen gerannt!",
+                       u"¡La puerta ya no está, y vienen corriendo!"}},
     {"Relight", {u"The lamp is out. Light it again.", u"La lampe est éteinte. Rallumez-la.",
                  u"La lampada è spenta. Riaccendila.", u"Die Lampe ist aus. Zünde sie wieder an.",
                  u"La lámpara se ha apagado. Enciéndela de nuevo."}},
+    // What their markers point at.
+    {"Attack.Road.Place", {u"Road", u"Route", u"Strada", u"Straße", u"Camino"}},
+    {"Attack.Tunnel.Place", {u"Cellar", u"Cave", u"Cantina", u"Keller", u"Sótano"}},
+    {"Attack.Wall.Place", {u"North wall", u"Mur nord", u"Muro nord", u"Nordmauer", u"Muro norte"}},
+    {"Attack.Captain.Place", {u"Captain", u"Capitaine", u"Capitano", u"Hauptmann", u"Capitán"}},
+    {"Attack.Column.Place", {u"Gate", u"Porte", u"Porta", u"Tor", u"Puerta"}},
+    {"HoldGate.Place", {u"Gate", u"Herse", u"Saracinesca", u"Fallgitter", u"Rastrillo"}},
+    {"StopCart.Place", {u"Powder", u"Poudre", u"Polvere", u"Pulver", u"Pólvora"}},
+    {"HoldLamp.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
+    {"Relight.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
     {"LightLamp", {u"Hold \uE858 to light the lamp", u"Maintenez \uE858 pour allumer la lampe",
                    u"Tieni premuto \uE858 per accendere la lampada", u"\uE858 halten, um die Lampe anzuzünden",
                    u"Mantén \uE858 para encender la lámpara"}},
@@ -509,6 +539,42 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"\uE847 Aufzug bedienen", u"\uE847 Accionar el montacargas"}},
     {"RaiseGate", {u"\uE847 Raise the gate", u"\uE847 Lever la herse", u"\uE847 Solleva la saracinesca",
                    u"\uE847 Fallgitter hochziehen", u"\uE847 Levantar el rastrillo"}},
+    {"LowerGate", {u"\uE847 Let the gate down", u"\uE847 Baisser la herse", u"\uE847 Cala la saracinesca",
+                   u"\uE847 Fallgitter herunterlassen", u"\uE847 Bajar el rastrillo"}},
+};
+
+// What somebody says when an objective comes up that has the same key, or when the level asks for it.
+static constexpr TextRow kSpokenTexts[] = {
+    {"GetIn", {u"Forty years, and that lamp never missed a night.",
+               u"Quarante ans, et cette lampe n’a pas manqué une seule nuit.",
+               u"Quarant’anni, e quella lampada non ha mai saltato una notte.",
+               u"Vierzig Jahre, und diese Lampe hat keine Nacht ausgelassen.",
+               u"Cuarenta años, y esa lámpara no faltó ni una noche."}},
+    {"ClearYard", {u"They still keep watch. They just don’t know for whom.",
+                   u"Ils montent encore la garde. Ils ne savent plus pour qui.",
+                   u"Fanno ancora la guardia. Solo che non sanno più per chi.",
+                   u"Sie halten immer noch Wache. Sie wissen nur nicht, für wen.",
+                   u"Siguen de guardia. Solo que no saben para quién."}},
+    {"CarryOil", {u"Oil. Now up, and don’t spill it.", u"De l’huile. Maintenant, là-haut, et sans en renverser.",
+                  u"Olio. Adesso su, e senza versarlo.", u"Öl. Jetzt hinauf, und nichts verschütten.",
+                  u"Aceite. Ahora arriba, y sin derramarlo."}},
+    {"HoldLamp", {u"If the column is out there, it sees us now. So does everyone else.",
+                  u"Si la colonne est là-bas, elle nous voit maintenant. Tous les autres aussi.",
+                  u"Se la colonna è là fuori, adesso ci vede. E anche tutti gli altri.",
+                  u"Wenn die Kolonne da draußen ist, sieht sie uns jetzt. Alle anderen auch.",
+                  u"Si la columna está ahí fuera, ahora nos ve. Y todos los demás también."}},
+    {"Attack.Tunnel", {u"That knocking is not the wind.", u"Ces coups, ce n’est pas le vent.",
+                       u"Quei colpi non sono il vento.", u"Dieses Klopfen ist nicht der Wind.",
+                       u"Esos golpes no son el viento."}},
+    {"Attack.Wall", {u"North wall! They’re climbing!", u"Mur nord\u202F! Ils grimpent\u202F!",
+                     u"Muro nord! Si arrampicano!", u"Nordmauer! Sie klettern herauf!",
+                     u"¡Muro norte! ¡Están trepando!"}},
+    {"StopCart", {u"Powder. On the bridge, if you please.", u"De la poudre. Sur le pont, s’il vous plaît.",
+                  u"Polvere. Sul ponte, se non ti dispiace.", u"Pulver. Auf der Brücke, wenn ich bitten darf.",
+                  u"Pólvora. En el puente, si no es molestia."}},
+    {"Headlights", {u"Headlights. Hold on. Just hold on.", u"Des phares. Tenez bon. Encore un peu.",
+                    u"Fari. Resisti. Resisti ancora un po’.", u"Scheinwerfer. Durchhalten. Nur noch durchhalten.",
+                    u"Faros. Aguanta. Solo un poco más."}},
 };
 // clang-format on
 
@@ -534,5 +600,6 @@ void AddMenuTexts(DataSet &data)
     WriteTexts(data, "Menu\\Menu", Names::kMenuTexts, kMenuTexts);
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
     WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
+    WriteTexts(data, "Cutscene\\Cutscene", Names::kSpokenTexts, kSpokenTexts);
 }
 }

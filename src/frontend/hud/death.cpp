@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/game_statistics.h"
 #include "gui/gui.h"
@@ -31,11 +32,12 @@ void UpdateDeath(const ActorClient &character)
         ResetDeath();
         return;
     }
-    if (sTimeSinceDeath == 0)
+    const f32 before = sTimeSinceDeath;
+    sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
+    if (before < kDelay && sTimeSinceDeath >= kDelay) // who is just being restored has no health for a moment
     {
         AddToStatistic(Statistic::Deaths, 1);
     }
-    sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
     gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);
     if (gHUD.mDeathFade < 1 || IsMenuPageListedOpen(kPage) || IsLevelComplete())
     {
@@ -44,7 +46,7 @@ void UpdateDeath(const ActorClient &character)
     // Who dies when all is done has lost nothing: the end that is on its way comes now.
     if (!HastenDelayedLinks(MessageId::EndGame))
     {
-        OpenMenuPage(kPage);
+        OpenDeathPage();
     }
 }
 

@@ -10,7 +10,8 @@ class ImageElement;
 /// While the player lives and doesn't look at the map.
 bool MayShowPlaces();
 
-/// The part of the picture in which signs of places lie, in pixels. Below it stand health, prompts and weapon.
+/// The part of the picture in which signs of places lie, in pixels. Below it stand lines that are said, health, prompts
+/// and weapon.
 Rect GetMarkerArea(const Vector2 &picture);
 
 // What other signs of places are drawn with. Angle: clockwise, in radians.
@@ -23,7 +24,7 @@ bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle
 void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres);
 
 /// Command of a custom element: signs at the places that the player has to go to. Its children are the pictures: of a
-/// place while the objectives are shown, and otherwise; the arrow of one beyond the picture; the distance; then those
-/// of markers of the kinds 1 and so on.
+/// place while the objectives are shown, and otherwise; the arrow of one beyond the picture; the distance; its name;
+/// then those of markers of the kinds 1 and so on.
 bool DrawObjectiveMarkers(bool showHelp);
 }
