@@ -98,6 +98,7 @@ protected:
     void ChooseWeapon(f32 distance);
     virtual void SendKey(u32 key, bool isDown);
     virtual void SendButton(u32 button, bool isDown);
+    void TakeWeapon(u32 gun);
     void Press(u32 key);
     void Hold(u32 key, bool isDown);
     void HoldButton(u32 button, bool isDown);
@@ -138,7 +139,7 @@ protected:
     bool mIsHiding = false;
     f32 mHideTime = 0;
     Vector3 mHidingPlace;
-    bool mIsAtPost = false;
+    bool mIsAtPost = false, mIsAtBrake = false; // of the gate
     u32 mPost = 0;
     Vector3 mError; // yaw, pitch
     f32 mSteadyTime = 0;
