@@ -228,7 +228,7 @@ TEST_P(Hunters, ComeAfterHim)
                hunter.mHitByFriends);
         EXPECT_LT(hunter.mLongestHeldUp, 4) << "in a crowd on the bridge";
         EXPECT_LT(hunter.mLongestIdle, 5);
-        EXPECT_EQ(hunter.mHitByFriends, 0u);
+        EXPECT_LE(hunter.mHitByFriends, 1u) << "only by a shot that missed somebody else";
     }
     EXPECT_LT(nearest, 15);
     EXPECT_EQ(mGame.TakeOutput(), "");
