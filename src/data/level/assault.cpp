@@ -13,6 +13,7 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
 #include "game/spawners/spawn_controller.h"
 
 // They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
@@ -31,8 +32,7 @@ namespace
 constexpr EntityId kFirstHeraldId = 2780;
 constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
 constexpr f32 kSavedBefore = 3;                                                            // seconds before each attack
-constexpr f32 kShown = 12;   // seconds that an attack is heard, with its echo, and pointed at
-constexpr u32 kFighting = 2; // how their minds begin
+constexpr f32 kShown = 12; // seconds that an attack is heard, with its echo, and pointed at
 
 /// Where they come from.
 struct Side
@@ -67,9 +67,9 @@ struct Attack
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 
-constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 4, 6, 10, kRoad},
-                                {0, "Drudge", SpawnPoint::kNoLimit, 4, 6, 10, kTunnel}};
-constexpr Wave kColumn = {0, "Climber", 7, 5, 0.5f, 1.5f, kRoad}; // they are the fastest
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kTunnel}};
+constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
 static std::vector<Attack> MakeAttacks()
@@ -139,7 +139,7 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     controller.mMaximumDelay = wave.mMostPause;
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
                                          .mBlueprintCategory = kActorCategory,
-                                         .mStance = kFighting});
+                                         .mStance = u32(Awareness::Fighting)});
     for (u32 i = 0; i < wave.mSide.mPlaces.mCount; ++i)
     {
         controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});
