@@ -156,21 +156,34 @@ const ObjectiveMarkerClient *Newcomer::FindSign() const
     return nullptr;
 }
 
-/// Or does so already.
-bool Newcomer::IsAskedToHold() const
+static bool IsOffered(PromptId id)
 {
-    if (gHUD.mShowsSearch)
-    {
-        return true;
-    }
     for (u32 i = 0; const HUDPrompt *prompt = GetHUDPrompts().GetAction(i); ++i)
     {
-        if (prompt->mId == PromptId::UseTrigger && Length3(mSignPlace - GetPlace()) < 6)
+        if (prompt->mId == id)
         {
             return true;
         }
     }
     return false;
+}
+
+/// Or does so already.
+bool Newcomer::IsAskedToHold() const
+{
+    return gHUD.mShowsSearch || (IsOffered(PromptId::UseTrigger) && Length3(mSignPlace - GetPlace()) < 6);
+}
+
+/// What he wants is higher up, and the picture says how he gets there.
+void Newcomer::ClimbWhereOffered()
+{
+    const bool isAbove = mHasGoal && GetPlace().y - mGoal.y > 1;
+    if (isAbove && mTime > mClimbTime + 2 && IsOffered(PromptId::Climb))
+    {
+        mClimbTime = mTime;
+        Note("climbs");
+        Press(kKeySpace);
+    }
 }
 
 // Where he goes
@@ -299,6 +312,7 @@ void Newcomer::FollowSign()
 void Newcomer::Plan()
 {
     SeeGround();
+    ClimbWhereOffered();
     if (mWay.empty() && mTime > mPlanTime + 0.4f)
     {
         mPlanTime = -10;

@@ -36,6 +36,7 @@ private:
     void FollowSign();
     void Search(const Vector3 &middle, f32 radius);
     bool IsAskedToHold() const;
+    void ClimbWhereOffered();
     void LearnPace();
     void PushStick(u32 upCode, const Vector2 &wanted, Vector2 &stick);
     void Judge();
@@ -47,7 +48,7 @@ private:
     // The sign that he follows.
     EntityId mSign = kNoEntity;
     Vector3 mSignPlace;
-    f32 mAskTime = -10;
+    f32 mAskTime = -10, mClimbTime = -10;
     Vector3 mSearched;
     bool mHasReachedSign = false, mIsSearching = false;
 
