@@ -29,6 +29,7 @@
 namespace Kovra
 {
 static constexpr f32 kNever = -1;
+static constexpr f32 kNoWay = 1e9f; // metres
 
 static f32 GetYaw(const Vector3 &direction)
 {
@@ -62,10 +63,10 @@ struct KnownGround : NavQueryFilter
 };
 }
 
-/// From a node over known ground to every other, in metres. 1e9: he knows no way.
+/// From a node over known ground to every other, in metres, or kNoWay.
 static std::vector<f32> MeasureWays(u16 start, const KnownGround &known)
 {
-    std::vector<f32> lengths(GetNavNodeCount(), 1e9f);
+    std::vector<f32> lengths(GetNavNodeCount(), kNoWay);
     std::priority_queue<std::pair<f32, u16>> open; // the nearest first, as lengths are negative
     const auto reach = [&](u16 node, f32 length)
     {
@@ -200,10 +201,10 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     }
     const std::vector<f32> lengths = MeasureWays(start, known);
     u16 best = end;
-    if (lengths[end] >= 1e9f)
+    if (lengths[end] == kNoWay)
     {
         // He goes where he can see on, and rather towards it.
-        f32 least = 1e9f;
+        f32 least = kNoWay;
         for (u16 i = 0; i < lengths.size(); ++i)
         {
             const NavNode &node = *GetNavNode(i);
@@ -236,14 +237,14 @@ void Newcomer::Search(const Vector3 &middle, f32 radius)
         return;
     }
     const std::vector<f32> lengths = MeasureWays(start, known);
-    f32 most = -1e9f;
+    f32 most = -kNoWay;
     for (u32 i = 0; i < lengths.size(); ++i)
     {
         const Vector3 &place = GetNavNode(i)->mPosition;
         constexpr f32 kCurious = 1000; // what lies beyond comes first, and the nearest of it
         const f32 worth = LeadsOn(*GetNavNode(i), known) ? kCurious - lengths[i] - 2 * Length3(place - middle)
                                                          : mTime - mSeenTimes[i] - 1.5f * lengths[i];
-        if (lengths[i] < 1e9f && Length3(place - middle) < radius && worth > most)
+        if (lengths[i] < kNoWay && Length3(place - middle) < radius && worth > most)
         {
             most = worth;
             mSearched = place;
@@ -257,7 +258,7 @@ void Newcomer::Search(const Vector3 &middle, f32 radius)
 static Vector3 FindGround(const Vector3 &sign)
 {
     Vector3 best = sign;
-    f32 least = 1e9f;
+    f32 least = kNoWay;
     for (u32 i = 0; i < GetNavNodeCount(); ++i)
     {
         const Vector3 way = GetNavNode(i)->mPosition - sign;
