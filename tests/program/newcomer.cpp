@@ -288,6 +288,7 @@ void Newcomer::FollowSign()
                           -double(place.y));
             Note(text);
             mIsSearching = mHasReachedSign = false;
+            mFetchTime = 0;
         }
         mSign = sign->GetId();
         mSignPlace = sign->GetPosition();
@@ -334,8 +335,14 @@ void Newcomer::Plan()
         Use(GetPlace(), 1, true);
         return;
     }
-    if (mTime > mLastSeenTime + 3 && FetchRounds())
+    constexpr f32 kPatience = 6; // seconds, for what lies out of reach
+    if (mTakesRounds && mTime > mLastSeenTime + 3 && mFetchTime < kPatience && FetchRounds())
     {
+        mFetchTime += kFrame;
+        if (IsOffered(PromptId::TakeThing))
+        {
+            Use(GetPlace(), 1, true);
+        }
         return;
     }
     const Actor *nearest = nullptr;

@@ -39,7 +39,7 @@ TEST_P(NewcomerWith, FindsOilAndLampByTheSigns)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -12, 0), MatrixFromDirection(GetDirection(Heading::North)));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can kill him: this is about the way
     Newcomer newcomer(game, {}, GetParam(), {{kFortTowerTop, {}}});
-    newcomer.mIsTalkative = false;
+    newcomer.mIsTalkative = newcomer.mTakesRounds = false;
     while (newcomer.mTime < 120 && !get(HoldLampObjective)->IsTimerRunning() && newcomer.Step())
     {
     }
