@@ -31,8 +31,9 @@ namespace
 {
 constexpr EntityId kFirstHeraldId = 2780;
 constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
-constexpr f32 kSavedBefore = 3;                                                            // seconds before each attack
-constexpr f32 kShown = 12; // seconds that an attack is heard, with its echo, and pointed at
+
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr f32 kShown = 12;      // seconds that an attack is heard, with its echo, and pointed at
 
 /// Where they come from.
 struct Side
