@@ -290,7 +290,8 @@ TEST(People, ContactSheets)
                                                "undead_low_walk",
                                                "undead_low_run",
                                                "undead_claw",
-                                               "undead_get_up"},
+                                               "undead_get_up",
+                                               "undead_unearth"},
                                               {"heavy_walk", "heavy_slam"}};
     const std::filesystem::path folder =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";

@@ -1,6 +1,7 @@
 // What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
 #include "data/level/fort_plan.h"
+#include "data/level/graves.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
@@ -227,6 +228,50 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
+{
+    Start(kWithPictures);
+    GameDriver &game = *mGame;
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    Put(At(-16, 18.6f, 5), At(0, 18.6f, 5));
+    game.Wait(2);
+    GoTo(190);
+    EmptyTheFort(game); // there is only room for so many
+    const auto find = [](const char *who) -> Actor *
+    {
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mBlueprintName == HashName(who) && actor->GetHealth() > 0)
+            {
+                return actor;
+            }
+        }
+        return nullptr;
+    };
+    ASSERT_TRUE(game.WaitUntil([&] { return find("Climber.Attacker"); }));
+    const EntityId climber = find("Climber.Attacker")->GetId();
+    EXPECT_GT(-FindActor(climber)->GetPosition().y, -1);
+    EXPECT_GT(FindActor(climber)->GetPosition().z, 20) << "outside, at the foot of the wall";
+    EXPECT_TRUE(game.WaitUntil([&] { return -FindActor(climber)->GetPosition().y > 3; }));
+    EXPECT_GT(FindActor(climber)->GetPosition().z, 20) << "up the stones";
+    LookFrom(game, At(-11, 26, 5), At(-2, 21, 4), "mission_breach");
+    EXPECT_TRUE(game.WaitUntil([&] { return FindActor(climber)->GetPosition().z < 19.5f; }));
+    EmptyTheFort(game);
+
+    Put(At(-7.5f, -2, 0), GetGraves()[2]);
+    GoTo(290.5f);
+    Look(game, "mission_earth_stirs");
+    EmptyTheFort(game);
+    ASSERT_TRUE(game.WaitUntil([&] { return find("Buried.Attacker"); }));
+    const EntityId first = find("Buried.Attacker")->GetId();
+    const Vector3 grave = FindActor(first)->GetPosition();
+    game.Wait(2.6f);
+    EXPECT_LT(Length3(FindActor(first)->GetPosition() - grave), 0.1f) << "he is still half in it";
+    LookFrom(game, grave + At(2, -2, 1.6f), grave + kWorldUp * 0.5f, "mission_buried");
+    EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 2; }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

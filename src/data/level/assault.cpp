@@ -4,6 +4,7 @@
 #include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/gate.h"
+#include "data/level/graves.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
 #include "data/level/sap.h"
@@ -14,9 +15,9 @@
 #include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"
 
-// They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
-// them all, that of the objective. Each attack is announced before anybody can be seen, and the next one leaves time to
-// look after oneself.
+// They come out of the mist on the road, through the old tunnel under the hall, over the walls, and in the end out of
+// the yard's earth. One clock calls them all, that of the objective. Each attack is announced before anybody can be
+// seen, and the next one leaves time to look after oneself.
 
 namespace Kovra
 {
@@ -30,7 +31,13 @@ constexpr u32 kFighting = 2;    // how their minds begin
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
 constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
-constexpr Vector3 kWalls[] = {At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
+// Outside at the foot of the wall, beside the breaches. Some of them are always out of a player's sight.
+constexpr Vector3 kBreaches[] = {At(-12.6f, 21.4f, 0),
+                                 At(-14.8f, 21.4f, 0),
+                                 At(-19, 25, 0),
+                                 At(13.8f, 21.8f, 0),
+                                 At(16.6f, 21.8f, 0),
+                                 At(20.4f, 21.4f, 0)};
 
 struct Wave
 {
@@ -39,6 +46,8 @@ struct Wave
     i32 mCount, mAtOnce;
     f32 mLeastPause, mMostPause; // seconds between two
     Span<const Vector3> mPlaces;
+
+    bool IsBuried() const { return mPlaces.mData == GetGraves().mData; }
 };
 
 struct Attack
@@ -70,7 +79,7 @@ static std::vector<Attack> MakeAttacks()
              kStonesPhonon,
              "Attack.Wall",
              At(-4, 18.5f, 6.5f),
-             {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
+             {{10, "Climber", 5, 3, 3, 6, kBreaches}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
             {250,
              kBellPhonon,
              "Attack.Captain",
@@ -78,7 +87,8 @@ static std::vector<Attack> MakeAttacks()
              {{5, "Captain", 1, 1, 1, 1, kRoad},
               {5, "Drudge", 6, 4, 2, 5, kRoad},
               {30, "Rifleman", 3, 2, 3, 6, kRoad},
-              {50, "Climber", 4, 3, 3, 6, kWalls}}}};
+              {50, "Climber", 4, 3, 3, 6, kBreaches},
+              {45, CharacterName::kBuried, 6, 3, 2, 4, GetGraves()}}}};
 }
 
 /// Each counts for the objective that announced them, if there is one.
@@ -96,14 +106,30 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = kFighting});
-    for (const Vector3 &place : wave.mPlaces)
+    for (u32 i = 0; i < wave.mPlaces.mCount; ++i)
     {
+        const Vector3 &place = wave.mPlaces[i];
         SpawnPoint point(firstPoint++);
         point.mPosition = place;
         point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
-        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        std::vector<EventLinkRef> events;
+        if (wave.IsBuried()) // in plain sight
+        {
+            constexpr f32 kRest = 8; // seconds
+            point.mReuseDelay = kRest;
+            EventLinkSet comes;
+            AddStirring(comes, i);
+            events.push_back(links.Add(SpawnerEvent::kSpawned, std::move(comes)));
+        }
+        else
+        {
+            point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        }
         controller.mPoints.GrowAndAppend({point.GetId()});
-        WriteEntityChunk(point, 0, file);
+        if (point.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+        {
+            WriteEntityChunk(point, 0, file);
+        }
     }
     controller.SetEntityEnabled(false);
     EventLinkSet killed;
@@ -160,6 +186,13 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         for (const Wave &wave : attack.mWaves)
         {
             send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+            if (wave.IsBuried())
+            {
+                constexpr f32 kWarning = 6; // seconds
+                EventLinkSet stirs;
+                AddStirringOfAll(stirs);
+                add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
+            }
             WriteWave(file, links, objective, id++, point, wave);
             point += wave.mPlaces.mCount;
             count += static_cast<u32>(wave.mCount);

@@ -40,19 +40,6 @@ constexpr f32 kBeamHealth = 330; // a satchel charge within three metres, or two
 constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
 }
 
-static void AddStone(WorldMesh &mesh, const Vector3 &centre, const Vector3 &half, const Matrix3 &turn = {})
-{
-    const Vector3 along = ToWorld(turn, {half.x, 0, 0});
-    const Vector3 side = ToWorld(turn, {0, 0, half.z}), down = ToWorld(turn, {0, half.y, 0});
-    AddPrism(mesh,
-             {centre - along - side - down,
-              centre - along + side - down,
-              centre - along + side + down,
-              centre - along - side + down},
-             along * 2,
-             GetSurface(Stuff::Masonry));
-}
-
 /// Rows of stones, each of which is also a piece.
 static BreakableModel MakeWall()
 {
@@ -75,8 +62,8 @@ static BreakableModel MakeWall()
                                     kHalfHeight - (static_cast<f32>(row) + 0.5f) * kHeight,
                                     (from + to) / 2 - kHalfWidth};
             const Vector3 half = {kWallDepth / 2, kHeight / 2 - kJoint, (to - from) / 2 - kJoint};
-            AddStone(wall.mWhole, centre, half);
-            AddStone(wall.mPieces.emplace_back(), centre, half);
+            AddStone(wall.mWhole, centre, half, {}, GetSurface(Stuff::Masonry));
+            AddStone(wall.mPieces.emplace_back(), centre, half, {}, GetSurface(Stuff::Masonry));
         }
     }
     // Mortar.
@@ -105,7 +92,8 @@ static BreakableModel MakeRubble()
                       kHalfHeight * (1 - 2 * up) + 0.1f * draw(1),
                       kHalfWidth * (2 * side - 1) + 0.1f * draw(2)},
                      {0.3f + 0.1f * draw(3), 0.23f + 0.12f * draw(4), 0.2f + 0.1f * draw(5)},
-                     MatrixFromEulerAngles({draw(6), 1.5f * draw(7), draw(8)}));
+                     MatrixFromEulerAngles({draw(6), 1.5f * draw(7), draw(8)}),
+                     GetSurface(Stuff::Masonry));
         }
     }
     AddBeam(rubble.mWhole,
