@@ -1,5 +1,6 @@
 #include "audio/audio.h"
 
+#include "audio/dialogue/spoken_lines.h"
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/audio_engine.h"
 #include "audio/engine/sound_voice.h"
@@ -43,7 +44,7 @@ static constexpr FlowStep kStartSteps[] = {
     {"categories, mute", InitMixerAndMute},
     {"sounds", InitSounds},
     {"sounds of the GUI", ConnectGUISounds},
-    {"dialogue players, subtitle", nullptr},
+    {"spoken lines", StartSpokenLines},
     {"music", nullptr},
     {"reverb zones", StartReverbZones},
 };
@@ -60,7 +61,7 @@ static constexpr FlowStep kFrameSteps[] = {
 static constexpr FlaggedStep kFlaggedSteps[] = {
     {kUpdateMixer, {"mixer states", UpdateMixerStates}},
     {kUpdateSounds, {"sounds", UpdateSounds}},
-    {kUpdateDialogue, {"dialogue: UpdateDialogue", nullptr}},
+    {kUpdateDialogue, {"spoken lines", UpdateSpokenLines}},
     {kUpdatePhonons, {"phonons", UpdatePhonons}},
     {kUpdateAmbientZones, {"ambient zones", UpdateAmbientZones}},
     {kUpdateMusic, {"music", nullptr}},
@@ -69,7 +70,7 @@ static constexpr FlaggedStep kFlaggedSteps[] = {
 
 static constexpr FlowStep kUnloadSteps[] = {
     {"mixer states", ResetMixerStates},
-    {"dialogue: ResetDialogue", nullptr},
+    {"spoken lines", ResetSpokenLines},
     {"ambient zones", ClearAmbientZones},
     {"music: StopMusic", nullptr},
     {"reverb zones", ClearReverbZones},
@@ -84,7 +85,7 @@ static constexpr FlowStep kShutdownSteps[] = {
     {"reverb", ReleaseReverb},
     {"music: ReleaseMusic", nullptr},
     {"ambient zones", ClearAmbientZones},
-    {"dialogue: ResetDialogue", nullptr},
+    {"spoken lines", ResetSpokenLines},
     {"sounds", ShutdownSounds},
     {"phonons", ResetPhononRegistry},
     {"categories", ReleaseMixer},

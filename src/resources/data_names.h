@@ -56,6 +56,8 @@ inline constexpr const char *kConsoleTexture = "\\console\\consbk.dds";
 inline constexpr const char *kWorldPicture = "Picture.World";         // from the beginning of a level
 inline constexpr const char *kLowHealthPicture = "Picture.LowHealth"; // as strong as the player is weak
 
+inline constexpr const char *kWhistleSound = "Speech.Whistle"; // before each spoken line
+
 // Particle effects. Those that rise look up, those of an impact away from what was hit.
 
 // Groups of marks.
@@ -90,6 +92,7 @@ inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the ba
 inline constexpr const char *kMenuTexts = "Menu";
 inline constexpr const char *kPlatformTexts = "Platform_Menu";
 inline constexpr const char *kObjectiveTexts = "Objectives";
+inline constexpr const char *kSpokenTexts = "Cutscene";
 
 inline constexpr const char *kLegalText = "Legal.Notice"; // of kPlatformTexts, all others of kMenuTexts
 inline constexpr const char *kLeaveQuestion = "Question.Leave";

@@ -200,7 +200,7 @@ TEST(Assault, GoesOnAfterDeath)
     ASSERT_TRUE(game.ReachPlay());
     EXPECT_GT(FindActor(FindLocalCharacter())->GetHealth(), 0);
     const f32 left = GetHold().GetTimeLeft();
-    EXPECT_GT(left, 200) << "from before the second attack";
+    EXPECT_GT(left, 200) << "from before the attack";
     game.Wait(1);
     EXPECT_LT(GetHold().GetTimeLeft(), left);
     EXPECT_EQ(game.TakeOutput(), "");

@@ -1,4 +1,5 @@
 // The whole mission, fought by somebody who plays about as people do. By hand: SEED, DIFFICULTY and POST choose how.
+// With STAYS he never leaves his post to shut a way in.
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
@@ -7,6 +8,7 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/spawners/spawn_controller.h"
 #include "tests/program/fighter.h"
 #include "world/flow/game_settings.h"
@@ -63,7 +65,7 @@ TEST(Balance, DISABLED_WholeMission)
     gGameSettings.mOptions.mBulletCam = false;
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     gGameSettings.mOptions.mBulletCam = false;
-    Fighter fighter(game, {.mSeed = seed}, MakePosts(GetChoice("POST", "tower")));
+    Fighter fighter(game, {.mSeed = seed, .mShutsWays = !std::getenv("STAYS")}, MakePosts(GetChoice("POST", "tower")));
     const auto isReady = [](u32 id)
     {
         const Objective *objective = GetObjectives().FindClassInstance(id);
@@ -77,7 +79,7 @@ TEST(Balance, DISABLED_WholeMission)
     while (fighter.mTime < limit)
     {
         const bool isOn = fighter.Step();
-        for (u32 id = GetInObjective; id < FirstRelightObjective + 6; ++id)
+        for (u32 id = GetInObjective; id < FirstRelightObjective + 8; ++id)
         {
             if (isReady(id) && !std::exchange(begun[id], isReady(id)))
             {
@@ -126,6 +128,17 @@ TEST(Balance, DISABLED_WholeMission)
     {
         std::printf(" %s %.0f", name.c_str(), double(amount));
     }
-    std::printf("\n%s\n", game.TakeOutput().c_str());
+    const GameStatistics &stats = GetGameStats();
+    std::printf(
+        "\nresult page: score %u, best shot %u, %u kills, %u by the head, %u shots, %u missed, %.0f m, %u deaths\n",
+        stats.mCounters[u32(Statistic::Score)],
+        stats.mCounters[u32(Statistic::BestShot)],
+        stats.mCounters[u32(Statistic::Kills)],
+        stats.mCounters[u32(Statistic::HeadShots)],
+        stats.mCounters[u32(Statistic::Shots)],
+        stats.mMisses,
+        double(stats.mWay),
+        stats.mCounters[u32(Statistic::Deaths)]);
+    std::printf("%s\n", game.TakeOutput().c_str());
 }
 }

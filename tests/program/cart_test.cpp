@@ -12,6 +12,7 @@
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/explosion.h"
+#include "game/spawners/spawn_controller.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -156,6 +157,7 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
     EXPECT_GT(Length3(FindContainer(kGateWing)->GetPlace() - wing), 0.5f);
     EXPECT_FALSE(IsSpanDown());
+    EXPECT_TRUE(game.WaitUntil([] { return CountLivingEnemies() > 5; })) << "nothing holds them up any more";
 
     ASSERT_TRUE(BeginAgain(game));
     EXPECT_EQ(FindContainer(kGateWing)->GetPlace(), wing);

@@ -4,6 +4,7 @@
 #include "data/characters/character_names.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
+#include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
@@ -11,6 +12,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/player/player_step.h"
 #include "game/objects/pickup.h"
+#include "game/objects/trap.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 #include "world/flow/players.h"
@@ -428,11 +430,89 @@ void Fighter::HuntSleepers()
     }
 }
 
-/// He lights the lamp when it is out. Else he stands at his post.
+static const Trap *FindSatchel()
+{
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        if (object->GetClassId() == Trap::kClass)
+        {
+            return static_cast<const Trap *>(object);
+        }
+    }
+    return nullptr;
+}
+
+void Fighter::ShootAt(const Vector3 &place)
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const Vector3 way = Normalised(place - me.GetCharacterCamera()->mPosition);
+    TurnTo(way, mSkill.mTurnRate * 0.5f);
+    HoldButton(1, true);
+    HoldButton(0, Dot3(me.GetAimDirection(), way) > 0.99999f && std::fmod(mTime, 1.0f) < 0.1f);
+}
+
+/// With the satchel from the hall, which he lays into its mouth and shoots from the next vault.
+void Fighter::BuryTunnel()
+{
+    constexpr NameHash kSatchel = HashName("satchel");
+    const ActorClient &me = *FindLocalPlayerActor();
+    const auto isAt = [&](const Vector3 &place) { return Length3(GetPlace() - place) < 1.2f; };
+    if (const Trap *satchel = FindSatchel())
+    {
+        constexpr Vector3 kVault = At(-7, 9.5f, -3.2f);
+        Use(kVault, 0.8f, false);
+        if (isAt(kVault))
+        {
+            ShootAt(satchel->GetPosition());
+        }
+    }
+    else if (me.GetItemHolder()->FindItem(kSatchel))
+    {
+        constexpr Vector3 kMouth = At(0.7f, 10.1f, -3.2f);
+        Use(kMouth, 0.6f, false);
+        const Item *item = me.GetSelectedItem();
+        if (isAt(kMouth) && item && item->GetId() == kSatchel)
+        {
+            Press('G'); // in each frame: he holds it
+        }
+        else if (isAt(kMouth) && mTime > mHealTime + 0.6f)
+        {
+            mHealTime = mTime;
+            Press('F');
+        }
+    }
+    else
+    {
+        Use(At(-4.3f, 9.2f, 0), 0.8f, true);
+    }
+}
+
+/// False: there is nothing to shut, or somebody has to be fought first.
+bool Fighter::ShutWays()
+{
+    const ObjectiveMarker *gate = GetObjectiveMarkers().FindClassInstance(GetMarkerId(OpenGateObjective));
+    if (!mSkill.mShutsWays || mTime < mNearTime + 1)
+    {
+        return false;
+    }
+    if (IsReady(TunnelAttackObjective))
+    {
+        BuryTunnel();
+        return true;
+    }
+    if (IsReady(OpenGateObjective) && gate->IsActive())
+    {
+        Use(At(-2, -14.4f, 5), 0.7f, true);
+        return true;
+    }
+    return false;
+}
+
+/// He lights the lamp when it is out. Else he stands at his post, unless something has to be shut.
 void Fighter::Defend()
 {
     mIsAtPost = false;
-    for (u32 loss = 0; loss < 6; ++loss)
+    for (u32 loss = 0; loss < 8; ++loss)
     {
         if (IsReady(FirstRelightObjective + loss))
         {
@@ -440,7 +520,7 @@ void Fighter::Defend()
             return;
         }
     }
-    if (mTime > mNearTime + 3 && FetchRounds())
+    if (ShutWays() || (mTime > mNearTime + 3 && FetchRounds()))
     {
         return;
     }

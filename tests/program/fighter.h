@@ -32,6 +32,7 @@ struct FighterSkill
     f32 mTurnRate = 5;         // of his view
     f32 mError = 0.011f;       // of his aim, when he has had time for it
     f32 mScopedError = 0.003f; // the same through a scope
+    bool mShutsWays = true;    // he leaves his post to let the gate down and to bury the tunnel
 };
 
 /// Where he makes his stand, and where he looks from there.
@@ -75,6 +76,9 @@ private:
     void Plan();
     void Use(const Vector3 &place, f32 radius, bool isUsing);
     void Defend();
+    bool ShutWays();
+    void BuryTunnel();
+    void ShootAt(const Vector3 &place);
     void HuntSleepers();
     bool FetchRounds();
     void Hide();

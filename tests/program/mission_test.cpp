@@ -280,6 +280,16 @@ TEST_F(ObjectivePanelTest, ShowsLineByLine)
     EXPECT_EQ(step(4.2f), "102:-T");
     panel.Remove(102);
     EXPECT_EQ(step(0.1f), "--");
+
+    // What is done and what comes next are one story.
+    Objective &done = *GetObjectives().FindClassInstance(101);
+    done.SetObjectiveState(ObjectiveState::Completed);
+    done.ReplicateState(kNoEntity, true);
+    panel.Add(first, false);
+    panel.Add(second, true);
+    EXPECT_EQ(step(0.6f), "102:C-");
+    EXPECT_EQ(step(1), "102:CT");
+    EXPECT_EQ(step(4), "102:-T");
     EXPECT_EQ(step(5), "--");
     EXPECT_FALSE(panel.IsFlashing());
 }

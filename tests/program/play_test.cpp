@@ -1,6 +1,7 @@
 // The whole game as a new player goes through it. It leaves its pictures in build/pictures/.
 
 #include "core/console/panel.h"
+#include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
@@ -294,6 +295,7 @@ TEST(Pause, ComesOnlyWhenItIsMeant)
     PullOutPad(pad);
     player.Wait(0.5f);
     EXPECT_TRUE(IsGamePaused());
+    EXPECT_FALSE(IsPadInUse()) << "the menu speaks of its buttons";
     player.HoldKey(kKeyEscape, 1);
     EXPECT_FALSE(IsGamePaused());
 

@@ -27,6 +27,7 @@ namespace Kovra
 namespace
 {
 constexpr Vector3 kOutside = At(0, -18, 0), kUnderIt = At(0, -15.3f, 0), kInside = At(0, -12.5f, 0);
+constexpr EntityId kGateStragglers = 2817, kTunnelStragglers = 2818;
 constexpr Vector3 kCellar = At(-2.2f, 10, -3.2f), kTunnel = At(5, 10.1f, -3.2f);
 
 class Siege : public testing::Test
@@ -132,6 +133,24 @@ protected:
         setRate(1);
     }
 
+    void SaveAndLoad()
+    {
+        ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Save"));
+        mGame->Frame();
+        ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load"));
+        ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    }
+
+    static u32 CountFrom(EntityId spawner)
+    {
+        u32 count = 0;
+        for (const Actor *actor : GetActors())
+        {
+            count += actor->mSpawner == spawner && actor->GetHealth() > 0;
+        }
+        return count;
+    }
+
     static const Actor *FindSomebodyIn(const PlanBox &box)
     {
         for (const Actor *actor : GetActors())
@@ -155,7 +174,6 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     Start(kWithPictures);
     GameDriver &game = *mGame;
     EXPECT_GT(GetGateHeight(), 2.3f);
-    EXPECT_TRUE(IsOpen(kOutside, kInside));
     Actor &drudge = AddEnemy("Drudge", kUnderIt);
     drudge.SetAiPaused(true);
     const EntityId id = drudge.GetId();
@@ -166,51 +184,75 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     DestroyEntityAndNotify(*FindActor(id));
     game.Wait(2, 0.05f);
     EXPECT_LT(GetGateHeight(), 0.05f);
-    EXPECT_FALSE(IsOpen(kOutside, kInside));
 
     LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "mission_gate_falls");
     EXPECT_TRUE(HitsSomebodyOutside(0)) << "between two bars";
     EXPECT_FALSE(HitsSomebodyOutside(0.155f)) << "there is a bar";
 
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
-    game.Frame();
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
-    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    SaveAndLoad();
     EXPECT_LT(GetGateHeight(), 0.05f);
-    EXPECT_FALSE(IsOpen(kOutside, kInside));
 
     // Somebody who was left outside lets himself in.
     Put(kOutside, kInside);
     game.Wait(0.3f);
     ASSERT_NE(GetTriggerOffer().mPrompt, nullptr);
     game.PressKey('E');
-    game.Wait(0.5f);
-    EXPECT_TRUE(IsOpen(kOutside, kInside));
-    game.Wait(7);
+    game.Wait(7.5f);
     EXPECT_GT(GetGateHeight(), 2.3f);
     EXPECT_EQ(GetTriggerOffer().mPrompt, nullptr);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
+TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
 {
     Start(kWithPictures);
     GameDriver &game = *mGame;
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     Put(kInside, kFortWell);
     game.Wait(2);
-    EXPECT_LT(GetGateHeight(), 0.05f);
-    GoTo(20.5f);
-    game.Wait(8);
-    EXPECT_GT(GetGateHeight(), 2.3f) << "they raise it";
-    EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    GoTo(15.5f);
     EmptyTheFort(game);
+    Put(At(-2, -14.4f, 5), kOutside); // in the gun room
+    const EntityId raiser = AddEnemy("Drudge.Attacker", At(0, -23, 0)).GetId();
+    game.Wait(9);
+    EXPECT_LT(GetGateHeight(), 0.05f) << "whoever is quick can still stop him";
+    EXPECT_LT(FindActor(raiser)->GetPosition().z, -15.3f);
+    LookFrom(game, At(1.2f, -10, 1.7f), kUnderIt + kWorldUp * 1.3f, "mission_gate_pushed");
+    const auto isUp = [] { return GetTriggerOffer().mPrompt != nullptr; };
+    EXPECT_TRUE(game.WaitUntil(isUp));
+    EXPECT_GT(GetGateHeight(), 2.3f);
+    EXPECT_EQ(GetObjectives().FindClassInstance(OpenGateObjective)->mContent.mState, ObjectiveState::Ready);
+    EXPECT_TRUE(game.WaitUntil([] { return CountFrom(kGateStragglers) > 1; })) << "more and more come";
+    EmptyTheFort(game);
+    SaveAndLoad();
+    EXPECT_TRUE(game.WaitUntil(isUp));
+
+    game.PressKey('E');
+    game.Wait(2);
+    EXPECT_LT(GetGateHeight(), 0.05f);
+    EXPECT_EQ(GetTriggerOffer().mPrompt, nullptr);
+    EmptyTheFort(game);
+    game.Wait(25);
+    EXPECT_EQ(CountFrom(kGateStragglers), 0u);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST_F(Siege, TunnelLetsThemInUntilTheSatchelBuriesIt)
+{
+    Start(kWithPictures);
+    GameDriver &game = *mGame;
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    Put(kInside, kFortWell);
+    game.Wait(2);
+    GoTo(1);
+    EXPECT_FALSE(IsOpen(kCellar, kTunnel));
     const EntityId satchel = LaySatchel(At(-0.8f, 10.1f, -3.2f));
     Put(At(-11.5f, 14.5f, -3.2f), kCellar);
-    GoTo(120.5f);
+    GoTo(95.5f);
     EXPECT_TRUE(IsOpen(kCellar, kTunnel));
     EXPECT_TRUE(game.WaitUntil([] { return FindSomebodyIn({-8, -0.5f, 7, 15.5f, -3.5f, -1}); })) << "over the stones";
     LookFrom(game, At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), "mission_wall_bursts");
+    EXPECT_TRUE(game.WaitUntil([] { return CountFrom(kTunnelStragglers) > 0; }));
 
     // The satchel has stayed where the wall was.
     EmptyTheFort(game);
@@ -222,12 +264,10 @@ TEST_F(Siege, AttackersOpenGateAndWallAndTheSatchelClosesTheTunnel)
     EXPECT_EQ(GetObjectives().FindClassInstance(TunnelAttackObjective)->mContent.mState, ObjectiveState::Completed);
     game.Wait(30);
     EXPECT_FALSE(FindSomebodyIn({0.4f, 8, 9, 13.5f, -3.5f, -0.5f})) << "nobody comes that way any more";
-
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
-    game.Frame();
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
-    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    SaveAndLoad();
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
+    game.Wait(15);
+    EXPECT_EQ(CountFrom(kTunnelStragglers), 0u);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
@@ -238,7 +278,7 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     Put(At(-16, 18.6f, 5), At(0, 18.6f, 5));
     game.Wait(2);
-    GoTo(190);
+    GoTo(150);
     EmptyTheFort(game); // there is only room for so many
     const auto find = [](const char *who) -> Actor *
     {
@@ -261,8 +301,8 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     EXPECT_TRUE(game.WaitUntil([&] { return FindActor(climber)->GetPosition().z < 19.5f; }));
     EmptyTheFort(game);
 
-    Put(At(-7.5f, -2, 0), GetGraves()[2]);
-    GoTo(290.5f);
+    Put(At(-7.5f, -2, 0), kGraves[2]);
+    GoTo(285.5f);
     Look(game, "mission_earth_stirs");
     EmptyTheFort(game);
     ASSERT_TRUE(game.WaitUntil([&] { return find("Buried.Attacker"); }));
@@ -311,7 +351,7 @@ TEST_F(Siege, DISABLED_SapLooks)
     };
     Put(At(-6.5f, 14, -3.2f), kCellar);
     look("sap_1_wall_", 1, 1);
-    GoTo(119.8f);
+    GoTo(94.8f);
     look("sap_2_bursts_", 5, 0.15f);
     look("sap_3_open_", 3, 3);
     EmptyTheFort(game);

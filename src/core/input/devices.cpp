@@ -34,6 +34,7 @@ struct Device
 
 static Device sDevices[kInputDeviceCount];
 static bool sPadInUse = false;
+static bool sIsPadLost = false;
 
 // Of the mouse.
 static bool sWantCapture = true;
@@ -69,7 +70,7 @@ void ShutdownInputDevices()
     {
         device = {};
     }
-    sPadInUse = false;
+    sPadInUse = sIsPadLost = false;
     sIsCaptured = false;
     sMenuPointerMode = false;
     sSharesMouse = false;
@@ -202,6 +203,11 @@ bool AnySkipInputPressed()
 bool IsPadInUse()
 {
     return sPadInUse;
+}
+
+bool IsPadLost()
+{
+    return sIsPadLost;
 }
 
 bool IsPadConnected(u32 device)
@@ -497,7 +503,13 @@ void UpdateInputDevices()
         if (AnyDown(device, true))
         {
             sPadInUse = device != kKeyboardMouse;
+            sIsPadLost = false;
         }
+    }
+    if (sPadInUse && !IsAnyPadConnected())
+    {
+        sPadInUse = false;
+        sIsPadLost = true;
     }
 }
 }

@@ -55,8 +55,10 @@ bool AnyMouseButtonPressed();
 /// What ends a film or a notice: Escape, space, Return, a click, Start or A.
 bool AnySkipInputPressed();
 
-/// The player used a pad last, not keyboard or mouse.
+/// The player used a pad last, not keyboard or mouse, and it is still there.
 bool IsPadInUse();
+/// It is gone, and he has touched nothing else yet.
+bool IsPadLost();
 
 bool IsPadConnected(u32 device);
 bool IsAnyPadConnected();

@@ -6,6 +6,7 @@
 #include "data/level/gate.h"
 #include "data/level/graves.h"
 #include "data/level/link_sets.h"
+#include "data/level/mission.h"
 #include "data/level/objectives.h"
 #include "data/level/sap.h"
 #include "data/sounds/game_sounds.h"
@@ -15,29 +16,44 @@
 #include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"
 
-// They come out of the mist on the road, through the old tunnel under the hall, over the walls, and in the end out of
-// the yard's earth. One clock calls them all, that of the objective. Each attack is announced before anybody can be
-// seen, and the next one leaves time to look after oneself.
+// They come out of the mist on the road, through the old tunnel under the hall, through the breaches in the north, and
+// in the end out of the yard's graves. One clock calls them all, that of the objective. Each attack is announced before
+// anybody can be seen, and the next one leaves time to look after oneself.
+//
+// No post sees every way in. Besides the attacks, those that stand open let in somebody every few seconds, until the
+// player leaves the lamp and shuts them: the gate can be let down, and is raised again by whoever gets to it; a satchel
+// buries the tunnel for good; the bridge falls when the powder cart goes off on it. If the cart gets to the gate, that
+// stays open, and a last column comes.
 
 namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
 constexpr EntityId kFirstHeraldId = 2780;
-constexpr f32 kSavedBefore = 3; // seconds before each attack
-constexpr u32 kFighting = 2;    // how their minds begin
+constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
+constexpr f32 kSavedBefore = 3;                                                            // seconds before each attack
+constexpr f32 kShown = 12;   // seconds that an attack is heard, with its echo, and pointed at
+constexpr u32 kFighting = 2; // how their minds begin
 
-constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
-constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
-constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
+/// Where they come from.
+struct Side
+{
+    EntityId mFirstPoint;
+    Span<const Vector3> mPlaces;
+    bool mIsBuried = false; // they come out of the earth, for all to see
+};
+constexpr Vector3 kRoadPlaces[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
+constexpr Vector3 kTunnelPlaces[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
 // Outside at the foot of the wall, beside the breaches. Some of them are always out of a player's sight.
-constexpr Vector3 kBreaches[] = {At(-12.6f, 21.4f, 0),
-                                 At(-14.8f, 21.4f, 0),
-                                 At(-19, 25, 0),
-                                 At(13.8f, 21.8f, 0),
-                                 At(16.6f, 21.8f, 0),
-                                 At(20.4f, 21.4f, 0)};
+constexpr Vector3 kWallPlaces[] = {At(-12.6f, 21.4f, 0),
+                                   At(-14.8f, 21.4f, 0),
+                                   At(-19, 25, 0),
+                                   At(13.8f, 21.8f, 0),
+                                   At(16.6f, 21.8f, 0),
+                                   At(20.4f, 21.4f, 0)};
+constexpr Vector3 kCellarPlaces[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
+constexpr Side kRoad = {2820, kRoadPlaces}, kTunnel = {2825, kTunnelPlaces}, kWalls = {2830, kWallPlaces},
+               kYard = {2840, kGraves, true}, kCellar = {2880, kCellarPlaces};
 
 struct Wave
 {
@@ -45,9 +61,7 @@ struct Wave
     const char *mWho;
     i32 mCount, mAtOnce;
     f32 mLeastPause, mMostPause; // seconds between two
-    Span<const Vector3> mPlaces;
-
-    bool IsBuried() const { return mPlaces.mData == GetGraves().mData; }
+    const Side &mSide;
 };
 
 struct Attack
@@ -55,65 +69,57 @@ struct Attack
     f32 mTime;   // seconds after the lamp was lit
     u32 mHerald; // the phonon that is heard from their side
     const char *mText;
-    Vector3 mMarker;
+    std::vector<Station> mStations;
     std::vector<Wave> mWaves;
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
+
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kTunnel}};
+constexpr Wave kColumn = {0, "Climber", 8, 6, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
 static std::vector<Attack> MakeAttacks()
 {
-    return {{15,
+    return {{10,
              kHowlPhonon,
              "Attack.Road",
-             At(0, -38, 2),
-             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}},
-             AddGateRising},
-            {110,
+             {{At(0, -38, 2), {}}},
+             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 2, 2, 5, 6, kRoad}},
+             AddGateRaisers},
+            {85,
              kKnockPhonon,
              "Attack.Tunnel",
-             At(-11.5f, 9, 0.6f),
-             {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}},
+             MakeWayToCellar(At(0.3f, 10.1f, -2)),
+             {{10, "Drudge", 4, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}},
              AddSapBurst},
-            {180,
+            {140,
              kStonesPhonon,
              "Attack.Wall",
-             At(-4, 18.5f, 6.5f),
-             {{10, "Climber", 5, 3, 3, 6, kBreaches}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
-            {250,
+             {{At(-4, 18.5f, 6.5f), {}}},
+             {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
+            {190,
              kBellPhonon,
              "Attack.Captain",
-             At(0, -38, 2),
+             {{At(0, -38, 2), {}}},
              {{5, "Captain", 1, 1, 1, 1, kRoad},
               {5, "Drudge", 6, 4, 2, 5, kRoad},
               {30, "Rifleman", 3, 2, 3, 6, kRoad},
-              {50, "Climber", 4, 3, 3, 6, kBreaches},
-              {45, CharacterName::kBuried, 6, 3, 2, 4, GetGraves()}}}};
+              {50, "Climber", 4, 3, 3, 6, kWalls},
+              {100, CharacterName::kBuried, 6, 3, 2, 4, kYard}},
+             AddStartOfCart}};
 }
 
-/// Each counts for the objective that announced them, if there is one.
-static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, EntityId firstPoint, const Wave &wave)
+static void WritePoints(Stream &file, LinkSets &links, const Side &side)
 {
-    SpawnController controller(id);
-    for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
     {
-        const f32 more = 1 + 0.4f * static_cast<f32>(players);
-        controller.mLimits[players] = {static_cast<i32>(static_cast<f32>(wave.mAtOnce) * more),
-                                       static_cast<i32>(static_cast<f32>(wave.mCount) * more)};
-    }
-    controller.mMinimumDelay = wave.mLeastPause;
-    controller.mMaximumDelay = wave.mMostPause;
-    controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
-                                         .mBlueprintCategory = kActorCategory,
-                                         .mStance = kFighting});
-    for (u32 i = 0; i < wave.mPlaces.mCount; ++i)
-    {
-        const Vector3 &place = wave.mPlaces[i];
-        SpawnPoint point(firstPoint++);
+        const Vector3 &place = side.mPlaces[i];
+        SpawnPoint point(side.mFirstPoint + i);
         point.mPosition = place;
         point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
         std::vector<EventLinkRef> events;
-        if (wave.IsBuried()) // in plain sight
+        if (side.mIsBuried)
         {
             constexpr f32 kRest = 8; // seconds
             point.mReuseDelay = kRest;
@@ -125,11 +131,41 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
         {
             point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
         }
-        controller.mPoints.GrowAndAppend({point.GetId()});
         if (point.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
         {
             WriteEntityChunk(point, 0, file);
         }
+    }
+}
+
+/// Whoever is there already stays.
+static void AddClosedSide(EventLinkSet &links, const Side &side)
+{
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
+    {
+        links.AddLink(MessageId::Destroy, side.mFirstPoint + i);
+    }
+}
+
+/// Each counts for the objective that announced them, if there is one.
+static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, const Wave &wave)
+{
+    SpawnController controller(id);
+    for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
+    {
+        const f32 more = 1 + 0.4f * static_cast<f32>(players);
+        const auto grow = [more](i32 count) { return static_cast<i32>(static_cast<f32>(count) * more); };
+        controller.mLimits[players] = {grow(wave.mAtOnce),
+                                       wave.mCount == SpawnPoint::kNoLimit ? wave.mCount : grow(wave.mCount)};
+    }
+    controller.mMinimumDelay = wave.mLeastPause;
+    controller.mMaximumDelay = wave.mMostPause;
+    controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
+                                         .mBlueprintCategory = kActorCategory,
+                                         .mStance = kFighting});
+    for (u32 i = 0; i < wave.mSide.mPlaces.mCount; ++i)
+    {
+        controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});
     }
     controller.SetEntityEnabled(false);
     EventLinkSet killed;
@@ -154,6 +190,18 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
 
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
+    for (const Side *side : {&kRoad, &kTunnel, &kWalls, &kYard})
+    {
+        WritePoints(file, links, *side);
+    }
+    EntityId id = kFirstStragglersId;
+    for (const Wave &wave : kStragglers)
+    {
+        WriteWave(file, links, kNoEntity, id++, wave);
+    }
+    WriteWave(file, links, ColumnObjective, kColumnId, kColumn);
+    WriteObjective(file, {ColumnObjective, "Attack.Column", u32(kColumn.mCount), {{At(0, -15.5f, 2), {}}}}, {});
+
     std::vector<Objective::TimerEvent> events;
     const auto add = [&](f32 time, EventLinkSet &&set)
     { events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet}); };
@@ -163,18 +211,27 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         set.AddLink(message, address);
         add(time, std::move(set));
     };
-    EntityId id = kFirstControllerId, point = kFirstPointId, herald = kFirstHeraldId;
+    id = kFirstControllerId;
+    EntityId herald = kFirstHeraldId;
     u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
-        constexpr f32 kLongest = 12; // seconds of a herald, with its echo
+        const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
         WriteSwitchedSound(file, herald, attack.mHerald);
         send(attack.mTime, MessageId::ReadyObjective, objective);
         send(attack.mTime, MessageId::Trigger, herald);
-        send(attack.mTime + kLongest, MessageId::Deactivate, herald++);
+        send(attack.mTime + kShown, MessageId::Deactivate, herald++);
+        if (!endsWithItsWay)
+        {
+            send(attack.mTime + kShown, MessageId::Deactivate, GetMarkerId(objective));
+        }
         if (objective != FirstAttackObjective)
         {
             send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+        }
+        if (objective != FirstAttackObjective && objective - 1 != TunnelAttackObjective)
+        {
+            send(attack.mTime, MessageId::SkipObjective, objective - 1);
         }
         if (attack.mAddOpening)
         {
@@ -186,85 +243,86 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         for (const Wave &wave : attack.mWaves)
         {
             send(attack.mTime + wave.mDelay, MessageId::Activate, id);
-            if (wave.IsBuried())
+            if (wave.mSide.mIsBuried)
             {
                 constexpr f32 kWarning = 6; // seconds
                 EventLinkSet stirs;
                 AddStirringOfAll(stirs);
                 add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
             }
-            WriteWave(file, links, objective, id++, point, wave);
-            point += wave.mPlaces.mCount;
+            WriteWave(file, links, endsWithItsWay ? kNoEntity : objective, id++, wave);
             count += static_cast<u32>(wave.mCount);
         }
-        if (attack.mHerald == kBellPhonon)
-        {
-            constexpr f32 kCartAfter = 5; // seconds
-            EventLinkSet cart;
-            AddStartOfCart(cart);
-            events.push_back({.mTime = attack.mTime + kCartAfter, .mLinkSet = links.Add(0, std::move(cart)).mLinkSet});
-        }
-        WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
+        WriteObjective(file, {objective++, attack.mText, endsWithItsWay ? 0 : count, attack.mStations}, {});
     }
     return events;
 }
 
 void WriteAmbush(Stream &file, LinkSets &links)
 {
-    WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
+    WritePoints(file, links, kCellar);
+    WriteWave(file, links, kNoEntity, kCellarAmbush, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
 }
 
-void AddEndOfAttack(EventLinkSet &links, u32 objective)
+// Ways in
+
+static EntityId GetStragglers(WayIn way)
 {
-    EntityId id = kFirstControllerId;
-    u32 number = FirstAttackObjective;
-    for (const Attack &attack : MakeAttacks())
-    {
-        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave, ++id)
-        {
-            if (number == objective)
-            {
-                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{});
-            }
-        }
-        ++number;
-    }
-    links.AddLink(MessageId::CompleteObjective, objective);
+    return kFirstStragglersId + static_cast<EntityId>(way);
+}
+
+void AddOpenWay(EventLinkSet &links, WayIn way)
+{
+    links.AddLink(MessageId::Activate, GetStragglers(way));
+}
+
+void AddShutWay(EventLinkSet &links, WayIn way)
+{
+    links.AddLink(MessageId::Deactivate, GetStragglers(way));
+}
+
+void AddBuriedTunnel(EventLinkSet &links)
+{
+    AddClosedSide(links, kTunnel);
+    links.AddLink(MessageId::CompleteObjective, TunnelAttackObjective);
 }
 
 void AddCutRoad(EventLinkSet &links)
 {
-    EntityId id = kFirstControllerId;
-    u32 objective = FirstAttackObjective;
-    for (const Attack &attack : MakeAttacks())
-    {
-        for (const Wave &wave : attack.mWaves)
-        {
-            if (wave.mPlaces.mData == kRoad)
-            {
-                links.AddLink(MessageId::Deactivate, id);
-                links.AddLink(MessageId::SetMaxToSpawn, id, RelativeValuePayload{}); // nor when it is still to begin
-                links.AddLink(MessageId::SkipObjective, objective);                  // not all of them will come
-            }
-            ++id;
-        }
-        ++objective;
-    }
+    AddClosedSide(links, kRoad);
+    links.AddLink(MessageId::SkipObjective, OpenGateObjective);
+    links.AddLink(MessageId::SkipObjective, CaptainObjective); // not all of them will come
+}
+
+void AddLastColumn(EventLinkSet &links)
+{
+    links.AddLink(MessageId::SkipObjective, CaptainObjective);
+    links.AddLink(MessageId::ReadyObjective, ColumnObjective);
+    links.AddLink(MessageId::Activate, kColumnId);
 }
 
 void AddEndOfAssault(EventLinkSet &links)
 {
+    const auto end = [&links](EntityId controller)
+    {
+        links.AddLink(MessageId::Deactivate, controller);
+        links.AddLink(MessageId::KillSpawned, controller);
+    };
     EntityId id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
-    links.AddLink(MessageId::KillSpawned, kCellarAmbush);
     for (const Attack &attack : MakeAttacks())
     {
         links.AddLink(MessageId::SkipObjective, objective++);
         for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
         {
-            links.AddLink(MessageId::Deactivate, id);
-            links.AddLink(MessageId::KillSpawned, id++);
+            end(id++);
         }
     }
+    links.AddLink(MessageId::SkipObjective, OpenGateObjective);
+    links.AddLink(MessageId::SkipObjective, ColumnObjective);
+    end(kColumnId);
+    end(GetStragglers(WayIn::Gate));
+    end(GetStragglers(WayIn::Tunnel));
+    end(kCellarAmbush);
 }
 }

@@ -19,10 +19,21 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 inline constexpr EntityId kCellarAmbush = 2819;
 void WriteAmbush(Stream &file, LinkSets &links);
 
-/// Nobody comes any more in this attack, whether it has begun or not.
-void AddEndOfAttack(EventLinkSet &links, u32 objective);
-/// Nobody comes up the road any more.
+/// The ways in that the player can shut. While one is open, somebody comes through it every few seconds.
+enum class WayIn : u8
+{
+    Gate,
+    Tunnel,
+};
+void AddOpenWay(EventLinkSet &links, WayIn way);
+void AddShutWay(EventLinkSet &links, WayIn way);
+
+/// Nobody comes through the tunnel any more, now or later.
+void AddBuriedTunnel(EventLinkSet &links);
+/// Nor up the road.
 void AddCutRoad(EventLinkSet &links);
+/// They storm in, since nothing holds them up any more.
+void AddLastColumn(EventLinkSet &links);
 
 /// All of them fall.
 void AddEndOfAssault(EventLinkSet &links);

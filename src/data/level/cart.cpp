@@ -5,6 +5,7 @@
 #include "data/level/assault.h"
 #include "data/level/breakables.h"
 #include "data/level/fort_plan.h"
+#include "data/level/gate.h"
 #include "data/level/glows.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -457,8 +458,10 @@ void WriteCart(Stream &file, LinkSets &links)
 
     EventLinkSet arrived, broke;
     arrived.AddLink(MessageId::FailObjective, StopCartObjective);
+    arrived.AddLink(MessageId::Activate, kGateBurstId);
     broke.AddLink(MessageId::CompleteObjective, StopCartObjective);
     broke.AddLink(MessageId::Destroy, kCartEscortId);
+    broke.AddLink(MessageId::Trigger, kGateBurstId);
     const EventLinkRef events[] = {links.Add(kArrived, std::move(arrived)), links.Add(kBroke, std::move(broke))};
     ContainerEntity cart(kCartId);
     cart.SetContent(HashName("Cart.Object"), {1, {kStateOff}});

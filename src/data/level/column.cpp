@@ -11,6 +11,7 @@
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
 #include "game/objects/lift.h"
 
@@ -124,6 +125,7 @@ void AddArrival(EventLinkSet &links)
 {
     constexpr f32 kBetween = 0.7f; // seconds
     links.AddLink(MessageId::Trigger, kHornId);
+    links.AddLink(MessageId::PlayLine, ToAllMachines, KeyValuePayload{HashName("Headlights")});
     for (u32 number = 0; number < kTrucks; ++number)
     {
         const EntityId id = kFirstTruckId + number * kIdsOfTruck;

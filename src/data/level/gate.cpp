@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/effects/effect_parts.h"
+#include "data/level/assault.h"
 #include "data/level/breakables.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
@@ -12,6 +13,9 @@
 #include "data/sounds/game_sounds.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/splitter_block.h"
+#include "entity/classes/triggers/time_trigger.h"
+#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/lift.h"
@@ -24,7 +28,8 @@
 
 // Before its wings, as seen from the road, hangs a lift with two ways: it falls on the one and is hauled up on the
 // other. It waits above whoever stands below. Once it is down, players who are left outside can raise it with a winch
-// there; the attackers do the same.
+// there; attackers do the same when they have stood before it for long enough. To them it is no obstacle: they go up to
+// it and push. From inside, players let it down again.
 
 namespace Kovra
 {
@@ -33,8 +38,10 @@ namespace
 constexpr EntityId kAirlockId = 2600, kGateId = 2601, kUpId = 2602, kDownId = 2603, kFallId = 2604, kRiseId = 2605;
 constexpr EntityId kWinchId = 2606, kDustId = 2607;
 constexpr EntityId kFirstWingId = 2608;
+constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
+constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 
-constexpr char kGate[] = "Gate", kWing[] = "GateWing";
+constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
 constexpr Vector3 kSill = At(0, -15.3f, 0.02f);
 constexpr Vector3 kDown = kSill + kWorldUp * kHeight, kUp = kDown + kWorldUp * kRaised; // of its upper edge
@@ -43,6 +50,10 @@ constexpr f32 kFall = 1.05f, kRise = 7;                                // second
 constexpr f32 kImpact = 0.72f;                                         // of the time that it falls
 constexpr PlanBox kInside = {-3, 3, -14.4f, -10, -1, 4.4f};            // where nobody is under it
 constexpr PlanBox kBeforeIt = {-2.4f, 2.4f, -19.5f, -15.5f, -0.5f, 2}; // where one can raise it
+constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above what lies there
+// Where it is let down: behind it in the arch, and in the gun room above.
+constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
+constexpr f32 kRaisersTime = 10; // seconds
 }
 
 /// Down to the ground, and up once more for a moment.
@@ -68,14 +79,27 @@ static SplineEntity::Marker MakeMarker(LinkSets &links, f32 time, EventLinkSet &
 
 static void WriteWays(Stream &file, LinkSets &links)
 {
-    EventLinkSet strikes, rises;
+    constexpr f32 kStart = 0.001f, kEnd = 0.999f; // of a way
+    EventLinkSet falls, strikes, rises, isUp;
+    falls.AddLink(MessageId::Untrigger, kBrakeId);
+    falls.AddLink(MessageId::Deactivate, kBrakeId);
+    falls.AddLink(MessageId::Deactivate, GetMarkerId(OpenGateObjective));
+    AddShutWay(falls, WayIn::Gate);
     strikes.AddLink(MessageId::Activate, kDustId);
     strikes.AddLink(MessageId::Deactivate, kDustId, 6);
     strikes.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(kGateDustEffect), kGateId});
     strikes.AddLink(MessageId::Activate, kWinchId);
+    strikes.AddLink(MessageId::SetElapsedTime, kRaisersClockId, FloatPayload{0});
+    rises.AddLink(MessageId::Untrigger, kWinchId);
     rises.AddLink(MessageId::Deactivate, kWinchId);
-    const SplineEntity::Marker strike = MakeMarker(links, kImpact, std::move(strikes));
-    const SplineEntity::Marker rise = MakeMarker(links, 0.001f, std::move(rises));
+    isUp.AddLink(MessageId::Activate, kBrakeId);
+    isUp.AddLink(MessageId::Activate, GetMarkerId(OpenGateObjective));
+    isUp.AddLink(MessageId::ReadyObjective, OpenGateObjective);
+    AddOpenWay(isUp, WayIn::Gate);
+    const SplineEntity::Marker fall[] = {MakeMarker(links, kStart, std::move(falls)),
+                                         MakeMarker(links, kImpact, std::move(strikes))};
+    const SplineEntity::Marker rise[] = {MakeMarker(links, kStart, std::move(rises)),
+                                         MakeMarker(links, kEnd, std::move(isUp))};
     const Vector3 down[] = {kUp, kDown}, up[] = {kDown, kUp};
     WriteRide(file,
               {.mPath = kFallId,
@@ -84,7 +108,8 @@ static void WriteWays(Stream &file, LinkSets &links)
                .mPlaces = down,
                .mSeconds = kFall,
                .mCourse = GetFallenPart,
-               .mMarkers = {&strike, 1}});
+               .mMarkers = fall,
+               .mBlocksWay = false});
     WriteRideBack(file,
                   {.mPath = kRiseId,
                    .mStart = kDownId,
@@ -92,7 +117,7 @@ static void WriteWays(Stream &file, LinkSets &links)
                    .mPlaces = up,
                    .mSeconds = kRise,
                    .mCourse = GetRaisedPart,
-                   .mMarkers = {&rise, 1}});
+                   .mMarkers = rise});
 }
 
 static void WriteBars(Stream &file)
@@ -115,6 +140,63 @@ static void WriteBars(Stream &file)
     dust.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
     dust.SetEntityEnabled(false);
     WriteEntityChunk(dust, 0, file);
+}
+
+/// The drum in the gun room, on which its chain is wound.
+static void WriteDrum(Stream &file)
+{
+    constexpr char kDrum[] = "GateDrum";
+    constexpr f32 kHalf = 0.36f, kAxle = 0.8f; // metres
+    BreakableModel drum{.mName = kDrum, .mHealth = 1, .mIsLoose = false};
+    const auto add = [&](const Vector3 &from, const Vector3 &to, f32 thickness, Stuff stuff)
+    { AddBeam(drum.mWhole, from, to, thickness, thickness, GetSurface(stuff)); };
+    add(At(-kHalf, 0, kAxle), At(kHalf, 0, kAxle), 0.24f, Stuff::Timber);
+    add(At(0, -0.13f, kAxle), At(0, -0.13f, 2.5f), 0.03f, Stuff::Iron);
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        add(At(side * kHalf, 0, 0), At(side * kHalf, 0, kAxle + 0.15f), 0.1f, Stuff::Timber);
+        add(At(side * 0.2f, 0, kAxle), At(side * 0.2f, 0.01f, kAxle), 0.3f, Stuff::Iron);
+        add(At(side * 0.44f, -0.3f, kAxle), At(side * 0.44f, 0.3f, kAxle), 0.05f, Stuff::Iron);
+    }
+    WriteBreakable(file, drum);
+    WriteThing(file, kDrumId, kDrum, At(-1.7f, -15.72f, 5), kUnbreakable, true);
+}
+
+/// What the powder leaves of the bars.
+static void WriteWreck(Stream &file)
+{
+    constexpr u32 kPieces = 4;
+    constexpr f32 kWidth = 2 * kHalfWidth / kPieces;
+    const auto getBars = [](f32 west, f32 east) -> Piece {
+        return {Shape::Portcullis, Stuff::Iron, {west, east, -0.04f, 0.04f, -kHeight, 0}};
+    };
+    BreakableModel wreck{.mName = kWreck, .mHealth = 1, .mIsLoose = false};
+    AddPiece(wreck.mWhole, getBars(-kHalfWidth, kHalfWidth));
+    for (u32 piece = 0; piece < kPieces; ++piece)
+    {
+        const f32 west = static_cast<f32>(piece) * kWidth - kHalfWidth;
+        AddPiece(wreck.mPieces.emplace_back(), getBars(west, west + kWidth));
+    }
+    WriteBreakable(file, wreck);
+    WriteThing(file, kWreckId, kWreck, kDown, kUnbreakable, false);
+}
+
+static void WriteBurst(Stream &file, LinkSets &links)
+{
+    EventLinkSet bursts;
+    for (const EntityId part : {kGateId, kWinchId, kBrakeId, kRaisersId, kRaisersClockId})
+    {
+        bursts.AddLink(MessageId::Destroy, part);
+    }
+    bursts.AddLink(MessageId::Activate, kWreckId);
+    bursts.AddLink(MessageId::ReplaceFirstPart, kWreckId, WordPayload{kBroken}); // the same blast throws it
+    bursts.AddLink(MessageId::SkipObjective, OpenGateObjective);
+    AddOpenWay(bursts, WayIn::Gate);
+    AddLastColumn(bursts);
+    SplitterBlock burst(kGateBurstId);
+    burst.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(bursts)).mLinkSet});
+    burst.SetEntityEnabled(false);
+    WriteEntityChunk(burst, 0, file);
 }
 
 /// They stand open until a blast breaks them.
@@ -161,19 +243,48 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     }
 }
 
-static void WriteWinch(Stream &file, LinkSets &links)
+/// Starts it. Whether there is anything to do here depends on where the gate is.
+static void WriteCrank(Stream &file, LinkSets &links, EntityId id, const char *text, Span<const PlanBox> places)
 {
     EventLinkSet used;
     used.AddLink(MessageId::StartLift, kGateId);
     const EventLinkRef link = links.Add(EventTriggered, std::move(used));
-    InteractionTrigger winch(kWinchId);
-    winch.mVolume.AddShape(MakeVolume(kBeforeIt));
-    winch.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
-    winch.mSettings.mText = HashName("RaiseGate");
-    winch.SetEntityEnabled(false);
-    if (winch.SetEventLinks({&link, 1}))
+    InteractionTrigger crank(id);
+    for (const PlanBox &place : places)
     {
-        WriteEntityChunk(winch, 0, file);
+        crank.mVolume.AddShape(MakeVolume(place));
+    }
+    crank.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
+    crank.mSettings.mText = HashName(text);
+    crank.SetEntityEnabled(false);
+    if (crank.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(crank, 0, file);
+    }
+}
+
+static void WriteRaisers(Stream &file, LinkSets &links)
+{
+    EventLinkSet come, gone, pull;
+    come.AddLink(MessageId::Activate, kRaisersClockId);
+    gone.AddLink(MessageId::Deactivate, kRaisersClockId);
+    pull.AddLink(MessageId::Trigger, kWinchId);
+    const EventLinkRef events[] = {links.Add(EventTriggered, std::move(come)),
+                                   links.Add(EventUntriggered, std::move(gone))};
+    const EventLinkRef end = links.Add(EventTriggered, std::move(pull));
+    VolumeTrigger watch(kRaisersId);
+    watch.mModes = VolumeTrigger::kNotPlayed;
+    watch.mTriggerFlags = 0;
+    watch.mVolume.AddShape(MakeVolume(kRaisers));
+    watch.SetEntityEnabled(false);
+    TimeTrigger clock(kRaisersClockId);
+    clock.mPeriod = clock.mRemaining = kRaisersTime;
+    clock.mFlags |= TimeTrigger::Repeats;
+    clock.SetEntityEnabled(false);
+    if (watch.SetEventLinks(events) && clock.SetEventLinks({&end, 1}))
+    {
+        WriteEntityChunk(watch, 0, file);
+        WriteEntityChunk(clock, 0, file);
     }
 }
 
@@ -182,14 +293,19 @@ void WriteGate(Stream &file, LinkSets &links)
     WriteWays(file, links);
     WriteBars(file);
     WriteWings(file);
+    WriteDrum(file);
+    WriteWreck(file);
+    WriteBurst(file, links);
     WriteAirlock(file, links);
-    WriteWinch(file, links);
+    WriteCrank(file, links, kWinchId, "RaiseGate", {&kBeforeIt, 1});
+    WriteCrank(file, links, kBrakeId, "LowerGate", kBehindIt);
+    WriteRaisers(file, links);
+    WriteObjective(file, {OpenGateObjective, "OpenGate", 0, {{.mMarker = At(0, -14.5f, 4.6f), .mIsShown = false}}}, {});
 }
 
-void AddGateRising(EventLinkSet &links)
+void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
-    links.AddLink(MessageId::StopLift, kGateId); // it may hang above somebody still
-    links.AddLink(MessageId::Trigger, kWinchId);
+    links.AddLink(MessageId::Activate, kRaisersId);
 }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/types.h"
+
 namespace Kovra
 {
 class LinkSets;
@@ -8,6 +10,10 @@ struct EventLinkSet;
 
 /// The portcullis. It falls behind the players as soon as all have come in.
 void WriteGate(Stream &file, LinkSets &links);
-/// They haul it up from outside.
-void AddGateRising(EventLinkSet &links);
+/// From now on whoever of the dead has stood before it for a while hauls it up.
+void AddGateRaisers(EventLinkSet &links);
+
+/// Triggered while something goes off before the gate, it lets that break the bars, and the attackers storm in. It must
+/// have been activated.
+inline constexpr EntityId kGateBurstId = 2613;
 }

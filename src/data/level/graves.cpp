@@ -2,7 +2,6 @@
 
 #include "core/text/name_hash.h"
 #include "data/effects/effect_parts.h"
-#include "data/level/fort_plan.h"
 #include "data/level/shapes.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/pfx_effect.h"
@@ -20,21 +19,9 @@ namespace
 {
 constexpr EntityId kFirstEarthId = 2610;
 
-// Two by two: at the stone stairs, and in the corners of two ruins. Their heads lie to the west and to the south.
-constexpr Vector3 kGraves[] = {At(-12.3f, -2.4f, 0),
-                               At(-12.3f, -0.8f, 0),
-                               At(-8.3f, -5.1f, 0),
-                               At(-6.8f, -5.1f, 0),
-                               At(7.3f, 5, 0),
-                               At(8.8f, 5, 0)};
-constexpr u32 kHeadsToTheWest = 2;
+constexpr u32 kHeadsToTheWest = 2; // of the first graves; those of the others lie to the south
 
 constexpr f32 kHalfLength = 1.15f, kHalfWidth = 0.62f, kHeight = 0.2f; // metres
-}
-
-Span<const Vector3> GetGraves()
-{
-    return kGraves;
 }
 
 /// Turned up not long ago, so it is darker than what lies around.

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "core/maths/vector.h"
-#include "core/types.h"
+#include "data/level/fort_plan.h"
 
 namespace Kovra
 {
@@ -9,8 +8,14 @@ class Stream;
 class WorldMesh;
 struct EventLinkSet;
 
-/// Where those lie whom the garrison has still buried, on the ground of the yard. In the last attack they come out.
-Span<const Vector3> GetGraves();
+/// Where those lie whom the garrison has still buried. In the last attack they come out. Two by two: at the stone
+/// stairs, and in the corners of two ruins.
+inline constexpr Vector3 kGraves[] = {At(-12.3f, -2.4f, 0),
+                                      At(-12.3f, -0.8f, 0),
+                                      At(-8.3f, -5.1f, 0),
+                                      At(-6.8f, -5.1f, 0),
+                                      At(7.3f, 5, 0),
+                                      At(8.8f, 5, 0)};
 
 void AddGraves(WorldMesh &mesh);
 /// The earth that they throw up.

@@ -34,9 +34,9 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
-constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547;
+constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
 constexpr EntityId kFirstLossId = 2550; // three for each time
-constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
+constexpr u32 kMostLosses = 8;          // of the lamp; after that they leave it alone
 constexpr f32 kHoldTime = 360;          // seconds
 
 constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId = 2632, kLampOutSoundId = 2633;
@@ -45,13 +45,20 @@ constexpr f32 kLow = -20, kHigh = 40;                              // below and 
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
 constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
 constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7};
-constexpr PlanBox kCellar = {-12.4f, 0.1f, 7.4f, 15.4f, -4, -0.3f};
+constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // with the tunnel
 constexpr PlanBox kTower = {12, 18, 14, 20, 4.9f, kHigh};
 constexpr PlanBox kWallWalk = {-22, 22, -20, 24, 4.4f, kHigh};
 constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
 constexpr PlanBox kAtTheLamp = {12, 15.4f, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
+constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
 constexpr PlanBox kYardOutsideHall[] = {
     {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
+}
+
+std::vector<Station> MakeWayToCellar(const Vector3 &place)
+{
+    constexpr PlanBox kEverywhere = {-60, 60, -110, 60, kLow, kHigh};
+    return {{At(-5, 6.3f, 1.6f), {kEverywhere}}, {At(-11.5f, 9, 0.6f), {kHall}}, {place, {kCellar}}};
 }
 
 static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
@@ -63,10 +70,7 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
          0,
          {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -39.6f, -13.2f, kLow, kHigh}}}}},
         {ClearYardObjective, "ClearYard", 8, {{kFortWell + At(0, 0, 2), {}}}},
-        {FindOilObjective,
-         "FindOil",
-         0,
-         {{At(-5, 6.3f, 1.6f), outsideHall}, {At(-11.5f, 9, 0.6f), {kHall}}, {At(-0.6f, 13.4f, -1.6f), {kCellar}}}},
+        {FindOilObjective, "FindOil", 0, MakeWayToCellar(At(-0.6f, 13.4f, -1.6f))},
         {CarryOilObjective,
          "CarryOil",
          0,
@@ -75,7 +79,12 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
           {At(14.8f, -1.5f, 1.4f), outsideHall},
           {At(16.5f, 13.5f, 6.4f), {kWallWalk}},
           {kFortLamp, {kTower}}}},
-        {HoldLampObjective, "HoldLamp", 0, {{kFortLamp, {}}}, kHoldTime, WriteAssault(file, links)},
+        {HoldLampObjective,
+         "HoldLamp",
+         0,
+         {{.mMarker = kFortLamp, .mIsShown = false}}, // while they are on their way to it
+         kHoldTime,
+         WriteAssault(file, links)},
     };
 }
 
@@ -117,6 +126,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
     set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
+    set.AddLink(MessageId::Activate, kIntrudersId);
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
@@ -229,11 +239,33 @@ static void WriteGrit(Stream &file, LinkSets &links)
     }
 }
 
+/// Whoever stands elsewhere sees that they are in the tower, and can still come back in time.
+static void WriteIntruders(Stream &file, LinkSets &links)
+{
+    EventLinkSet come, gone;
+    come.AddLink(MessageId::Activate, GetMarkerId(HoldLampObjective));
+    gone.AddLink(MessageId::Deactivate, GetMarkerId(HoldLampObjective));
+    VolumeTrigger watch(kIntrudersId);
+    watch.mModes = VolumeTrigger::kNotPlayed;
+    watch.mTriggerFlags = 0;
+    for (const PlanBox &way : kWaysUp)
+    {
+        watch.mVolume.AddShape(MakeVolume(way));
+    }
+    watch.SetEntityEnabled(false);
+    const EventLinkRef events[] = {links.Add(EventTriggered, std::move(come)),
+                                   links.Add(EventUntriggered, std::move(gone))};
+    if (watch.SetEventLinks(events))
+    {
+        WriteEntityChunk(watch, 0, file);
+    }
+}
+
 /// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
 /// of its own, because an objective can only be completed once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 {
-    constexpr f32 kTakes = 3; // seconds
+    constexpr f32 kTakes = 6; // seconds
     const EntityId intruder = kFirstLossId + 3 * number, clock = intruder + 1, torch = intruder + 2;
     const auto objective = static_cast<FortObjective>(FirstRelightObjective + number);
 
@@ -290,6 +322,7 @@ void WriteMission(Stream &file, LinkSets &links)
     {
         WriteLoss(file, links, loss);
     }
+    WriteIntruders(file, links);
     WriteAmbush(file, links);
     WriteGate(file, links);
     WriteSearch(file,

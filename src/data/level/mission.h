@@ -1,5 +1,7 @@
 #pragma once
 
+#include "data/level/objectives.h"
+
 namespace Kovra
 {
 class LinkSets;
@@ -8,6 +10,8 @@ struct EventLinkSet;
 
 /// Objectives with their markers, and what completes them.
 void WriteMission(Stream &file, LinkSets &links);
+/// From everywhere to a place in the cellar, or in the tunnel that leads there.
+std::vector<Station> MakeWayToCellar(const Vector3 &place);
 /// The column can't cross.
 void AddFallenBridge(EventLinkSet &links);
 }

@@ -18,6 +18,11 @@ VolumeBox *MakeVolume(const PlanBox &box)
     return new VolumeBox(Bounds{{box.mWest, box.mEast}, {-box.mTop, -box.mBottom}, {box.mSouth, box.mNorth}});
 }
 
+EntityId GetMarkerId(EntityId objective)
+{
+    return kFirstMarkerId + kMostStations * (objective - GetInObjective);
+}
+
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links)
 {
     Objective objective(task.mId);
@@ -33,7 +38,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
     {
         objective.mTimerEvents.GrowAndAppend(event);
     }
-    EntityId id = kFirstMarkerId + kMostStations * (task.mId - GetInObjective);
+    EntityId id = GetMarkerId(task.mId);
     for (const Station &station : task.mStations)
     {
         ObjectiveMarker marker(id++);
@@ -44,6 +49,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
         {
             marker.mVolume.AddShape(MakeVolume(place));
         }
+        marker.SetEntityEnabled(station.mIsShown);
         content.mMarkers.GrowAndAppend(marker.GetId());
         WriteEntityChunk(marker, 0, file);
     }

@@ -19,8 +19,12 @@ enum FortObjective : EntityId
     HoldLampObjective,
     FirstAttackObjective, // one for each side they come from
     TunnelAttackObjective,
-    StopCartObjective = 2510,
-    FirstRelightObjective = 2512, // one for each time the lamp goes out
+    WallAttackObjective,
+    CaptainObjective,
+    OpenGateObjective, // to let it down, each time it has been raised
+    StopCartObjective,
+    ColumnObjective,
+    FirstRelightObjective, // one for each time the lamp goes out
 };
 
 /// A marker with places holds only for players who are there. So the markers of an objective can be the stations of a
@@ -30,6 +34,7 @@ struct Station
     Vector3 mMarker;
     std::vector<PlanBox> mPlaces; // from where it is pointed at; none: from everywhere
     EntityId mFollowed = kNoEntity;
+    bool mIsShown = true; // else once its marker is activated
 };
 
 struct Task
@@ -43,6 +48,8 @@ struct Task
 };
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);
+/// Of the first station.
+EntityId GetMarkerId(EntityId objective);
 
 /// For a set of shapes, which owns it.
 VolumeBox *MakeVolume(const PlanBox &box);

@@ -163,7 +163,7 @@ void WriteSap(Stream &file, LinkSets &links)
     AddShake(falls, kRockfallEffect, kWallId);
     falls.AddLink(MessageId::Activate, kCrushId);
     falls.AddLink(MessageId::Activate, kRubbleId);
-    AddEndOfAttack(falls, TunnelAttackObjective);
+    AddBuriedTunnel(falls);
     const EventLinkRef burst = links.Add(EventFirstThreshold, std::move(bursts));
     const EventLinkRef fall = links.Add(EventFirstThreshold, std::move(falls));
     WriteBreakable(file, MakeWall());
@@ -194,5 +194,6 @@ void AddSapBlueprints(DataSet &data)
 void AddSapBurst(EventLinkSet &links)
 {
     AddBlow(links, 0);
+    AddOpenWay(links, WayIn::Tunnel);
 }
 }

@@ -11,10 +11,11 @@ void AddGameOverPage(DataSet &data)
     Group &body = page.GetBody();
     AddImage(body, Look::kWholeScreen, {0, 0, 0, 1});
     AddHeading(body, "GameOver.Heading");
-    AddMenu(body,
-            {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
-             {"GameOver.Restart", "Core.Restart"},
-             {"Pause.Leave", "Core.Quit"}});
+    const std::vector<GUIWidget *> menu = AddMenu(body,
+                                                  {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
+                                                   {"GameOver.Restart", "Core.Restart"},
+                                                   {"Pause.Leave", "Core.Quit"}});
+    ShowWhen(*menu[1], "FrontEnd.InGame.Pause.DoesCheckpointSaveExist", "1"); // else both do the same
     // Why, when it wasn't his death.
     FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 250, 640, 80), nullptr, 0.8f),
              "FrontEnd.InGame.GameOver.PopulateSubtitleText");

@@ -22,6 +22,7 @@ inline constexpr char kBinoculars[] = "\\HUD\\binoculars.dds"; // 16:10, its cir
 inline constexpr char kMark[] = "\\HUD\\mark.dds";             // over somebody, its tip down
 inline constexpr char kSplatter[] = "\\HUD\\splatter.dds";     // blood on a lens
 inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
+inline constexpr char kGround[] = "\\HUD\\ground.dds";          // below texts; fades at its borders
 inline constexpr char kPlaceSign[] = "\\HUD\\place.dds";        // where to go
 inline constexpr char kPlaceArrow[] = "\\HUD\\place_arrow.dds"; // upwards
 inline constexpr char kRing[] = "\\HUD\\ring.dds";              // where a shot would end

@@ -54,8 +54,8 @@ static TextElement &AddSign(GUIObject &parent, const Rect &place, const char *co
     }
     TextStyle &style = text.GetOrCreateStyle();
     style.mGlow = true;
-    style.mGlowSoftness = {0.2f, 0.5f};
-    style.mGlowColour = {0, 0, 0, 0.85f};
+    style.mGlowSoftness = {0.05f, 0.48f};
+    style.mGlowColour = {0, 0, 0, 1};
     return text;
 }
 
@@ -64,6 +64,23 @@ static Group &AddGroup(GUIObject &parent, const char *name, const char *animatio
     Group &group = AddObject<Group>(parent, {{}, Look::kPageSize}, name);
     Animate(group, animation);
     return group;
+}
+
+/// For texts that must be read before bright walls.
+static void AddGround(GUIObject &parent, const Rect &place)
+{
+    AddImage(parent, place, {0, 0, 0, 0.5f}, kGround);
+}
+
+/// What somebody says. It has room for two lines.
+static void AddSubtitle(GUIObject &parent, f32 y)
+{
+    constexpr char kCommand[] = "Dravik2.HUD.SubtitlesPopFn";
+    constexpr f32 kHeight = 64, kWidth = 680;
+    Group &group = AddGroup(parent, "Subtitle");
+    ShowWhenAnswered(group, kCommand, nullptr, "1");
+    AddGround(group, MakeCentredPlace(y - 8, 2 * kWidth, kHeight + 16));
+    AddSign(group, MakeCentredPlace(y, kWidth, kHeight), kCommand, 0.78f, Look::kWhite, kTextCentre);
 }
 
 /// What the last good shot was worth, or a reward that has come nearer.
@@ -279,6 +296,11 @@ static void AddObjectives(GUIObject &parent)
 {
     constexpr char kIsShown[] = "DV2.HUD.CanRenderObjectiveInfo";
     constexpr f32 kTop = 64;
+    Group &ground = AddGroup(parent, "ObjectiveGround");
+    ground.mVisibilityConditions.mMode = GUIConditionList::Mode::Any;
+    ShowWhenAnswered(ground, kIsShown, "0", "1");
+    ShowWhenAnswered(ground, kIsShown, "1", "1");
+    AddGround(ground, MakePlace(kLeft - 340, kTop - 16, 1100, 2 * kObjectiveLine + 60));
     Group &lines = AddGroup(parent, "Objective", kObjectiveLines);
     for (u32 line = 0; line < 2; ++line)
     {
@@ -286,17 +308,20 @@ static void AddObjectives(GUIObject &parent)
         Group &row = AddGroup(lines, line == 0 ? "ObjectiveFirst" : "ObjectiveSecond");
         ShowWhenAnswered(row, kIsShown, line == 0 ? "0" : "1", "1");
         AddCentred(row, {kLeft + 7, y + kObjectiveLine / 2}, {12, 12}, Look::kDiamondTexture, Look::kAccent);
-        AddSign(row,
-                MakePlace(kLeft + 24, y, 760, kObjectiveLine),
-                "DV2.HUD.RenderObjectiveInfo",
-                0.78f,
-                Look::kWhite,
-                0,
-                line);
+        // A long one goes on below.
+        TextElement &text = AddSign(row,
+                                    MakePlace(kLeft + 24, y, 760, 2 * kObjectiveLine),
+                                    "DV2.HUD.RenderObjectiveInfo",
+                                    0.78f,
+                                    Look::kWhite,
+                                    0,
+                                    line);
+        text.mTextFlags &= ~kTextMiddle;
     }
     Group &hint = AddGroup(parent, "ObjectiveHint");
+    ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
-    AddSign(hint, MakePlace(kLeft + 24, kTop + 2 * kObjectiveLine + 2, 600, 28), nullptr, 0.54f, kSoft)
+    AddSign(hint, MakePlace(kLeft + 230, kTop, 600, kObjectiveLine), nullptr, 0.56f, kSoft)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
@@ -312,6 +337,7 @@ static void AddPlaceSigns(GUIObject &parent)
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
     AddSign(element, MakePlace(0, 0, 64, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
+    AddSign(element, MakePlace(0, 0, 200, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
 /// Where rounds lie that he can use.
@@ -348,9 +374,6 @@ static void AddSearch(GUIObject &parent)
     Group &part = AddGroup(parent, "Part");
     ShowWhen(part, "DV2.HUD.CarryingPart", "1");
     addText(part, MakePlace(kLeft + 24, 566, 300, 30), "Part.Carried", 0);
-    Group &news = AddGroup(parent, "PartNews");
-    ShowWhen(news, "DV2.HUD.DisplayPartCollectedMessage", "1");
-    AddSign(news, MakePlace(kLeft + 24, 536, 400, 30), "DV2.HUD.RenderPartCollectedText", 0.62f, Look::kAccent);
     AddCentred(part, {kLeft + 7, 581}, {14, 14}, Look::kDiamondTexture, Look::kAccent);
     Group &warning = AddGroup(parent, "PartWarning");
     ShowWhen(warning, "DV2.HUD.DisplayPlacePartWarningMessage", "1");
@@ -369,8 +392,32 @@ static void AddRevival(GUIObject &parent)
     AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
 }
 
+/// Below the objectives: a word on what the player can do here.
+static void AddAdvice(GUIObject &parent)
+{
+    constexpr char kCommand[] = "Dravik2.HUDPrompt.RenderInfoPrompt";
+    constexpr f32 kY = 168, kHeight = 34;
+    Group &group = AddGroup(parent, "Advice");
+    ShowWhenAnswered(group, kCommand, nullptr, "1");
+    AddGround(group, MakePlace(kLeft - 340, kY - 8, 1100, kHeight + 16));
+    AddSign(group, MakePlace(kLeft + 24, kY, 640, kHeight), kCommand, 0.7f);
+}
+
+/// The game has just been saved.
+static void AddCheckpointNote(GUIObject &parent)
+{
+    constexpr f32 kY = 64, kHeight = 30;
+    Group &group = AddGroup(parent, "Checkpoint");
+    ShowWhenAnswered(group, "Profile.CMD.IsSaving", nullptr, "1");
+    AddGround(group, MakePlace(kRight - 340, kY - 8, 680, kHeight + 16));
+    AddSign(group, MakePlace(kRight - 324, kY, 300, kHeight), nullptr, 0.62f, Look::kWhite, kTextRight)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Checkpoint.Saved"));
+    Animate(AddCentred(group, {kRight - 8, kY + kHeight / 2}, {14, 14}, Look::kDiamondTexture, Look::kAccent),
+            Look::kPulse);
+}
+
 /// Below the objectives.
-static constexpr f32 kNews = 196, kNewsLine = 30;
+static constexpr f32 kNews = 212, kNewsLine = 30;
 
 static Group &AddNews(GUIObject &parent, const char *variable, f32 y, const char *key)
 {
@@ -476,12 +523,8 @@ static void AddMainPage(DataSet &data)
             AddWaves(group);
             AddOthers(group);
             AddObjectives(group);
-            AddSign(group,
-                    MakeCentredPlace(206, 700, 38), // below objectives and scores
-                    "Dravik2.HUDPrompt.RenderInfoPrompt",
-                    0.7f,
-                    Look::kWhite,
-                    kTextCentre);
+            AddAdvice(group);
+            AddCheckpointNote(group);
             continue;
         }
         AddHealth(group);
@@ -496,6 +539,7 @@ static void AddMainPage(DataSet &data)
         AddStanceRefusals(group);
         AddSearch(group);
         AddRevival(group);
+        AddSubtitle(group, 496);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
     page.Write(data, Names::kLevelPagesFile);
@@ -589,6 +633,7 @@ static void AddScopePage(DataSet &data)
             kTextRight);
 
     AddScores(body, 496);
+    AddSubtitle(body, 24);
     AddWind(body, {kMiddle.x + 170, kMiddle.y + 42});
     CustomElement &impact = AddObject<CustomElement>(body, Look::kWholeScreen);
     SetBindingName(impact.mDrawCommand, "HUD.Scope.RenderImpact");
@@ -624,6 +669,7 @@ static void AddBinocularsPage(DataSet &data)
         AddImage(body, {{x - 0.7f, kMiddle.y - half}, {x + 0.7f, kMiddle.y + half}}, kInk);
     }
     AddHarm(body);
+    AddSubtitle(body, 24);
     AddSurroundings(body, "HUD.Scope.RenderAwarenessMeter2D");
     AddSign(body, MakeCentredPlace(620, 200, 30), "HUD.Scope.PopulateRange", 0.6f, Look::kWhite, kTextCentre);
 
@@ -659,7 +705,7 @@ static void AddTuning(DataSet &data)
 {
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Float("ObjectiveTime", 4),
-        BlueprintAttributeData::Float("SpecialPromptTime", 7),
+        BlueprintAttributeData::Float("InfoPromptTime", 7),
         BlueprintAttributeData::Float("LargestWind", 10),
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
         BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),

@@ -173,6 +173,15 @@ void AddHUDPictures(DataSet &data)
     WriteSign(data, kBinoculars, 1024, 640, PaintBinoculars);
     WriteSign(data, kSplatter, 512, 288, [](f32 x, f32 y) { return PaintSplatter(x / 512, y / 288); });
     WriteSign(data,
+              kGround,
+              128,
+              32,
+              [](f32 x, f32 y)
+              {
+                  const f32 alpha = SmoothStep(64, 30, std::fabs(x - 64)) * SmoothStep(16, 8, std::fabs(y - 16));
+                  return Vector4{1, 1, 1, std::fmax(alpha, 0.0001f)};
+              });
+    WriteSign(data,
               kVignette,
               256,
               144,

@@ -62,6 +62,20 @@ static Signal MakeMenuSound(const MenuSound &row)
     return WithPeak(sound, row.mPeak);
 }
 
+/// Two pipes that beat against each other, one short call and a long one.
+static Signal MakeWhistle()
+{
+    constexpr f32 kShort = 0.1f, kLong = 0.42f; // seconds
+    Signal sound = MakeSilence(kShort + kLong);
+    for (const f32 hertz : {2230.0f, 2264.0f})
+    {
+        MixInto(sound, MakeTone({hertz * 0.94f, kShort, 0.012f}));
+        MixInto(sound, MakeTone({.mHertz = hertz, .mDecay = kLong, .mAttack = 0.03f, .mGlide = 0.97f}), 1, kShort);
+    }
+    MixInto(sound, Filtered(Struck(MakeNoise(kLong, 3), 0.03f), Pass::Band, 2240, 4), 0.3f, kShort);
+    return WithPeak(sound, -20);
+}
+
 void AddMenuSounds(DataSet &data)
 {
     // A key that repeats, or a pointer that sweeps over a list, doesn't rattle.
@@ -80,6 +94,7 @@ void AddMenuSounds(DataSet &data)
     {
         WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSeldom}, {MakeMenuSound(row)});
     }
+    WriteComputedSound(file, {Names::kWhistleSound, "Speech", {}, kSeldom}, {MakeWhistle()});
     WriteGUISoundTable(file, {table.data(), u32(table.size())});
 }
 }

@@ -15,6 +15,7 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
 #include "render/core/view.h"
+#include "resources/text/text_tables.h"
 
 #include <cmath>
 
@@ -28,11 +29,14 @@ enum Stamp : u32
     SmallSign,
     Arrow,
     Distance,
+    Name,
     FirstKind,
 };
 }
 
 static constexpr f32 kDesignedHeight = 720;
+static constexpr f32 kAimedAt = 60; // from the middle of the picture
+static constexpr f32 kHere = 3;     // metres
 
 Rect GetMarkerArea(const Vector2 &picture)
 {
@@ -88,7 +92,7 @@ struct PlacedLabels
 
 // In place of a distance
 static constexpr i32 kBorderArrow = -1;
-static constexpr i32 kBorderSign = -2;
+static constexpr i32 kSign = -2;
 
 static PlacedLabels sLabels;
 
@@ -115,9 +119,9 @@ static bool DoOverlap(const Rect &a, const Rect &b)
     return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
 }
 
-/// Places behind each other would print theirs over each other: the later one moves up. False when the same is said
-/// there already.
-static bool PlaceLabel(Rect &rect, i32 metres)
+/// Places behind each other would print theirs over each other: the later one moves up, or down. False when the same is
+/// said there already.
+static bool PlaceLabel(Rect &rect, i32 metres, bool movesDown)
 {
     BeginFrame();
     for (u32 i = 0; i < sLabels.mCount;)
@@ -132,8 +136,8 @@ static bool PlaceLabel(Rect &rect, i32 metres)
         {
             return false;
         }
-        const Vector2 up = {0, rect.mMax.y - other.mMin.y + 1};
-        rect = {rect.mMin - up, rect.mMax - up};
+        const Vector2 way = {0, movesDown ? other.mMax.y - rect.mMin.y + 1 : other.mMin.y - rect.mMax.y - 1};
+        rect = {rect.mMin + way, rect.mMax + way};
         i = 0;
     }
     Take(rect, metres);
@@ -164,20 +168,42 @@ bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle
     return true;
 }
 
-void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres)
+/// Above or below a sign. said: the number under which PlaceLabel knows the words.
+static void DrawLabel(const CustomElement &element, u32 child, const Vector2 &middle, const char16_t *words, i32 said,
+                      bool isBelow)
 {
     TextElement *text = AsText(element.GetChild(child));
-    const Vector2 half = text ? GetRectSize(text->GetRect()) * 0.5f : Vector2();
-    Rect place = {middle - half, middle + half};
-    if (!text || !PlaceLabel(place, static_cast<i32>(metres)))
+    if (!text)
     {
         return;
     }
+    text->SetTextElementText(words);
+    const Vector2 half = GetRectSize(text->GetScreenRect()) * 0.5f + Vector2{2, 0};
+    Rect place = {middle - half, middle + half};
+    if (PlaceLabel(place, said, isBelow))
+    {
+        text->mColour.w = gHUD.mGlobalAlpha;
+        text->DrawContent(element.GetDrawMask(), place);
+    }
+}
+
+void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres)
+{
     char16_t words[16];
     FormatWideString(words, 16, u"%d m", static_cast<i32>(metres));
-    text->SetTextElementText(words);
-    text->mColour.w = gHUD.mGlobalAlpha;
-    text->DrawContent(element.GetDrawMask(), place);
+    DrawLabel(element, child, middle, words, static_cast<i32>(metres), false);
+}
+
+/// Some objectives have a second text, for their place: there are several at a time.
+static void DrawPlaceName(const CustomElement &element, const ObjectiveContent &objective, const Vector2 &middle)
+{
+    constexpr f32 kBelow = 30;
+    const NameHash key = HashNameContinue(objective.mText, ".Place");
+    if (const char16_t *name = FindText(objective.mTextTable, key))
+    {
+        const f32 unit = GetPictureSize().mHeight / kDesignedHeight;
+        DrawLabel(element, Name, middle + Vector2{0, kBelow * unit}, name, static_cast<i32>(key & 0x7FFFFFFF), true);
+    }
 }
 
 bool MayShowPlaces()
@@ -185,7 +211,8 @@ bool MayShowPlaces()
     return GetPlayerHUD() && GetPlayerHUD()->GetCharacter().mHealth > 0 && !GetMapView();
 }
 
-static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient &marker, bool isChosen)
+static void DrawMarker(const CustomElement &element, const ObjectiveContent &objective,
+                       const ObjectiveMarkerClient &marker, bool isChosen)
 {
     const bool isLarge = GetObjectivePanel().IsFlashing();
     const u32 kind = marker.mKind != 0 ? FirstKind + marker.mKind - 1 : isLarge ? LargeSign : SmallSign;
@@ -202,24 +229,31 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
         return;
     }
     const f32 unit = picture.y / kDesignedHeight;
-    DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
-    if (!isLarge)
+    const f32 metres = Length3(marker.GetPosition() - GetPlayerHUD()->GetCharacter().mPosition);
+    const Vector2 aside = place.mPoint - picture * 0.5f;
+    if (metres < kHere || (gHUD.mIsAiming && std::hypot(aside.x, aside.y) < kAimedAt * unit))
     {
-        return;
+        return; // he sees for himself what is there
     }
+    const Vector2 half = GetRectSize(sign->GetRect()) * 0.4f;
+    BeginFrame();
+    Take({place.mPoint - half, place.mPoint + half}, kSign);
+    DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
     const ImageElement *arrow = AsImage(element.GetChild(Arrow));
     if (arrow && !place.mIsSeen)
     {
-        const Vector2 half = GetRectSize(sign->GetRect()) * 0.5f;
-        BeginFrame();
-        Take({place.mPoint - half, place.mPoint + half}, kBorderSign);
         constexpr f32 kBeside = 30;
-        const Vector2 way = {std::sin(place.mAngle), -std::cos(place.mAngle)};
-        DrawPlaceSign(*arrow, place.mPoint + way * (kBeside * unit), place.mAngle, gHUD.mGlobalAlpha);
+        const Vector2 middle =
+            place.mPoint + Vector2{std::sin(place.mAngle), -std::cos(place.mAngle)} * (kBeside * unit);
+        Take({middle - half, middle + half}, kSign);
+        DrawPlaceSign(*arrow, middle, place.mAngle, gHUD.mGlobalAlpha);
     }
-    constexpr f32 kAbove = 30;
-    const f32 metres = Length3(marker.GetPosition() - GetPlayerHUD()->GetCharacter().mPosition);
-    DrawPlaceDistance(element, Distance, place.mPoint - Vector2{0, kAbove * unit}, metres);
+    DrawPlaceName(element, objective, place.mPoint);
+    if (isLarge)
+    {
+        constexpr f32 kAbove = 30;
+        DrawPlaceDistance(element, Distance, place.mPoint - Vector2{0, kAbove * unit}, metres);
+    }
 }
 
 bool DrawObjectiveMarkers(bool showHelp)
@@ -237,7 +271,7 @@ bool DrawObjectiveMarkers(bool showHelp)
             const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
             if (marker && marker->IsActive())
             {
-                DrawMarker(*element, *marker, objective->GetChosenMarker() == marker->GetId());
+                DrawMarker(*element, content, *marker, objective->GetChosenMarker() == marker->GetId());
             }
         }
     }

@@ -23,7 +23,7 @@ bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle
 void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres);
 
 /// Command of a custom element: signs at the places that the player has to go to. Its children are the pictures: of a
-/// place while the objectives are shown, and otherwise; the arrow of one beyond the picture; the distance; then those
-/// of markers of the kinds 1 and so on.
+/// place while the objectives are shown, and otherwise; the arrow of one beyond the picture; the distance; its name;
+/// then those of markers of the kinds 1 and so on.
 bool DrawObjectiveMarkers(bool showHelp);
 }

@@ -1,5 +1,6 @@
 #include "frontend/hud/objective_panel.h"
 
+#include "audio/dialogue/spoken_lines.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/console/print.h"
@@ -13,6 +14,7 @@
 #include "game/characters/characters.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "world/flow/checkpoint.h"
 
 #include <algorithm>
 
@@ -95,7 +97,27 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, bool isNew)
     std::move_backward(place, end, end + 1);
     *place = entry;
     ++mCount;
+    JoinStories();
     Flash();
+}
+
+/// What is done and what comes next are told together, whichever was heard of first.
+void ObjectivePanel::JoinStories()
+{
+    for (u32 i = 0; i + 1 < mCount; ++i)
+    {
+        Entry &done = mEntries[i];
+        const Entry &next = mEntries[i + 1];
+        if (done.mLineCount == 1 && done.mLines[0] == Line::Completed && next.mLines[0] != Line::Completed)
+        {
+            done.mObjective = next.mObjective;
+            done.mNumber = next.mNumber;
+            done.mValue = next.mValue;
+            done.mLines[done.mLineCount++] = Line::Text;
+            std::move(mEntries + i + 2, mEntries + mCount, mEntries + i + 1);
+            --mCount;
+        }
+    }
 }
 
 void ObjectivePanel::Flash()
@@ -193,6 +215,14 @@ static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, Obj
 {
     const ObjectiveContent &content = objective.GetContent();
     const bool isToBeDone = content.mState == ObjectiveState::Ready;
+    if (isToBeDone && (isNew ? !IsLevelFromCheckpoint() : before == ObjectiveState::NotReady))
+    {
+        SpeakLine(content.mText);
+    }
+    else if (!isToBeDone)
+    {
+        ForgetLine(content.mText);
+    }
     if (!isToBeDone && content.mState != ObjectiveState::Completed)
     {
         sPanel.Remove(objective.GetId());

@@ -55,6 +55,7 @@ public:
 private:
     static constexpr u32 kMostEntries = 8;
 
+    void JoinStories();
     void FollowMarkers();
 
     Entry mEntries[kMostEntries];

@@ -116,7 +116,7 @@ static void PauseWhileAway()
 /// He plays, but another program has the keys, or the pad that he plays with is gone.
 static bool IsPlayerCutOff()
 {
-    return GetLevelState() == LevelState::Play && (!IsMainWindowActive() || (IsPadInUse() && !IsAnyPadConnected()));
+    return GetLevelState() == LevelState::Play && (!IsMainWindowActive() || IsPadLost());
 }
 
 static bool DoesAnyPagePauseGame()

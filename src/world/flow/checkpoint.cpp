@@ -51,6 +51,7 @@ struct Checkpoints
     bool mIsRestartRequested = false;
     bool mIsContinuing = false;
     bool mExists = false; // console variable
+    f32 mNoteTime = 0;    // seconds that the player is still told of the last one
 };
 
 Checkpoints sCheckpoints;
@@ -127,7 +128,9 @@ static bool SaveCheckpoint()
         ConsolePrint(u"The checkpoint can't be saved, the last one stays: %s", isWritten ? "too large" : "damaged");
         return false;
     }
+    constexpr f32 kNoteTime = 3;
     sCheckpoints.mLast = next;
+    sCheckpoints.mNoteTime = kNoteTime;
     KeepGameStats();
     return true;
 }
@@ -257,6 +260,7 @@ void KeepLevelStart()
 
 void UpdateCheckpoints()
 {
+    sCheckpoints.mNoteTime -= gFrameTimer.mScaledFrameTime;
     if (sCheckpoints.mIsRestartRequested)
     {
         sCheckpoints.mIsRestartRequested = false;
@@ -285,6 +289,12 @@ void LeaveCheckpoints()
     sCheckpoints.mOrigin = LevelOrigin::Files;
     sCheckpoints.mIsRequested = false;
     sCheckpoints.mIsRestartRequested = false;
+    sCheckpoints.mNoteTime = 0;
+}
+
+static bool PrintIsSaving(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
 }
 
 void StartCheckpoints()
@@ -299,5 +309,6 @@ void StartCheckpoints()
     SetStateChunkReader(kHeadType, ReadHead);
     SetSaveRequestHandler(SaveRequest::ReadCheckpoint, ReadCheckpointHead);
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist", &sCheckpoints.mExists);
+    RegisterCommand(u"Profile.CMD.IsSaving", PrintIsSaving);
 }
 }

@@ -5,6 +5,7 @@
 #include "ai/navigation/navigation.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
+#include "audio/dialogue/spoken_lines.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/remote_requests.h"
@@ -414,6 +415,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
+    {"spoken lines", ResetSpokenLines},
     {"HUD", ResetHUD},
 };
 

@@ -20,7 +20,6 @@ static f32 sWarmupTime; // seconds
 void SetSubtitle(const char16_t *text)
 {
     FormatWideString(sSubtitle, sizeof(sSubtitle) / sizeof(*sSubtitle), u"%s", text);
-    sShowsSubtitles = true;
 }
 
 void SetSubtitlesShown(bool areShown)
@@ -36,7 +35,7 @@ void UpdateWarmup()
 
 static bool PrintSubtitle(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%s", sSubtitle);
+    return showHelp || (sSubtitle[0] != 0 && ConsolePrint(u"%s", sSubtitle));
 }
 
 static bool PrintIsContinuing(bool showHelp)

@@ -1,0 +1,142 @@
+// What the fort's mission says to its player: spoken lines, advice, notes, and what he can choose after his death.
+
+#include "audio/dialogue/spoken_lines.h"
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/message_router.h"
+#include "frontend/hud/prompts.h"
+#include "frontend/screens/pause_menu.h"
+#include "resources/text/text_tables.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
+#include "world/flow/players.h"
+
+namespace Kovra
+{
+static bool IsHeard(Player &player, const char *line)
+{
+    const char16_t *text = FindText(HashName(Names::kSpokenTexts), HashName(line));
+    EXPECT_TRUE(text) << line;
+    std::string expected;
+    for (; text && *text; ++text)
+    {
+        expected += *text < 0x80 ? static_cast<char>(*text) : '?';
+    }
+    player.TakeOutput();
+    return player.Run("Dravik2.HUD.SubtitlesPopFn") && player.TakeOutput() == expected + '\n';
+}
+
+static bool IsSilent(Player &player)
+{
+    return !player.Run("Dravik2.HUD.SubtitlesPopFn");
+}
+
+static void Put(Player &player, const Vector3 &place)
+{
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), place, BasisFromDirection(kWorldUp, kFortWell - place));
+    player.Wait(0.3f);
+}
+
+static NameHash GetAdvice()
+{
+    const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+    return prompt ? prompt->mTextKey : 0;
+}
+
+TEST(Words, WaitForEachOtherAndGoWithTheirReason)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
+    SpeakLine(HashName("Attack.Wall"));
+    SpeakLine(HashName("StopCart"));
+    ForgetLine(HashName("GetIn"));
+    ForgetLine(HashName("Attack.Wall"));
+    SpeakLine(HashName("no such line"));
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    player.Wait(10);
+    EXPECT_TRUE(IsHeard(player, "GetIn")) << "the pause has cut it off";
+    player.GoBack();
+    player.Wait(7.5f);
+    EXPECT_TRUE(IsHeard(player, "StopCart"));
+    player.Wait(5);
+    EXPECT_TRUE(IsSilent(player));
+
+    // Advice goes when it is followed, and when it is too late for it.
+    Put(player, At(0, -45, 0));
+    EXPECT_EQ(GetAdvice(), HashName("Advice.Aim"));
+    Put(player, At(0, -28, 0));
+    EXPECT_EQ(GetAdvice(), HashName("Advice.Quiet"));
+    player.PressKey('2');
+    player.Wait(1);
+    EXPECT_EQ(GetAdvice(), 0u);
+    Put(player, At(0, -9, 0));
+    Put(player, At(6, -45, 0));
+    EXPECT_EQ(GetAdvice(), 0u) << "he has been inside";
+
+    // He has been saved there. Before that, to try again is to begin anew.
+    const auto die = [&]
+    {
+        ASSERT_TRUE(player.Run("Player.Die") && player.See(Names::kGameOverPage));
+        player.Wait(0.3f);
+    };
+    const auto canRestart = [] { return !FindGUIWidget(HashName("GameOver.Restart"))->IsHidden(); };
+    ASSERT_TRUE(player.WaitUntil([] { return HasCheckpoint(); }));
+    EXPECT_TRUE(player.Run("Profile.CMD.IsSaving"));
+    SpeakLine(HashName("Headlights"));
+    die();
+    EXPECT_TRUE(canRestart());
+    ASSERT_TRUE(player.Choose("GameOver.Restart") && player.WaitUntil([] { return !HasCheckpoint(); }) &&
+                player.ReachPlay());
+    EXPECT_FALSE(IsHeard(player, "Headlights"));
+    die();
+    EXPECT_FALSE(canRestart());
+    ASSERT_TRUE(player.Choose("GameOver.TryAgain"));
+    EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
+}
+
+/// LANGUAGE=german HEIGHT=1080: whether all can be read, and hides nothing.
+TEST(Words, DISABLED_Looks)
+{
+    const char *language = std::getenv("LANGUAGE"), *lines = std::getenv("HEIGHT");
+    const i32 height = lines ? std::atoi(lines) : 540;
+    Player player({.mWidth = height * 16 / 9,
+                   .mHeight = height,
+                   .mArguments = std::string("-language=") + (language ? language : "english"),
+                   .mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const auto look = [&](f32 seconds, const char *name)
+    {
+        player.Wait(seconds);
+        Look(player, std::string("words_") + (language ? language : "english") + std::to_string(height) + name);
+    };
+    const auto hold = [] { return GetObjectives().FindClassInstance(HoldLampObjective); };
+    const auto complete = [&](u32 objective)
+    { SendEntityMessage(*hold(), CreateEntityMessage(MessageId::CompleteObjective), objective); };
+    look(2.5f, "_1_start");
+    EmptyTheFort(player);
+    Put(player, At(0, -30, 0));
+    look(6, "_2_bridge");
+    Put(player, At(0, -12, 0));
+    look(3.5f, "_3_yard");
+    Put(player, At(-6, 13.3f, -3.2f));
+    complete(ClearYardObjective);
+    player.Wait(1);
+    complete(FindOilObjective);
+    look(3.5f, "_4_oil");
+    Put(player, At(14.8f, 15.8f, 17));
+    complete(CarryOilObjective);
+    look(3.5f, "_5_lamp");
+    for (const u32 attack :
+         {FirstAttackObjective + 0u, FirstAttackObjective + 1u, FirstAttackObjective + 2u, u32(StopCartObjective)})
+    {
+        SendEntityMessage(*hold(), CreateEntityMessage(MessageId::ReadyObjective), attack);
+        look(5, ("_6_attack_" + std::to_string(attack)).c_str());
+    }
+}
+}
