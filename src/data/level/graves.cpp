@@ -17,7 +17,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstEarthId = 2610;
+constexpr EntityId kFirstEarthId = 2690;
 
 constexpr u32 kHeadsToTheWest = 2; // of the first graves; those of the others lie to the south
 
