@@ -104,16 +104,15 @@ TEST(Beats, DISABLED_Column)
         beats.Complete(objective);
     }
     beats.Put(At(14.6f, 14.2f, 17), At(5, -60, -2));
-    beats.SetRate(200);
-    EXPECT_TRUE(game.WaitUntil([] { return Beats::GetHold().mContent.mState == ObjectiveState::Completed; }));
-    for (u32 second = 0; second < 11; ++second)
+    beats.SetRate(20);
+    EXPECT_TRUE(game.WaitUntil([] { return Beats::GetHold().GetTimeLeft() < 9; }));
+    beats.SetRate(1);
+    for (const char *name : {"column_1", "column_2", "column_3"})
     {
-        game.Wait(1);
-        if (second == 6 || second == 10)
-        {
-            Look(game, second == 6 ? "column_1" : "column_2");
-        }
+        game.Wait(4.5f);
+        Look(game, name);
     }
+    EXPECT_EQ(Beats::GetHold().mContent.mState, ObjectiveState::Completed);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -222,6 +222,21 @@ TEST(Cart, DISABLED_Looks)
     game.Wait(5);
     look(At(0, -26, 1.7f), At(0, -36, -3), "cart_gap");
     look(At(10, -36, 3), At(0, -33, -5), "cart_gap_side");
+
+    ASSERT_TRUE(BeginAgain(game));
+    EmptyTheFort(game);
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    PutCart(game, 72);
+    SaveAndLoad(game);
+    EXPECT_TRUE(game.WaitUntil([] { return GetTask() == ObjectiveState::Failed; }));
+    game.Wait(4);
+    for (u32 step = 0; step < 7; ++step)
+    {
+        look(At(2, -5, 1.8f), At(0, -16, 1.5f), ("cart_gate_" + std::to_string(step)).c_str());
+    }
+    EXPECT_TRUE(game.WaitUntil([] { return CountLivingEnemies() > 4; }));
+    game.Wait(10);
+    look(At(2, -5, 1.8f), At(0, -16, 1.5f), "cart_column");
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

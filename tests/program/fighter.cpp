@@ -2,6 +2,7 @@
 
 #include "ai/navigation/routes.h"
 #include "data/characters/character_names.h"
+#include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -11,6 +12,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_step.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
 #include "game/objects/trap.h"
 #include "game/weapons/firearm.h"
@@ -24,6 +26,7 @@ namespace Kovra
 {
 static constexpr f32 kChest = 1.25f, kHead = 1.62f; // metres above the feet
 static constexpr u32 kRifle = 0, kPistol = 1, kThirdGun = 2;
+static constexpr NameHash kSatchel = HashName("satchel");
 static Fighter *sFighter = nullptr;
 static void (*sShowHit)(const ActorClient &, const DamageRecord &) = nullptr;
 
@@ -442,29 +445,17 @@ static const Trap *FindSatchel()
     return nullptr;
 }
 
-void Fighter::ShootAt(const Vector3 &place)
-{
-    const ActorClient &me = *FindLocalPlayerActor();
-    const Vector3 way = Normalised(place - me.GetCharacterCamera()->mPosition);
-    TurnTo(way, mSkill.mTurnRate * 0.5f);
-    HoldButton(1, true);
-    HoldButton(0, Dot3(me.GetAimDirection(), way) > 0.99999f && std::fmod(mTime, 1.0f) < 0.1f);
-}
-
 /// With the satchel from the hall, which he lays into its mouth and shoots from the next vault.
 void Fighter::BuryTunnel()
 {
-    constexpr NameHash kSatchel = HashName("satchel");
     const ActorClient &me = *FindLocalPlayerActor();
     const auto isAt = [&](const Vector3 &place) { return Length3(GetPlace() - place) < 1.2f; };
     if (const Trap *satchel = FindSatchel())
     {
         constexpr Vector3 kVault = At(-7, 9.5f, -3.2f);
         Use(kVault, 0.8f, false);
-        if (isAt(kVault))
-        {
-            ShootAt(satchel->GetPosition());
-        }
+        mHasMark = isAt(kVault);
+        mMark = satchel->GetPosition();
     }
     else if (me.GetItemHolder()->FindItem(kSatchel))
     {
@@ -490,28 +481,43 @@ void Fighter::BuryTunnel()
 /// False: there is nothing to shut, or somebody has to be fought first.
 bool Fighter::ShutWays()
 {
-    const ObjectiveMarker *gate = GetObjectiveMarkers().FindClassInstance(GetMarkerId(OpenGateObjective));
-    if (!mSkill.mShutsWays || mTime < mNearTime + 1)
+    if (!mSkill.mShutsWays || mTime < mNearTime + 2)
     {
         return false;
+    }
+    const auto isShown = [](u32 station)
+    { return GetObjectiveMarkers().FindClassInstance(GetMarkerId(HoldGateObjective, station))->IsActive(); };
+    const bool isDownThere = GetPlace().y > 1, hasSatchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchel);
+    if (IsReady(HoldGateObjective) && (isShown(0) || isShown(1)) && !isDownThere && !hasSatchel)
+    {
+        Use(At(0, -13, 0), 0.7f, true); // from there he shoots through the bars, too
+        return true;
     }
     if (IsReady(TunnelAttackObjective))
     {
         BuryTunnel();
         return true;
     }
-    if (IsReady(OpenGateObjective) && gate->IsActive())
-    {
-        Use(At(-2, -14.4f, 5), 0.7f, true);
-        return true;
-    }
     return false;
+}
+
+/// The powder cart, as soon as it comes in sight of his post.
+static bool FindCart(const Vector3 &eye, Vector3 &outPlace)
+{
+    const ContainerEntity *cart = IsReady(StopCartObjective) ? FindContainer(kCartId) : nullptr;
+    outPlace = cart ? Above(cart->GetPlace(), 0.7f) : Vector3();
+    return cart && IsClear(eye, outPlace);
 }
 
 /// He lights the lamp when it is out. Else he stands at his post, unless something has to be shut.
 void Fighter::Defend()
 {
     mIsAtPost = false;
+    if (FindSatchel() && GetPlace().y > 1)
+    {
+        BuryTunnel(); // he is down there: a shot, and it is done
+        return;
+    }
     for (u32 loss = 0; loss < 8; ++loss)
     {
         if (IsReady(FirstRelightObjective + loss))
@@ -527,11 +533,12 @@ void Fighter::Defend()
     const FighterPost &post = mPosts[mPost % mPosts.size()];
     Use(post.mPlace, 0.6f, false);
     mIsAtPost = Length3(GetPlace() - post.mPlace) < 1.2f;
+    mHasMark = mIsAtPost && FindCart(Above(GetPlace(), 1.65f), mMark);
 }
 
 void Fighter::Plan()
 {
-    mIsAtPost = false;
+    mIsAtPost = mHasMark = false;
     if (IsReady(HoldLampObjective) && GetObjectives().FindClassInstance(HoldLampObjective)->IsTimerRunning())
     {
         Defend();
@@ -774,10 +781,42 @@ void Fighter::Fire(Actor &target, f32 aside)
     HoldButton(0, isPulled && (isAutomatic || mTime == mTriggerTime));
 }
 
+/// He raises his gun. The rifle has a scope for what is far away; true while he looks through it.
+bool Fighter::UseScope(f32 distance)
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const Item *gun = me.GetCurrentWeapon();
+    const bool isScoped = me.GetPlayerController()->mViewMode == ViewMode::Scope, isLoading = IsReloadingWeapon(me);
+    const bool wantsScope = gun && gun->mClassCode == i32(kRifle) && distance > 16;
+    HoldButton(1, distance > 4 && !isLoading);
+    if (wantsScope != isScoped && mTime > mPressTime + 0.5f && !isLoading && mButtons[1])
+    {
+        HoldButton(2, true);
+        mPressTime = mTime;
+    }
+    return isScoped;
+}
+
+void Fighter::ShootAtMark()
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const Vector3 way = mMark - me.GetCharacterCamera()->mPosition;
+    const Item *gun = me.GetCurrentWeapon();
+    ChooseWeapon(Length3(way));
+    UseScope(Length3(way));
+    TurnTo(Normalised(way), mSkill.mTurnRate * 0.4f);
+    const bool isOnIt = Dot3(me.GetAimDirection(), Normalised(way)) > 0.99999f;
+    HoldButton(0, isOnIt && std::fmod(mTime, 1.3f) < 0.1f);
+    if (gun && gun->GetUnits() == 0 && mTime > mReloadTime + 1.5f)
+    {
+        mReloadTime = mTime;
+        Press('R');
+    }
+}
+
 void Fighter::Aim(Actor *target)
 {
     const ActorClient &me = *FindLocalPlayerActor();
-    const PlayerController &controls = *me.GetPlayerController();
     const Item *item = me.GetCurrentWeapon();
     const Firearm *gun = item && item->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(item) : nullptr;
     if (gun && gun->GetClipRounds() < mRounds && mRounds - gun->GetClipRounds() < 3)
@@ -786,6 +825,11 @@ void Fighter::Aim(Actor *target)
     }
     mRounds = gun ? gun->GetClipRounds() : 0;
     const bool isLoading = IsReloadingWeapon(me);
+    if (!target && mHasMark)
+    {
+        ShootAtMark();
+        return;
+    }
     if (!target)
     {
         HoldButton(0, false);
@@ -814,15 +858,7 @@ void Fighter::Aim(Actor *target)
         mReloadTime = mTime;
         Press('R');
     }
-    // The rifle has a scope for what is far away.
-    const bool isScoped = controls.mViewMode == ViewMode::Scope;
-    const bool wantsScope = gun && gun->mClassCode == i32(kRifle) && distance > 16;
-    HoldButton(1, distance > 4 && !isLoading);
-    if (wantsScope != isScoped && mTime > mPressTime + 0.5f && !isLoading && mButtons[1])
-    {
-        HoldButton(2, true);
-        mPressTime = mTime;
-    }
+    const bool isScoped = UseScope(distance);
     const f32 rest = isScoped ? mSkill.mScopedError : mSkill.mError;
     const f32 fade = kFrame / 0.25f;
     mError.x += -mError.x * fade + Draw(rest * std::sqrt(2 * fade));
@@ -876,6 +912,10 @@ bool Fighter::Step()
         mReportTime = mTime;
         Note("goes to " + Print(mGoal) + Print(", %u steps", u32(mWay.size())) +
              (target ? " and aims at " + GetEnemyName(*target) + Print(target->GetPosition()) : ""));
+    }
+    if (mHasMark && target && Length3(target->GetPosition() - GetPlace()) > 12)
+    {
+        target = nullptr;
     }
     const ActorClient &me = *FindLocalPlayerActor();
     const f32 distance = target ? Length3(target->GetPosition() - me.GetPosition()) : 1000;

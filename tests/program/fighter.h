@@ -78,7 +78,6 @@ private:
     void Defend();
     bool ShutWays();
     void BuryTunnel();
-    void ShootAt(const Vector3 &place);
     void HuntSleepers();
     bool FetchRounds();
     void Hide();
@@ -88,6 +87,8 @@ private:
     void BackOff(const Vector3 &from);
     void Walk(const Vector3 &direction, bool isSprinting);
     void Aim(Actor *target);
+    void ShootAtMark();
+    bool UseScope(f32 distance);
     void TurnTo(const Vector3 &direction, f32 rate);
     void Fire(Actor &target, f32 aside);
     void ChooseWeapon(f32 distance);
@@ -138,6 +139,8 @@ private:
     f32 mTriggerTime = 0, mSwitchTime = 0, mReloadTime = 0, mPressTime = 0, mHealTime = 0, mCrouchTime = 0,
         mReportTime = 0;
     u32 mRounds = 0;
+    Vector3 mMark; // a thing that he shoots at while he has no target
+    bool mHasMark = false;
     std::map<u32, bool> mKeys, mButtons;
 };
 

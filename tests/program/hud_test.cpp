@@ -428,9 +428,15 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
     EXPECT_EQ(gHUD.mGlobalAlpha, 1);
     EXPECT_EQ(GetCurrentMenuPageName(), 0u);
     EXPECT_EQ(gFrameTimer.mTimeScale, 1);
-    ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.Choose("MissionComplete.Again"));
+    EntityMessage *end =
+        CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mWord = HashName("MissionComplete.Text")});
+    end->mAddress = ToGameSystem;
+    PostEntityMessage(end);
+    ASSERT_TRUE(game.Choose("MissionComplete.Again"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Results; }) && game.ReachPlay());
-    ASSERT_TRUE(game.Run("Player.Die"));
+    ASSERT_TRUE(game.Run("Player.Die") && game.See(Names::kGameOverPage));
+    EXPECT_FALSE(game.Run("FrontEnd.InGame.GameOver.PopulateSubtitleText"))
+        << "these are the last words of another end";
     ASSERT_TRUE(game.Choose("GameOver.Leave"));
     EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
     EXPECT_EQ(game.TakeOutput(), "");

@@ -214,14 +214,14 @@ TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
     EmptyTheFort(game);
     Put(At(-2, -14.4f, 5), kOutside); // in the gun room
     const EntityId raiser = AddEnemy("Drudge.Attacker", At(0, -23, 0)).GetId();
-    game.Wait(9);
+    game.Wait(18);
     EXPECT_LT(GetGateHeight(), 0.05f) << "whoever is quick can still stop him";
+    EXPECT_EQ(GetObjectives().FindClassInstance(HoldGateObjective)->mContent.mState, ObjectiveState::Ready);
     EXPECT_LT(FindActor(raiser)->GetPosition().z, -15.3f);
     LookFrom(game, At(1.2f, -10, 1.7f), kUnderIt + kWorldUp * 1.3f, "mission_gate_pushed");
     const auto isUp = [] { return GetTriggerOffer().mPrompt != nullptr; };
     EXPECT_TRUE(game.WaitUntil(isUp));
     EXPECT_GT(GetGateHeight(), 2.3f);
-    EXPECT_EQ(GetObjectives().FindClassInstance(OpenGateObjective)->mContent.mState, ObjectiveState::Ready);
     EXPECT_TRUE(game.WaitUntil([] { return CountFrom(kGateStragglers) > 1; })) << "more and more come";
     EmptyTheFort(game);
     SaveAndLoad();
@@ -334,6 +334,16 @@ TEST_F(Siege, DISABLED_GateLooks)
     game.PressKey('E');
     game.Wait(3);
     Look(game, "gate_rises");
+    game.Wait(5);
+    Put(At(15, 14.2f, 17), kUnderIt);
+    game.Wait(0.5f);
+    Look(game, "gate_from_tower");
+    Put(At(-1.7f, -14.2f, 5), At(-1.7f, -16, 5));
+    game.Wait(1);
+    Look(game, "gate_drum");
+    game.PressKey('E');
+    game.Wait(0.3f);
+    LookFrom(game, At(-0.4f, -13.9f, 6.7f), At(-1.7f, -15.7f, 5.7f), "gate_drum_near");
 }
 
 TEST_F(Siege, DISABLED_SapLooks)

@@ -7,6 +7,7 @@
 #include "entity/messages/message_router.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/game_statistics.h"
 #include "resources/text/text_tables.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -88,6 +89,13 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     const auto canRestart = [] { return !FindGUIWidget(HashName("GameOver.Restart"))->IsHidden(); };
     ASSERT_TRUE(player.WaitUntil([] { return HasCheckpoint(); }));
     EXPECT_TRUE(player.Run("Profile.CMD.IsSaving"));
+    for (u32 deaths = 1; deaths < 4; ++deaths)
+    {
+        die();
+        EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Deaths)], deaths);
+        ASSERT_TRUE(player.Choose("GameOver.TryAgain") &&
+                    player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
+    }
     SpeakLine(HashName("Headlights"));
     die();
     EXPECT_TRUE(canRestart());
@@ -138,5 +146,7 @@ TEST(Words, DISABLED_Looks)
         SendEntityMessage(*hold(), CreateEntityMessage(MessageId::ReadyObjective), attack);
         look(5, ("_6_attack_" + std::to_string(attack)).c_str());
     }
+    ASSERT_TRUE(player.Run("Player.Die") && player.See(Names::kGameOverPage));
+    look(0.5f, "_7_death");
 }
 }

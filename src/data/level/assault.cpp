@@ -76,7 +76,7 @@ struct Attack
 
 constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kRoad},
                                 {0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kTunnel}};
-constexpr Wave kColumn = {0, "Climber", 8, 6, 0.5f, 1.5f, kRoad}; // they are the fastest
+constexpr Wave kColumn = {0, "Climber", 7, 5, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
 static std::vector<Attack> MakeAttacks()
@@ -85,28 +85,28 @@ static std::vector<Attack> MakeAttacks()
              kHowlPhonon,
              "Attack.Road",
              {{At(0, -38, 2), {}}},
-             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 2, 2, 5, 6, kRoad}},
+             {{5, "Drudge", 7, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 2, 2, 5, 6, kRoad}},
              AddGateRaisers},
             {85,
              kKnockPhonon,
              "Attack.Tunnel",
              MakeWayToCellar(At(0.3f, 10.1f, -2)),
-             {{10, "Drudge", 4, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}},
+             {{10, "Drudge", 3, 2, 3, 6, kTunnel}, {30, "Rifleman", 1, 1, 1, 1, kTunnel}},
              AddSapBurst},
             {140,
              kStonesPhonon,
              "Attack.Wall",
              {{At(-4, 18.5f, 6.5f), {}}},
-             {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
+             {{10, "Climber", 4, 3, 3, 6, kWalls}, {15, "Rifleman", 2, 2, 1, 2, kRoad}}},
             {190,
              kBellPhonon,
              "Attack.Captain",
              {{At(0, -38, 2), {}}},
              {{5, "Captain", 1, 1, 1, 1, kRoad},
-              {5, "Drudge", 6, 4, 2, 5, kRoad},
-              {30, "Rifleman", 3, 2, 3, 6, kRoad},
-              {50, "Climber", 4, 3, 3, 6, kWalls},
-              {100, CharacterName::kBuried, 6, 3, 2, 4, kYard}},
+              {5, "Drudge", 5, 3, 2, 5, kRoad},
+              {30, "Rifleman", 2, 2, 3, 6, kRoad},
+              {50, "Climber", 3, 3, 3, 6, kWalls},
+              {100, CharacterName::kBuried, 5, 3, 2, 4, kYard}},
              AddStartOfCart}};
 }
 
@@ -188,6 +188,65 @@ void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
     WriteEntityChunk(controller, 0, file);
 }
 
+namespace
+{
+/// What the clock does when.
+struct Schedule
+{
+    void Add(f32 time, EventLinkSet &&set)
+    {
+        mEvents.push_back({.mTime = time, .mLinkSet = mLinks.Add(0, std::move(set)).mLinkSet});
+    }
+    void Send(f32 time, MessageId message, u32 address)
+    {
+        EventLinkSet set;
+        set.AddLink(message, address);
+        Add(time, std::move(set));
+    }
+
+    LinkSets &mLinks;
+    std::vector<Objective::TimerEvent> mEvents;
+};
+}
+
+/// first: its first spawn controller. Returns that of the next attack.
+static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &attack, u32 objective, EntityId first)
+{
+    const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
+    const EntityId herald = kFirstHeraldId + objective - FirstAttackObjective;
+    WriteSwitchedSound(file, herald, attack.mHerald);
+    schedule.Send(attack.mTime, MessageId::ReadyObjective, objective);
+    schedule.Send(attack.mTime, MessageId::Trigger, herald);
+    schedule.Send(attack.mTime + kShown, MessageId::Deactivate, herald);
+    if (!endsWithItsWay)
+    {
+        schedule.Send(attack.mTime + kShown, MessageId::Deactivate, GetMarkerId(objective));
+    }
+    if (attack.mAddOpening)
+    {
+        EventLinkSet opening;
+        attack.mAddOpening(opening);
+        schedule.Add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
+    }
+    EntityId id = first;
+    u32 count = 0;
+    for (const Wave &wave : attack.mWaves)
+    {
+        schedule.Send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+        if (wave.mSide.mIsBuried)
+        {
+            constexpr f32 kWarning = 6; // seconds
+            EventLinkSet stirs;
+            AddStirringOfAll(stirs);
+            schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
+        }
+        WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
+        count += static_cast<u32>(wave.mCount);
+    }
+    WriteObjective(file, {objective, attack.mText, endsWithItsWay ? 0 : count, attack.mStations}, {});
+    return id;
+}
+
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
     for (const Side *side : {&kRoad, &kTunnel, &kWalls, &kYard})
@@ -202,60 +261,22 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
     WriteWave(file, links, ColumnObjective, kColumnId, kColumn);
     WriteObjective(file, {ColumnObjective, "Attack.Column", u32(kColumn.mCount), {{At(0, -15.5f, 2), {}}}}, {});
 
-    std::vector<Objective::TimerEvent> events;
-    const auto add = [&](f32 time, EventLinkSet &&set)
-    { events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet}); };
-    const auto send = [&](f32 time, MessageId message, EntityId address)
-    {
-        EventLinkSet set;
-        set.AddLink(message, address);
-        add(time, std::move(set));
-    };
+    Schedule schedule{.mLinks = links};
     id = kFirstControllerId;
-    EntityId herald = kFirstHeraldId;
     u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
-        const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
-        WriteSwitchedSound(file, herald, attack.mHerald);
-        send(attack.mTime, MessageId::ReadyObjective, objective);
-        send(attack.mTime, MessageId::Trigger, herald);
-        send(attack.mTime + kShown, MessageId::Deactivate, herald++);
-        if (!endsWithItsWay)
-        {
-            send(attack.mTime + kShown, MessageId::Deactivate, GetMarkerId(objective));
-        }
         if (objective != FirstAttackObjective)
         {
-            send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+            schedule.Send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
         }
         if (objective != FirstAttackObjective && objective - 1 != TunnelAttackObjective)
         {
-            send(attack.mTime, MessageId::SkipObjective, objective - 1);
+            schedule.Send(attack.mTime, MessageId::SkipObjective, objective - 1);
         }
-        if (attack.mAddOpening)
-        {
-            EventLinkSet opening;
-            attack.mAddOpening(opening);
-            add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
-        }
-        u32 count = 0;
-        for (const Wave &wave : attack.mWaves)
-        {
-            send(attack.mTime + wave.mDelay, MessageId::Activate, id);
-            if (wave.mSide.mIsBuried)
-            {
-                constexpr f32 kWarning = 6; // seconds
-                EventLinkSet stirs;
-                AddStirringOfAll(stirs);
-                add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
-            }
-            WriteWave(file, links, endsWithItsWay ? kNoEntity : objective, id++, wave);
-            count += static_cast<u32>(wave.mCount);
-        }
-        WriteObjective(file, {objective++, attack.mText, endsWithItsWay ? 0 : count, attack.mStations}, {});
+        id = WriteAttack(file, schedule, attack, objective++, id);
     }
-    return events;
+    return std::move(schedule.mEvents);
 }
 
 void WriteAmbush(Stream &file, LinkSets &links)
@@ -290,7 +311,7 @@ void AddBuriedTunnel(EventLinkSet &links)
 void AddCutRoad(EventLinkSet &links)
 {
     AddClosedSide(links, kRoad);
-    links.AddLink(MessageId::SkipObjective, OpenGateObjective);
+    links.AddLink(MessageId::SkipObjective, HoldGateObjective);
     links.AddLink(MessageId::SkipObjective, CaptainObjective); // not all of them will come
 }
 
@@ -318,7 +339,7 @@ void AddEndOfAssault(EventLinkSet &links)
             end(id++);
         }
     }
-    links.AddLink(MessageId::SkipObjective, OpenGateObjective);
+    links.AddLink(MessageId::SkipObjective, HoldGateObjective);
     links.AddLink(MessageId::SkipObjective, ColumnObjective);
     end(kColumnId);
     end(GetStragglers(WayIn::Gate));

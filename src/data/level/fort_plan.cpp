@@ -270,7 +270,7 @@ static constexpr Piece kPieces[] = {
 
 static constexpr FortLamp kLamps[] = {
     {LampKind::OnPost, At(-1.2f, -40.6f, 2.5f), East, 2.5f},
-    {LampKind::Brazier, At(12.1f, -37.9f, 1.25f)},
+    {LampKind::Brazier, At(13.6f, -38.4f, 1.25f)},
     {LampKind::Brazier, At(-1.85f, -20.3f, 1.25f)},
     {LampKind::Brazier, At(1.85f, -20.3f, 1.25f)},
     {LampKind::Hanging, At(0, -14.4f, 3.3f), North, 0.8f},
@@ -297,8 +297,8 @@ static constexpr FortLamp kLamps[] = {
 };
 
 static constexpr FortProp kProps[] = {
-    {Crate, At(9.9f, -39.3f, 0), 0.3f},
-    {Crate, At(10, -39.2f, 0.8f), 0.9f},
+    {Crate, At(10.1f, -41.6f, 0), 0.3f},
+    {Crate, At(10.2f, -41.5f, 0.8f), 0.9f},
     {Barrel, At(10.2f, -38.3f, 0)},
     {Crate, At(11.9f, -12.7f, 0), -0.2f},
     {Barrel, At(9.6f, -12, 0)},
@@ -353,7 +353,7 @@ static constexpr FortTree kTrees[] = {
 };
 
 static constexpr FortView kViews[] = {
-    {"start", kFortStart + At(0, 0, 1.7f), At(-3, -18, 4)},
+    {"start", kFortStart + At(0, 0, 1.7f), At(3, -14, 4)},
     {"bridge", At(0.3f, -31, 1.7f), At(0, -16, 4)},
     {"ravine", At(21, -34.5f, 2.5f), At(-6, -22, 1.5f)},
     {"courtyard", At(-2.5f, -10.5f, 1.7f), At(2, 6, 4)},

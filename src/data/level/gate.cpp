@@ -39,6 +39,8 @@ constexpr EntityId kAirlockId = 2600, kGateId = 2601, kUpId = 2602, kDownId = 26
 constexpr EntityId kWinchId = 2606, kDustId = 2607;
 constexpr EntityId kFirstWingId = 2608;
 constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
+// Its objective points at it while it is open, and while somebody is about to raise it.
+constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarkerId = GetMarkerId(HoldGateObjective, 1);
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
@@ -53,7 +55,7 @@ constexpr PlanBox kBeforeIt = {-2.4f, 2.4f, -19.5f, -15.5f, -0.5f, 2}; // where 
 constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above what lies there
 // Where it is let down: behind it in the arch, and in the gun room above.
 constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
-constexpr f32 kRaisersTime = 10; // seconds
+constexpr f32 kRaisersTime = 20; // seconds
 }
 
 /// Down to the ground, and up once more for a moment.
@@ -83,7 +85,7 @@ static void WriteWays(Stream &file, LinkSets &links)
     EventLinkSet falls, strikes, rises, isUp;
     falls.AddLink(MessageId::Untrigger, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kBrakeId);
-    falls.AddLink(MessageId::Deactivate, GetMarkerId(OpenGateObjective));
+    falls.AddLink(MessageId::Deactivate, kOpenMarkerId);
     AddShutWay(falls, WayIn::Gate);
     strikes.AddLink(MessageId::Activate, kDustId);
     strikes.AddLink(MessageId::Deactivate, kDustId, 6);
@@ -93,8 +95,7 @@ static void WriteWays(Stream &file, LinkSets &links)
     rises.AddLink(MessageId::Untrigger, kWinchId);
     rises.AddLink(MessageId::Deactivate, kWinchId);
     isUp.AddLink(MessageId::Activate, kBrakeId);
-    isUp.AddLink(MessageId::Activate, GetMarkerId(OpenGateObjective));
-    isUp.AddLink(MessageId::ReadyObjective, OpenGateObjective);
+    isUp.AddLink(MessageId::Activate, kOpenMarkerId);
     AddOpenWay(isUp, WayIn::Gate);
     const SplineEntity::Marker fall[] = {MakeMarker(links, kStart, std::move(falls)),
                                          MakeMarker(links, kImpact, std::move(strikes))};
@@ -190,7 +191,7 @@ static void WriteBurst(Stream &file, LinkSets &links)
     }
     bursts.AddLink(MessageId::Activate, kWreckId);
     bursts.AddLink(MessageId::ReplaceFirstPart, kWreckId, WordPayload{kBroken}); // the same blast throws it
-    bursts.AddLink(MessageId::SkipObjective, OpenGateObjective);
+    bursts.AddLink(MessageId::SkipObjective, HoldGateObjective);
     AddOpenWay(bursts, WayIn::Gate);
     AddLastColumn(bursts);
     SplitterBlock burst(kGateBurstId);
@@ -267,7 +268,10 @@ static void WriteRaisers(Stream &file, LinkSets &links)
 {
     EventLinkSet come, gone, pull;
     come.AddLink(MessageId::Activate, kRaisersClockId);
+    come.AddLink(MessageId::Activate, kThreatMarkerId);
+    come.AddLink(MessageId::ReadyObjective, HoldGateObjective);
     gone.AddLink(MessageId::Deactivate, kRaisersClockId);
+    gone.AddLink(MessageId::Deactivate, kThreatMarkerId);
     pull.AddLink(MessageId::Trigger, kWinchId);
     const EventLinkRef events[] = {links.Add(EventTriggered, std::move(come)),
                                    links.Add(EventUntriggered, std::move(gone))};
@@ -300,7 +304,8 @@ void WriteGate(Stream &file, LinkSets &links)
     WriteCrank(file, links, kWinchId, "RaiseGate", {&kBeforeIt, 1});
     WriteCrank(file, links, kBrakeId, "LowerGate", kBehindIt);
     WriteRaisers(file, links);
-    WriteObjective(file, {OpenGateObjective, "OpenGate", 0, {{.mMarker = At(0, -14.5f, 4.6f), .mIsShown = false}}}, {});
+    const Station gate = {.mMarker = At(0, -14.5f, 4.6f), .mIsShown = false};
+    WriteObjective(file, {HoldGateObjective, "HoldGate", 0, {gate, gate}}, {});
 }
 
 void AddGateRaisers(EventLinkSet &links)

@@ -61,6 +61,17 @@ std::vector<Station> MakeWayToCellar(const Vector3 &place)
     return {{At(-5, 6.3f, 1.6f), {kEverywhere}}, {At(-11.5f, 9, 0.6f), {kHall}}, {place, {kCellar}}};
 }
 
+/// What happens while the lamp burns. The column is seen before it is there.
+static std::vector<Objective::TimerEvent> WriteHold(Stream &file, LinkSets &links)
+{
+    constexpr f32 kSeenBefore = 9; // seconds
+    std::vector<Objective::TimerEvent> events = WriteAssault(file, links);
+    EventLinkSet arrival;
+    AddArrival(arrival);
+    events.push_back({.mTime = kHoldTime - kSeenBefore, .mLinkSet = links.Add(0, std::move(arrival)).mLinkSet});
+    return events;
+}
+
 static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
 {
     const std::vector<PlanBox> outsideHall(std::begin(kYardOutsideHall), std::end(kYardOutsideHall));
@@ -84,7 +95,7 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
          0,
          {{.mMarker = kFortLamp, .mIsShown = false}}, // while they are on their way to it
          kHoldTime,
-         WriteAssault(file, links)},
+         WriteHold(file, links)},
     };
 }
 
@@ -135,7 +146,6 @@ static EventLinkRef LinkToHold(LinkSets &links)
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
     EventLinkSet set;
-    AddArrival(set);
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
     set.AddLink(MessageId::Trigger, kEndingId);
@@ -145,7 +155,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
 /// With the last words that fit.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
-    constexpr f32 kLastLook = 12; // seconds
+    constexpr f32 kLastLook = 9; // seconds
     SplitterBlock ending(kEndingId);
     for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
     {
@@ -265,7 +275,7 @@ static void WriteIntruders(Stream &file, LinkSets &links)
 /// of its own, because an objective can only be completed once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 {
-    constexpr f32 kTakes = 6; // seconds
+    constexpr f32 kTakes = 8; // seconds
     const EntityId intruder = kFirstLossId + 3 * number, clock = intruder + 1, torch = intruder + 2;
     const auto objective = static_cast<FortObjective>(FirstRelightObjective + number);
 

@@ -7,20 +7,9 @@
 
 namespace Kovra
 {
-namespace
-{
-constexpr EntityId kFirstMarkerId = 2900;
-constexpr u32 kMostStations = 5;
-}
-
 VolumeBox *MakeVolume(const PlanBox &box)
 {
     return new VolumeBox(Bounds{{box.mWest, box.mEast}, {-box.mTop, -box.mBottom}, {box.mSouth, box.mNorth}});
-}
-
-EntityId GetMarkerId(EntityId objective)
-{
-    return kFirstMarkerId + kMostStations * (objective - GetInObjective);
 }
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links)

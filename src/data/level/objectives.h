@@ -21,7 +21,7 @@ enum FortObjective : EntityId
     TunnelAttackObjective,
     WallAttackObjective,
     CaptainObjective,
-    OpenGateObjective, // to let it down, each time it has been raised
+    HoldGateObjective, // from the first time that somebody is about to raise it
     StopCartObjective,
     ColumnObjective,
     FirstRelightObjective, // one for each time the lamp goes out
@@ -48,8 +48,12 @@ struct Task
 };
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);
-/// Of the first station.
-EntityId GetMarkerId(EntityId objective);
+constexpr EntityId GetMarkerId(EntityId objective, u32 station = 0)
+{
+    constexpr EntityId kFirstMarkerId = 2900;
+    constexpr u32 kMostStations = 5;
+    return kFirstMarkerId + kMostStations * (objective - GetInObjective) + station;
+}
 
 /// For a set of shapes, which owns it.
 VolumeBox *MakeVolume(const PlanBox &box);

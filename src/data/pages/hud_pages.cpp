@@ -704,7 +704,7 @@ static void AddBinocularsPage(DataSet &data)
 static void AddTuning(DataSet &data)
 {
     const BlueprintAttributeData attributes[] = {
-        BlueprintAttributeData::Float("ObjectiveTime", 4),
+        BlueprintAttributeData::Float("ObjectiveTime", 5),
         BlueprintAttributeData::Float("InfoPromptTime", 7),
         BlueprintAttributeData::Float("LargestWind", 10),
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),

@@ -178,7 +178,7 @@ void AddHUDPictures(DataSet &data)
               32,
               [](f32 x, f32 y)
               {
-                  const f32 alpha = SmoothStep(64, 30, std::fabs(x - 64)) * SmoothStep(16, 8, std::fabs(y - 16));
+                  const f32 alpha = SmoothStep(64, 30, std::fabs(x - 64)) * SmoothStep(16, 4, std::fabs(y - 16));
                   return Vector4{1, 1, 1, std::fmax(alpha, 0.0001f)};
               });
     WriteSign(data,

@@ -473,17 +473,18 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"Tieni accesa la lampada finché arriva la colonna.",
                   u"Halte die Lampe am Brennen, bis die Kolonne eintrifft.",
                   u"Mantén encendida la lámpara hasta que llegue la columna."}},
-    {"Attack.Road", {u"They come up the road. Shoot them before they raise the gate!",
-                     u"Ils arrivent par la route. Abattez-les avant qu’ils ne lèvent la herse !",
-                     u"Arrivano dalla strada. Abbattili prima che sollevino la saracinesca!",
-                     u"Sie kommen die Straße herauf. Erschieß sie, bevor sie das Gitter hochziehen!",
-                     u"Vienen por el camino. ¡Dispárales antes de que levanten el rastrillo!"}},
-    {"OpenGate", {u"The gate is open, and more and more come in. Let it down, from the arch or the gun room.",
-                  u"La herse est levée, et il en entre toujours plus. Baissez-la, sous l’arche ou depuis la salle du canon.",
-                  u"La saracinesca è alzata, e ne entrano sempre di più. Calala, dall’arco o dalla sala del cannone.",
-                  u"Das Gitter ist oben, und immer mehr kommen herein. Lass es herunter, im Torbogen oder in der "
-                  u"Geschützkammer.",
-                  u"El rastrillo está levantado y no dejan de entrar. Bájalo, desde el arco o la sala del cañón."}},
+    {"Attack.Road", {u"They come up the road!", u"Ils arrivent par la route !", u"Arrivano dalla strada!",
+                     u"Sie kommen die Straße herauf!", u"¡Vienen por el camino!"}},
+    {"HoldGate", {u"They raise the gate! Shoot them through the bars, or let it down again: in the arch, or in the gun "
+                  u"room above.",
+                  u"Ils lèvent la herse ! Tirez à travers les barreaux, ou rebaissez-la : sous l’arche, ou dans la salle "
+                  u"du canon au-dessus.",
+                  u"Alzano la saracinesca! Spara tra le sbarre, o calala di nuovo: sotto l’arco, o nella sala del "
+                  u"cannone, di sopra.",
+                  u"Sie ziehen das Gitter hoch! Schieß durch die Stäbe, oder lass es wieder herunter: im Torbogen, oder "
+                  u"in der Geschützkammer darüber.",
+                  u"¡Levantan el rastrillo! Dispara entre los barrotes, o vuelve a bajarlo: en el arco, o en la sala "
+                  u"del cañón, arriba."}},
     {"Attack.Tunnel", {u"They come through the cellar, one after another. Lay the satchel from the hall in the tunnel, "
                        u"and shoot it.",
                        u"Ils passent par la cave, l’un après l’autre. Posez la sacoche de la grande salle dans le tunnel, "
@@ -492,22 +493,21 @@ static constexpr TextRow kObjectiveTexts[] = {
                        u"Sie kommen durch den Keller, einer nach dem anderen. Leg die Sprengladung aus der Halle in den "
                        u"Stollen, und schieß darauf.",
                        u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en la sala, y dispárale."}},
-    {"Attack.Wall", {u"They climb the walls, and make for the lamp!", u"Ils escaladent les murs et vont vers la lampe !",
-                     u"Scalano le mura e vanno verso la lampada!",
-                     u"Sie klettern über die Mauern und wollen zur Lampe!",
-                     u"¡Trepan por los muros y van hacia la lámpara!"}},
+    {"Attack.Wall", {u"Shoot the climbers before they get to the lamp.",
+                     u"Abattez les grimpeurs avant qu’ils n’atteignent la lampe.",
+                     u"Abbatti chi si arrampica prima che arrivi alla lampada.",
+                     u"Erschieß die Kletterer, bevor sie zur Lampe kommen.",
+                     u"Dispara a los que trepan antes de que lleguen a la lámpara."}},
     {"Attack.Captain", {u"Their captain leads the last attack. Hold on!",
                         u"Leur capitaine mène le dernier assaut. Tenez bon !",
                         u"Il loro capitano guida l’ultimo assalto. Resisti!",
                         u"Ihr Hauptmann führt den letzten Angriff. Halte durch!",
                         u"Su capitán dirige el último ataque. ¡Aguanta!"}},
-    {"StopCart", {u"Powder, for the gate! Shoot the cart. On the bridge, if you please: that shuts the road.",
-                  u"De la poudre, pour la porte ! Tirez sur la charrette. Sur le pont, de préférence : la route sera "
-                  u"coupée.",
-                  u"Polvere, per la porta! Spara al carro. Sul ponte, se possibile: così la strada è chiusa.",
-                  u"Pulver, für das Tor! Schieß auf den Karren. Auf der Brücke, wenn ich bitten darf: dann ist die "
-                  u"Straße zu.",
-                  u"¡Pólvora, para la puerta! Dispara al carro. En el puente, si puede ser: así se corta el camino."}},
+    {"StopCart", {u"Shoot the powder cart before it gets to the gate. If the bridge goes with it, the road is shut.",
+                  u"Tirez sur la charrette de poudre avant la porte. Si le pont saute avec, la route est coupée.",
+                  u"Spara al carro di polvere prima della porta. Se salta anche il ponte, la strada è chiusa.",
+                  u"Schieß auf den Pulverkarren, bevor er am Tor ist. Geht die Brücke mit hoch, ist die Straße zu.",
+                  u"Dispara al carro de pólvora antes de la puerta. Si el puente vuela con él, se corta el camino."}},
     {"Attack.Column", {u"The gate is gone, and they come running!",
                        u"La porte n’est plus là, et ils arrivent en courant !",
                        u"La porta non c’è più, e arrivano di corsa!",
@@ -521,6 +521,8 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"Attack.Tunnel.Place", {u"Cellar", u"Cave", u"Cantina", u"Keller", u"Sótano"}},
     {"Attack.Wall.Place", {u"North wall", u"Mur nord", u"Muro nord", u"Nordmauer", u"Muro norte"}},
     {"Attack.Captain.Place", {u"Captain", u"Capitaine", u"Capitano", u"Hauptmann", u"Capitán"}},
+    {"Attack.Column.Place", {u"Gate", u"Porte", u"Porta", u"Tor", u"Puerta"}},
+    {"OpenGate.Place", {u"Gate", u"Herse", u"Saracinesca", u"Fallgitter", u"Rastrillo"}},
     {"StopCart.Place", {u"Powder", u"Poudre", u"Polvere", u"Pulver", u"Pólvora"}},
     {"HoldLamp.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
     {"Relight.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},

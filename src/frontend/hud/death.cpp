@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/game_statistics.h"
 #include "gui/gui.h"
@@ -12,10 +13,13 @@
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
+static bool sIsDead;
 static f32 sTimeSinceDeath;
 
 void UpdateDeath(const ActorClient &character)
@@ -31,7 +35,7 @@ void UpdateDeath(const ActorClient &character)
         ResetDeath();
         return;
     }
-    if (sTimeSinceDeath == 0)
+    if (!std::exchange(sIsDead, true))
     {
         AddToStatistic(Statistic::Deaths, 1);
     }
@@ -44,12 +48,13 @@ void UpdateDeath(const ActorClient &character)
     // Who dies when all is done has lost nothing: the end that is on its way comes now.
     if (!HastenDelayedLinks(MessageId::EndGame))
     {
-        OpenMenuPage(kPage);
+        OpenDeathPage();
     }
 }
 
 void ResetDeath()
 {
+    sIsDead = false;
     sTimeSinceDeath = 0;
     gHUD.mDeathFade = 0;
     if (IsMenuPageListedOpen(kPage))

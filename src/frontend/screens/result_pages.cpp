@@ -59,6 +59,12 @@ void OnLevelEnd()
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);
 }
 
+void OpenDeathPage()
+{
+    sReason = 0; // of an earlier end
+    OpenMenuPage(kFailurePage);
+}
+
 // What the pages ask
 
 static bool ContinueToNext(bool showHelp)
@@ -91,6 +97,7 @@ static bool PrintReason()
 
 void StartResultPages()
 {
+    sReason = 0;
     RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
     RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateTitleText",

@@ -9,4 +9,6 @@ void StartResultPages();
 
 /// A step of the flow.
 void OnLevelEnd();
+/// The player has died, and the level hasn't ended.
+void OpenDeathPage();
 }
