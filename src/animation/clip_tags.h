@@ -36,7 +36,7 @@ struct ClipTag
         ThingFromHand = 0x8000000,
         LeftHandHeld = 0x20000000, // to the weapon
         FeetFree = 0x40000000,     // they don't follow the ground
-        Decided = 0x80000000,      // the kill, and where a death goes on in a loaded game
+        Decided = 0x80000000,      // the kill; from here on who dies falls by himself
     };
 };
 }

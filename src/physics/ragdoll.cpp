@@ -4,6 +4,7 @@
 
 #include "physics/ragdoll_step.h"
 
+#include "core/maths/quaternion.h"
 #include "core/maths/scalar.h"
 #include "physics/integration.h"
 #include "physics/islands.h"
@@ -15,6 +16,8 @@ namespace Kovra
 {
 static constexpr f32 kTimeToRest = 0.5f;                  // seconds without getting anywhere
 static constexpr f32 kCalmFrom = 1.5f, kMostContact = 10; // seconds in contact
+// Of the joints: a body isn't a chain, muscles and clothes hold it back. More so once it lies.
+static constexpr f32 kLimp = 0.06f, kStiff = 0.3f;
 
 static IndexPool<Ragdoll> sRagdolls(32);
 
@@ -94,12 +97,11 @@ static bool AttachBones(Ragdoll &ragdoll, const RagdollDefinition &definition, S
 
 static Joint MakeJoint(const RagdollJointDef &definition, const PhysicsBody &a, const PhysicsBody &b)
 {
-    constexpr f32 kStiffness = 0.3f; // a body isn't a chain: muscles and clothes hold it back
     Joint joint{.mKind = JointKind::TwoBody, .mIsActive = true};
     joint.mFirstSwingLimit = definition.mFirstSwingLimit;
     joint.mSecondSwingLimit = definition.mSecondSwingLimit;
     joint.mTwistLimit = definition.mTwistLimit;
-    joint.mStiffness = kStiffness;
+    joint.mStiffness = kLimp;
     joint.mOptions = definition.mHasLimits
                          ? JointLimitsFirstSwing | JointLimitsSecondSwing | JointLimitsTwist | JointSwingsInCone
                          : 0;
@@ -356,9 +358,9 @@ static void SyncRagdollCarrier(Ragdoll &ragdoll)
     }
 }
 
-/// A body of flesh and cloth isn't a ball that rolls on, and who has lain for a while doesn't dangle for ever. calm: 0
-/// to 1.
-static void BrakeBody(PhysicsBody &body, f32 calm)
+/// A body of flesh and cloth isn't a ball that rolls on, and who has lain for a while doesn't dangle for ever. settled,
+/// calm: 0 to 1.
+static void BrakeBody(PhysicsBody &body, f32 settled, f32 calm)
 {
     // Gravity is still to come, and what lies is held against it. Braked without it, that would sink and creep.
     const Vector3 gravity = GetStepGravity(body);
@@ -367,7 +369,7 @@ static void BrakeBody(PhysicsBody &body, f32 calm)
     if (const f32 spin = Length3(body.mAngularVelocity); body.Has(BodyInContact) && spin > 0)
     {
         constexpr f32 kRolling = 0.02f, kRollingPart = 0.1f; // radians per step, taken in each
-        body.mAngularVelocity *= (1 - kRollingPart) * std::max(spin - kRolling, 0.0f) / spin;
+        body.mAngularVelocity *= (1 - kRollingPart * settled) * std::max(spin - kRolling * settled, 0.0f) / spin;
     }
 }
 
@@ -396,10 +398,16 @@ void StepRagdolls()
         {
             continue;
         }
+        const f32 settled = ClampToUnit(ragdoll.mContactTime / kCalmFrom);
+        const f32 stiffness = BlendValue(kLimp, kStiff, settled);
+        for (Joint &joint : ragdoll.mJoints)
+        {
+            joint.mStiffness = stiffness;
+        }
         const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kMostContact - kCalmFrom));
         for (PhysicsBody *body : ragdoll.mBodies)
         {
-            BrakeBody(*body, calm);
+            BrakeBody(*body, settled, calm);
         }
     }
 }
@@ -485,6 +493,24 @@ void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVeloci
     for (PhysicsBody *body : ragdoll.mBodies)
     {
         body->mLinearVelocity += (isVelocityChange ? 1 : body->mInverseMass) * kPhysicsStep * impulse;
+    }
+}
+
+void SetRagdollMotion(Ragdoll &ragdoll, const RagdollDefinition &definition, Span<const BodyPlace> before,
+                      Span<const BodyPlace> now, f32 seconds)
+{
+    WakeRagdoll(ragdoll);
+    const f32 share = kPhysicsStep / seconds;
+    for (u32 i = 0; i < ragdoll.mBodies.GetCount(); ++i)
+    {
+        const RagdollBodyDef &body = definition.mBodies[i];
+        const BodyPlace &from = before[body.mBone], &to = now[body.mBone];
+        const auto getCentre = [&](const BodyPlace &bone)
+        { return bone.mPosition + ToWorld(bone.mOrientation, body.mCentre); };
+        const Quaternion turn =
+            QuaternionFromMatrix3(to.mOrientation) * ConjugateQuaternion(QuaternionFromMatrix3(from.mOrientation));
+        ragdoll.mBodies[i]->mLinearVelocity = share * (getCentre(to) - getCentre(from));
+        ragdoll.mBodies[i]->mAngularVelocity = (turn.w < 0 ? -2 : 2) * share * Vector3{turn.x, turn.y, turn.z};
     }
 }
 

@@ -63,6 +63,9 @@ void WakeRagdoll(Ragdoll &ragdoll);
 
 /// At the body that is nearest to the point. Kilogram metres per second.
 void ApplyRagdollImpulseAtPoint(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse);
+/// It goes on as the bones did in the last seconds, which are few.
+void SetRagdollMotion(Ragdoll &ragdoll, const RagdollDefinition &definition, Span<const BodyPlace> before,
+                      Span<const BodyPlace> now, f32 seconds);
 /// To each of its bodies: an impulse, or a change of the velocity whatever their mass.
 void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVelocityChange);
 /// As a shot or a blow does: a part of it moves all bodies alike, and the rest the one that was hit. Otherwise a small

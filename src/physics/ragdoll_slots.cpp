@@ -196,6 +196,10 @@ RagdollHandle CreateRagdollSlot(const RagdollRequest &request)
     {
         return kNoRagdollSlot;
     }
+    if (request.mTimeBefore > 0)
+    {
+        SetRagdollMotion(*ragdoll, *request.mDefinition, request.mBonesBefore, request.mBones, request.mTimeBefore);
+    }
     ApplyRagdollImpulse(*ragdoll, request.mVelocity, true);
     if (!(request.mImpulse == Vector3()))
     {

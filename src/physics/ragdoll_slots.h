@@ -56,9 +56,11 @@ struct RagdollRequest
     EntityId mEntity = kNoEntity;
     i32 mPriority = 0;
     const RagdollDefinition *mDefinition = nullptr;
-    Span<const BodyPlace> mBones; // as for CreateRagdoll
-    Vector3 mVelocity;            // that all of it has
-    Vector3 mImpulse;             // of a hit at mImpulsePoint, in kilogram metres per second
+    Span<const BodyPlace> mBones;       // as for CreateRagdoll
+    Span<const BodyPlace> mBonesBefore; // where they were mTimeBefore seconds ago: they go on so
+    f32 mTimeBefore = 0;                // 0: they hung still
+    Vector3 mVelocity;                  // that all of it has besides
+    Vector3 mImpulse;                   // of a hit at mImpulsePoint, in kilogram metres per second
     Vector3 mImpulsePoint;
     bool mIsProtected = false;
     EntityId mSparedEntity = kNoEntity; // whose ragdoll isn't given up for it

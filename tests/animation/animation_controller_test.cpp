@@ -274,7 +274,11 @@ static void LoadWeaponClips()
         BlueprintAttributeData::Hash("Legs.BackHit.Anim1", HashName("buckles")),
         BlueprintAttributeData::Hash("Legs.InCompany.Anim1", HashName("falters")),
         BlueprintAttributeData::Hash("Legs.InCompany.Instead01", HashName("trips"))};
-    const BlueprintAttributeData deaths[] = {BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("death"))};
+    StoreClip(MakeTurningClip("topples", kBones, 0, 60));
+    const BlueprintAttributeData deaths[] = {BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("death")),
+                                             BlueprintAttributeData::Integer("Head.FrontHit.NumberOfVersions", 2),
+                                             BlueprintAttributeData::Hash("Head.FrontHit.Anim1", HashName("death")),
+                                             BlueprintAttributeData::Hash("Head.FrontHit.Anim2", HashName("topples"))};
     const BlueprintData sets[] = {{HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}};
     const BlueprintAttributeData felt[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true),
                                            BlueprintAttributeData::Bool("Arms.PlayLegsReaction", true)};
@@ -375,6 +379,27 @@ TEST_F(AnimationControllerTest, HitsAreSeenFromTheirSide)
     EXPECT_TRUE(mController.HasDied());
     hit.mThrowsOver = true;
     EXPECT_EQ(mController.ReactToKillingHit(hit), HitOutcome::Collapses);
+    ClearBlueprints();
+}
+
+TEST_F(AnimationControllerTest, ThoseWhoDieInARowDontFallAlike)
+{
+    LoadWeaponClips();
+    mController.mState.mWeaponClips = HashName("rifle");
+    CharacterHit hit;
+    hit.mZone = 10;
+    hit.mDirection = {0, 0, -1};
+    f32 last = 0;
+    for (u32 i = 0; i < 8; ++i)
+    {
+        mController.mState.mIsAlive = true;
+        Run(0.1f);
+        mController.mState.mIsAlive = false;
+        EXPECT_EQ(mController.ReactToKillingHit(hit), HitOutcome::Dies);
+        const f32 angle = Run(1.2f);
+        EXPECT_GT(std::fabs(angle - last), 20);
+        last = angle;
+    }
     ClearBlueprints();
 }
 

@@ -1,6 +1,10 @@
+#include "animation/clip_tags.h"
+#include "data/clips/soldier_clips.h"
 #include "data/people/ragdolls.h"
 #include "physics/ragdoll.h"
 #include "tests/physics/test_bodies.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -44,6 +48,43 @@ TEST_F(PeopleFalls, WhoeverIsHitLiesStillOnTheFloorInOnePiece)
             }
             ReleaseRagdoll(index);
         }
+    }
+}
+
+/// As the game has it: the clip brings him so far, and the rest is his weight's.
+TEST_F(PeopleFalls, WhoeverDiesComesToLie)
+{
+    LoadFloor();
+    RagdollDefinition definition;
+    ASSERT_TRUE(MakePersonRagdoll(definition, "somebody", Build::Soldier));
+    const BodyPlan &plan = GetBodyPlan(Build::Soldier);
+    for (const MadeClip &clip : MakeSoldierClips())
+    {
+        if (clip.mName.find("_death") == std::string::npos)
+        {
+            continue;
+        }
+        const auto tag = std::ranges::find(clip.mMarks, u32(ClipTag::Decided), &ClipMarkRow::mTags);
+        const size_t last = size_t(tag->mStart * f32(clip.mPoses.size() - 1));
+        BodyPlace bones[2][kPeopleBones];
+        for (size_t i = 0; i < 2; ++i)
+        {
+            const PosedBody body = PlaceJoints(plan, clip.mPoses[last - 1 + i]);
+            for (u32 bone = 0; bone < kPeopleBones; ++bone)
+            {
+                bones[i][bone] = {body.mJoints[bone].mPlace + clip.mRoot[last - 1 + i].mPlace,
+                                  MatrixFromQuaternion(body.mJoints[bone].mTurn)};
+            }
+        }
+        const i32 index = CreateRagdoll(definition, bones[1]);
+        Ragdoll &ragdoll = *FindRagdoll(index);
+        SetRagdollMotion(ragdoll, definition, bones[0], bones[1], clip.mSeconds / f32(clip.mPoses.size() - 1));
+        Step(90 * 4);
+        EXPECT_TRUE(IsRagdollAtRest(ragdoll)) << clip.mName;
+        GetRagdollPose(ragdoll, bones[0]);
+        EXPECT_LT(-bones[0][kHips].mPosition.y, 0.25f) << clip.mName;
+        EXPECT_LT(-bones[0][kChest].mPosition.y, 0.25f) << clip.mName;
+        ReleaseRagdoll(index);
     }
 }
 }

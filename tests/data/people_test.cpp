@@ -256,43 +256,46 @@ TEST(People, ContactSheets)
     constexpr u32 kWidth = 120;
     constexpr u32 kHeight = 160;
     constexpr u32 kColumns = 8;
-    const std::vector<const char *> rows[] = {{"soldier_idle",
-                                               "soldier_walk_0",
-                                               "soldier_run_0",
-                                               "soldier_sprint_0",
-                                               "soldier_crouch_walk_0",
-                                               "soldier_aim_pitch",
-                                               "soldier_fire",
-                                               "soldier_reload",
-                                               "soldier_hit_torso_front",
-                                               "soldier_hit_torso_back",
-                                               "soldier_hit_legs_left",
-                                               "soldier_hit_stumble_right",
-                                               "soldier_death_backward",
-                                               "soldier_death_forward",
-                                               "soldier_death_twisting",
-                                               "soldier_stand_to_prone",
-                                               "soldier_crawl_0",
-                                               "soldier_throw",
-                                               "soldier_stroke",
-                                               "soldier_cover",
-                                               "soldier_cover_left",
-                                               "soldier_cover_sneak_right",
-                                               "soldier_cover_stop_left",
-                                               "soldier_cover_in",
-                                               "soldier_cover_emerge_over",
-                                               "soldier_cover_return_right",
-                                               "soldier_cover_over_aimed",
-                                               "soldier_climb_low"},
-                                              {"undead_walk",
-                                               "undead_run",
-                                               "undead_low_idle",
-                                               "undead_low_walk",
-                                               "undead_low_run",
-                                               "undead_claw",
-                                               "undead_get_up",
-                                               "undead_unearth"},
-                                              {"heavy_walk", "heavy_slam"}};
+    std::vector<std::string> rows[] = {{"soldier_idle",
+                                        "soldier_walk_0",
+                                        "soldier_run_0",
+                                        "soldier_sprint_0",
+                                        "soldier_crouch_walk_0",
+                                        "soldier_aim_pitch",
+                                        "soldier_fire",
+                                        "soldier_reload",
+                                        "soldier_hit_torso_front",
+                                        "soldier_hit_torso_back",
+                                        "soldier_hit_legs_left",
+                                        "soldier_hit_stumble_right",
+                                        "soldier_stand_to_prone",
+                                        "soldier_crawl_0",
+                                        "soldier_throw",
+                                        "soldier_stroke",
+                                        "soldier_cover",
+                                        "soldier_cover_left",
+                                        "soldier_cover_sneak_right",
+                                        "soldier_cover_stop_left",
+                                        "soldier_cover_in",
+                                        "soldier_cover_emerge_over",
+                                        "soldier_cover_return_right",
+                                        "soldier_cover_over_aimed",
+                                        "soldier_climb_low"},
+                                       {"undead_walk",
+                                        "undead_run",
+                                        "undead_low_idle",
+                                        "undead_low_walk",
+                                        "undead_low_run",
+                                        "undead_claw",
+                                        "undead_get_up",
+                                        "undead_unearth"},
+                                       {"heavy_walk", "heavy_slam"},
+                                       {}};
+    constexpr const char *kSheets[] = {"soldier", "undead", "heavy", "deaths"};
+    for (const MadeClip &clip : GetCasts()[0].mClips)
+    {
+        Has(clip.mName, {"_death"}) ? rows[3].push_back(clip.mName) : void();
+    }
     const std::filesystem::path folder =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
     std::filesystem::create_directories(folder);
@@ -301,19 +304,20 @@ TEST(People, ContactSheets)
     rifle.Pack(128);
     const FigureMesh rifleMesh = rifle.MakeMesh(0.6f);
     const FigureTexture rifleTexture = rifle.PaintTexture();
-    for (u32 i = 0; i < 3; ++i)
+    for (u32 number = 0; number < std::size(kSheets); ++number)
     {
+        const u32 i = number % 3;
         const Cast &cast = GetCasts()[i];
         figures[i].Pack(256);
         const FigureMesh mesh = figures[i].MakeMesh(0.6f);
         const FigureTexture texture = figures[i].PaintTexture();
-        PeoplePicture sheet(kColumns * kWidth, static_cast<u32>(rows[i].size()) * kHeight);
-        for (u32 row = 0; row < rows[i].size(); ++row)
+        PeoplePicture sheet(kColumns * kWidth, static_cast<u32>(rows[number].size()) * kHeight);
+        for (u32 row = 0; row < rows[number].size(); ++row)
         {
             const auto clip = std::find_if(cast.mClips.begin(),
                                            cast.mClips.end(),
-                                           [&](const MadeClip &other) { return other.mName == rows[i][row]; });
-            ASSERT_NE(clip, cast.mClips.end()) << rows[i][row];
+                                           [&](const MadeClip &other) { return other.mName == rows[number][row]; });
+            ASSERT_NE(clip, cast.mClips.end()) << rows[number][row];
             for (u32 column = 0; column < kColumns; ++column)
             {
                 const size_t key = column * (clip->mPoses.size() - 1) / (clip->mIsLoop ? kColumns : kColumns - 1);
@@ -328,7 +332,7 @@ TEST(People, ContactSheets)
                 sheet.Draw(column * kWidth, row * kHeight, kWidth, kHeight, eye, things);
             }
         }
-        WritePicture(sheet.mPicture, folder.c_str(), (std::string("people_") + cast.mName).c_str());
+        WritePicture(sheet.mPicture, folder.c_str(), (std::string("people_") + kSheets[number]).c_str());
     }
 }
 

@@ -252,6 +252,58 @@ TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
     EXPECT_GT(flier.GetPosition().x - place.x, 1.5f);
 }
 
+/// Rows of people who are shot alike, on level ground, on stairs and on a slope: deaths_*.png.
+TEST(BodiesInTheFort, DISABLED_DeathsLook)
+{
+    Player player({.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    struct Row
+    {
+        const char *mName;
+        Vector3 mFirst, mStep, mWay, mEye, mTarget;
+    };
+    const Row rows[] = {
+        {"yard", At(-5.4f, -4.6f, 0), {1.4f, 0, 0}, {0, 0, 1}, At(-1.2f, -9.6f, 3.4f), At(-1.2f, -4.8f, 0)},
+        {"stairs", At(-11.5f, 8.6f, -0.1f), {0, 0.5f, 0.8f}, {0, 0, 1}, At(-11, 14, -0.9f), At(-11.5f, 8, -0.9f)},
+        {"slope", At(-7, 22, 2.2f), {1.6f, 0, 0}, {0, 0, 1}, At(-1.5f, 28, 4), At(-1.5f, 22, 1.6f)}};
+    for (const Row &row : rows)
+    {
+        std::vector<EntityId> people;
+        for (u32 i = 0; i < 8; ++i)
+        {
+            Actor &person = AddEnemy(i % 2 ? "Rifleman" : "Drudge", row.mFirst + f32(i) * row.mStep);
+            person.SetTransform(person.GetPosition(), MatrixFromDirection(-row.mWay), true);
+            people.push_back(person.GetId());
+        }
+        player.Wait(0.5f, 1.0f / 60);
+        ASSERT_TRUE(player.Run("Player.FlyCam 1"));
+        for (const EntityId id : people)
+        {
+            DamageEvent shot = MakeDamageEvent(HashName("Bullet"), id, 1000);
+            shot.mBone = 3;
+            shot.mDirection = row.mWay;
+            shot.mPosition = FindActor(id)->GetPosition() + kWorldUp * 1.3f;
+            shot.mImpulse = 30;
+            SendDamageEvent(shot);
+        }
+        f32 time = 0;
+        for (const f32 moment : {0.3f, 0.55f, 0.8f, 1.1f, 1.5f, 3.0f})
+        {
+            player.Wait(moment - time, 1.0f / 60);
+            time = moment;
+            LookAt(row.mEye, row.mTarget);
+            Look(player, std::string("deaths_") + row.mName + "_" + std::to_string(int(100 * moment + 1000)).substr(1));
+        }
+        ShowWorldPasses(true);
+        player.Wait(1, 1.0f / 30);
+        Look(player, std::string("deaths_") + row.mName + "_end");
+        ASSERT_TRUE(player.Run("Player.FlyCam 0"));
+        EmptyTheFort(player);
+    }
+}
+
 TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
 {
     Player player({.mDrawsWorld = false});

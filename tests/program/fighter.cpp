@@ -958,7 +958,7 @@ bool Fighter::Step()
     {
         const FighterPost &post = mPosts[mPost % mPosts.size()];
         Crouch(post.mHasCover && (IsReloadingWeapon(me) || health < 60) && distance > 6);
-        if (!target && !post.mWatched.empty())
+        if (!target && !mHasMark && !post.mWatched.empty())
         {
             const auto turn = static_cast<size_t>(mTime / 2.5f) % post.mWatched.size();
             TurnTo(Normalised(post.mWatched[turn] - Above(me.GetPosition(), 1.6f)), mSkill.mTurnRate * 0.5f);

@@ -234,7 +234,7 @@ bool CharacterAnimationController::HasDied() const
         return false;
     }
     const AnimationClipPlayer *player = FindPlayerNode(mDeathClip);
-    return !player || player->IsFinished();
+    return !player || player->IsFinished() || player->GetPosition() >= mDeathEventTime;
 }
 
 u32 CharacterAnimationController::GetCurrentClipEventTags() const

@@ -87,7 +87,7 @@ public:
 
     /// True once for each: the character is to start the move.
     bool TakeTransition(MovementTransition &outTransition);
-    /// The death clip has ended, or is gone.
+    /// The death clip has come to where he falls by himself, or is gone.
     bool HasDied() const;
     /// Of the standing and going clip that counts most.
     u32 GetCurrentClipEventTags() const;

@@ -55,10 +55,12 @@ inline constexpr NameHash kBodyHit = HashName("BodyHit");
 /// take the place of.
 inline constexpr NameHash kLegsInCompany = HashName("Legs.InCompany");
 /// Lists of versions: "Torso.FrontHit", "Head.BackHit", "Legs.LeftHit", "Arms.RightHit". Of death clips also
-/// "Blast.FrontHit" and so on.
+/// "Blast.FrontHit" and so on, for whoever is thrown off his feet.
 /// Single clips: "Torso.HealthPercent.20" to ".100", and of death clips "Default" and "Fall".
 inline constexpr NameHash kDefault = HashName("Default");
 inline constexpr NameHash kFall = HashName("Fall");
+/// Of death clips, a list of versions: whoever runs trips over his own speed, wherever he was hit.
+inline constexpr NameHash kRunningDeaths = HashName("Running");
 }
 
 /// One of the versions in a list, at random. 0 for none.

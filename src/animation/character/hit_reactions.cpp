@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace Kovra
 {
@@ -28,6 +29,8 @@ constexpr f32 kWhileFlinching = 0.3f;
 
 // Stored numbers of kinds of characters.
 constexpr u32 kBig = 4, kLastStand = 6, kSpecialLegs = 7;
+
+constexpr f32 kTrippingSpeed = 2.5f; // metres a second: who dies goes on by himself
 
 constexpr f32 kCos45 = 0.70710678f;
 constexpr f32 kHealthSteps[] = {0.2f, 0.4f, 0.6f, 0.8f};
@@ -58,13 +61,49 @@ const char *GetHitRegionName(BodyRegion region)
     return kNames[u32(region)];
 }
 
+static i32 GetVersionCount(const Blueprint *set, NameHash list)
+{
+    return std::max(GetBlueprintInteger(set, (Key(list) + ".NumberOfVersions").mHash, 1), 1);
+}
+
+static NameHash GetClipVersion(const Blueprint *set, NameHash list, i32 version)
+{
+    char text[16];
+    FormatString(text, sizeof(text), ".Anim%d", version);
+    return GetBlueprintInt(set, (Key(list) + text).mHash, 0);
+}
+
 NameHash ChooseClipVersion(const Blueprint *set, NameHash list)
 {
-    const Key base(list);
-    const i32 count = GetBlueprintInteger(set, (base + ".NumberOfVersions").mHash, 1);
-    char text[16];
-    FormatString(text, sizeof(text), ".Anim%d", RandomIntInRange(1, std::max(count, 1)));
-    return GetBlueprintInt(set, (base + text).mHash, 0);
+    return GetClipVersion(set, list, RandomIntInRange(1, GetVersionCount(set, list)));
+}
+
+/// How the last ones died, the latest first. Those who fall in a row don't fall alike.
+static NameHash sLastDeaths[4];
+
+void ForgetLastDeaths()
+{
+    std::fill(std::begin(sLastDeaths), std::end(sLastDeaths), 0);
+}
+
+/// The version that was seen longest ago, or never. Any of several such.
+static NameHash ChooseDeathVersion(const Blueprint *set, NameHash list)
+{
+    const i32 count = GetVersionCount(set, list);
+    const i32 first = RandomIntInRange(0, count - 1);
+    NameHash chosen = 0;
+    std::ptrdiff_t longest = -1;
+    for (i32 i = 0; i < count; ++i)
+    {
+        const NameHash clip = GetClipVersion(set, list, (first + i) % count + 1);
+        const std::ptrdiff_t since =
+            std::find(std::begin(sLastDeaths), std::end(sLastDeaths), clip) - std::begin(sLastDeaths);
+        chosen = since > longest ? clip : chosen;
+        longest = std::max(longest, since);
+    }
+    std::copy_backward(std::begin(sLastDeaths), std::end(sLastDeaths) - 1, std::end(sLastDeaths));
+    sLastDeaths[0] = chosen;
+    return chosen;
 }
 
 static Vector3 LevelDirection(Vector3 direction)
@@ -93,7 +132,8 @@ NameHash CharacterAnimationController::ChooseDirectionalHitClip(const char *regi
     const bool isEnd = (std::fabs(along) > kCos45) != isSwapped;
     const bool isBack = isSwapped ? isRunning : along > 0;
     const char *side = isEnd ? (isBack ? ".BackHit" : ".FrontHit") : isLeft ? ".LeftHit" : ".RightHit";
-    return ChooseClipVersion(set, (Key(region) + side).mHash);
+    const NameHash list = (Key(region) + side).mHash;
+    return ofDeath ? ChooseDeathVersion(set, list) : ChooseClipVersion(set, list);
 }
 
 /// Whoever runs stumbles over his own speed, wherever he was hit.
@@ -351,12 +391,18 @@ HitOutcome CharacterAnimationController::ReactToKillingHit(const CharacterHit &h
     const Blueprint *deaths = FindBlueprint(kClipSetCategory, GetClipSet(true));
     const BodyRegion region = GetHitRegion(hit.mZone);
     const bool isBig = mState.mCharacterType == kBig;
+    const bool isThrown = hit.mIsExplosive || hit.mIsCharge;
+    const Vector3 ahead = LevelDirection(mState.mVelocity);
+    const bool isRunning = mState.mSpeed >= PoseSpeed::Medium && Length3(mState.mVelocity) > kTrippingSpeed &&
+                           Dot3(ahead, mState.mOrientation.GetForward()) > kCos45;
+    const NameHash tripped = isRunning && !isThrown ? ChooseDeathVersion(deaths, ClipSetKey::kRunningDeaths) : 0;
     const NameHash clip =
-        isBig ? GetBlueprintInt(deaths, ClipSetKey::kDefault, 0)
-        : hit.mIsOwnFault
-            ? GetBlueprintInt(deaths, ClipSetKey::kFall, 0)
+        isBig             ? GetBlueprintInt(deaths, ClipSetKey::kDefault, 0)
+        : hit.mIsOwnFault ? GetBlueprintInt(deaths, ClipSetKey::kFall, 0)
+        : tripped != 0
+            ? tripped
             : ChooseDirectionalHitClip(
-                  hit.mIsExplosive ? "Blast" : GetHitRegionName(region), LevelDirection(hit.mDirection), true, false);
+                  isThrown ? "Blast" : GetHitRegionName(region), LevelDirection(hit.mDirection), true, false);
     if (clip != 0 && !hit.mThrowsOver && !mState.mIsHeld && PlayDeathClip(clip, false))
     {
         return HitOutcome::Dies;

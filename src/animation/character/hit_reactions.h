@@ -26,12 +26,16 @@ struct CharacterHit
     f32 mWeight = 1;    // of the weapon that it came from
     f32 mHealthBefore = 0;
     bool mIsExplosive = false;
+    bool mIsCharge = false;      // of shot, from near: it takes him off his feet
     bool mIsStrong = false;      // the whole upper body takes it
     bool mIsLow = false;         // at the hips: the trunk bends against it
     bool mShowsReaction = false; // also on those who react only now and then
     bool mThrowsOver = false;    // the damage wants a ragdoll
     bool mIsOwnFault = false;    // a fall
 };
+
+/// Between levels: those who die next may do so as the last ones did.
+void ForgetLastDeaths();
 
 /// What the character is to do about it.
 enum class HitOutcome

@@ -248,13 +248,44 @@ struct SideRow
 {
     const char *mKey;
     const char *mFlinch;
-    const char *mDeath;
 };
-constexpr SideRow kSides[] = {{".FrontHit", "front", "death_backward"},
-                              {".BackHit", "back", "death_forward"},
-                              {".LeftHit", "left", "death_twisting"},
-                              {".RightHit", "right", "death_twisting"}};
+constexpr SideRow kSides[] = {
+    {".FrontHit", "front"}, {".BackHit", "back"}, {".LeftHit", "left"}, {".RightHit", "right"}};
 constexpr const char *kRegions[][2] = {{"Torso", "torso"}, {"Head", "head"}, {"Legs", "legs"}, {"Arms", "arms"}};
+
+/// Ways to die of a hit there. Whoever is hit on the left goes to the right.
+struct DeathRow
+{
+    const char *mHit;
+    std::vector<const char *> mClips;
+};
+}
+
+static const std::vector<DeathRow> &GetDeaths()
+{
+    static const std::vector<DeathRow> rows = {
+        {"Torso.FrontHit", {"backward", "doubled", "seated", "spun_left", "spun_right", "crumpled_left"}},
+        {"Torso.BackHit", {"forward", "pitched", "crumpled_right", "leg_left", "spun_right"}},
+        {"Torso.LeftHit", {"toppled_right", "spun_right", "crumpled_right", "doubled"}},
+        {"Torso.RightHit", {"toppled_left", "spun_left", "crumpled_left", "seated"}},
+        {"Head.FrontHit", {"backward", "crumpled_left", "crumpled_right", "spun_left", "seated"}},
+        {"Head.BackHit", {"pitched", "crumpled_left", "crumpled_right", "forward"}},
+        {"Head.LeftHit", {"crumpled_right", "toppled_right", "spun_right"}},
+        {"Head.RightHit", {"crumpled_left", "toppled_left", "spun_left"}},
+        {"Legs.FrontHit", {"leg_left", "leg_right", "seated", "forward", "doubled"}},
+        {"Legs.BackHit", {"leg_left", "leg_right", "seated", "forward"}},
+        {"Legs.LeftHit", {"leg_right", "toppled_right", "seated"}},
+        {"Legs.RightHit", {"leg_left", "toppled_left", "seated"}},
+        {"Arms.FrontHit", {"spun_left", "spun_right", "backward", "seated", "forward"}},
+        {"Arms.BackHit", {"pitched", "forward", "spun_left", "leg_right"}},
+        {"Arms.LeftHit", {"spun_right", "toppled_right", "leg_right"}},
+        {"Arms.RightHit", {"spun_left", "toppled_left", "leg_left"}},
+        {"Blast.FrontHit", {"thrown", "backward"}},
+        {"Blast.BackHit", {"pitched"}},
+        {"Blast.LeftHit", {"toppled_right", "spun_right"}},
+        {"Blast.RightHit", {"toppled_left", "spun_left"}},
+        {"Running", {"tripped_left", "tripped_right", "pitched"}}};
+    return rows;
 }
 
 static void AddHits(ClipList &moves, ClipList &deaths)
@@ -267,16 +298,21 @@ static void AddHits(ClipList &moves, ClipList &deaths)
         {
             const std::string flinch = std::string("hit_") + clip + "_" + side.mFlinch;
             moves.Add(std::string(region) + side.mKey + ".Anim1", flinch.c_str());
-            deaths.Add(std::string(region) + side.mKey + ".Anim1", side.mDeath);
         }
         for (const char *health : kHealths)
         {
             moves.Add(std::string(region) + health, (std::string("hit_") + clip + "_front").c_str());
         }
     }
-    for (const SideRow &side : kSides)
+    for (const DeathRow &row : GetDeaths())
     {
-        deaths.Add(std::string("Blast") + side.mKey + ".Anim1", side.mDeath);
+        const std::string key = row.mHit;
+        const auto count = static_cast<i32>(row.mClips.size());
+        deaths.Add(BlueprintAttributeData::Integer((key + ".NumberOfVersions").c_str(), count));
+        for (i32 i = 0; i < count; ++i)
+        {
+            deaths.Add(key + ".Anim" + std::to_string(i + 1), (std::string("death_") + row.mClips[i]).c_str());
+        }
     }
     moves.Add("BodyHit.Anim1", "hit_torso_front");
     // Several players hit more often, so the knees give way less.

@@ -276,6 +276,15 @@ void ActorClient::AdvancePose()
 static constexpr f32 kThrowingImpulse = 20; // of a blast, newton seconds: less only makes him fall
 static constexpr f32 kBlastOnBody = 3;      // it finds more of a person to push at than of a barrel
 
+static bool IsChargeFromNear(const ActorClient &character, const ActorClient *attacker)
+{
+    constexpr f32 kReach = 7; // metres
+    const Item *weapon = attacker ? attacker->GetCurrentWeapon() : nullptr;
+    return weapon && weapon->GetKind() == ItemKind::Firearm &&
+           static_cast<const Firearm *>(weapon)->GetTuning().mPelletCount > 1 &&
+           Length3(attacker->GetPosition() - character.GetPosition()) < kReach;
+}
+
 static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord &record)
 {
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
@@ -288,6 +297,7 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
             .mWeight = weapon ? weapon->mHitWeight : 1,
             .mHealthBefore = character.GetHealth(),
             .mIsExplosive = GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false),
+            .mIsCharge = IsChargeFromNear(character, attacker),
             .mIsLow = zone >= 10 && zone <= 12,
             .mIsOwnFault = record.mType == HashName("Fall")};
 }

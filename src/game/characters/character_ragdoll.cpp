@@ -123,6 +123,7 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
                                             definition,
                                             {.mEntity = character.GetId(),
                                              .mPriority = GetPriority(character),
+                                             .mTimeBefore = gFrameTimer.mScaledFrameTime,
                                              .mVelocity = character.GetVelocity(),
                                              .mImpulse = impulse,
                                              .mImpulsePoint = point,

@@ -1,5 +1,6 @@
 #include "game/characters/characters.h"
 
+#include "animation/character/hit_reactions.h"
 #include "entity/core/entity_lists.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
@@ -88,6 +89,7 @@ void ResetCharacters()
     DropWaitingDamageEvents();
     DropWaitingExplosions();
     ForgetFallenPoses();
+    ForgetLastDeaths();
     ClearMuzzleFlashes();
     ResetKillFactor();
     gDownRules = {};

@@ -6,6 +6,20 @@
 
 namespace Kovra
 {
+static bool FindBones(ModelInstance &model, Span<BodyPlace> outBones)
+{
+    for (u32 bone = 0; bone < outBones.mCount; ++bone)
+    {
+        ModelPlace place;
+        if (!model.GetBoneModelSpaceTransform(static_cast<i32>(bone), place, true))
+        {
+            return false;
+        }
+        outBones[bone] = {place.mPosition, place.mOrientation};
+    }
+    return true;
+}
+
 RagdollHandle ModelRagdoll::CreateSlot(ModelInstance &model, NameHash definition, RagdollRequest request)
 {
     const u32 count = model.GetBoneCount();
@@ -14,15 +28,19 @@ RagdollHandle ModelRagdoll::CreateSlot(ModelInstance &model, NameHash definition
     {
         return kNoRagdollSlot;
     }
-    BodyPlace bones[kMaxBones];
-    for (u32 bone = 0; bone < count; ++bone)
+    BodyPlace before[kMaxBones], bones[kMaxBones];
+    if (request.mTimeBefore > 0)
     {
-        ModelPlace place;
-        if (!model.GetBoneModelSpaceTransform(static_cast<i32>(bone), place, true))
+        if (!FindBones(model, {before, count}))
         {
             return kNoRagdollSlot;
         }
-        bones[bone] = {place.mPosition, place.mOrientation};
+        request.mBonesBefore = {before, count};
+        model.TickModelAnimation(request.mTimeBefore, true);
+    }
+    if (!FindBones(model, {bones, count}))
+    {
+        return kNoRagdollSlot;
     }
     request.mBones = {bones, count};
     return CreateRagdollSlot(request);

@@ -11,7 +11,8 @@ class ModelRagdoll : public BoneModifier
 {
 public:
     /// Fills in the definition's and the model's part of the request. kNoRagdollSlot when there is no ragdoll of this
-    /// name, when the model has no pose, and when there are too many.
+    /// name, when the model has no pose, and when there are too many. With mTimeBefore its clips play on for so long,
+    /// and the ragdoll goes on as they moved it.
     [[nodiscard]] static RagdollHandle CreateSlot(ModelInstance &model, NameHash definition, RagdollRequest request);
 
     ModelRagdoll(ModelInstance &model, RagdollHandle slot) : BoneModifier(&model, false, true), mSlot(slot) {}
