@@ -30,7 +30,7 @@ constexpr EntityId kWallId = 2620, kBeamId = 2621, kRubbleId = 2622, kCrushId = 
 constexpr EntityId kBurstDustId = 2624, kFallDustId = 2625;
 
 constexpr char kWall[] = "SapWall", kBeam[] = "SapBeam", kRubble[] = "SapRubble";
-constexpr char kBlow[] = "SapBlow", kCrushing[] = "Crushing";
+constexpr char kBlow[] = "SapBlow";
 
 // Metres. The tunnel runs east from its mouth.
 constexpr Vector3 kMouth = At(0, 10.1f, -2.05f);
