@@ -74,9 +74,9 @@ struct Attack
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 
-constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 4, 6, 10, kRoad},
-                                {0, "Drudge", SpawnPoint::kNoLimit, 4, 6, 10, kTunnel}};
-constexpr Wave kColumn = {0, "Climber", 7, 5, 0.5f, 1.5f, kRoad}; // they are the fastest
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kTunnel}};
+constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
 static std::vector<Attack> MakeAttacks()
