@@ -105,10 +105,15 @@ protected:
         Put(At(-7, 9.5f, -3.2f), satchel->GetPosition());
         mGame->Wait(0.5f, 0.05f);
         const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
-        FireShot(static_cast<const Firearm &>(*rifle),
-                 satchel->GetPosition() + Vector3{-1, -1, 0},
-                 Normalised(Vector3{1, 1, 0}),
-                 1);
+        // A stone of the wall may lie before it.
+        for (const Vector3 &way : {Vector3{1, 1, 0}, {0.2f, 1, 0.7f}, {0.2f, 1, -0.7f}, {0.1f, 1, 0}, {-0.6f, 1, 0}})
+        {
+            if (FindGamePhysicalObject(id))
+            {
+                FireShot(static_cast<const Firearm &>(*rifle), satchel->GetPosition() - way, Normalised(way), 1);
+                mGame->Wait(0.3f, 0.05f);
+            }
+        }
         mGame->Wait(1.5f, 0.05f);
     }
 
