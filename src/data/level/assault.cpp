@@ -14,6 +14,7 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
 #include "game/spawners/spawn_controller.h"
 
 // They come out of the mist on the road, through the old tunnel under the hall, through the breaches in the north, and
@@ -31,9 +32,10 @@ namespace
 {
 constexpr EntityId kFirstHeraldId = 2780;
 constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
-constexpr f32 kSavedBefore = 3;                                                            // seconds before each attack
-constexpr f32 kShown = 12;   // seconds that an attack is heard, with its echo, and pointed at
-constexpr u32 kFighting = 2; // how their minds begin
+
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr f32 kShown = 12;      // seconds that an attack is heard, with its echo, and pointed at
+constexpr f32 kLastSaved = 275; // seconds after the lamp was lit: the last attack is a long one
 
 /// Where they come from.
 struct Side
@@ -162,7 +164,7 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     controller.mMaximumDelay = wave.mMostPause;
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
                                          .mBlueprintCategory = kActorCategory,
-                                         .mStance = kFighting});
+                                         .mStance = u32(Awareness::Fighting)});
     for (u32 i = 0; i < wave.mSide.mPlaces.mCount; ++i)
     {
         controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});
@@ -276,6 +278,7 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         }
         id = WriteAttack(file, schedule, attack, objective++, id);
     }
+    schedule.Send(kLastSaved, MessageId::RequestCheckpoint, ToGameSystem);
     return std::move(schedule.mEvents);
 }
 
