@@ -35,7 +35,6 @@ constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglers
 
 constexpr f32 kSavedBefore = 3; // seconds before each attack
 constexpr f32 kShown = 12;      // seconds that an attack is heard, with its echo, and pointed at
-constexpr f32 kLastSaved = 275; // seconds after the lamp was lit: the last attack is a long one
 
 /// Where they come from.
 struct Side
@@ -278,7 +277,6 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         }
         id = WriteAttack(file, schedule, attack, objective++, id);
     }
-    schedule.Send(kLastSaved, MessageId::RequestCheckpoint, ToGameSystem);
     return std::move(schedule.mEvents);
 }
 
