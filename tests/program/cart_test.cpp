@@ -22,6 +22,7 @@
 #include "world/flow/game_settings.h"
 #include "world/flow/players.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace Kovra
@@ -131,7 +132,16 @@ TEST(Cart, GoesOffByAGrenadeAndBreaksTheBridgeInCompanyToo)
                     .mInnerRadius = 2,
                     .mOuterRadius = 6,
                     .mPosition = FindContainer(kCartId)->GetPlace() + At(1, 0, -0.4f)});
-    game.Wait(1);
+    f32 fastest = 0; // metres a second, of its boards and wheels
+    const auto measure = [&fastest](const ModelObject &, const PhysicsComponent &body)
+    { fastest = std::max(fastest, Length3(body.GetPhysicsBodyVelocity())); };
+    for (u32 step = 0; step < 10; ++step)
+    {
+        game.Wait(0.1f);
+        FindContainerClient(kCartId)->VisitBodies(measure);
+    }
+    EXPECT_GT(fastest, 4);
+    EXPECT_LT(fastest, 25);
     EXPECT_EQ(GetTask(), ObjectiveState::Completed);
     EXPECT_TRUE(IsSpanDown());
     ResetGameSettings();
@@ -153,9 +163,10 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     SaveAndLoad(game);
     EXPECT_EQ(FindContainer(kCartId)->GetPlace(), gate) << "it burns";
     const Vector3 wing = FindContainer(kGateWing)->GetPlace();
+    EXPECT_GT(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u);
     game.Wait(4);
     EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
-    EXPECT_GT(Length3(FindContainer(kGateWing)->GetPlace() - wing), 0.5f);
+    EXPECT_EQ(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u) << "it is broken";
     EXPECT_FALSE(IsSpanDown());
     EXPECT_TRUE(game.WaitUntil([] { return CountLivingEnemies() > 5; })) << "nothing holds them up any more";
 

@@ -229,6 +229,10 @@ void AddCharacters(DataSet &data)
     const BlueprintAttributeData looksUp = IgnoresBodies(false);
     data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), {&looksUp, 1}});
 
+    const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
+    const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, buried);
+    data.AddBlueprint("Actor", {buried, HashNameContinue(HashName("Drudge"), kAttackerEnding), {&tree, 1}});
+
     BlueprintAttributeData needsGround = BlueprintAttributeData::Bool("", true);
     needsGround.mName = AnimationEventAttribute::kNeedsGround;
     const BlueprintAttributeData step[] = {needsGround,
