@@ -186,8 +186,8 @@ enum class MessageId : u16
     PlayFullScreenFilm = 213, // FilmPayload
 
     // Sound
-    PlayLine = 74,         // WordPayload: hash of the line
-    PlayLineOfSender = 75, // WordPayload: hash of the line
+    PlayLine = 74,         // KeyValuePayload: hash of the line, unused
+    PlayLineOfSender = 75, // KeyValuePayload: hash of the line, unused
     CancelSubtitle = 80,
     QueueMixerPreset = 90,   // MixerPresetPayload
     UnqueueMixerPreset = 91, // MixerPresetPayload
