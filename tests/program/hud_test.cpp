@@ -475,7 +475,7 @@ TEST(HUD, TellsWhatThePlayerCanTake)
     game.Wait(1);
     EXPECT_FALSE(GetHUDPrompts().GetInformation()) << "what he begins with is no news";
     gLogicHooks.mPlaceObject(
-        FindLocalPlayerActor()->GetId(), At(13, -40, 0), MatrixFromDirection(GetDirection(Heading::East)));
+        FindLocalPlayerActor()->GetId(), At(-4.1f, 10.4f, 0), MatrixFromDirection(GetDirection(Heading::East)));
     const auto isOffered = []
     { return GetHUDPrompts().GetAction(0) && GetHUDPrompts().GetAction(0)->mId == PromptId::TakeThing; };
     ASSERT_TRUE(game.WaitUntil(isOffered, 0.05f));

@@ -90,6 +90,10 @@ void ForgetLastDeaths()
 static NameHash ChooseDeathVersion(const Blueprint *set, NameHash list)
 {
     const i32 count = GetVersionCount(set, list);
+    if (count == 0)
+    {
+        return 0;
+    }
     const i32 first = RandomIntInRange(0, count - 1);
     NameHash chosen = 0;
     std::ptrdiff_t longest = -1;

@@ -300,7 +300,7 @@ void DeferredLightingPass()
     }
     EndLightDraws();
     FreeVisibleLights();
-    FreeShadowCasters();
+    ForgetShadowCasters();
 }
 
 void CreateLightingResources()

@@ -37,7 +37,7 @@ void StartLights()
 void ResetLights()
 {
     FreeVisibleLights();
-    FreeShadowCasters();
+    ForgetShadowCasters();
     ForgetSunShadows();
     FreeLampShadows();
     ClearLightTree();

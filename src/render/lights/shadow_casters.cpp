@@ -41,7 +41,7 @@ Span<ModelInstance *const> GetShadowCasters()
     return {sCasters.GetData(), sCasters.GetCount()};
 }
 
-void FreeShadowCasters()
+void ForgetShadowCasters()
 {
     sCasters.TruncateArray(0); // the next frame needs the memory again
 }

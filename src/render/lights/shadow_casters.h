@@ -15,5 +15,5 @@ void CollectShadowCasters();
 /// What they answer with. Those beyond a thousand throw none.
 void AddShadowCaster(ModelInstance &model);
 Span<ModelInstance *const> GetShadowCasters();
-void FreeShadowCasters();
+void ForgetShadowCasters();
 }
