@@ -18,7 +18,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <functional>
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -36,6 +38,8 @@ constexpr StepRow kSteps[] = {{"the driver", ""},
                               {"Input", "input"},
                               {"PlayerControllerTask", "the player"},
                               {"PlayerUpdateTask", "the player"},
+                              {"before the tasks", "states, checkpoints"},
+                              {"PauseTask", "states, checkpoints"},
                               {"EntityUpdateTask", "entities"},
                               {"MoveManagerTask", "moves"},
                               {"WorldObjectTask", "things"},
@@ -52,26 +56,72 @@ constexpr StepRow kSteps[] = {{"the driver", ""},
                               {"particles", "effects"},
                               {"shadow", "shadows"}};
 
-std::map<std::string, f64> sTimes; // seconds, by subsystem
-const char *sSubsystem = "";
+struct StepTime
+{
+    const char *mStep;
+    f64 mSeconds;
+};
+
+/// One frame without the driver's steps.
+struct FrameTimes
+{
+    u32 mNumber;
+    f64 mSeconds = 0;
+    std::vector<StepTime> mSteps;
+};
+
+FrameTimes sFrame;
+const char *sStep = nullptr;
 f64 sStepStart = 0;
-f64 sFrame = 0; // without the driver
 }
 
+static const char *FindSubsystem(const char *step)
+{
+    const auto isIt = [step](const StepRow &row)
+    { return std::strncmp(step, row.mBegins, std::strlen(row.mBegins)) == 0; };
+    const StepRow *row = std::find_if(std::begin(kSteps), std::end(kSteps), isIt);
+    return row == std::end(kSteps) ? "drawing, the rest" : row->mSubsystem;
+}
+
+/// Null ends the frame.
 static void WatchStep(const char *name)
 {
-    const f64 now = GetWorkedTime();
-    const f64 time = now - sStepStart;
-    sStepStart = now;
-    if (*sSubsystem)
+    const f64 time = GetWorkedTime() - sStepStart;
+    if (sStep && *FindSubsystem(sStep))
     {
-        sTimes[sSubsystem] += time;
-        sFrame += time;
+        sFrame.mSteps.push_back({sStep, time});
+        sFrame.mSeconds += time;
     }
-    const auto isIt = [name](const StepRow &row)
-    { return std::strncmp(name, row.mBegins, std::strlen(row.mBegins)) == 0; };
-    const StepRow *row = std::find_if(std::begin(kSteps), std::end(kSteps), isIt);
-    sSubsystem = row == std::end(kSteps) ? "drawing, the rest" : row->mSubsystem;
+    sStep = name;
+    sStepStart = GetWorkedTime();
+}
+
+static void PrintSubsystems(const std::vector<FrameTimes> &frames)
+{
+    std::map<std::string, f64> times;
+    for (const FrameTimes &frame : frames)
+    {
+        for (const StepTime &step : frame.mSteps)
+        {
+            times[FindSubsystem(step.mStep)] += step.mSeconds;
+        }
+    }
+    for (const auto &[subsystem, seconds] : times)
+    {
+        std::printf("    %-40s %.2f ms\n", subsystem.c_str(), 1e3 * seconds / f64(frames.size()));
+    }
+}
+
+/// With the steps that took longest: they are to blame.
+static void PrintSlowFrame(FrameTimes &frame)
+{
+    std::printf("    frame %u took %.2f ms:", frame.mNumber, 1e3 * frame.mSeconds);
+    std::ranges::sort(frame.mSteps, std::greater(), &StepTime::mSeconds);
+    for (const StepTime &step : std::span(frame.mSteps).first(3))
+    {
+        std::printf(" %s %.2f;", step.mStep, 1e3 * step.mSeconds);
+    }
+    std::printf("\n");
 }
 
 static void SendToHold(MessageId message, f32 rate)
@@ -108,32 +158,38 @@ static void GoToTheLastAttack()
 
 void Bench_play()
 {
-    constexpr u32 kFrames = 200;
-    FortGame game("-subwindow -winsize=640,360");
-    ShowWorldPasses(false); // drawn in software, a picture of the fort takes long: only those that are measured are
+    constexpr u32 kFrames = 400;
+    constexpr u32 kUnmeasured = 10;              // the driver prepares what is drawn for the first time
+    FortGame game("-subwindow -winsize=160,90"); // the size costs only the driver
+    ShowWorldPasses(false);                      // drawn in software, a picture takes long: only the measured ones are
     GoToTheLastAttack();
     ShowWorldPasses(true);
     std::printf("play: %u of the dead\n", CountLivingEnemies());
-    std::vector<f64> frames;
+    std::vector<FrameTimes> frames;
     gWatchStep = WatchStep;
-    for (u32 frame = 0; frame < kFrames; ++frame)
+    for (u32 frame = 0; frame < kUnmeasured + kFrames; ++frame)
     {
         FeedMouseButton(0, frame % 70 < 2);
-        sFrame = 0;
-        sStepStart = GetWorkedTime();
+        sFrame = {frame};
+        WatchStep("before the tasks");
         if (!FortGame::Step())
         {
             return;
         }
-        frames.push_back(sFrame);
+        WatchStep(nullptr);
+        if (frame >= kUnmeasured)
+        {
+            frames.push_back(sFrame);
+        }
     }
     gWatchStep = nullptr;
-    std::ranges::sort(frames);
-    for (const auto &[subsystem, time] : sTimes)
+    PrintSubsystems(frames);
+    std::ranges::sort(frames, {}, &FrameTimes::mSeconds);
+    for (FrameTimes &frame : std::span(frames).last(kFrames / 50))
     {
-        std::printf("    %-40s %.2f ms\n", subsystem.c_str(), 1e3 * time / kFrames);
+        PrintSlowFrame(frame);
     }
-    ReportBenchmark("play: half of all frames", frames[kFrames / 2], 0, 6e-3);
-    ReportBenchmark("play: 99 of 100", frames[kFrames * 99 / 100], 0, 10e-3);
+    ReportBenchmark("play: half of all frames", frames[kFrames / 2].mSeconds, 0, 6e-3);
+    ReportBenchmark("play: 99 of 100", frames[kFrames * 99 / 100].mSeconds, 0, 10e-3);
 }
 }

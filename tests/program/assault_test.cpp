@@ -7,6 +7,7 @@
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
+#include "entity/classes/objectives/objective_marker.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/spawners/spawn_controller.h"
@@ -18,7 +19,8 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <map>
+#include <set>
+#include <utility>
 
 namespace Kovra
 {
@@ -44,6 +46,25 @@ static void SetRate(f32 rate)
 {
     SendEntityMessage(
         GetHold(), CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
+}
+
+/// Places that the HUD points at.
+static u32 CountSigns()
+{
+    std::set<std::pair<f32, f32>> places;
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        for (const EntityId id : objective->GetContent().mMarkers)
+        {
+            const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(id);
+            if (objective->GetContent().mState == ObjectiveState::Ready && marker && marker->IsActive() &&
+                (!marker->mHasVolume || objective->GetChosenMarker() == id))
+            {
+                places.insert({marker->GetPosition().x, marker->GetPosition().z});
+            }
+        }
+    }
+    return static_cast<u32>(places.size());
 }
 
 static Actor *FindAttacker()
@@ -83,12 +104,17 @@ TEST(Assault, GoesOutAndIsLitAgain)
     // Somebody has come up to the lamp, and stays there whatever he is after.
     const Objective &relight = *GetObjectives().FindClassInstance(FirstRelightObjective);
     const EntityId intruder = FindAttacker()->GetId();
+    const ObjectiveMarker &lamp = *GetObjectiveMarkers().FindClassInstance(GetMarkerId(HoldLampObjective));
+    EXPECT_FALSE(lamp.IsActive());
+    bool isPointedAt = false;
     const auto isOut = [&]
     {
+        isPointedAt |= lamp.IsActive();
         gLogicHooks.mPlaceObject(intruder, At(14.2f, 17.4f, 17), {});
         return relight.mContent.mState == ObjectiveState::Ready;
     };
     ASSERT_TRUE(game.WaitUntil(isOut));
+    EXPECT_TRUE(isPointedAt) << "whoever is elsewhere is warned";
     const f32 left = GetHold().GetTimeLeft();
     SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::KillSpawned), FindAttacker()->mSpawner);
     game.Wait(1);
@@ -103,14 +129,16 @@ TEST(Assault, GoesOutAndIsLitAgain)
 
     SetRate(40);
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
-    u32 most = 0; // at the same time
-    const auto isOver = [&most]
+    u32 most = 0, mostSigns = 0; // at the same time
+    const auto isOver = [&]
     {
+        mostSigns = std::max(mostSigns, CountSigns());
         most = std::max(most, CountLivingEnemies());
         return GetHold().mContent.mState == ObjectiveState::Completed;
     };
     EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_LE(most, 12u + 3u) << "and whom the captain calls";
+    EXPECT_LE(mostSigns, 4u) << "that nobody has shut anything";
     game.Wait(0.5f);
     EXPECT_FALSE(FindAttacker());
     FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more

@@ -445,14 +445,14 @@ static const Trap *FindSatchel()
     return nullptr;
 }
 
-/// With the satchel from the hall, which he lays into its mouth and shoots from the next vault.
+/// With the satchel from the hall, which he lays into its mouth and shoots from the last vault.
 void Fighter::BuryTunnel()
 {
     const ActorClient &me = *FindLocalPlayerActor();
     const auto isAt = [&](const Vector3 &place) { return Length3(GetPlace() - place) < 1.2f; };
     if (const Trap *satchel = FindSatchel())
     {
-        constexpr Vector3 kVault = At(-7, 9.5f, -3.2f);
+        constexpr Vector3 kVault = At(-9.4f, 9.6f, -3.2f);
         Use(kVault, 0.8f, false);
         mHasMark = isAt(kVault);
         mMark = satchel->GetPosition();
@@ -481,7 +481,11 @@ void Fighter::BuryTunnel()
 /// False: there is nothing to shut, or somebody has to be fought first.
 bool Fighter::ShutWays()
 {
-    if (!mSkill.mShutsWays || mTime < mNearTime + 2)
+    constexpr Vector3 kArch = At(0, -13, 0);
+    constexpr f32 kTowerFloor = 10; // metres: above it he first fights whoever is near
+    const bool isInTower = -GetPlace().y > kTowerFloor;
+    mIsAtBrake = Length3(GetPlace() - kArch) < 3;
+    if (!mSkill.mShutsWays || (isInTower && mTime < mNearTime + 2))
     {
         return false;
     }
@@ -490,7 +494,7 @@ bool Fighter::ShutWays()
     const bool isDownThere = GetPlace().y > 1, hasSatchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchel);
     if (IsReady(HoldGateObjective) && (isShown(0) || isShown(1)) && !isDownThere && !hasSatchel)
     {
-        Use(At(0, -13, 0), 0.7f, true); // from there he shoots through the bars, too
+        Use(kArch, 0.7f, true); // from there he shoots through the bars, too
         return true;
     }
     if (IsReady(TunnelAttackObjective))
@@ -538,7 +542,7 @@ void Fighter::Defend()
 
 void Fighter::Plan()
 {
-    mIsAtPost = mHasMark = false;
+    mIsAtPost = mIsAtBrake = mHasMark = false;
     if (IsReady(HoldLampObjective) && GetObjectives().FindClassInstance(HoldLampObjective)->IsTimerRunning())
     {
         Defend();
@@ -757,11 +761,16 @@ void Fighter::ChooseWeapon(f32 distance)
                                                          : kRifle;
     }
     wanted = wanted == kRifle && !count(kRifle, true) ? kPistol : wanted;
-    const Item *now = me.GetCurrentWeapon();
-    if (mTime > mSwitchTime + 1.5f && (!now || now->mClassCode != i32(wanted)))
+    TakeWeapon(wanted);
+}
+
+void Fighter::TakeWeapon(u32 gun)
+{
+    const Item *now = FindLocalPlayerActor()->GetCurrentWeapon();
+    if (mTime > mSwitchTime + 1.5f && (!now || now->mClassCode != i32(gun)))
     {
         mSwitchTime = mTime;
-        Press('1' + wanted);
+        Press('1' + gun);
     }
 }
 
@@ -802,11 +811,11 @@ void Fighter::ShootAtMark()
     const ActorClient &me = *FindLocalPlayerActor();
     const Vector3 way = mMark - me.GetCharacterCamera()->mPosition;
     const Item *gun = me.GetCurrentWeapon();
-    ChooseWeapon(Length3(way));
+    TakeWeapon(Length3(way) > 16 ? kRifle : kPistol);
     UseScope(Length3(way));
     TurnTo(Normalised(way), mSkill.mTurnRate * 0.4f);
     const bool isOnIt = Dot3(me.GetAimDirection(), Normalised(way)) > 0.99999f;
-    HoldButton(0, isOnIt && std::fmod(mTime, 1.3f) < 0.1f);
+    HoldButton(0, isOnIt && std::fmod(mTime, 0.7f) < 0.1f);
     if (gun && gun->GetUnits() == 0 && mTime > mReloadTime + 1.5f)
     {
         mReloadTime = mTime;
@@ -953,12 +962,12 @@ bool Fighter::Step()
     {
         Walk({}, false);
     }
-    Hold('E', mIsGoalUsed && isAtGoal && !mIsHiding && (!target || distance > 12));
+    Hold('E', mIsGoalUsed && isAtGoal && !mIsHiding && (!target || distance > 12 || mIsAtBrake));
     if (mIsAtPost)
     {
         const FighterPost &post = mPosts[mPost % mPosts.size()];
         Crouch(post.mHasCover && (IsReloadingWeapon(me) || health < 60) && distance > 6);
-        if (!target && !post.mWatched.empty())
+        if (!target && !mHasMark && !post.mWatched.empty())
         {
             const auto turn = static_cast<size_t>(mTime / 2.5f) % post.mWatched.size();
             TurnTo(Normalised(post.mWatched[turn] - Above(me.GetPosition(), 1.6f)), mSkill.mTurnRate * 0.5f);

@@ -92,6 +92,7 @@ private:
     void TurnTo(const Vector3 &direction, f32 rate);
     void Fire(Actor &target, f32 aside);
     void ChooseWeapon(f32 distance);
+    void TakeWeapon(u32 gun);
     void Press(u32 key);
     void Hold(u32 key, bool isDown);
     void HoldButton(u32 button, bool isDown);
@@ -132,7 +133,7 @@ private:
     bool mIsHiding = false;
     f32 mHideTime = 0;
     Vector3 mHidingPlace;
-    bool mIsAtPost = false;
+    bool mIsAtPost = false, mIsAtBrake = false; // of the gate
     u32 mPost = 0;
     Vector3 mError; // yaw, pitch
     f32 mSteadyTime = 0;

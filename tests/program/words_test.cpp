@@ -1,6 +1,7 @@
 // What the fort's mission says to its player: spoken lines, advice, notes, and what he can choose after his death.
 
 #include "audio/dialogue/spoken_lines.h"
+#include "audio/sounds/sound_events.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -53,6 +54,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     EmptyTheFort(player);
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
+    EXPECT_TRUE(FindSoundEvent(HashName(Names::kWhistleSound))->mWasPlayed);
     SpeakLine(HashName("Attack.Wall"));
     SpeakLine(HashName("StopCart"));
     ForgetLine(HashName("GetIn"));

@@ -1,27 +1,46 @@
 #pragma once
 
 #include "core/console/run.h"
+#include "render/core/frame_state.h"
 #include "render/core/passes.h"
+#include "render/core/targets.h"
 
 namespace Kovra
 {
+/// In place of the world, under menus and console.
+inline void DrawBlack()
+{
+    gContext->ClearTarget(GetOutputTarget(), {0, 0, 0, 1});
+    EndHdrScenePass();
+}
+
 /// Without the world only menus and console are drawn, and frames are quick.
 inline void ShowWorldPasses(bool isShown)
 {
     RunConsoleLine(isShown ? u"Render.Enable.Objects 1" : u"Render.Enable.Objects 0");
-    for (const u32 pass : {kPassLightCulling,
+    for (const u32 pass : {kPassBindGBuffer,
+                           kPassLightCulling,
                            kPassInstances,
                            kPassEnv,
                            kPassCarpet,
                            kPassDecals,
                            kPassObjects,
                            kPassParticlesMain,
+                           kPassBindLightTarget,
                            kPassDeferredLighting,
                            kPassWaterForward,
+                           kPassDrawList,
                            kPassGlow,
+                           kPassLateScreen,
                            kPassScreenEffects})
     {
         EnableRenderPass(pass, isShown);
+    }
+    constexpr u32 kBlackPass = 1;
+    RemoveRenderPass(kBlackPass);
+    if (!isShown)
+    {
+        InsertRenderPassAfter(kPassLateScreen, kBlackPass, DrawBlack);
     }
 }
 }

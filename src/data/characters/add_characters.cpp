@@ -123,7 +123,7 @@ struct RulesRow
     f32 mRisingChance, mRisingPause;
     i32 mMostEnemies;
 };
-constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 1.2f, 25, 12, 40, 9},
+constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 1.2f, 25, 12, 40, 7},
                                {"medium", 1, 1, 1, 1, 6, 12, 20, 25, 12},
                                {"hard", 1.3f, 0.9f, 1.25f, 0.7f, 9, 5, 30, 15, 14}};
 }

@@ -67,9 +67,9 @@ struct Attack
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 
-constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kRoad},
-                                {0, "Drudge", SpawnPoint::kNoLimit, 2, 10, 15, kTunnel}};
-constexpr Wave kColumn = {0, "Climber", 7, 5, 0.5f, 1.5f, kRoad}; // they are the fastest
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kTunnel}};
+constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 
 static std::vector<Attack> MakeAttacks()
@@ -78,27 +78,27 @@ static std::vector<Attack> MakeAttacks()
              kHowlPhonon,
              "Attack.Road",
              {{At(0, -38, 2), {}}},
-             {{5, "Drudge", 7, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 2, 2, 5, 6, kRoad}},
+             {{5, "Drudge", 6, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 1, 1, 1, 1, kRoad}},
              AddGateRaisers},
             {85,
              kKnockPhonon,
              "Attack.Tunnel",
              MakeWayToCellar(At(0.3f, 10.1f, -2)),
-             {{10, "Drudge", 3, 2, 3, 6, kTunnel}, {30, "Rifleman", 1, 1, 1, 1, kTunnel}},
+             {{10, "Rifleman", 1, 1, 1, 1, kTunnel}},
              AddSapBurst},
             {140,
              kStonesPhonon,
              "Attack.Wall",
              {{At(-4, 18.5f, 6.5f), {}}},
-             {{10, "Climber", 4, 3, 3, 6, kWalls}, {15, "Rifleman", 2, 2, 1, 2, kRoad}}},
+             {{10, "Climber", 4, 3, 3, 6, kWalls}, {15, "Rifleman", 1, 1, 1, 1, kRoad}}},
             {190,
              kBellPhonon,
              "Attack.Captain",
              {{At(0, -38, 2), {}}},
              {{5, "Captain", 1, 1, 1, 1, kRoad},
-              {5, "Drudge", 5, 3, 2, 5, kRoad},
+              {5, "Drudge", 4, 3, 2, 5, kRoad},
               {30, "Rifleman", 2, 2, 3, 6, kRoad},
-              {50, "Climber", 3, 3, 3, 6, kWalls}},
+              {50, "Climber", 2, 2, 3, 6, kWalls}},
              AddStartOfCart}};
 }
 

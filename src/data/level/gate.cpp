@@ -10,18 +10,16 @@
 #include "data/level/pieces.h"
 #include "data/level/ride.h"
 #include "data/level/shapes.h"
+#include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/time_trigger.h"
-#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/lift.h"
-#include "game/triggers/interaction_trigger.h"
 #include "game/triggers/level_triggers.h"
-#include "resources/data_names.h"
 
 #include <cmath>
 #include <utility>
@@ -244,26 +242,6 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     }
 }
 
-/// Starts it. Whether there is anything to do here depends on where the gate is.
-static void WriteCrank(Stream &file, LinkSets &links, EntityId id, const char *text, Span<const PlanBox> places)
-{
-    EventLinkSet used;
-    used.AddLink(MessageId::StartLift, kGateId);
-    const EventLinkRef link = links.Add(EventTriggered, std::move(used));
-    InteractionTrigger crank(id);
-    for (const PlanBox &place : places)
-    {
-        crank.mVolume.AddShape(MakeVolume(place));
-    }
-    crank.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
-    crank.mSettings.mText = HashName(text);
-    crank.SetEntityEnabled(false);
-    if (crank.SetEventLinks({&link, 1}))
-    {
-        WriteEntityChunk(crank, 0, file);
-    }
-}
-
 static void WriteRaisers(Stream &file, LinkSets &links)
 {
     EventLinkSet come, gone, pull;
@@ -273,21 +251,14 @@ static void WriteRaisers(Stream &file, LinkSets &links)
     gone.AddLink(MessageId::Deactivate, kRaisersClockId);
     gone.AddLink(MessageId::Deactivate, kThreatMarkerId);
     pull.AddLink(MessageId::Trigger, kWinchId);
-    const EventLinkRef events[] = {links.Add(EventTriggered, std::move(come)),
-                                   links.Add(EventUntriggered, std::move(gone))};
+    WriteWatch(file, links, kRaisersId, {&kRaisers, 1}, std::move(come), std::move(gone));
     const EventLinkRef end = links.Add(EventTriggered, std::move(pull));
-    VolumeTrigger watch(kRaisersId);
-    watch.mModes = VolumeTrigger::kNotPlayed;
-    watch.mTriggerFlags = 0;
-    watch.mVolume.AddShape(MakeVolume(kRaisers));
-    watch.SetEntityEnabled(false);
     TimeTrigger clock(kRaisersClockId);
     clock.mPeriod = clock.mRemaining = kRaisersTime;
     clock.mFlags |= TimeTrigger::Repeats;
     clock.SetEntityEnabled(false);
-    if (watch.SetEventLinks(events) && clock.SetEventLinks({&end, 1}))
+    if (clock.SetEventLinks({&end, 1}))
     {
-        WriteEntityChunk(watch, 0, file);
         WriteEntityChunk(clock, 0, file);
     }
 }
@@ -301,8 +272,8 @@ void WriteGate(Stream &file, LinkSets &links)
     WriteWreck(file);
     WriteBurst(file, links);
     WriteAirlock(file, links);
-    WriteCrank(file, links, kWinchId, "RaiseGate", {&kBeforeIt, 1});
-    WriteCrank(file, links, kBrakeId, "LowerGate", kBehindIt);
+    WriteCrank(file, links, {kWinchId, kGateId, "RaiseGate", {&kBeforeIt, 1}, false});
+    WriteCrank(file, links, {kBrakeId, kGateId, "LowerGate", kBehindIt, false});
     WriteRaisers(file, links);
     const Station gate = {.mMarker = At(0, -14.5f, 4.6f), .mIsShown = false};
     WriteObjective(file, {HoldGateObjective, "HoldGate", 0, {gate, gate}}, {});

@@ -7,14 +7,11 @@
 #include "data/level/breakables.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
-#include "data/level/objectives.h"
 #include "data/level/ride.h"
 #include "data/level/shapes.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/lift.h"
-#include "game/triggers/interaction_trigger.h"
-#include "resources/data_names.h"
 
 // A platform between two posts at the east wall. It is worked from below and from above, and goes to the other end each
 // time.
@@ -62,22 +59,6 @@ static void WritePlatform(Stream &file)
     WriteSolid(file, kPlatform, platform);
 }
 
-static void WriteCrank(Stream &file, LinkSets &links, EntityId id, const PlanBox &place)
-{
-    EventLinkSet used;
-    used.AddLink(MessageId::StartLift, kHoistId);
-    const EventLinkRef link = links.Add(EventTriggered, std::move(used));
-    InteractionTrigger crank(id);
-    crank.mTriggerFlags &= ~u32(VolumeTriggerBase::DisabledWhenUntriggered);
-    crank.mVolume.AddShape(MakeVolume(place));
-    crank.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
-    crank.mSettings.mText = HashName("UseHoist");
-    if (crank.SetEventLinks({&link, 1}))
-    {
-        WriteEntityChunk(crank, 0, file);
-    }
-}
-
 void WriteHoistShaft(const NavGraph &graph, Stream &file)
 {
     const Bounds shaft = GetWorldBounds(kShaft);
@@ -109,8 +90,8 @@ void WriteHoist(Stream &file, LinkSets &links)
     const Vector3 below = kFortHoist + kWorldDown * kHalfThickness;
     const Vector3 places[] = {below, below + kWorldUp * kFortHoistRise};
     WriteRide(file, {.mPath = kPathId, .mStart = kBelowId, .mEnd = kAboveId, .mPlaces = places, .mSeconds = kRide});
-    WriteCrank(file, links, kFootTriggerId, kAtItsFoot);
-    WriteCrank(file, links, kHeadTriggerId, kAtItsHead);
+    WriteCrank(file, links, {kFootTriggerId, kHoistId, "UseHoist", {&kAtItsFoot, 1}});
+    WriteCrank(file, links, {kHeadTriggerId, kHoistId, "UseHoist", {&kAtItsHead, 1}});
 
     EventLinkSet started, stopped;
     started.AddLink(MessageId::Activate, kShaftId);

@@ -10,19 +10,20 @@
 #include "data/level/gate.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
+#include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
-#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/triggers/interaction_trigger.h"
 #include "resources/data_names.h"
 
 #include <iterator>
+#include <utility>
 #include <vector>
 
 // The lamp on the tower has gone out. The player crosses the bridge, clears the yard, takes oil from the cellar and
@@ -255,20 +256,7 @@ static void WriteIntruders(Stream &file, LinkSets &links)
     EventLinkSet come, gone;
     come.AddLink(MessageId::Activate, GetMarkerId(HoldLampObjective));
     gone.AddLink(MessageId::Deactivate, GetMarkerId(HoldLampObjective));
-    VolumeTrigger watch(kIntrudersId);
-    watch.mModes = VolumeTrigger::kNotPlayed;
-    watch.mTriggerFlags = 0;
-    for (const PlanBox &way : kWaysUp)
-    {
-        watch.mVolume.AddShape(MakeVolume(way));
-    }
-    watch.SetEntityEnabled(false);
-    const EventLinkRef events[] = {links.Add(EventTriggered, std::move(come)),
-                                   links.Add(EventUntriggered, std::move(gone))};
-    if (watch.SetEventLinks(events))
-    {
-        WriteEntityChunk(watch, 0, file);
-    }
+    WriteWatch(file, links, kIntrudersId, kWaysUp, std::move(come), std::move(gone));
 }
 
 /// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
@@ -295,20 +283,13 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
         burns.AddLink(MessageId::Activate, intruder + 3, 5);
     }
 
-    VolumeTrigger watch(intruder);
-    watch.mModes = VolumeTrigger::kNotPlayed;
-    watch.mTriggerFlags = 0;
-    watch.mVolume.AddShape(MakeVolume(kAtTheLamp));
-    watch.SetEntityEnabled(false);
-    const EventLinkRef watchLinks[] = {links.Add(EventTriggered, std::move(comes)),
-                                       links.Add(EventUntriggered, std::move(goes))};
+    WriteWatch(file, links, intruder, {&kAtTheLamp, 1}, std::move(comes), std::move(goes));
     TimeTrigger time(clock);
     time.mPeriod = time.mRemaining = kTakes;
     time.SetEntityEnabled(false);
     const EventLinkRef timeLink = links.Add(EventTriggered, std::move(dark));
-    if (watch.SetEventLinks(watchLinks) && time.SetEventLinks({&timeLink, 1}))
+    if (time.SetEventLinks({&timeLink, 1}))
     {
-        WriteEntityChunk(watch, 0, file);
         WriteEntityChunk(time, 0, file);
     }
     WriteSearch(

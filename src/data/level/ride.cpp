@@ -1,10 +1,17 @@
 #include "data/level/ride.h"
 
 #include "core/maths/matrix.h"
+#include "core/text/name_hash.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
 #include "entity/classes/nodes/lift_path.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "game/triggers/interaction_trigger.h"
+#include "resources/data_names.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -64,5 +71,28 @@ void WriteRideBack(Stream &file, const Ride &ride)
         path.mSpline.mRotations.GrowAndAppend(QuaternionFromMatrix3(MatrixFromDirection(Normalised(ahead))));
     }
     WriteEntityChunk(path, 0, file);
+}
+
+void WriteCrank(Stream &file, LinkSets &links, const Crank &crank)
+{
+    EventLinkSet used;
+    used.AddLink(MessageId::StartLift, crank.mLift);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(used));
+    InteractionTrigger trigger(crank.mId);
+    if (crank.mStays)
+    {
+        trigger.mTriggerFlags &= ~u32(VolumeTriggerBase::DisabledWhenUntriggered);
+    }
+    for (const PlanBox &place : crank.mPlaces)
+    {
+        trigger.mVolume.AddShape(MakeVolume(place));
+    }
+    trigger.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
+    trigger.mSettings.mText = HashName(crank.mText);
+    trigger.SetEntityEnabled(crank.mStays);
+    if (trigger.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(trigger, 0, file);
+    }
 }
 }

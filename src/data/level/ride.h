@@ -1,11 +1,11 @@
 #pragma once
 
+#include "data/level/fort_plan.h"
 #include "entity/classes/nodes/spline_entity.h"
 
 namespace Kovra
 {
-class Stream;
-struct Vector3;
+class LinkSets;
 
 /// The way of a lift, whose two ends stop it.
 struct Ride
@@ -22,4 +22,14 @@ struct Ride
 void WriteRide(Stream &file, const Ride &ride);
 /// Another way between stops that are there already.
 void WriteRideBack(Stream &file, const Ride &ride);
+
+/// With which players start a lift.
+struct Crank
+{
+    EntityId mId = kNoEntity, mLift = kNoEntity;
+    const char *mText; // that offers it
+    Span<const PlanBox> mPlaces;
+    bool mStays = true; // else it is there only while the level wants it to be
+};
+void WriteCrank(Stream &file, LinkSets &links, const Crank &crank);
 }

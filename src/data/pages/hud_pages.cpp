@@ -76,7 +76,7 @@ static void AddGround(GUIObject &parent, const Rect &place)
 static void AddSubtitle(GUIObject &parent, f32 y)
 {
     constexpr char kCommand[] = "Dravik2.HUD.SubtitlesPopFn";
-    constexpr f32 kHeight = 64, kWidth = 680;
+    constexpr f32 kHeight = 64, kWidth = 760;
     Group &group = AddGroup(parent, "Subtitle");
     ShowWhenAnswered(group, kCommand, nullptr, "1");
     AddGround(group, MakeCentredPlace(y - 8, 2 * kWidth, kHeight + 16));
@@ -321,7 +321,7 @@ static void AddObjectives(GUIObject &parent)
     Group &hint = AddGroup(parent, "ObjectiveHint");
     ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
-    AddSign(hint, MakePlace(kLeft + 230, kTop, 600, kObjectiveLine), nullptr, 0.56f, kSoft)
+    AddSign(hint, MakePlace(kLeft + 370, kTop, 500, kObjectiveLine), nullptr, 0.56f, kSoft)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");

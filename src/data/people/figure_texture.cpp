@@ -250,7 +250,7 @@ FigureTexture Figure::PaintTexture() const
         return ClampValue((heights[before] - heights[after]) * 0.5f * mTexelsPerMetre, -kSteepest, kSteepest);
     };
     const u32 mask = mTextureSide - 1;
-    for (u32 texel = 0; texel < texels; ++texel)
+    const auto turn = [&](u32 texel)
     {
         const u32 x = texel & mask;
         const u32 y = texel / mTextureSide;
@@ -259,7 +259,8 @@ FigureTexture Figure::PaintTexture() const
             Normalised({slope(row + ((x - 1) & mask), row + ((x + 1) & mask)),
                         slope(((y - 1) & mask) * mTextureSide + x, ((y + 1) & mask) * mTextureSide + x),
                         1});
-    }
+    };
+    ParallelFor(texels, 4096, turn);
     return texture;
 }
 }

@@ -522,7 +522,7 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"Attack.Wall.Place", {u"North wall", u"Mur nord", u"Muro nord", u"Nordmauer", u"Muro norte"}},
     {"Attack.Captain.Place", {u"Captain", u"Capitaine", u"Capitano", u"Hauptmann", u"Capitán"}},
     {"Attack.Column.Place", {u"Gate", u"Porte", u"Porta", u"Tor", u"Puerta"}},
-    {"OpenGate.Place", {u"Gate", u"Herse", u"Saracinesca", u"Fallgitter", u"Rastrillo"}},
+    {"HoldGate.Place", {u"Gate", u"Herse", u"Saracinesca", u"Fallgitter", u"Rastrillo"}},
     {"StopCart.Place", {u"Powder", u"Poudre", u"Polvere", u"Pulver", u"Pólvora"}},
     {"HoldLamp.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
     {"Relight.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},

@@ -2,6 +2,7 @@
 
 #include "core/maths/scalar.h"
 #include "core/maths/vector.h"
+#include "core/threads/parallel_for.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,32 +18,35 @@ struct Block
     const u8 *mTexels[kTexels];
 };
 
-void AppendBytes(std::vector<u8> &bytes, u64 value, u32 count)
+void StoreBytes(u8 *out, u64 value, u32 count)
 {
     for (u32 i = 0; i < count; ++i)
     {
-        bytes.push_back(static_cast<u8>(value >> (8 * i)));
+        out[i] = static_cast<u8>(value >> (8 * i));
     }
 }
 }
 
-template <class Visit>
-static void VisitBlocks(const u8 *texels, u32 side, Visit visit)
+/// Calls store(block, out) for all blocks, on all processors. Each has `size` bytes.
+template <class Store>
+static void StoreBlocks(const u8 *texels, u32 side, u32 size, std::vector<u8> &outBlocks, Store store)
 {
-    for (u32 y = 0; y < side; y += 4)
+    constexpr u32 kBlocksInBatch = 256;
+    const u32 columns = (side + 3) / 4;
+    const size_t first = outBlocks.size();
+    outBlocks.resize(first + size_t(columns) * columns * size);
+    const auto storeBlock = [&](u32 index)
     {
-        for (u32 x = 0; x < side; x += 4)
+        Block block;
+        for (u32 i = 0; i < kTexels; ++i)
         {
-            Block block;
-            for (u32 i = 0; i < kTexels; ++i)
-            {
-                const u32 column = std::min(x + i % 4, side - 1);
-                const u32 row = std::min(y + i / 4, side - 1);
-                block.mTexels[i] = texels + (size_t(row) * side + column) * 4;
-            }
-            visit(block);
+            const u32 column = std::min(index % columns * 4 + i % 4, side - 1);
+            const u32 row = std::min(index / columns * 4 + i / 4, side - 1);
+            block.mTexels[i] = texels + (size_t(row) * side + column) * 4;
         }
-    }
+        store(block, &outBlocks[first + size_t(index) * size]);
+    };
+    ParallelFor(columns * columns, kBlocksInBatch, storeBlock);
 }
 
 static Vector3 GetColour(const u8 *texel)
@@ -81,7 +85,7 @@ static Vector3 FindAxis(const Block &block, const Vector3 &middle)
     return Normalised(axis);
 }
 
-static void CompressColourBlock(const Block &block, std::vector<u8> &outBlocks)
+static void CompressColourBlock(const Block &block, u8 *out)
 {
     Vector3 middle;
     u32 solid = 0;
@@ -131,17 +135,17 @@ static void CompressColourBlock(const Block &block, std::vector<u8> &outBlocks)
         }
         choices |= best << (2 * i);
     }
-    AppendBytes(outBlocks, ends[0], 2);
-    AppendBytes(outBlocks, ends[1], 2);
-    AppendBytes(outBlocks, choices, 4);
+    StoreBytes(out, ends[0], 2);
+    StoreBytes(out + 2, ends[1], 2);
+    StoreBytes(out + 4, choices, 4);
 }
 
 void CompressColours(const u8 *texels, u32 side, std::vector<u8> &outBlocks)
 {
-    VisitBlocks(texels, side, [&](const Block &block) { CompressColourBlock(block, outBlocks); });
+    StoreBlocks(texels, side, 8, outBlocks, CompressColourBlock);
 }
 
-static void CompressChannel(const Block &block, u32 channel, std::vector<u8> &outBlocks)
+static void CompressChannel(const Block &block, u32 channel, u8 *out)
 {
     u8 least = 255;
     u8 most = 0;
@@ -159,22 +163,21 @@ static void CompressChannel(const Block &block, u32 channel, std::vector<u8> &ou
         const auto step = static_cast<u64>(std::lround(down));
         choices |= (step == 0 ? 0 : step == 7 ? 1 : step + 1) << (3 * i);
     }
-    outBlocks.push_back(most);
-    outBlocks.push_back(least);
-    AppendBytes(outBlocks, choices, 6);
+    out[0] = most;
+    out[1] = least;
+    StoreBytes(out + 2, choices, 6);
 }
 
 void CompressChannels(const u8 *texels, u32 side, bool hasGreen, std::vector<u8> &outBlocks)
 {
-    VisitBlocks(texels,
-                side,
-                [&](const Block &block)
-                {
-                    CompressChannel(block, 2, outBlocks);
-                    if (hasGreen)
-                    {
-                        CompressChannel(block, 1, outBlocks);
-                    }
-                });
+    const auto store = [hasGreen](const Block &block, u8 *out)
+    {
+        CompressChannel(block, 2, out);
+        if (hasGreen)
+        {
+            CompressChannel(block, 1, out + 8);
+        }
+    };
+    StoreBlocks(texels, side, hasGreen ? 16 : 8, outBlocks, store);
 }
 }

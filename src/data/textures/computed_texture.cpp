@@ -46,14 +46,14 @@ static Vector3 GetNormal(const Canvas &canvas, u32 x, u32 y)
 
 static Level Halve(const Level &level, u32 side)
 {
-    Level half;
-    for (u32 y = 0; y + 1 < side; y += 2)
+    const u32 halfSide = side / 2;
+    Level half(size_t(halfSide) * halfSide);
+    const auto blend = [&](u32 i)
     {
-        for (u32 i = y * side; i < (y + 1) * side; i += 2)
-        {
-            half.push_back((level[i] + level[i + 1] + level[i + side] + level[i + side + 1]) * 0.25f);
-        }
-    }
+        const Vector4 *texel = &level[size_t(i / halfSide) * 2 * side + i % halfSide * 2];
+        half[i] = (texel[0] + texel[1] + texel[side] + texel[side + 1]) * 0.25f;
+    };
+    ParallelFor(halfSide * halfSide, kTexelsInBatch, blend);
     return half;
 }
 
@@ -100,14 +100,16 @@ void WriteTexels(Stream &file, const char *name, std::vector<Vector4> level, boo
     for (u32 side = width; side > 0; side /= 2, ++image.mMips)
     {
         const f32 gain = hasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;
-        texels.clear();
-        for (const Vector4 &texel : level)
+        texels.resize(level.size() * 4);
+        const auto store = [&](u32 i)
         {
-            texels.push_back(ToByte(texel.z, isSrgb));
-            texels.push_back(ToByte(texel.y, isSrgb));
-            texels.push_back(ToByte(texel.x, isSrgb));
-            texels.push_back(ToByte(texel.w * gain, false));
-        }
+            const Vector4 &texel = level[i];
+            texels[i * 4] = ToByte(texel.z, isSrgb);
+            texels[i * 4 + 1] = ToByte(texel.y, isSrgb);
+            texels[i * 4 + 2] = ToByte(texel.x, isSrgb);
+            texels[i * 4 + 3] = ToByte(texel.w * gain, false);
+        };
+        ParallelFor(side * side, kTexelsInBatch, store);
         StoreLevel(texels, side, storage, pixels);
         level = Halve(level, side);
     }

@@ -13,13 +13,10 @@
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
 
-#include <utility>
-
 namespace Kovra
 {
 static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
-static bool sIsDead;
 static f32 sTimeSinceDeath;
 
 void UpdateDeath(const ActorClient &character)
@@ -35,11 +32,12 @@ void UpdateDeath(const ActorClient &character)
         ResetDeath();
         return;
     }
-    if (!std::exchange(sIsDead, true))
+    const f32 before = sTimeSinceDeath;
+    sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
+    if (before < kDelay && sTimeSinceDeath >= kDelay) // who is just being restored has no health for a moment
     {
         AddToStatistic(Statistic::Deaths, 1);
     }
-    sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
     gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);
     if (gHUD.mDeathFade < 1 || IsMenuPageListedOpen(kPage) || IsLevelComplete())
     {
@@ -54,7 +52,6 @@ void UpdateDeath(const ActorClient &character)
 
 void ResetDeath()
 {
-    sIsDead = false;
     sTimeSinceDeath = 0;
     gHUD.mDeathFade = 0;
     if (IsMenuPageListedOpen(kPage))

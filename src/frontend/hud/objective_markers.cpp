@@ -15,7 +15,6 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
 #include "render/core/view.h"
-#include "resources/text/text_tables.h"
 
 #include <cmath>
 
@@ -40,7 +39,7 @@ static constexpr f32 kHere = 3;     // metres
 
 Rect GetMarkerArea(const Vector2 &picture)
 {
-    constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 200;
+    constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 250;
     const f32 unit = picture.y / kDesignedHeight;
     return {{kMargin * unit, kUpperMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
 }
@@ -194,15 +193,18 @@ void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &m
     DrawLabel(element, child, middle, words, static_cast<i32>(metres), false);
 }
 
-/// Some objectives have a second text, for their place: there are several at a time.
 static void DrawPlaceName(const CustomElement &element, const ObjectiveContent &objective, const Vector2 &middle)
 {
     constexpr f32 kBelow = 30;
-    const NameHash key = HashNameContinue(objective.mText, ".Place");
-    if (const char16_t *name = FindText(objective.mTextTable, key))
+    if (const char16_t *name = FindPlaceName(objective))
     {
         const f32 unit = GetPictureSize().mHeight / kDesignedHeight;
-        DrawLabel(element, Name, middle + Vector2{0, kBelow * unit}, name, static_cast<i32>(key & 0x7FFFFFFF), true);
+        DrawLabel(element,
+                  Name,
+                  middle + Vector2{0, kBelow * unit},
+                  name,
+                  static_cast<i32>(objective.mText & 0x7FFFFFFF),
+                  true);
     }
 }
 

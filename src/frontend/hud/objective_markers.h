@@ -10,7 +10,8 @@ class ImageElement;
 /// While the player lives and doesn't look at the map.
 bool MayShowPlaces();
 
-/// The part of the picture in which signs of places lie, in pixels. Below it stand health, prompts and weapon.
+/// The part of the picture in which signs of places lie, in pixels. Below it stand lines that are said, health, prompts
+/// and weapon.
 Rect GetMarkerArea(const Vector2 &picture);
 
 // What other signs of places are drawn with. Angle: clockwise, in radians.

@@ -46,6 +46,11 @@ bool DescribeObjective(const ObjectiveContent &objective, u32 count, char16_t (&
     return true;
 }
 
+const char16_t *FindPlaceName(const ObjectiveContent &objective)
+{
+    return FindText(objective.mTextTable, HashNameContinue(objective.mText, ".Place"));
+}
+
 static bool HasText(const ObjectiveContent &objective)
 {
     return FindText(objective.mTextTable, objective.mText) != nullptr;
@@ -70,6 +75,7 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, bool isNew)
     if (content.mState == ObjectiveState::Completed)
     {
         Remove(entry.mObjective); // what was to be done is of no interest any more
+        entry.mDone = entry.mObjective;
         entry.mLines[entry.mLineCount++] = Line::Completed;
     }
     else
@@ -282,7 +288,9 @@ static bool PrintLine(i32 line, bool noArgument, bool showHelp)
         const bool isNew = entry->mLines[u32(line)] == ObjectivePanel::Line::New;
         const char16_t *text =
             FindText(HashName(Names::kMenuTexts), HashName(isNew ? "Objective.New" : "Objective.Done"));
-        return ConsolePrintLine(text ? text : u"");
+        const ObjectiveClient *done = isNew ? nullptr : GetObjectiveClients().FindClassInstance(entry->mDone);
+        const char16_t *place = done ? FindPlaceName(done->GetContent()) : nullptr;
+        return place && text ? ConsolePrint(u"%s (%s)", text, place) : ConsolePrintLine(text ? text : u"");
     }
     const ObjectiveClient *objective = GetObjectiveClients().FindClassInstance(entry->mObjective);
     char16_t text[256];

@@ -27,7 +27,8 @@ public:
     struct Entry
     {
         EntityId mObjective = kNoEntity;
-        u32 mNumber = 0; // of the objective: entries stand in this order
+        EntityId mDone = kNoEntity; // whose end Line::Completed tells of
+        u32 mNumber = 0;            // of the objective: entries stand in this order
         Line mLines[2] = {};
         u32 mLineCount = 0;
         u32 mDoneCount = 0;
@@ -72,4 +73,6 @@ void StartObjectivePanel();
 
 /// "Clear the yard. (3/8)". False without a text: it isn't shown then.
 bool DescribeObjective(const ObjectiveContent &objective, u32 count, char16_t (&outText)[256]);
+/// Those of which there are several at a time have a second text for it. Otherwise null.
+const char16_t *FindPlaceName(const ObjectiveContent &objective);
 }

@@ -1,8 +1,8 @@
 #include "render/core/frame_state.h"
 #include "render/core/renderer.h"
 
-#include "effects/effects.h"
 #include "core/time/step_watch.h"
+#include "effects/effects.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "render/core/display.h"
@@ -107,6 +107,7 @@ static void WaitForGpuFrame()
 
 static void BeginRenderFrame()
 {
+    NoteStep("the driver takes back what an older picture needed");
     FollowWindow();
     FollowStereoOption();
     gFrameState.mIsResolved = false;

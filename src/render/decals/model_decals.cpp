@@ -1,6 +1,7 @@
 // Marks on models: cut out of the mesh as it is posed when it is hit, then kept in its bind pose with the weights of
 // its vertices. So the shader of models carries them along with the skin.
 
+#include "core/maths/float4.h"
 #include "render/core/passes.h"
 #include "render/decals/decal_clip.h"
 #include "render/decals/decal_list.h"
@@ -41,13 +42,25 @@ static Vector3 Widen(const Half (&half)[4])
     return {HalfToFloat(half[0]), HalfToFloat(half[1]), HalfToFloat(half[2])};
 }
 
-static Vector3 Transform(const Vector3 &v, f32 w, const Matrix4 &matrix)
-{
-    const Vector4 out = Vector4{v.x, v.y, v.z, w} * matrix;
-    return {out.x, out.y, out.z};
-}
-
 // The pose
+
+/// Where the skin carries a vertex.
+static Vector3 PoseVertex(const ModelVertex &vertex, const SkinningPalette &palette)
+{
+    const Vector3 bound = Widen(vertex.mPosition);
+    Float4 place = {};
+    for (u32 i = 0; i < 4; ++i)
+    {
+        if (vertex.mWeights[i] && vertex.mBones[i] < palette.mCount)
+        {
+            const auto &rows = palette.mMatrices[vertex.mBones[i]].m;
+            const Float4 carried = Splat4(bound.x) * Load4(rows[0]) + Splat4(bound.y) * Load4(rows[1]) +
+                                   Splat4(bound.z) * Load4(rows[2]) + Load4(rows[3]);
+            place += carried * Splat4(vertex.mWeights[i] / 255.0f);
+        }
+    }
+    return {place[0], place[1], place[2]};
+}
 
 /// The palette leads into the world.
 static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette)
@@ -59,17 +72,7 @@ static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette)
     }
     for (const ModelVertex &vertex : vertices)
     {
-        const Vector3 bound = Widen(vertex.mPosition);
-        Vector3 place;
-        for (u32 i = 0; i < 4; ++i)
-        {
-            if (vertex.mWeights[i] && vertex.mBones[i] < palette.mCount)
-            {
-                place =
-                    place + Transform(bound, 1, palette.mMatrices[vertex.mBones[i]]) * (vertex.mWeights[i] / 255.0f);
-            }
-        }
-        posed.mPlaces.AppendToArray(place);
+        posed.mPlaces.AppendToArray(PoseVertex(vertex, palette));
     }
     return true;
 }

@@ -43,6 +43,6 @@ Span<ModelInstance *const> GetShadowCasters()
 
 void FreeShadowCasters()
 {
-    sCasters.ClearBuffer();
+    sCasters.TruncateArray(0); // the next frame needs the memory again
 }
 }

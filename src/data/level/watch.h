@@ -1,0 +1,13 @@
+#pragma once
+
+#include "data/level/fort_plan.h"
+
+namespace Kovra
+{
+class LinkSets;
+struct EventLinkSet;
+
+/// Once it is activated it tells when one of the dead comes to these places, and when nobody is left there.
+void WriteWatch(Stream &file, LinkSets &links, EntityId id, Span<const PlanBox> places, EventLinkSet &&comes,
+                EventLinkSet &&goes);
+}
