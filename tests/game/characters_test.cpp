@@ -495,7 +495,7 @@ TEST_F(Characters, ClientHalfSaysTheSameAfterOneState)
         EXPECT_EQ(std::tuple(told.mIsTaken, told.mCarriesFlag, told.mCarriesPart, told.mHasSecondAppearance),
                   std::tuple(isOn, isOn, true, true));
         EXPECT_EQ(std::tuple(client->GetAlertness(), client->mRiding, client->GetHealth()),
-                  std::tuple(2u, u32(RidesAsTankCommander), 42.0f));
+                  std::tuple(Awareness::Fighting, u32(RidesAsTankCommander), 42.0f));
         EXPECT_TRUE(told.mAimsThroughSight);
     }
 

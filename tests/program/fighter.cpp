@@ -84,6 +84,11 @@ std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to)
 {
     NavQueryFilter walks;
     walks.mLinkMask = 0xffff;
+    return FindWay(from, to, walks);
+}
+
+std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to, const NavQueryFilter &walks)
+{
     NavPath path;
     NavigationRoute *route = CreateRoute(RouteKind::ToNode);
     auto &way = static_cast<PathRoute &>(*route);
@@ -139,11 +144,11 @@ void Fighter::BeginAgain()
     mPlanTime = -10;
     for (const auto &[key, isDown] : mKeys)
     {
-        FeedKey(key, false);
+        SendKey(key, false);
     }
     for (const auto &[button, isDown] : mButtons)
     {
-        FeedMouseButton(button, false);
+        SendButton(button, false);
     }
     mKeys.clear();
     mButtons.clear();
@@ -225,7 +230,7 @@ void Fighter::Hold(u32 key, bool isDown)
     if (mKeys[key] != isDown)
     {
         mKeys[key] = isDown;
-        FeedKey(key, isDown);
+        SendKey(key, isDown);
     }
 }
 
@@ -234,8 +239,18 @@ void Fighter::HoldButton(u32 button, bool isDown)
     if (mButtons[button] != isDown)
     {
         mButtons[button] = isDown;
-        FeedMouseButton(button, isDown);
+        SendButton(button, isDown);
     }
+}
+
+void Fighter::SendKey(u32 key, bool isDown)
+{
+    FeedKey(key, isDown);
+}
+
+void Fighter::SendButton(u32 button, bool isDown)
+{
+    FeedMouseButton(button, isDown);
 }
 
 /// Lets it go in the next frame.
@@ -615,11 +630,15 @@ void Fighter::Heal()
 
 // What he does with his feet
 
-/// There is ground, and nothing in the way.
+/// There is ground, which may be a thing such as the bridge, and nothing in the way.
 bool Fighter::IsFree(const Vector3 &direction) const
 {
     const Vector3 chest = Above(GetPlace(), 1), next = chest + direction * 1.3f;
-    return IsClear(chest, next) && !IsClear(next, next + kWorldDown * 1.9f);
+    RayQuery query = {.mStart = next, .mDirection = kWorldDown, .mLength = 1.9f};
+    query.mIgnoredEntity = FindLocalCharacter();
+    RayHit ground;
+    CastRay(query, ground);
+    return IsClear(chest, next) && ground.HitSomething();
 }
 
 /// Backwards, shooting, and out of corners.
@@ -657,6 +676,11 @@ void Fighter::Walk(const Vector3 &direction, bool isSprinting)
     Hold(kKeyLeftShift, isWalking && isSprinting && std::cos(side) > 0.9f);
 }
 
+std::vector<Vector3> Fighter::PlanWay(const Vector3 &goal) const
+{
+    return FindWay(GetPlace(), goal);
+}
+
 void Fighter::FollowWay()
 {
     const Vector3 place = GetPlace();
@@ -674,7 +698,7 @@ void Fighter::FollowWay()
     if (mTime > mPlanTime + 2)
     {
         mPlanTime = mTime;
-        mWay = FindWay(place, goal);
+        mWay = PlanWay(goal);
     }
     while (!mWay.empty() && std::hypot(mWay[0].x - place.x, mWay[0].z - place.z) < 0.45f)
     {
@@ -731,7 +755,14 @@ void Fighter::TurnTo(const Vector3 &direction, f32 rate)
     // Fast while it is far, and slower the nearer it comes.
     const f32 step = std::min(angle, std::min(rate, angle * 12 + 0.15f) * kFrame);
     const f32 part = angle > 0 ? step / angle : 0;
-    const f32 newYaw = GetYaw(look) + yaw * part, newPitch = std::clamp(GetPitch(look) + pitch * part, -1.3f, 1.3f);
+    Turn(yaw * part, pitch * part);
+}
+
+void Fighter::Turn(f32 yaw, f32 pitch)
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const Vector3 look = me.GetAimDirection();
+    const f32 newYaw = GetYaw(look) + yaw, newPitch = std::clamp(GetPitch(look) + pitch, -1.3f, 1.3f);
     const Vector3 now = {
         std::sin(newYaw) * std::cos(newPitch), std::sin(newPitch), std::cos(newYaw) * std::cos(newPitch)};
     me.GetCharacterCamera()->SetCameraLookDirection(now);
@@ -892,7 +923,8 @@ bool Fighter::Step()
     // What was pressed is let go.
     if (mTime > mPressTime + 1.5f * kFrame)
     {
-        for (const u32 key : {u32('R'), u32('C'), u32('F'), u32('G'), u32('1'), u32('2'), u32('3'), u32(kKeySpace)})
+        for (const u32 key :
+             {u32('R'), u32('C'), u32('F'), u32('G'), u32('1'), u32('2'), u32('3'), u32(kKeySpace), u32(kKeyTab)})
         {
             Hold(key, false);
         }

@@ -23,6 +23,7 @@ class Actor;
 class ActorClient;
 class Firearm;
 struct DamageRecord;
+struct NavQueryFilter;
 
 /// Angles in radians, times in seconds.
 struct FighterSkill
@@ -49,10 +50,10 @@ public:
     static constexpr f32 kFrame = 1.0f / 30;
 
     Fighter(GameDriver &game, const FighterSkill &skill, std::vector<FighterPost> posts);
-    ~Fighter();
+    virtual ~Fighter();
 
     /// A frame. False when he is dead, or when the level is over.
-    bool Step();
+    virtual bool Step();
     /// After he has come back from a checkpoint.
     void BeginAgain();
 
@@ -63,7 +64,7 @@ public:
     std::map<std::string, f32> mHurtBy; // damage, by kind
     std::string mLastHit;
 
-private:
+protected:
     struct Seen
     {
         f32 mSince = -1, mLast = -1; // when he was in sight
@@ -73,7 +74,8 @@ private:
     void LookAround();
     void CountDead();
     Actor *ChooseTarget();
-    void Plan();
+    virtual void Plan();
+    virtual std::vector<Vector3> PlanWay(const Vector3 &goal) const;
     void Use(const Vector3 &place, f32 radius, bool isUsing);
     void Defend();
     bool ShutWays();
@@ -85,13 +87,17 @@ private:
     void FollowWay();
     bool IsFree(const Vector3 &direction) const;
     void BackOff(const Vector3 &from);
-    void Walk(const Vector3 &direction, bool isSprinting);
+    virtual void Walk(const Vector3 &direction, bool isSprinting);
     void Aim(Actor *target);
     void ShootAtMark();
     bool UseScope(f32 distance);
     void TurnTo(const Vector3 &direction, f32 rate);
+    /// To the right and down, in this frame.
+    virtual void Turn(f32 yaw, f32 pitch);
     void Fire(Actor &target, f32 aside);
     void ChooseWeapon(f32 distance);
+    virtual void SendKey(u32 key, bool isDown);
+    virtual void SendButton(u32 button, bool isDown);
     void TakeWeapon(u32 gun);
     void Press(u32 key);
     void Hold(u32 key, bool isDown);
@@ -147,6 +153,7 @@ private:
 
 /// As somebody walks. Empty: there is none.
 std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to);
+std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to, const NavQueryFilter &filter);
 
 /// The kind of somebody who isn't a player: "Drudge".
 std::string GetEnemyName(const Actor &actor);

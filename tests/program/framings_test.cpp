@@ -131,7 +131,7 @@ TEST(Framings, AreAsTheyWereJudged)
     soldier.Hold({}, 6);
     draw(true);
     soldier.mGame.Click(2);
-    soldier.Put({-20, 0, -16}, {1, 0, 0});
+    soldier.Put({-20, 0, -15.7f}, {1, 0, 0});
     soldier.Hold({'W'}, 9); // as far as the wall
     soldier.mGame.Click(2);
     soldier.Hold({}, 6);
@@ -168,7 +168,8 @@ TEST(Framings, AreAsTheyWereJudged)
     ASSERT_EQ(stored.mBytes.size(), sheet.Get().mBytes.size());
     for (u32 i = 0; i < next; ++i)
     {
-        EXPECT_GT(ComparePerson(sheet.Get(), stored, i), 0.6f) << i;
+        const f32 leastOfHim = i + 1 < next ? 0.6f : 0.3f; // how he falls is chance
+        EXPECT_GT(ComparePerson(sheet.Get(), stored, i), leastOfHim) << i;
         EXPECT_LT(CompareShades(sheet.Get(), stored, i), 0.2f) << i;
     }
 }

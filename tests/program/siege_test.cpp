@@ -176,7 +176,12 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     Actor &drudge = AddEnemy("Drudge", kUnderIt);
     drudge.SetAiPaused(true);
     const EntityId id = drudge.GetId();
+    Actor &pursuer = AddEnemy("Drudge", At(0, -30, 0));
+    pursuer.SetAiPaused(true);
     Put(kInside, kFortWell);
+    game.Wait(2, 0.05f);
+    EXPECT_GT(GetGateHeight(), 2.3f) << "nobody who comes after him is shut out";
+    DestroyEntityAndNotify(pursuer);
     game.Wait(2, 0.05f);
     EXPECT_GT(GetGateHeight(), 1.6f) << "it waits above him";
     EXPECT_EQ(FindActor(id)->GetHealth(), FindActor(id)->GetMaximumHealth());

@@ -61,6 +61,16 @@ protected:
 
     explicit SquadInTheFort(u32 seed = 1) : mGame({.mDrawsWorld = false, .mSeed = seed}) {}
 
+    /// The first of them away from the others.
+    static void PutIntoYard(const Squad &squad)
+    {
+        for (u32 i = 0; i < squad.GetMembers().mCount; ++i)
+        {
+            const Vector3 place = At(-5 + 2.5f * f32(i), i == 0 ? -2.0f : -11.0f, 0);
+            gLogicHooks.mPlaceObject(squad.GetMembers()[i].mEntity, place, {});
+        }
+    }
+
     /// latest: seconds in which somebody must have shot.
     void FightInTheYard(const Vector3 &goal, f32 latest);
 
@@ -261,11 +271,7 @@ TEST_F(SquadInTheFort, HelpsWhoIsDown)
     RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
     const Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
     ASSERT_TRUE(squad);
-    for (u32 i = 0; i < squad->GetMembers().mCount; ++i)
-    {
-        gLogicHooks.mPlaceObject(
-            squad->GetMembers()[i].mEntity, At(-5 + 2.5f * f32(i), i == 0 ? -2.0f : -11.0f, 0), {});
-    }
+    PutIntoYard(*squad);
     Actor &wounded = *FindActor(squad->GetMembers()[0].mEntity);
     mGame.Wait(1);
     wounded.SetActorConditionState(Posture::Down);
@@ -291,6 +297,7 @@ TEST_F(SquadInTheFort, GoesOnHelping)
     RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
     const auto getMembers = [] { return GetSquads().FindClassInstance(kGuardSquad)->GetMembers(); };
     const EntityId id = getMembers()[0].mEntity;
+    PutIntoYard(*GetSquads().FindClassInstance(kGuardSquad));
     FindActor(id)->SetActorConditionState(Posture::Down);
     FindActor(id)->StartDownTimer();
     const auto isHelped = [&] { return FindActor(id) && FindActor(id)->IsBeingRevived(); };

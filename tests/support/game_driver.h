@@ -237,13 +237,19 @@ public:
     /// By PadCode, from 0 to 1. The pad is plugged in when it is first used.
     void SetPad(u32 code, f32 value)
     {
+        FeedPad(code, value);
+        Frame();
+    }
+
+    /// The next frame sees it.
+    void FeedPad(u32 code, f32 value)
+    {
         if (mPad < 0)
         {
             mPad = PlugInPad();
             Wait(2 * kFrameTime, kFrameTime);
         }
         FeedPadValue(mPad, code, value);
-        Frame();
     }
 
     void PressPad(u32 code)

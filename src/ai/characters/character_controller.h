@@ -17,15 +17,6 @@ class CharacterPerceptionBrain;
 struct PerceptionRecord;
 struct TargetFilterPayload;
 
-/// How alert it is. Stored numbers.
-enum class Awareness : u32
-{
-    Calm = 0,
-    Suspicious = 1,
-    Fighting = 2,
-    Searching = 3,
-};
-
 /// What a character can't cross: links for others, those for which it must be in a certain state, and whatever lies
 /// outside of the place to which it is tied.
 struct CharacterNavQueryFilter : NavQueryFilter

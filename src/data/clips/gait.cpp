@@ -254,7 +254,7 @@ void MarkSteps(GaitKind kind, MadeClip &clip)
         clip.mMarks.push_back({ClipTag::RightFootStands, 0, end - 1});
     }
     const bool drags = gait.mLimp > 0 && gait.mSpeed < 3;
-    const char *sound = drags ? "drag" : gait.mSpeed > 3 ? "run" : "step";
+    const char *sound = drags ? "drag" : kind == GaitKind::CrouchWalk ? "creep" : gait.mSpeed > 3 ? "run" : "step";
     clip.mSounds = {{0, sound, "LeftFoot"}, {0.5f, sound, "RightFoot"}};
 }
 }

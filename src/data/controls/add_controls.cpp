@@ -22,6 +22,7 @@ struct Binding
 static constexpr f32 kMouseScale = 5;   // an eighth of a degree a pixel with the slider in the middle
 static constexpr f32 kTapTime = 0.3f;   // seconds; longer is a hold
 static constexpr f32 kLookExponent = 2; // of sticks: fine near the middle
+static constexpr f32 kAiming = 0.6f, kScoped = 0.5f, kSteady = 0.35f;
 
 static constexpr BindingSettings Held(u32 input)
 {
@@ -75,11 +76,13 @@ static constexpr BindingSettings MoveStick(u32 positive, u32 negative)
     return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative, .mHasCrossAxis = true};
 }
 
-static constexpr BindingSettings LookStick(u32 positive, u32 negative)
+/// scale: a part of the speed at which he looks round.
+static constexpr BindingSettings LookStick(u32 positive, u32 negative, f32 scale = 1)
 {
     return {.mType = BindingType::Stick,
             .mInput = positive,
             .mNegativeInput = negative,
+            .mScale = scale,
             .mHasCrossAxis = true,
             .mExponent = kLookExponent};
 }
@@ -139,14 +142,14 @@ static constexpr Binding kKeyboard[] = {
 static constexpr Binding kPad[] = {
     {PlayerAction::LookRight, LookStick(kPadRightStickRight, kPadRightStickLeft)},
     {PlayerAction::LookUp, LookStick(kPadRightStickUp, kPadRightStickDown)},
-    {PlayerAction::LookRightAiming, LookStick(kPadRightStickRight, kPadRightStickLeft)},
-    {PlayerAction::LookUpAiming, LookStick(kPadRightStickUp, kPadRightStickDown)},
-    {PlayerAction::LookRightScoped, LookStick(kPadRightStickRight, kPadRightStickLeft)},
-    {PlayerAction::LookUpScoped, LookStick(kPadRightStickUp, kPadRightStickDown)},
-    {PlayerAction::LookRightTurret, LookStick(kPadRightStickRight, kPadRightStickLeft)},
-    {PlayerAction::LookUpTurret, LookStick(kPadRightStickUp, kPadRightStickDown)},
-    {PlayerAction::LookRightBreathHeld, LookStick(kPadRightStickRight, kPadRightStickLeft)},
-    {PlayerAction::LookUpBreathHeld, LookStick(kPadRightStickUp, kPadRightStickDown)},
+    {PlayerAction::LookRightAiming, LookStick(kPadRightStickRight, kPadRightStickLeft, kAiming)},
+    {PlayerAction::LookUpAiming, LookStick(kPadRightStickUp, kPadRightStickDown, kAiming)},
+    {PlayerAction::LookRightScoped, LookStick(kPadRightStickRight, kPadRightStickLeft, kScoped)},
+    {PlayerAction::LookUpScoped, LookStick(kPadRightStickUp, kPadRightStickDown, kScoped)},
+    {PlayerAction::LookRightTurret, LookStick(kPadRightStickRight, kPadRightStickLeft, kAiming)},
+    {PlayerAction::LookUpTurret, LookStick(kPadRightStickUp, kPadRightStickDown, kAiming)},
+    {PlayerAction::LookRightBreathHeld, LookStick(kPadRightStickRight, kPadRightStickLeft, kSteady)},
+    {PlayerAction::LookUpBreathHeld, LookStick(kPadRightStickUp, kPadRightStickDown, kSteady)},
     {PlayerAction::MoveForward, MoveStick(kPadLeftStickUp, kPadLeftStickDown)},
     {PlayerAction::MoveRight, MoveStick(kPadLeftStickRight, kPadLeftStickLeft)},
     {PlayerAction::ToggleFast, Pressed(kPadLeftStick)},

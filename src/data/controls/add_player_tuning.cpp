@@ -85,6 +85,12 @@ void AddPlayerTuning(DataSet &data)
     data.AddBlueprint("Player", {HashName("Camera"), 0, {camera.GetData(), camera.GetCount()}});
     data.AddBlueprint("Player", {HashName("AdversarialCamera"), 0, {camera.GetData(), camera.GetCount()}});
 
+    // With the sliders in the middle a stick turns him round in a second, and up and down more slowly.
+    const BlueprintAttributeData sticks[] = {BlueprintAttributeData::Float("MinXSensitivity", 0.6f),
+                                             BlueprintAttributeData::Float("MaxXSensitivity", 3.6f),
+                                             BlueprintAttributeData::Float("MinYSensitivity", 0.4f),
+                                             BlueprintAttributeData::Float("MaxYSensitivity", 2.2f)};
+    data.AddBlueprint("Player", {HashName("ControlSettings"), 0, sticks});
     const BlueprintAttributeData sprint[] = {BlueprintAttributeData::Float("Sprint Max Time", 8),
                                              BlueprintAttributeData::Float("Sprint Cool Down Time", 3),
                                              BlueprintAttributeData::Float("Sprint Turn Scale", 0.4f)};

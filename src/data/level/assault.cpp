@@ -13,6 +13,7 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
 #include "game/spawners/spawn_controller.h"
 
 // They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
@@ -31,8 +32,7 @@ namespace
 constexpr EntityId kFirstHeraldId = 2780;
 constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
 constexpr f32 kSavedBefore = 3;                                                            // seconds before each attack
-constexpr f32 kShown = 12;   // seconds that an attack is heard, with its echo, and pointed at
-constexpr u32 kFighting = 2; // how their minds begin
+constexpr f32 kShown = 12; // seconds that an attack is heard, with its echo, and pointed at
 
 /// Where they come from.
 struct Side
@@ -139,7 +139,7 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     controller.mMaximumDelay = wave.mMostPause;
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
                                          .mBlueprintCategory = kActorCategory,
-                                         .mStance = kFighting});
+                                         .mStance = u32(Awareness::Fighting)});
     for (u32 i = 0; i < wave.mSide.mPlaces.mCount; ++i)
     {
         controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});

@@ -45,14 +45,25 @@ static Group MakeSleepers()
     return group;
 }
 
-/// None looks towards the player's start, so he may choose how it begins.
+// Before the gate. None looks towards the player's start at first, so he may choose how it begins.
+
+/// They talk.
 static Group MakeGuards()
 {
     constexpr Vector3 kLeft = At(-1, -18.5f, 0);
     constexpr Vector3 kRight = At(1.3f, -17.8f, 0);
-    return {"Rifleman",
-            {{kLeft, kRight}, {kRight, kLeft}, {At(0.4f, -28, 0), kLeft}, {At(-0.8f, -30, 0), At(0.4f, -28, 0)}},
-            kGuardSquad};
+    return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}}, kGuardSquad};
+}
+
+static Group MakePacer()
+{
+    return {"Rifleman", {{At(0, -25, 0), kFortWell}}, kGuardSquad, kBridgePatrol};
+}
+
+/// He stands at the slot with the gun, and looks into the yard now and then.
+static Group MakeLookout()
+{
+    return {"Rifleman", {{At(7, -14.6f, 5), kFortWell}}, kGuardSquad, kSlotPatrol};
 }
 
 /// He walks up and down behind the hall, above the back door.
@@ -63,7 +74,7 @@ static Group MakeSentinel()
 
 static std::vector<Group> MakeGroups()
 {
-    return {MakeSleepers(), MakeGuards(), MakeSentinel()};
+    return {MakeSleepers(), MakeGuards(), MakePacer(), MakeLookout(), MakeSentinel()};
 }
 
 /// Two go ahead at a time, those who are farthest back.

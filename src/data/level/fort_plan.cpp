@@ -292,13 +292,16 @@ static constexpr FortProp kProps[] = {
 };
 
 static constexpr FortPickup kPickups[] = {
-    {"shotgun", At(13.6f, -40, 0), 6},
-    {"submachine_gun", At(7.2f, -11, 0), 32},
-    {"pistol", At(-9.5f, 6, 0), 8},
+    {"shotgun", At(-3.05f, 10.4f, 0.8f), 6},
+    {"submachine_gun", At(13, -12.5f, 0.9f), 32},
     {"grenades", At(11.2f, -11.4f, 0), 2, "grenade"},
-    {"mines", At(14.2f, -39.2f, 0), 2, "mine"},
-    {"tripmines", At(-8.6f, 5.4f, 0), 2, "tripmine"},
+    {"grenades", At(18.3f, 13.7f, 17), 2, "grenade"},
+    {"mines", At(3.6f, -14.4f, 5), 2, "mine"},
+    {"tripmines", At(4.5f, -14.5f, 5), 2, "tripmine"},
     {"satchels", At(-4.3f, 9.2f, 0), 1, "satchel"},
+    {"bandages", At(-9.2f, 5.5f, 0.48f), 2, "bandage"},
+    {"bandages", At(-4.2f, -14.5f, 5), 1, "bandage"},
+    {"bandages", At(17.2f, 13.5f, 17), 2, "bandage"},
     {"rifle_rounds", At(13.2f, -11, 0), 10, nullptr, "rifle"},
     {"rifle_rounds", At(1.9f, -14.4f, 5), 10, nullptr, "rifle"},
     {"rifle_rounds", At(12.6f, 14.6f, 17), 10, nullptr, "rifle"},

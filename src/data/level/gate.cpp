@@ -40,6 +40,7 @@ constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
 // Its objective points at it while it is open, and while somebody is about to raise it.
 constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarkerId = GetMarkerId(HoldGateObjective, 1);
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
+constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
@@ -54,6 +55,8 @@ constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above 
 // Where it is let down: behind it in the arch, and in the gun room above.
 constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
 constexpr f32 kRaisersTime = 20; // seconds
+// On the road and on the bridge. Not where crates lie.
+constexpr PlanBox kOutside[] = {{-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}};
 }
 
 /// Down to the ground, and up once more for a moment.
@@ -84,6 +87,7 @@ static void WriteWays(Stream &file, LinkSets &links)
     falls.AddLink(MessageId::Untrigger, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kOpenMarkerId);
+    falls.AddLink(MessageId::Deactivate, kCatchClockId);
     AddShutWay(falls, WayIn::Gate);
     strikes.AddLink(MessageId::Activate, kDustId);
     strikes.AddLink(MessageId::Deactivate, kDustId, 6);
@@ -231,7 +235,8 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     EventLinkSet allInside;
     allInside.AddLink(MessageId::CompleteObjective, GetInObjective);
     allInside.AddLink(MessageId::Deactivate, kAirlockId);
-    allInside.AddLink(MessageId::StartLift, kGateId);
+    allInside.AddLink(MessageId::Activate, kPursuersId);
+    allInside.AddLink(MessageId::Activate, kCatchClockId);
     const EventLinkRef link = links.Add(EventTriggered, std::move(allInside));
     Airlock airlock(kAirlockId);
     airlock.mVolume.AddShape(MakeVolume(kInside));
@@ -239,6 +244,30 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     if (airlock.SetEventLinks({&link, 1}))
     {
         WriteEntityChunk(airlock, 0, file);
+    }
+}
+
+/// It falls behind who has come in, but not before those who are after him are inside too: whom he has to find in the
+/// yard is never shut out.
+static void WriteCatch(Stream &file, LinkSets &links)
+{
+    EventLinkSet come, gone, tries, falls;
+    come.AddLink(MessageId::DisableOutput, kCatchId, WordPayload{0});
+    gone.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
+    tries.AddLink(MessageId::Trigger, kCatchId);
+    falls.AddLink(MessageId::StartLift, kGateId);
+    WriteWatch(file, links, kPursuersId, kOutside, std::move(come), std::move(gone));
+    SplitterBlock hook(kCatchId);
+    hook.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(falls)).mLinkSet});
+    WriteEntityChunk(hook, 0, file);
+    const EventLinkRef tick = links.Add(EventTriggered, std::move(tries));
+    TimeTrigger clock(kCatchClockId);
+    clock.mPeriod = clock.mRemaining = 0.5f; // seconds
+    clock.mFlags |= TimeTrigger::Repeats;
+    clock.SetEntityEnabled(false);
+    if (clock.SetEventLinks({&tick, 1}))
+    {
+        WriteEntityChunk(clock, 0, file);
     }
 }
 
@@ -272,6 +301,7 @@ void WriteGate(Stream &file, LinkSets &links)
     WriteWreck(file);
     WriteBurst(file, links);
     WriteAirlock(file, links);
+    WriteCatch(file, links);
     WriteCrank(file, links, {kWinchId, kGateId, "RaiseGate", {&kBeforeIt, 1}, false});
     WriteCrank(file, links, {kBrakeId, kGateId, "LowerGate", kBehindIt, false});
     WriteRaisers(file, links);
@@ -282,6 +312,8 @@ void WriteGate(Stream &file, LinkSets &links)
 void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
+    links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
+    links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     links.AddLink(MessageId::Activate, kRaisersId);
 }
 }

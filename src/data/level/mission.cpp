@@ -45,10 +45,12 @@ constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId =
 constexpr f32 kLow = -20, kHigh = 40;                              // below and above everything
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
 constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
-constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7};
+constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7}, kBeforeHall = {-6.5f, -3.5f, 4.6f, 6, -0.3f, 3};
 constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // with the tunnel
-constexpr PlanBox kTower = {12, 18, 14, 20, 4.9f, kHigh};
-constexpr PlanBox kWallWalk = {-22, 22, -20, 24, 4.4f, kHigh};
+constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
+// Up the timber stairs, along the wall, and no farther than into the tower: there it would be behind who climbs.
+constexpr PlanBox kWayToTower[] = {
+    {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
 constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
 constexpr PlanBox kAtTheLamp = {12, 15.4f, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
 constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
@@ -58,8 +60,12 @@ constexpr PlanBox kYardOutsideHall[] = {
 
 std::vector<Station> MakeWayToCellar(const Vector3 &place)
 {
-    constexpr PlanBox kEverywhere = {-60, 60, -110, 60, kLow, kHigh};
-    return {{At(-5, 6.3f, 1.6f), {kEverywhere}}, {At(-11.5f, 9, 0.6f), {kHall}}, {place, {kCellar}}};
+    // Not in the hall and below it, where the door would be behind him.
+    const std::vector<PlanBox> outside = {{-60, 60, -110, 6, kLow, kHigh},
+                                          {3, 60, 6, 60, -0.3f, kHigh},
+                                          {-60, -13, 6, 60, kLow, kHigh},
+                                          {-13, 3, 16, 60, kLow, kHigh}};
+    return {{At(-5, 6.3f, 1.6f), outside}, {At(-11.5f, 9, 0.6f), {kHall, kBeforeHall}}, {place, {kCellar}}};
 }
 
 /// What happens while the lamp burns. The column is seen before it is there.
@@ -76,11 +82,12 @@ static std::vector<Objective::TimerEvent> WriteHold(Stream &file, LinkSets &link
 static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
 {
     const std::vector<PlanBox> outsideHall(std::begin(kYardOutsideHall), std::end(kYardOutsideHall));
+    const std::vector<PlanBox> wayToTower(std::begin(kWayToTower), std::end(kWayToTower));
     return {
         {GetInObjective,
          "GetIn",
          0,
-         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -39.6f, -13.2f, kLow, kHigh}}}}},
+         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}}},
         {ClearYardObjective, "ClearYard", 8, {{kFortWell + At(0, 0, 2), {}}}},
         {FindOilObjective, "FindOil", 0, MakeWayToCellar(At(-0.6f, 13.4f, -1.6f))},
         {CarryOilObjective,
@@ -89,7 +96,7 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
          {{At(-11.5f, 12, -0.5f), {kCellar}},
           {At(-5, 6, 1.6f), {kHall}},
           {At(14.8f, -1.5f, 1.4f), outsideHall},
-          {At(16.5f, 13.5f, 6.4f), {kWallWalk}},
+          {At(16.5f, 13.5f, 6.4f), wayToTower},
           {kFortLamp, {kTower}}}},
         {HoldLampObjective,
          "HoldLamp",

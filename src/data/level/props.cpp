@@ -18,7 +18,10 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstPickupId = 2250;
-constexpr EntityId kStoreId = 2095;
+constexpr EntityId kFirstStoreId = 2290;
+
+// Where there are rounds again after a while: the shed, the gun room, the hall, the top of the tower.
+constexpr Vector3 kStores[] = {At(11.5f, -10.9f, 0.3f), At(0, -14.4f, 5.3f), At(-2, 10.4f, 1), At(13.5f, 14.6f, 17.3f)};
 }
 
 void WritePickups(Stream &file)
@@ -34,9 +37,13 @@ void WritePickups(Stream &file)
         object.GetPhysicsComponent()->WakeComponentBody();
         WriteEntityChunk(object, 0, file);
     }
-    AmmoMarker store(kStoreId);
-    store.mPosition = At(11.5f, -10.9f, 0.3f);
-    WriteEntityChunk(store, 0, file);
+    EntityId storeId = kFirstStoreId;
+    for (const Vector3 &place : kStores)
+    {
+        AmmoMarker store(storeId++);
+        store.mPosition = place;
+        WriteEntityChunk(store, 0, file);
+    }
 }
 
 /// It looks like what it holds.

@@ -59,6 +59,9 @@ constexpr EventRow kEvents[] = {
     {"run_on_wood", 5, 3, 34, {1.2f, 0.55f}, 8, MakeStepOf<Ground::Wood, Pace::Run>, "run", Stuff::Planks},
     {"step_on_earth", 5, 3, 20, {1.2f, 0.6f}, 8, MakeStepOf<Ground::Earth, Pace::Walk>, "step", Stuff::Earth},
     {"run_on_earth", 5, 3, 26, {1.1f, 0.5f}, 8, MakeStepOf<Ground::Earth, Pace::Run>, "run", Stuff::Earth},
+    {"creep", 6, 1.5f, 10, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Stone, Pace::Walk>}, // who takes care isn't heard
+    {"creep_on_wood", 5, 1.5f, 12, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Wood, Pace::Walk>, "creep", Stuff::Planks},
+    {"creep_on_earth", 5, 1.5f, 8, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Earth, Pace::Walk>, "creep", Stuff::Earth},
     {"drag", 4, 3, 25, {1.2f, 0.5f}, 8, MakeStepOf<Ground::Earth, Pace::Drag>},
     {"crawl", 3, 2, 15, {1, 0.5f}, 4, [](u32 take) { return MakeClothRustle(0.6f, take + 20); }},
     {"cloth", 4, 2, 15, {0.8f, 0.5f}, 4, [](u32 take) { return MakeClothRustle(0.35f, take); }},

@@ -39,7 +39,7 @@ struct ShotRow
     f32 mThump, mThumpFall, mThumpGain;
     f32 mDrive;
     u32 mDebris = 0;  // pieces that come down behind it
-    f32 mRange = 400; // metres, also for the ears of enemies
+    f32 mRange = 400; // metres
 };
 
 constexpr ShotRow kShots[] = {
@@ -345,16 +345,16 @@ void AddWeaponSounds(DataSet &data)
     for (const ShotRow &row : kShots)
     {
         const FadeCurve falloff = MakeFalloff(std::max(row.mRange / 16, 3.0f), row.mRange);
-        constexpr u32 kStimulus = StimulusKind::kShot;
         const bool isWeapon = row.mDebris == 0, isLoud = row.mThumpGain > 0.5f;
+        const u32 stimulus = isWeapon && !isLoud ? StimulusKind::kNoise : StimulusKind::kShot; // heard as far as steps
         isWeapon &&isLoud
             ? WriteLayeredShot(file, row)
-            : WriteShot(file, row.mName, row, row.mTakes, kDefaultSoundFlags, kStimulus, falloff, MakeShot);
+            : WriteShot(file, row.mName, row, row.mTakes, kDefaultSoundFlags, stimulus, falloff, MakeShot);
         if (isWeapon)
         {
             constexpr u32 kFromAllSides = kDefaultSoundFlags & ~u32(kSoundNoNearFloor);
             const std::string own = row.mName + std::string(kOwnSoundEnding);
-            WriteShot(file, own, row, row.mTakes, kFromAllSides, kStimulus, falloff, MakeOwnShot);
+            WriteShot(file, own, row, row.mTakes, kFromAllSides, stimulus, falloff, MakeOwnShot);
         }
     }
     AddFallingThings(file);

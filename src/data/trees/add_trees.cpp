@@ -41,7 +41,9 @@ static constexpr MindRow kMinds[] = {
                 then { nearer 2.4  strike  limit 0.5 { idle } }
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
-        then { alarmed  away 1.5  pace 0.5 { walk place } }
+        then { alarmed  either {
+            then { away 1.5  pace 0.5 { walk place } }
+            rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
         idle })"},
     // Light and fast, and leaps.
     {"Climber",
@@ -73,7 +75,7 @@ static constexpr MindRow kMinds[] = {
     // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something. A comrade who lies
     // and can get up again is helped.
     {"Rifleman",
-     {35, 90},
+     {25, 70},
      {70, 120},
      R"(first {
         dodge
@@ -92,7 +94,9 @@ static constexpr MindRow kMinds[] = {
                 then { farther 11  limit 3 { pace 1 { follow target 8 10 } } }
                 then { limit 2 { watch place }  limit 2 { pace 0.5 { sidestep } } } } } }
         while { knows! 20  pace 1 { follow target 4 8 } }
-        then { alarmed  away 1.5  pace 0.7 { walk place } }
+        then { alarmed  either {
+            then { away 1.5  pace 0.7 { walk place } }
+            rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
         then { has_way  patrol }
         idle })"},
     // Shoots from marked points, and takes another one when he has been noticed. Whom he sees not far away he shoots at
@@ -171,6 +175,13 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const S
                                                  Number("Cone.00.Angle.Vertical.Down", 60),
                                                  Number("Cone.00.Range.Score", 30),
                                                  Number("Cone.00.Range.Score.Minimum", 11),
+                                                 // Whoever stands beside it.
+                                                 Number("Cone.01.Range", 3),
+                                                 Number("Cone.01.Angle.Horizontal", 170),
+                                                 Number("Cone.01.Angle.Vertical.Up", 50),
+                                                 Number("Cone.01.Angle.Vertical.Down", 60),
+                                                 Number("Cone.01.Range.Score", 30),
+                                                 Number("Cone.01.Range.Score.Minimum", 20),
                                                  Number(kThreshold, 10),
                                                  Number(kDoubtLimit, 20),
                                                  Number(kStanding, 1),

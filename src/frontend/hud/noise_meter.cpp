@@ -44,7 +44,6 @@ void RegisterNoiseVariables()
 /// The nearest one who could still be surprised. Null while others fight nearby: then nobody listens for steps.
 static const CharacterPerceptionBrain *FindListener(const ActorClient &player, f32 &outDistance)
 {
-    constexpr u32 kFighting = 2;
     constexpr f32 kFightRadius = 80; // metres
     const CharacterPerceptionBrain *listener = nullptr;
     outDistance = kMost;
@@ -55,7 +54,7 @@ static const CharacterPerceptionBrain *FindListener(const ActorClient &player, f
         {
             continue;
         }
-        if (enemy->GetAlertness() == kFighting)
+        if (enemy->GetAlertness() == Awareness::Fighting)
         {
             outDistance = kMost;
             return nullptr;

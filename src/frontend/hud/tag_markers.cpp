@@ -138,7 +138,7 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
     case 0:
         return PrintText(target->GetTeam() == looker->GetTeam() ? "Tagging.Friend" : "Tagging.Enemy");
     case 1:
-        return PrintText(kStates[target->GetAlertness() % 4]);
+        return PrintText(kStates[u32(target->GetAlertness()) % 4]);
     case 2:
         return ConsolePrint(u"%d m", static_cast<i32>(Length3(target->GetPosition() - looker->GetPosition()) + 0.5f));
     default:

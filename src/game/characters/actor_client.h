@@ -68,8 +68,8 @@ public:
     bool IsAirborne() const { return mFlags.mIsAirborne; }
     bool IsCharacterFlag4Set() const { return mFlags.mIsAiDriven; }
     bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
-    /// 0 to 3, of an AI: calm, suspicious, fighting, searching.
-    u32 GetAlertness() const { return mAlertness; }
+    /// Of an AI.
+    Awareness GetAlertness() const { return Awareness(mAlertness); }
     bool IsHostile() const override;
     EntityId GetControllerId() const override { return mPlayer; }
     /// kNoTeam for none.

@@ -17,6 +17,15 @@ enum class CharacterType : i32
     Ordinary = 9,  // players too
 };
 
+/// How alert an AI is. Stored numbers.
+enum class Awareness : u32
+{
+    Calm = 0,
+    Suspicious = 1,
+    Fighting = 2,
+    Searching = 3,
+};
+
 /// How the body is held. Stored and sent numbers.
 enum class Posture : i32
 {

@@ -31,11 +31,10 @@ CharacterHooks gCharacterHooks;
 static bool IsEnemyClose(const Actor &character)
 {
     constexpr f32 kClose = 5, kComing = 14; // metres
-    constexpr u32 kFighting = 2;
     for (const Actor *other : GetActors())
     {
         const ActorClient *client = other->FindClient();
-        const bool isComing = client && client->GetAlertness() == kFighting;
+        const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
             Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
         {

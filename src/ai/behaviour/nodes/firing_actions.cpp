@@ -95,7 +95,7 @@ public:
         mWaitTime = mWasAiming ? 0 : kAimTime;
         actor->mFlags.mAimsThroughSight = true;
         mIsFiring = false;
-        mTimeInWay = 0;
+        mTimeHeldUp = 0;
         mStep = Step::Wait;
         return true;
     }
@@ -131,8 +131,9 @@ public:
         }
         AimAtTarget();
         constexpr f32 kPatience = 0.7f; // seconds
-        mTimeInWay = !mIsFiring && IsInSomebodysWay(*actor) ? mTimeInWay + step : 0;
-        if (mTimeInWay > kPatience)
+        const bool isHeldUp = !mIsFiring && (IsInSomebodysWay(*actor) || IsAllyInView(GetController(), mTarget));
+        mTimeHeldUp = isHeldUp ? mTimeHeldUp + step : 0;
+        if (mTimeHeldUp > kPatience)
         {
             SetTaskDone(*this); // he may go on elsewhere
             return;
@@ -246,7 +247,7 @@ private:
     bool mIsFiring = false;
     bool mHasLetGo = false; // of the trigger, as a friend came in his way
     f32 mWaitTime = 0;      // seconds
-    f32 mTimeInWay = 0;     // seconds for which others have waited for him to go on
+    f32 mTimeHeldUp = 0;    // seconds for which he and one of his own have been in each other's way
     bool mWasAiming = false;
 };
 

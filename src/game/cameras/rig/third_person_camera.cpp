@@ -142,6 +142,14 @@ const Vector3 &ThirdPersonCamera::GetEyeOffset(const Subject &subject) const
                                                                  : mFraming.mScopeStandOffset;
 }
 
+/// On the way into a scope and out of it: the head itself would fill the picture.
+Vector3 ThirdPersonCamera::GetPlaceBesideHead(const Subject &subject, f32 side) const
+{
+    constexpr f32 kBehindEye = 0.3f, kAside = 0.32f;
+    return subject.mPosition + ToWorld(subject.mHeading, GetEyeOffset(subject)) +
+           ToWorld(mOrientation, {side < 0 ? -kAside : kAside, 0, -kBehindEye});
+}
+
 void ThirdPersonCamera::TurnTowardsAim(const Subject &subject)
 {
     const Vector3 aim = GetAngles(subject.mCharacter.GetAimDirection());
@@ -543,12 +551,11 @@ f32 ThirdPersonCamera::GetStateFov(CameraState state) const
 void ThirdPersonCamera::TransitionStep(const Subject &subject)
 {
     const ActorClient &character = subject.mCharacter;
+    AimAt(mTargetAngles);
+    const CameraFrame frame = ChooseTransitionFrame(subject);
     if (mPreviousState == CameraState::Scope)
     {
-        // Out of the head first.
-        constexpr f32 kBehindEye = 0.3f;
-        mTransitionStart = subject.mPosition + ToWorld(subject.mHeading, GetEyeOffset(subject)) -
-                           Normalised(character.GetAimDirection()) * kBehindEye;
+        mTransitionStart = GetPlaceBesideHead(subject, frame.mCamera.x);
     }
     else if (mTransitionFromCurrent)
     {
@@ -556,8 +563,6 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
     }
     mTransitionFromCurrent = false;
 
-    AimAt(mTargetAngles);
-    const CameraFrame frame = ChooseTransitionFrame(subject);
     mFrame.mCamera = frame.mCamera;
     Vector3 end;
     if (mState == CameraState::Scope)
@@ -580,6 +585,10 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
 
     mTransitionTime += GetFrameTime();
     mTransitionProgress = mTransitionDuration > 0 ? ClampToUnit(mTransitionTime / mTransitionDuration) : 1;
+    if (mState == CameraState::Scope && mTransitionProgress < 1)
+    {
+        end = GetPlaceBesideHead(subject, ToLocal(mOrientation, mTransitionStart - subject.mPosition).x);
+    }
     mPosition = LerpVector3(mTransitionStart, end, mTransitionProgress);
     if (mState != CameraState::Scope)
     {

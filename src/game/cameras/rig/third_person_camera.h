@@ -167,6 +167,7 @@ protected:
     CameraFrame ChooseAimFrame(const Subject &subject) const;
     CameraFrame ChooseTransitionFrame(const Subject &subject);
     const Vector3 &GetEyeOffset(const Subject &subject) const;
+    Vector3 GetPlaceBesideHead(const Subject &subject, f32 side) const;
     f32 GetStateFov(CameraState state) const;
     Matrix3 GetLookFrame() const;
 

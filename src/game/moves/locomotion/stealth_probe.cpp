@@ -41,7 +41,6 @@ bool IsWayToCharacterFree(const ActorClient &from, const ActorClient &to)
 bool FindStealthKillTarget(CharacterLocomotion &loco)
 {
     constexpr f32 kFromBehind = 0.35f; // cosine between where he looks and the way to him
-    constexpr u32 kFighting = 2;
     const ActorClient &killer = loco.GetOwner();
     const LocomotionTuning &tuning = gLocomotionTuning;
     for (const ActorClient *other : GetActorClients())
@@ -49,7 +48,8 @@ bool FindStealthKillTarget(CharacterLocomotion &loco)
         const Vector3 way = other->GetPosition() - killer.GetPosition();
         const Vector3 level = Normalised({way.x, 0, way.z});
         if (Length3(way) < tuning.mStealthKillReach && CanBeKilledSilently(killer, *other) &&
-            other->GetAlertness() < kFighting && Dot3(level, loco.mModelForward) > tuning.mStealthKillConeCosA &&
+            other->GetAlertness() < Awareness::Fighting &&
+            Dot3(level, loco.mModelForward) > tuning.mStealthKillConeCosA &&
             Dot3(level, other->GetFacing()) > kFromBehind && IsWayToCharacterFree(killer, *other))
         {
             loco.mAction = LocomotionAction::StealthKill;

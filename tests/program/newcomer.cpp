@@ -1,0 +1,521 @@
+#include "tests/program/newcomer.h"
+
+#include "ai/navigation/nav_filter.h"
+#include "ai/navigation/nav_graph.h"
+#include "data/level/objectives.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/objective_markers.h"
+#include "frontend/hud/objective_panel.h"
+#include "frontend/hud/prompts.h"
+#include "frontend/hud/screen_place.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_controller.h"
+#include "game/moves/player/player_object.h"
+#include "physics/collision/ray_cast.h"
+#include "render/draw2d/batch2d.h"
+#include "render/core/view.h"
+#include "world/flow/players.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+#include <queue>
+
+namespace Kovra
+{
+static constexpr f32 kNever = -1;
+
+static f32 GetYaw(const Vector3 &direction)
+{
+    return std::atan2(direction.x, direction.z);
+}
+
+static bool IsHidden(const Vector3 &from, const Vector3 &to)
+{
+    RayQuery query;
+    query.mStart = from;
+    query.mDirection = to - from;
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    return RayTestStaticWorld(query, hit);
+}
+
+namespace
+{
+/// The ground that he has seen.
+struct KnownGround : NavQueryFilter
+{
+    explicit KnownGround(const std::vector<f32> &seenTimes) : mSeenTimes(&seenTimes) { mLinkMask = 0xffff; }
+
+    bool AcceptNode(const NavNode &node) const override
+    {
+        return (*mSeenTimes)[GetNavNodeIndex(node)] != kNever && NavQueryFilter::AcceptNode(node);
+    }
+    NavQueryFilter *Clone() const override { return new (std::nothrow) KnownGround(*this); }
+
+    const std::vector<f32> *mSeenTimes;
+};
+}
+
+/// From a node over known ground to every other, in metres. 1e9: he knows no way.
+static std::vector<f32> MeasureWays(u16 start, const KnownGround &known)
+{
+    std::vector<f32> lengths(GetNavNodeCount(), 1e9f);
+    std::priority_queue<std::pair<f32, u16>> open; // the nearest first, as lengths are negative
+    const auto reach = [&](u16 node, f32 length)
+    {
+        if (length < lengths[node])
+        {
+            lengths[node] = length;
+            open.push({-length, node});
+        }
+    };
+    reach(start, 0);
+    while (!open.empty())
+    {
+        const auto [length, node] = open.top();
+        open.pop();
+        if (-length > lengths[node])
+        {
+            continue;
+        }
+        for (const NavLink &link : GetNavNode(node)->GetLinks())
+        {
+            const NavNode &next = *GetNavNode(link.mTarget);
+            if (known.AcceptLink(link) && known.AcceptNode(next))
+            {
+                reach(link.mTarget, Length3(next.mPosition - GetNavNode(node)->mPosition) - length);
+            }
+        }
+    }
+    return lengths;
+}
+
+/// He could go on there to where he hasn't seen the ground yet.
+static bool LeadsOn(const NavNode &node, const KnownGround &known)
+{
+    return std::any_of(node.GetLinks().begin(),
+                       node.GetLinks().end(),
+                       [&](const NavLink &link)
+                       { return known.AcceptLink(link) && !known.AcceptNode(*GetNavNode(link.mTarget)); });
+}
+
+Newcomer::Newcomer(GameDriver &game, const FighterSkill &skill, Device device, std::vector<FighterPost> posts)
+    : Fighter(game, skill, std::move(posts)), mDevice(device), mSeenTimes(GetNavNodeCount(), kNever)
+{
+}
+
+// What he sees
+
+void Newcomer::SeeGround()
+{
+    constexpr f32 kFarthest = 60, kFeel = 1.6f, kInterval = 0.25f;
+    if (mTime < mGroundTime + kInterval)
+    {
+        return;
+    }
+    mGroundTime = mTime;
+    const RenderView &view = GetCurrentView();
+    for (u32 i = 0; i < GetNavNodeCount(); ++i)
+    {
+        const Vector3 ground = GetNavNode(i)->mPosition + kWorldUp * 0.25f;
+        const bool isNear = Length3(ground - GetPlace()) < kFeel;
+        if (isNear || (Length3(ground - view.mPosition) < kFarthest && view.CanSee(ground) &&
+                       (mSeenTimes[i] == kNever || mTime > mSeenTimes[i] + 5) && !IsHidden(view.mPosition, ground)))
+        {
+            mSeenTimes[i] = mTime;
+        }
+    }
+}
+
+/// That of what he has to do. Null: it isn't on the picture.
+const ObjectiveMarkerClient *Newcomer::FindSign() const
+{
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        const ObjectiveContent &content = objective->GetContent();
+        for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
+        {
+            const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
+            if (marker && marker->IsActive() &&
+                (!marker->mHasVolume || objective->GetChosenMarker() == marker->GetId()) &&
+                (GetObjectivePanel().IsFlashing() ||
+                 FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker->GetPosition()).mIsSeen))
+            {
+                return marker;
+            }
+        }
+    }
+    return nullptr;
+}
+
+/// Or does so already.
+bool Newcomer::IsAskedToHold() const
+{
+    if (gHUD.mShowsSearch)
+    {
+        return true;
+    }
+    for (u32 i = 0; const HUDPrompt *prompt = GetHUDPrompts().GetAction(i); ++i)
+    {
+        if (prompt->mId == PromptId::UseTrigger && Length3(mSignPlace - GetPlace()) < 6)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+// Where he goes
+
+std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
+{
+    const KnownGround known(mSeenTimes);
+    NavQueryFilter all;
+    all.mLinkMask = 0xffff;
+    const u16 start = FindNearestNavNode(GetPlace(), known), end = FindNearestNavNode(goal, all);
+    if (start == kNoNavNode || end == kNoNavNode)
+    {
+        return {};
+    }
+    const std::vector<f32> lengths = MeasureWays(start, known);
+    u16 best = end;
+    if (lengths[end] >= 1e9f)
+    {
+        // He goes where he can see on, and rather towards it.
+        f32 least = 1e9f;
+        for (u16 i = 0; i < lengths.size(); ++i)
+        {
+            const NavNode &node = *GetNavNode(i);
+            const Vector3 left = goal - node.mPosition;
+            const f32 worth = lengths[i] + 1.5f * Length3(left) + 1.5f * std::fabs(left.y);
+            if (worth < least && LeadsOn(node, known))
+            {
+                least = worth;
+                best = i;
+            }
+        }
+    }
+    return FindWay(GetPlace(), GetNavNode(best)->mPosition, known);
+}
+
+/// He looks at what he hasn't seen for the longest time, or never.
+void Newcomer::Search(const Vector3 &middle, f32 radius)
+{
+    NavQueryFilter all;
+    const u16 there = FindNearestNavNode(mSearched, all);
+    if (mIsSearching && there != kNoNavNode && mSeenTimes[there] < mTime - 3 && Length3(mSearched - GetPlace()) > 0.8f)
+    {
+        Use(mSearched, 0.4f, false);
+        return;
+    }
+    const KnownGround known(mSeenTimes);
+    const u16 start = FindNearestNavNode(GetPlace(), known);
+    if (start == kNoNavNode)
+    {
+        return;
+    }
+    const std::vector<f32> lengths = MeasureWays(start, known);
+    f32 most = -1e9f;
+    for (u32 i = 0; i < lengths.size(); ++i)
+    {
+        const Vector3 &place = GetNavNode(i)->mPosition;
+        constexpr f32 kCurious = 1000; // what lies beyond comes first, and the nearest of it
+        const f32 worth = LeadsOn(*GetNavNode(i), known) ? kCurious - lengths[i] - 2 * Length3(place - middle)
+                                                         : mTime - mSeenTimes[i] - 1.5f * lengths[i];
+        if (lengths[i] < 1e9f && Length3(place - middle) < radius && worth > most)
+        {
+            most = worth;
+            mSearched = place;
+        }
+    }
+    mIsSearching = true;
+    Use(mSearched, 0.4f, false);
+}
+
+/// Below a sign, which hangs in the air.
+static Vector3 FindGround(const Vector3 &sign)
+{
+    Vector3 best = sign;
+    f32 least = 1e9f;
+    for (u32 i = 0; i < GetNavNodeCount(); ++i)
+    {
+        const Vector3 way = GetNavNode(i)->mPosition - sign;
+        const f32 distance = Length3(way) + std::hypot(way.x, way.z);
+        if (way.y > -0.2f && distance < least)
+        {
+            least = distance;
+            best = GetNavNode(i)->mPosition;
+        }
+    }
+    return best;
+}
+
+void Newcomer::FollowSign()
+{
+    if (const ObjectiveMarkerClient *sign = FindSign())
+    {
+        if (sign->GetId() != mSign)
+        {
+            const Vector3 place = sign->GetPosition();
+            char text[64];
+            std::snprintf(text,
+                          sizeof text,
+                          "follows the sign at (%.0f %.0f %.0f)",
+                          double(place.x),
+                          double(place.z),
+                          -double(place.y));
+            Note(text);
+            mIsSearching = mHasReachedSign = false;
+        }
+        mSign = sign->GetId();
+        mSignPlace = sign->GetPosition();
+    }
+    const ObjectiveMarkerClient *sign = GetObjectiveMarkerClients().FindClassInstance(mSign);
+    const Vector3 left = mSignPlace - GetPlace();
+    mHasReachedSign = mHasReachedSign || (std::hypot(left.x, left.z) < 1.5f && std::fabs(left.y) < 3);
+    if ((!sign || !sign->IsActive() || mHasReachedSign) && mTime > mAskTime + 6)
+    {
+        mAskTime = mTime;
+        ++mAsked;
+        Note("asks where to go");
+        Press(kKeyTab);
+    }
+    if (mHasReachedSign)
+    {
+        Search(mSignPlace, 7);
+        return;
+    }
+    Use(FindGround(mSignPlace), 1, false);
+}
+
+void Newcomer::Plan()
+{
+    SeeGround();
+    if (mWay.empty() && mTime > mPlanTime + 0.4f)
+    {
+        mPlanTime = -10;
+    }
+    const auto isReady = [](u32 id)
+    {
+        const Objective *objective = GetObjectives().FindClassInstance(id);
+        return objective && objective->mContent.mState == ObjectiveState::Ready;
+    };
+    if (isReady(HoldLampObjective) && GetObjectives().FindClassInstance(HoldLampObjective)->IsTimerRunning())
+    {
+        Fighter::Plan();
+        return;
+    }
+    mIsAtPost = false;
+    if (IsAskedToHold())
+    {
+        Use(GetPlace(), 1, true);
+        return;
+    }
+    if (mTime > mLastSeenTime + 3 && FetchRounds())
+    {
+        return;
+    }
+    const Actor *nearest = nullptr;
+    for (const auto &[id, seen] : mSeen)
+    {
+        const Actor *actor = FindActor(id);
+        if (isReady(ClearYardObjective) && actor && actor->GetHealth() > 0 && seen.mLast >= 0 &&
+            mTime < seen.mLast + 20 &&
+            (!nearest || Length3(actor->GetPosition() - GetPlace()) < Length3(nearest->GetPosition() - GetPlace())))
+        {
+            nearest = actor;
+        }
+    }
+    if (nearest)
+    {
+        Use(nearest->GetPosition(), CanSee(*nearest) ? 12 : 2, false);
+        return;
+    }
+    FollowSign();
+}
+
+// What his hands do
+
+namespace
+{
+struct PadKey
+{
+    u32 mKey, mCode;
+};
+}
+
+void Newcomer::SendKey(u32 key, bool isDown)
+{
+    if (mDevice != Device::Pad)
+    {
+        Fighter::SendKey(key, isDown);
+        return;
+    }
+    constexpr PadKey kKeys[] = {{'E', kPadX},
+                                {'R', kPadX},
+                                {'C', kPadB},
+                                {'G', kPadRightShoulder},
+                                {'F', kPadRight},
+                                {'1', kPadY},
+                                {'2', kPadY},
+                                {'3', kPadY},
+                                {kKeyTab, kPadBack},
+                                {kKeyLeftShift, kPadLeftStick},
+                                {kKeySpace, kPadA}};
+    for (const PadKey &pair : kKeys)
+    {
+        if (pair.mKey == key)
+        {
+            mGame.FeedPad(pair.mCode, isDown ? 1 : 0);
+        }
+    }
+}
+
+void Newcomer::SendButton(u32 button, bool isDown)
+{
+    if (mDevice != Device::Pad)
+    {
+        Fighter::SendButton(button, isDown);
+        return;
+    }
+    constexpr u32 kCodes[] = {kPadRightTrigger, kPadLeftTrigger, kPadRightStick};
+    mGame.FeedPad(kCodes[button], isDown ? 1 : 0);
+}
+
+/// A thumb needs a moment, too. Up, down, left and right have their codes side by side.
+void Newcomer::PushStick(u32 upCode, const Vector2 &wanted, Vector2 &stick)
+{
+    constexpr f32 kFastest = 9 * kFrame;
+    const Vector2 way = wanted - stick;
+    const f32 length = std::hypot(way.x, way.y);
+    stick = length > kFastest ? stick + way * (kFastest / length) : wanted;
+    // One half of an axis says it for both.
+    mGame.FeedPad(stick.y < 0 ? upCode : upCode + 1, std::min(std::fabs(stick.y), 1.0f));
+    mGame.FeedPad(stick.x < 0 ? upCode + 2 : upCode + 3, std::min(std::fabs(stick.x), 1.0f));
+}
+
+void Newcomer::Walk(const Vector3 &way, bool isSprinting)
+{
+    // He sees where the ground ends.
+    const Vector3 direction = mWay.empty() && !IsFree(way) ? Vector3() : way;
+    if (mDevice != Device::Pad)
+    {
+        Fighter::Walk(direction, isSprinting);
+        return;
+    }
+    const bool isWalking = Length3(direction) > 0.01f;
+    const ActorClient &me = *FindLocalPlayerActor();
+    const f32 side = GetYaw(direction) - GetYaw(me.GetAimDirection());
+    PushStick(kPadLeftStickUp, isWalking ? Vector2{std::sin(side), -std::cos(side)} : Vector2(), mLeftStick);
+    // A click makes him sprint until he stops.
+    const bool wantsSprint = isWalking && isSprinting && std::cos(side) > 0.9f;
+    Hold(kKeyLeftShift, wantsSprint && me.GetSpeedClass() != SpeedClass::Sprint && !mKeys[kKeyLeftShift]);
+}
+
+/// How far it has turned since the last frame for what he did then.
+void Newcomer::LearnPace()
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const Vector3 look = me.GetAimDirection();
+    const f32 turned = std::remainder(GetYaw(look) - GetYaw(mLookBefore), 2 * kPi);
+    const f32 least = mDevice == Device::Pad ? 0.5f : 8;
+    f32 &pace = mPaces[i32(me.GetPlayerController()->mViewMode)];
+    if (pace == 0)
+    {
+        pace = mDevice == Device::Pad ? 2 : 0.002f;
+    }
+    if (std::fabs(mSent.x) > least && turned * mSent.x > 0)
+    {
+        const f32 now = std::fabs(turned / mSent.x) / (mDevice == Device::Pad ? std::fabs(mSent.x) * kFrame : 1);
+        pace += 0.2f * (std::clamp(now, pace / 2, pace * 2) - pace);
+    }
+    mLookBefore = look;
+}
+
+void Newcomer::Turn(f32 yaw, f32 pitch)
+{
+    const f32 pace = mPaces[i32(FindLocalPlayerActor()->GetPlayerController()->mViewMode)];
+    constexpr f32 kClumsiness = 0.08f;
+    const Vector2 turn = Vector2{yaw, pitch} * (1 + Draw(kClumsiness));
+    if (mDevice == Device::Pad)
+    {
+        // The turn grows with the square of the deflection.
+        const f32 rate = std::hypot(turn.x, turn.y) / kFrame;
+        const f32 push = std::min(std::sqrt(rate / pace), 1.0f);
+        mWanted = rate > 0 ? turn * (push / (rate * kFrame)) : Vector2();
+        return;
+    }
+    const Vector2 pixels = turn * (1 / pace) + mRest;
+    mSent = {std::round(pixels.x), std::round(pixels.y)};
+    mRest = pixels - mSent;
+    FeedMouseMotion(i32(mSent.x), i32(mSent.y));
+}
+
+// What he thinks of it
+
+void Newcomer::Judge()
+{
+    const f32 walked = Length3(GetPlace() - mPlaceBefore);
+    mWalked += walked < 1 ? walked : 0;
+    mPlaceBefore = GetPlace();
+    mQuietTime = mTarget == kNoEntity && !IsAskedToHold() ? mQuietTime + kFrame : 0;
+    mLongestQuiet = std::max(mLongestQuiet, mQuietTime);
+    const ThirdPersonCamera &camera = *FindLocalPlayerActor()->GetCharacterCamera();
+    const Vector3 head = GetPlace() + kWorldUp * 1.6f;
+    const bool isScoped = FindLocalPlayerActor()->GetPlayerController()->mViewMode == ViewMode::Scope;
+    mCameraTime += !isScoped && Length3(camera.mPosition - head) < 0.7f ? kFrame : 0;
+    mBlindTime += !isScoped && IsHidden(camera.mPosition, head) ? kFrame : 0;
+}
+
+std::string Newcomer::Describe() const
+{
+    char text[512];
+    std::snprintf(text,
+                  sizeof text,
+                  "%.0f m on foot, longest quiet time %.0f s, asked the way %u times; camera at his neck %.1f s, "
+                  "behind a wall %.1f s; bullet cameras %.0f s\n",
+                  double(mWalked),
+                  double(mLongestQuiet),
+                  mAsked,
+                  double(mCameraTime),
+                  double(mBlindTime),
+                  double(mBulletCamTime));
+    std::string result = text;
+    for (const auto &[mode, pace] : mPaces)
+    {
+        std::snprintf(text, sizeof text, "view %d: %.4f ", mode, double(pace));
+        result += text;
+    }
+    return result;
+}
+
+bool Newcomer::Step()
+{
+    if (IsBulletCamActive())
+    {
+        mBulletCamTime += kFrame;
+        HoldButton(0, false);
+        return mGame.Frame(kFrame);
+    }
+    if (FindLocalPlayerActor())
+    {
+        LearnPace();
+        Judge();
+    }
+    mSent = {};
+    if (mDevice == Device::Pad)
+    {
+        PushStick(kPadRightStickUp, std::exchange(mWanted, {}), mRightStick);
+        mSent = mRightStick;
+    }
+    return Fighter::Step();
+}
+}

@@ -1,0 +1,103 @@
+// The whole game as somebody plays it for the first time: from the title to the end page, with real input alone.
+
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/look.h"
+#include "tests/program/newcomer.h"
+#include "world/flow/players.h"
+
+#include <cstdlib>
+
+namespace Kovra
+{
+static f32 GetNumber(const char *name, f32 otherwise)
+{
+    const char *value = std::getenv(name);
+    return value ? f32(std::atof(value)) : otherwise;
+}
+
+class NewcomerWith : public testing::TestWithParam<Device>
+{
+};
+
+TEST_P(NewcomerWith, FindsOilAndLampByTheSigns)
+{
+    Player game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false}, GetParam());
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    const auto get = [](u32 id) { return GetObjectives().FindClassInstance(id); };
+    for (const u32 objective : {GetInObjective, ClearYardObjective})
+    {
+        SendEntityMessage(*get(objective), CreateEntityMessage(MessageId::CompleteObjective), objective);
+        game.Wait(0.1f);
+    }
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -12, 0), MatrixFromDirection(GetDirection(Heading::North)));
+    Newcomer newcomer(game, {}, GetParam(), {{kFortTowerTop, {}}});
+    newcomer.mIsTalkative = false;
+    while (newcomer.mTime < 120 && !get(HoldLampObjective)->IsTimerRunning() && newcomer.Step())
+    {
+    }
+    EXPECT_TRUE(get(HoldLampObjective)->IsTimerRunning()) << newcomer.mLog;
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Devices, NewcomerWith, testing::Values(Device::Mouse, Device::Pad),
+                         [](const auto &test) { return test.param == Device::Mouse ? "Mouse" : "Pad"; });
+
+/// SEED and PAD=1 choose how he plays, EVERY=4 takes a picture every so many seconds.
+TEST(Newcomer, DISABLED_PlaysTheGame)
+{
+    const u32 seed = u32(GetNumber("SEED", 1));
+    const Device device = GetNumber("PAD", 0) != 0 ? Device::Pad : Device::Mouse;
+    const f32 interval = GetNumber("EVERY", 0), limit = GetNumber("LIMIT", 1500);
+    const i32 height = interval > 0 ? 540 : 180;
+    Player game({.mWidth = height * 16 / 9, .mHeight = height, .mDrawsWorld = false, .mSeed = seed}, device);
+    ASSERT_TRUE(game.Choose("TitlePage.Start"));
+    ASSERT_TRUE(game.Choose("MainMenuPage.Play"));
+    ASSERT_TRUE(game.ReachPlay());
+    Newcomer newcomer(
+        game, {.mSeed = seed}, device, {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}});
+    f32 nextPicture = 0;
+    u32 pictures = 0, deaths = 0;
+    while (newcomer.mTime < limit)
+    {
+        if (interval > 0 && newcomer.mTime >= nextPicture)
+        {
+            char name[64];
+            std::snprintf(name, sizeof name, "newcomer_%03u", pictures++);
+            nextPicture = newcomer.mTime + interval;
+            Look(game, name);
+        }
+        const bool isOn = newcomer.Step();
+        const Objective *hold = GetObjectives().FindClassInstance(HoldLampObjective);
+        if (hold && hold->mContent.mState == ObjectiveState::Completed)
+        {
+            std::printf("%5.0f s WON\n", double(newcomer.mTime));
+            newcomer.BeginAgain();
+            ASSERT_TRUE(game.Choose("MissionComplete.Leave"));
+            EXPECT_TRUE(game.See(Names::kMainMenuPage));
+            break;
+        }
+        if (!isOn)
+        {
+            std::printf("%5.0f s DIED by %s\n", double(newcomer.mTime), newcomer.mLastHit.c_str());
+            if (++deaths > 8)
+            {
+                break;
+            }
+            newcomer.BeginAgain();
+            game.Wait(5);
+            Look(game, "newcomer_death");
+            ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
+            game.Wait(1);
+            ASSERT_TRUE(game.ReachPlay());
+        }
+    }
+    std::printf("%s\n%u deaths\n%s\n", newcomer.Describe().c_str(), deaths, game.TakeOutput().c_str());
+}
+}
