@@ -29,7 +29,7 @@ static constexpr f32 kMostTurn = 1.2f;        // an ankle doesn't go further
 static constexpr f32 kRestSpeed = 0.1f;       // metres a second: slower means that the character stands
 static constexpr f32 kStepTime = 0.25f;
 static constexpr f32 kDecided = 0.7f;   // of a step: from then on it doesn't aim for another place
-static constexpr f32 kMostAhead = 0.8f; // metres: who goes further was put somewhere else
+static constexpr f32 kMostAhead = 0.5f; // metres
 static constexpr f32 kStepHeight = 0.06f;
 
 GroundChain::GroundChain(Span<const i32> bones, Span<const i32> followers, const Vector3 &axis)
@@ -103,7 +103,7 @@ void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
         // Where the clip will have it when it comes down: whoever starts is faster than his step.
         const f32 framesLeft = kStepTime * (1 - mStepProgress) / model.mTime;
         const Vector3 ahead = Level(wanted - mLastWanted) * framesLeft;
-        mStepTo = Length3(ahead) < kMostAhead ? wanted + ahead : wanted;
+        mStepTo = wanted + ahead * (kMostAhead / std::max(Length3(ahead), kMostAhead));
     }
     mHeldAt = LerpVector3(mStepFrom, mStepTo, part);
     mHeldTurn = mStepTurn * (1 - part);
