@@ -488,8 +488,9 @@ std::vector<MadeClip> MakeHeavyClips()
     BodyStance carriage = GetCarriage(GaitKind::HeavyWalk);
     carriage.mArms[0].mOut = carriage.mArms[1].mOut = 26;
     std::vector<MadeClip> clips;
-    clips.push_back(MakeIdle(plan, "heavy_idle", still, 5));
-    clips.push_back(MakeGaitClip(plan, "heavy_walk", GaitKind::HeavyWalk, 0, carriage));
+    constexpr f32 kLowered = -30; // his gun, in both hands
+    clips.push_back(MakeIdle(plan, "heavy_idle", HoldGun(still, kLowered, 0), 5));
+    clips.push_back(MakeGaitClip(plan, "heavy_walk", GaitKind::HeavyWalk, 0, HoldGun(carriage, kLowered, 0)));
     clips.push_back(MakeGaitClip(plan, "heavy_walk_back", GaitKind::HeavyWalk, 180, carriage));
     AddTurns(plan, "heavy", still, clips);
     AddGunner(plan, still, carriage, clips);
