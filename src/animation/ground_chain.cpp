@@ -88,7 +88,6 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
     {
         model.mStepping = this;
         mStepProgress = 0;
-        mStepFrom = mHeldAt;
         mStepTo = wanted;
         mStepTurn = mHeldTurn;
     }
@@ -96,6 +95,7 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
 
 void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
 {
+    const f32 before = EvaluateEasing(mStepProgress, Easing::SlowEnds);
     mStepProgress = std::min(mStepProgress + model.mTime / kStepTime, 1.0f);
     const f32 part = EvaluateEasing(mStepProgress, Easing::SlowEnds);
     if (mStepProgress < kDecided && model.mTime > 0)
@@ -105,7 +105,8 @@ void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
         const Vector3 ahead = Level(wanted - mLastWanted) * framesLeft;
         mStepTo = wanted + ahead * (kMostAhead / std::max(Length3(ahead), kMostAhead));
     }
-    mHeldAt = LerpVector3(mStepFrom, mStepTo, part);
+    // From where it is: its aim jumps when the clips change.
+    mHeldAt = LerpVector3(mHeldAt, mStepTo, before < 1 ? (part - before) / (1 - before) : 1);
     mHeldTurn = mStepTurn * (1 - part);
     mHeldRotation = QuaternionFromAxisAngle({0, 1, 0}, mHeldTurn) * GetEnd().mAnimated.mRotation;
     outLift = kStepHeight * std::sin(kPi * mStepProgress);
