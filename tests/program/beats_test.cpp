@@ -1,5 +1,7 @@
 // Pictures of the mission, as its player sees it. By hand, for who changes it.
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
@@ -333,6 +335,47 @@ TEST(Beats, DISABLED_Attack)
     FeedMouseButton(1, false);
 }
 
+/// Each kind from close up: as it stands, comes, attacks, is hit and dies.
+TEST(Beats, DISABLED_CloseUp)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
+    EmptyTheFort(game);
+    for (const char *kind : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
+    {
+        beats.Put(At(-2, -11.5f, 0), At(-2, -4, 1));
+        const EntityId id = AddEnemy(kind, At(-2, -3, 0)).GetId();
+        u32 number = 0;
+        const auto show = [&](f32 time)
+        {
+            game.Wait(time, 1 / 60.0f);
+            const ActorClient *enemy = FindActorClient(id);
+            if (!enemy)
+            {
+                return;
+            }
+            const Vector3 place = {enemy->GetPosition().x, 0, enemy->GetPosition().z};
+            const Vector3 ahead = Normalised(FindLocalPlayerActor()->GetPosition() - place);
+            const Vector3 side = {ahead.z, 0, -ahead.x};
+            const f32 turn = number % 2 ? -0.8f : 1;
+            beats.LookFrom(place + (ahead * turn + side) * 1.7f + kWorldUp * 1.55f,
+                           place + kWorldUp * 0.95f,
+                           (std::string("close_") + kind + "_" + std::to_string(++number)).c_str());
+        };
+        show(0.4f);
+        show(0.1f);
+        GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+        for (const f32 time : {0.25f, 0.25f, 0.6f, 0.7f, 0.3f, 0.3f, 0.3f, 0.3f})
+        {
+            show(time);
+        }
+        EmptyTheFort(game);
+    }
+}
+
 /// The player as he sees himself all the time.
 TEST(Beats, DISABLED_Player)
 {
@@ -357,44 +400,6 @@ TEST(Beats, DISABLED_Player)
     FeedKey('W', true);
     show("runs");
     FeedKey('W', false);
-}
-
-/// The dead where they fell: in the yard, and on stairs.
-TEST(Beats, DISABLED_Fallen)
-{
-    Beats beats;
-    GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
-    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
-    EmptyTheFort(game);
-    beats.Put(At(-1, -14, 0), At(0, -6, 1));
-    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
-    u32 count = 0;
-    const auto kill = [&](const Vector3 &place)
-    {
-        Actor &enemy = AddEnemy("Drudge", place);
-        enemy.FindClient()->mFlags.mIsAiDriven = false;
-        game.Wait(0.2f, 1 / 30.0f);
-        DamageEvent shot = MakeDamageEvent(HashName("Bullet"), enemy.GetId(), 1000);
-        shot.mBone = 3;
-        const f32 angle = 1.3f * f32(count++);
-        shot.mDirection = {std::sin(angle), 0, std::cos(angle)};
-        shot.mPosition = place + kWorldUp * 1.3f;
-        shot.mImpulse = 30;
-        SendDamageEvent(shot);
-    };
-    for (u32 i = 0; i < 8; ++i)
-    {
-        kill(At(-4.5f + 1.8f * f32(i % 4), i < 4 ? -9 : -4, 0));
-    }
-    for (u32 i = 0; i < 4; ++i)
-    {
-        kill(At(-11.5f, 9 + 0.9f * f32(i), -0.3f - 0.64f * f32(i)));
-    }
-    game.Wait(5, 1 / 60.0f);
-    beats.LookFrom(At(-1.8f, -11, 2.4f), At(-1.8f, -8, 0), "fallen_1");
-    beats.LookFrom(At(-1.8f, -6, 2.4f), At(-1.8f, -3, 0), "fallen_2");
-    beats.LookFrom(At(-11.5f, 7.4f, 1.5f), At(-11.5f, 11.5f, -2), "fallen_stairs");
 }
 
 /// What a shot looks like, in the evening's light and in the cellar.
