@@ -16,8 +16,6 @@ namespace Kovra
 {
 static constexpr f32 kTimeToRest = 0.5f;                  // seconds without getting anywhere
 static constexpr f32 kCalmFrom = 1.5f, kMostContact = 10; // seconds in contact
-// Of the joints: a body isn't a chain, muscles and clothes hold it back. More so once it lies.
-static constexpr f32 kLimp = 0.06f, kStiff = 0.3f;
 
 static IndexPool<Ragdoll> sRagdolls(32);
 
@@ -97,11 +95,12 @@ static bool AttachBones(Ragdoll &ragdoll, const RagdollDefinition &definition, S
 
 static Joint MakeJoint(const RagdollJointDef &definition, const PhysicsBody &a, const PhysicsBody &b)
 {
+    constexpr f32 kStiffness = 0.3f; // a body isn't a chain: muscles and clothes hold it back
     Joint joint{.mKind = JointKind::TwoBody, .mIsActive = true};
     joint.mFirstSwingLimit = definition.mFirstSwingLimit;
     joint.mSecondSwingLimit = definition.mSecondSwingLimit;
     joint.mTwistLimit = definition.mTwistLimit;
-    joint.mStiffness = kLimp;
+    joint.mStiffness = kStiffness;
     joint.mOptions = definition.mHasLimits
                          ? JointLimitsFirstSwing | JointLimitsSecondSwing | JointLimitsTwist | JointSwingsInCone
                          : 0;
@@ -358,9 +357,9 @@ static void SyncRagdollCarrier(Ragdoll &ragdoll)
     }
 }
 
-/// A body of flesh and cloth isn't a ball that rolls on, and who has lain for a while doesn't dangle for ever. settled,
-/// calm: 0 to 1.
-static void BrakeBody(PhysicsBody &body, f32 settled, f32 calm)
+/// A body of flesh and cloth isn't a ball that rolls on, and who has lain for a while doesn't dangle for ever. calm: 0
+/// to 1.
+static void BrakeBody(PhysicsBody &body, f32 calm)
 {
     // Gravity is still to come, and what lies is held against it. Braked without it, that would sink and creep.
     const Vector3 gravity = GetStepGravity(body);
@@ -369,7 +368,7 @@ static void BrakeBody(PhysicsBody &body, f32 settled, f32 calm)
     if (const f32 spin = Length3(body.mAngularVelocity); body.Has(BodyInContact) && spin > 0)
     {
         constexpr f32 kRolling = 0.02f, kRollingPart = 0.1f; // radians per step, taken in each
-        body.mAngularVelocity *= (1 - kRollingPart * settled) * std::max(spin - kRolling * settled, 0.0f) / spin;
+        body.mAngularVelocity *= (1 - kRollingPart) * std::max(spin - kRolling, 0.0f) / spin;
     }
 }
 
@@ -398,16 +397,10 @@ void StepRagdolls()
         {
             continue;
         }
-        const f32 settled = ClampToUnit(ragdoll.mContactTime / kCalmFrom);
-        const f32 stiffness = BlendValue(kLimp, kStiff, settled);
-        for (Joint &joint : ragdoll.mJoints)
-        {
-            joint.mStiffness = stiffness;
-        }
         const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kMostContact - kCalmFrom));
         for (PhysicsBody *body : ragdoll.mBodies)
         {
-            BrakeBody(*body, settled, calm);
+            BrakeBody(*body, calm);
         }
     }
 }

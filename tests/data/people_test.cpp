@@ -287,7 +287,8 @@ TEST(People, ContactSheets)
                                         "undead_low_walk",
                                         "undead_low_run",
                                         "undead_claw",
-                                        "undead_get_up"},
+                                        "undead_get_up",
+                                        "undead_unearth"},
                                        {"heavy_walk", "heavy_slam"},
                                        {}};
     constexpr const char *kSheets[] = {"soldier", "undead", "heavy", "deaths"};

@@ -153,9 +153,10 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     SaveAndLoad(game);
     EXPECT_EQ(FindContainer(kCartId)->GetPlace(), gate) << "it burns";
     const Vector3 wing = FindContainer(kGateWing)->GetPlace();
+    EXPECT_GT(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u);
     game.Wait(4);
     EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
-    EXPECT_GT(Length3(FindContainer(kGateWing)->GetPlace() - wing), 0.5f);
+    EXPECT_EQ(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u) << "it is broken";
     EXPECT_FALSE(IsSpanDown());
     EXPECT_TRUE(game.WaitUntil([] { return CountLivingEnemies() > 5; })) << "nothing holds them up any more";
 

@@ -75,7 +75,7 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
     EmptyTheFort(game);
     EXPECT_EQ(GetEffectCount(), CountLastingEffects());
 
-    const Vector3 brazier = At(12.1f, -37.9f, 1.25f);
+    const Vector3 brazier = At(13.6f, -38.4f, 1.25f);
     LookAt(brazier + Vector3{1.2f, -0.5f, -2.6f}, brazier + kWorldUp * 0.5f);
     game.Wait(1);
     Look(game, "effects_brazier");

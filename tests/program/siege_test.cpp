@@ -1,6 +1,7 @@
 // What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
 #include "data/level/fort_plan.h"
+#include "data/level/graves.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
@@ -104,10 +105,15 @@ protected:
         Put(At(-7, 9.5f, -3.2f), satchel->GetPosition());
         mGame->Wait(0.5f, 0.05f);
         const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
-        FireShot(static_cast<const Firearm &>(*rifle),
-                 satchel->GetPosition() + Vector3{-1, -1, 0},
-                 Normalised(Vector3{1, 1, 0}),
-                 1);
+        // A stone of the wall may lie before it.
+        for (const Vector3 &way : {Vector3{1, 1, 0}, {0.2f, 1, 0.7f}, {0.2f, 1, -0.7f}, {0.1f, 1, 0}, {-0.6f, 1, 0}})
+        {
+            if (FindGamePhysicalObject(id))
+            {
+                FireShot(static_cast<const Firearm &>(*rifle), satchel->GetPosition() - way, Normalised(way), 1);
+                mGame->Wait(0.3f, 0.05f);
+            }
+        }
         mGame->Wait(1.5f, 0.05f);
     }
 
@@ -272,6 +278,50 @@ TEST_F(Siege, TunnelLetsThemInUntilTheSatchelBuriesIt)
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
     game.Wait(15);
     EXPECT_EQ(CountFrom(kTunnelStragglers), 0u);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
+{
+    Start(kWithPictures);
+    GameDriver &game = *mGame;
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    Put(At(-16, 18.6f, 5), At(0, 18.6f, 5));
+    game.Wait(2);
+    GoTo(150);
+    EmptyTheFort(game); // there is only room for so many
+    const auto find = [](const char *who) -> Actor *
+    {
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mBlueprintName == HashName(who) && actor->GetHealth() > 0)
+            {
+                return actor;
+            }
+        }
+        return nullptr;
+    };
+    ASSERT_TRUE(game.WaitUntil([&] { return find("Climber.Attacker"); }));
+    const EntityId climber = find("Climber.Attacker")->GetId();
+    EXPECT_GT(-FindActor(climber)->GetPosition().y, -1);
+    EXPECT_GT(FindActor(climber)->GetPosition().z, 20) << "outside, at the foot of the wall";
+    EXPECT_TRUE(game.WaitUntil([&] { return -FindActor(climber)->GetPosition().y > 3; }));
+    EXPECT_GT(FindActor(climber)->GetPosition().z, 20) << "up the stones";
+    LookFrom(game, At(-11, 26, 5), At(-2, 21, 4), "mission_breach");
+    EXPECT_TRUE(game.WaitUntil([&] { return FindActor(climber)->GetPosition().z < 19.5f; }));
+    EmptyTheFort(game);
+
+    Put(At(-7.5f, -2, 0), kGraves[2]);
+    GoTo(285.5f);
+    Look(game, "mission_earth_stirs");
+    EmptyTheFort(game);
+    ASSERT_TRUE(game.WaitUntil([&] { return find("Buried.Attacker"); }));
+    const EntityId first = find("Buried.Attacker")->GetId();
+    const Vector3 grave = FindActor(first)->GetPosition();
+    game.Wait(2.6f);
+    EXPECT_LT(Length3(FindActor(first)->GetPosition() - grave), 0.1f) << "he is still half in it";
+    LookFrom(game, grave + At(2, -2, 1.6f), grave + kWorldUp * 0.5f, "mission_buried");
+    EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 2; }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -24,10 +24,10 @@ namespace Kovra
 namespace
 {
 constexpr f32 kStride = 0.12f;
-constexpr f32 kReach = 0.7f;     // how far room is looked for around a node
-constexpr f32 kCellHeight = 1;   // nodes of a cell with less between them are on one floor
-constexpr u32 kMostInCell = 3;   // on one floor, where a wall divides it
-constexpr f32 kFlattest = -0.6f; // a floor's normal
+constexpr f32 kReach = 0.7f;      // how far room is looked for around a node
+constexpr f32 kCellHeight = 1;    // nodes of a cell with less between them are on one floor
+constexpr u32 kMostInCell = 3;    // on one floor, where a wall divides it
+constexpr f32 kSteepest = -0.71f; // a floor's normal: bodies slide down from 45 degrees on
 
 // Short cuts, metres.
 constexpr f32 kLowestWall = 1.1f, kHighestWall = 1.36f; // that is vaulted
@@ -100,7 +100,7 @@ bool Builder::FindFloor(const Vector3 &point, f32 above, f32 below, Vector3 &out
     RayHit hit;
     const RayQuery query = {
         .mStart = point + kWorldUp * above, .mDirection = kWorldDown, .mLength = above + below, .mHitsBackFaces = true};
-    if (!RayTestStaticWorld(query, hit) || hit.mNormal.y > kFlattest)
+    if (!RayTestStaticWorld(query, hit) || hit.mNormal.y > kSteepest)
     {
         return false;
     }

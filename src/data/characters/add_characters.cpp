@@ -220,6 +220,9 @@ void AddCharacters(DataSet &data)
     {
         AddCharacter(data, row);
     }
+    const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
+    const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, buried);
+    data.AddBlueprint("Actor", {buried, HashNameContinue(HashName("Drudge"), kAttackerEnding), {&tree, 1}});
 
     BlueprintAttributeData needsGround = BlueprintAttributeData::Bool("", true);
     needsGround.mName = AnimationEventAttribute::kNeedsGround;

@@ -8,6 +8,7 @@ namespace Kovra
 namespace CharacterName
 {
 inline constexpr NameHash kSoldier = HashName("Soldier"); // whom the player plays
+inline constexpr char kBuried[] = "Buried";               // a drudge that comes out of the earth, as an attacker only
 }
 
 /// Behind the name of an enemy, and of his tree: the same, but he comes for the fort's lamp.

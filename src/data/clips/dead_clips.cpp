@@ -203,6 +203,58 @@ static void AddRising(const BodyPlan &plan, const BodyStance &still, std::vector
     clips.back().mSounds = {{0.05f, "growl", ""}, {0.3f, "cloth", ""}};
 }
 
+/// Straight up out of the ground: the hands, then the head, and out over the edge.
+static void AddUnearthing(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
+{
+    const auto stretch = [&](f32 depth, f32 left, f32 right)
+    {
+        BodyStance stance = still;
+        stance.mDepth = depth;
+        stance.mArms[0] = {.mHold = 0, .mForward = left, .mOut = 10, .mBend = 20, .mInwards = 20, .mCurl = 30};
+        stance.mArms[1] = {.mHold = 0, .mForward = right, .mOut = 10, .mBend = 30, .mInwards = 20, .mCurl = 50};
+        return stance;
+    };
+    const auto lean = [&](f32 depth, f32 ahead)
+    {
+        BodyStance stance = still;
+        stance.mDepth = depth;
+        for (u32 side = 0; side < 2; ++side)
+        {
+            stance.mArms[side] = {.mHold = 0,
+                                  .mBend = 50,
+                                  .mReach = 1,
+                                  .mSpot = {side == 1 ? 0.34f : -0.34f, depth + 0.08f, ahead},
+                                  .mOnGround = 1,
+                                  .mCurl = 14,
+                                  .mWrist = 60};
+        }
+        return stance;
+    };
+    BodyStance shoulders = lean(1.15f, 0.4f);
+    shoulders.mLook = {24, 12, 6};
+    shoulders.mJaw = 26;
+    BodyStance waist = lean(0.55f, 0.5f);
+    waist.mHipsTurn.mPitch = -34;
+    waist.mLook = {10, -10, -4};
+    BodyStance oneFoot = still;
+    oneFoot.mHips = {0, 0.56f, -0.05f};
+    oneFoot.mHipsTurn = {-38, 0, 4};
+    oneFoot.mFeet[0] = {.mRight = -0.15f, .mForward = 0.26f, .mYaw = -10};
+    oneFoot.mFeet[1] = {.mRight = 0.13f, .mForward = -0.4f, .mPitch = -72, .mYaw = 10};
+    clips.push_back(MakeMove(plan,
+                             "undead_unearth",
+                             4.6f,
+                             {{0, stretch(2.2f, 170, 160)},
+                              {0.14f, stretch(1.66f, 140, 168), -0.6f},
+                              {0.26f, stretch(1.56f, 160, 135)},
+                              {0.46f, shoulders},
+                              {0.66f, waist},
+                              {0.84f, oneFoot},
+                              {1, still}},
+                             {{ClipTag::FeetFree, 0, 0.86f}, {ClipTag::MoveMayEnd, 0.95f, 1}}));
+    clips.back().mSounds = {{0.3f, "growl", ""}, {0.62f, "cloth", ""}, {0.8f, "moan", ""}};
+}
+
 static void AddReactions(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
     BodyStance alert = still;
@@ -357,6 +409,7 @@ std::vector<MadeClip> MakeUndeadClips()
     AddTurns(plan, "undead", still, clips);
     AddBlows(plan, still, clips);
     AddRising(plan, still, clips);
+    AddUnearthing(plan, still, clips);
     AddReactions(plan, still, clips);
     AddMoods(plan, still, clips);
     AddFists(plan, still, clips);

@@ -155,6 +155,7 @@ public:
         BendArm(kRight);
         mBody = PlaceJoints(mPlan, mPose);
         BendArm(0);
+        mPose.mHips.y += mStance.mDepth;
         return mPose;
     }
 

@@ -64,6 +64,7 @@ struct BodyStance
     f32 mJaw = 0;
     f32 mLooseNeck = 0; // 1: the head goes with the trunk
     f32 mLying = 0;     // 1: the coat lies along the body
+    f32 mDepth = 0;     // metres that he and what he stands on are sunk in the ground
 };
 
 BodyStance MixStances(const BodyStance &a, const BodyStance &b, f32 share);

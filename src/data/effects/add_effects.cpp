@@ -405,7 +405,8 @@ static void AddFalls(ChunkFileWriter &file)
         effect.mSound = HashName(sound);
         return effect;
     };
-    constexpr Vector3 kGate = {1.6f, 0.05f, 0.1f}, kMouth = {0.2f, 1, 0.7f}, kTunnel = {2.5f, 0.2f, 0.7f};
+    constexpr Vector3 kGate = {1.6f, 0.05f, 0.1f}, kMouth = {0.2f, 1, 0.7f}, kTunnel = {2.5f, 0.2f, 0.7f},
+                      kGrave = {0.45f, 0.45f, 0.05f};
     WriteEffect(file,
                 kGateDustEffect,
                 makeEffect(kGateStrikeSound),
@@ -443,6 +444,20 @@ static void AddFalls(ChunkFileWriter &file)
                                   120,
                                   {.mSpeed = 2.5f, .mSpeedSpread = 0.9f, .mCone = 180, .mGravity = kGravity}),
                             kTunnel)));
+    constexpr f32 kStirs = 3.4f; // seconds
+    WriteEffect(file,
+                kGraveEffect,
+                makeEffect(kEarthSound),
+                Join(Spread(Stream(MakeSmoke(kEarthDust, 0.55f, 1.8f, 0.16f, 0.65f),
+                                   16,
+                                   kStirs,
+                                   {.mSpeed = 0.9f, .mSpeedSpread = 0.8f, .mCone = 65, .mGravity = 0.1f, .mDrag = 2}),
+                            kGrave),
+                     Spread(Stream(MakeDebris(ParticlePicture::Chip, kEarth, 0.8f, 0.06f),
+                                   70,
+                                   kStirs,
+                                   {.mSpeed = 3.2f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = kGravity}),
+                            kGrave)));
 }
 
 void AddEffects(DataSet &data)

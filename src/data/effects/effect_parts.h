@@ -53,6 +53,8 @@ inline constexpr char kThrowArcEffect[] = "ThrowArc";
 inline constexpr const char *kGateDustEffect = "GateDust";
 inline constexpr const char *kWallBurstEffect = "WallBurst";
 inline constexpr const char *kRockfallEffect = "Rockfall";
+/// Earth over somebody who comes out of it.
+inline constexpr const char *kGraveEffect = "Grave";
 
 /// Writes the layers as NAME.0, NAME.1 and so on, and the effect with them. The pictures stand before it in the file.
 void WriteEffect(ChunkFileWriter &file, const char *name, EffectTemplate effect, std::vector<EffectLayer> layers);

@@ -12,6 +12,7 @@
 #include "data/level/enemies.h"
 #include "data/level/flanks.h"
 #include "data/level/glows.h"
+#include "data/level/graves.h"
 #include "data/level/hazards.h"
 #include "data/level/hoist.h"
 #include "data/level/land.h"
@@ -175,6 +176,7 @@ static bool WriteWorld(Stream &file, WorldMesh &mesh, Span<const MaterialRecord>
         AddPiece(mesh, piece);
     }
     std::vector<Tuft> tufts;
+    AddGraves(mesh);
     LightProbeSet probes;
     GroundCover cover;
     AddLand(mesh, GetLevelDirection(kSunHeading), tufts, cover);
@@ -316,6 +318,7 @@ void AddFort(DataSet &data)
     WriteAdvice(file, links);
     WriteHoist(file, links);
     WriteSap(file, links);
+    WriteGraves(file);
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);

@@ -4,6 +4,7 @@
 #include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/gate.h"
+#include "data/level/graves.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
 #include "data/level/objectives.h"
@@ -16,9 +17,9 @@
 #include "game/characters/character_types.h"
 #include "game/spawners/spawn_controller.h"
 
-// They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
-// them all, that of the objective. Each attack is announced before anybody can be seen, and the next one leaves time to
-// look after oneself.
+// They come out of the mist on the road, through the old tunnel under the hall, through the breaches in the north, and
+// in the end out of the yard's graves. One clock calls them all, that of the objective. Each attack is announced before
+// anybody can be seen, and the next one leaves time to look after oneself.
 //
 // No post sees every way in. Besides the attacks, those that stand open let in somebody every few seconds, until the
 // player leaves the lamp and shuts them: the gate can be let down, and is raised again by whoever gets to it; a satchel
@@ -40,14 +41,20 @@ struct Side
 {
     EntityId mFirstPoint;
     Span<const Vector3> mPlaces;
+    bool mIsBuried = false; // they come out of the earth, for all to see
 };
 constexpr Vector3 kRoadPlaces[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kTunnelPlaces[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
-constexpr Vector3 kWallPlaces[] = {
-    At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
+// Outside at the foot of the wall, beside the breaches. Some of them are always out of a player's sight.
+constexpr Vector3 kWallPlaces[] = {At(-12.6f, 21.4f, 0),
+                                   At(-14.8f, 21.4f, 0),
+                                   At(-19, 25, 0),
+                                   At(13.8f, 21.8f, 0),
+                                   At(16.6f, 21.8f, 0),
+                                   At(20.4f, 21.4f, 0)};
 constexpr Vector3 kCellarPlaces[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
 constexpr Side kRoad = {2820, kRoadPlaces}, kTunnel = {2825, kTunnelPlaces}, kWalls = {2830, kWallPlaces},
-               kCellar = {2880, kCellarPlaces};
+               kYard = {2840, kGraves, true}, kCellar = {2880, kCellarPlaces};
 
 struct Wave
 {
@@ -99,20 +106,36 @@ static std::vector<Attack> MakeAttacks()
              {{5, "Captain", 1, 1, 1, 1, kRoad},
               {5, "Drudge", 4, 3, 2, 5, kRoad},
               {30, "Rifleman", 2, 2, 3, 6, kRoad},
-              {50, "Climber", 2, 2, 3, 6, kWalls}},
+              {50, "Climber", 2, 2, 3, 6, kWalls},
+              {100, CharacterName::kBuried, 4, 3, 2, 4, kYard}},
              AddStartOfCart}};
 }
 
-static void WritePoints(Stream &file, const Side &side)
+static void WritePoints(Stream &file, LinkSets &links, const Side &side)
 {
-    EntityId id = side.mFirstPoint;
-    for (const Vector3 &place : side.mPlaces)
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
     {
-        SpawnPoint point(id++);
+        const Vector3 &place = side.mPlaces[i];
+        SpawnPoint point(side.mFirstPoint + i);
         point.mPosition = place;
         point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
-        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
-        WriteEntityChunk(point, 0, file);
+        std::vector<EventLinkRef> events;
+        if (side.mIsBuried)
+        {
+            constexpr f32 kRest = 8; // seconds
+            point.mReuseDelay = kRest;
+            EventLinkSet comes;
+            AddStirring(comes, i);
+            events.push_back(links.Add(SpawnerEvent::kSpawned, std::move(comes)));
+        }
+        else
+        {
+            point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        }
+        if (point.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+        {
+            WriteEntityChunk(point, 0, file);
+        }
     }
 }
 
@@ -211,6 +234,13 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
     for (const Wave &wave : attack.mWaves)
     {
         schedule.Send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+        if (wave.mSide.mIsBuried)
+        {
+            constexpr f32 kWarning = 6; // seconds
+            EventLinkSet stirs;
+            AddStirringOfAll(stirs);
+            schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
+        }
         WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
         count += static_cast<u32>(wave.mCount);
     }
@@ -220,9 +250,9 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
 
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
-    for (const Side *side : {&kRoad, &kTunnel, &kWalls})
+    for (const Side *side : {&kRoad, &kTunnel, &kWalls, &kYard})
     {
-        WritePoints(file, *side);
+        WritePoints(file, links, *side);
     }
     EntityId id = kFirstStragglersId;
     for (const Wave &wave : kStragglers)
@@ -252,7 +282,7 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 
 void WriteAmbush(Stream &file, LinkSets &links)
 {
-    WritePoints(file, kCellar);
+    WritePoints(file, links, kCellar);
     WriteWave(file, links, kNoEntity, kCellarAmbush, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
 }
 

@@ -30,14 +30,28 @@ static constexpr Piece kPieces[] = {
     {Battlements, Masonry, {6.4f, 16.4f, -16, -15.5f, 6, 6.9f}, South},
     {Battlements, Masonry, {-18, -17.5f, -14.4f, 18.4f, 6, 6.9f}, West},
     {Battlements, Masonry, {17.5f, 18, -14.4f, 13, 6, 6.9f}, East},
-    {Battlements, Masonry, {-16.4f, 11, 19.5f, 20, 6, 6.9f}, North},
+    {Battlements, Masonry, {-16.4f, -6.8f, 19.5f, 20, 6, 6.9f}, North},
+    {Battlements, Masonry, {-2.2f, 4.2f, 19.5f, 20, 6, 6.9f}, North},
+    {Battlements, Masonry, {8.8f, 11, 19.5f, 20, 6, 6.9f}, North},
     {Beam, DressedStone, {-17, 17, -16.12f, -16, 4.75f, 5}},
     {Beam, DressedStone, {-18.12f, -18, -15, 19, 4.75f, 5}},
     {Beam, DressedStone, {18, 18.12f, -15, 13, 4.75f, 5}},
-    {Beam, DressedStone, {-17, 11, 20, 20.12f, 4.75f, 5}},
+    {Beam, DressedStone, {-17, -6.6f, 20, 20.12f, 4.75f, 5}},
+    {Beam, DressedStone, {-2.4f, 4.4f, 20, 20.12f, 4.75f, 5}},
+    {Beam, DressedStone, {8.6f, 11, 20, 20.12f, 4.75f, 5}},
     {Turret, Masonry, {-21.6f, -16.4f, -19.6f, -14.4f, -9, 8.4f}},
     {Turret, Masonry, {16.4f, 21.6f, -19.6f, -14.4f, -9, 8.4f}},
     {Turret, Masonry, {-21.6f, -16.4f, 18.4f, 23.6f, -3, 9.4f}},
+
+    // Two breaches in the north, and what has fallen out of them.
+    {Hollow, None, {-6.4f, -2.6f, 19.5f, 20, 5, 6}},
+    {Block, Masonry, {-6.4f, -5.9f, 19.5f, 20, 5, 5.6f}},
+    {Block, Masonry, {-3, -2.6f, 19.5f, 20, 5, 5.35f}},
+    {Rubble, Masonry, {-10.3f, 1.3f, 20, 30, -2.2f, 5.01f}, South},
+    {Hollow, None, {4.6f, 8.4f, 19.5f, 20, 5, 6}},
+    {Block, Masonry, {4.6f, 4.9f, 19.5f, 20, 5, 5.3f}},
+    {Block, Masonry, {7.9f, 8.4f, 19.5f, 20, 5, 5.65f}},
+    {Rubble, Masonry, {0.7f, 12.3f, 20, 30, -2.2f, 5.01f}, South},
 
     // The gate, with a gun room over the wall walk.
     {Block, Cobbles, {-3, 3, -21.5f, -16, -0.4f, 0}},
@@ -78,6 +92,12 @@ static constexpr Piece kPieces[] = {
     {Ruin, DressedStone, {9, 9.45f, -42.5f, -40.4f, 0, 1.1f}, North},
     {Railing, Timber, {9.05f, 12.6f, -37.5f, -37.4f, 0, 1.05f}, East},
     {Railing, Timber, {9.05f, 9.15f, -40.4f, -37.5f, 0, 1.05f}, North},
+
+    // What is left of walls along the road.
+    {Ruin, DressedStone, {8.6f, 11.6f, -46.2f, -45.75f, -0.15f, 1.05f}, East},
+    {Ruin, DressedStone, {5.4f, 8.4f, -52.2f, -51.75f, -0.25f, 1}, West},
+    {Ruin, DressedStone, {11, 14, -60.2f, -59.75f, -0.2f, 1.03f}, East},
+    {Ruin, DressedStone, {-2.5f, 0.5f, -68.2f, -67.75f, -1.65f, -0.43f}, West},
 
     // The courtyard.
     {Well, Masonry, {kFortWell.x - 1.1f, kFortWell.x + 1.1f, kFortWell.z - 1.1f, kFortWell.z + 1.1f, 0, 3.3f}},
@@ -250,7 +270,7 @@ static constexpr Piece kPieces[] = {
 
 static constexpr FortLamp kLamps[] = {
     {LampKind::OnPost, At(-1.2f, -40.6f, 2.5f), East, 2.5f},
-    {LampKind::Brazier, At(12.1f, -37.9f, 1.25f)},
+    {LampKind::Brazier, At(13.6f, -38.4f, 1.25f)},
     {LampKind::Brazier, At(-1.85f, -20.3f, 1.25f)},
     {LampKind::Brazier, At(1.85f, -20.3f, 1.25f)},
     {LampKind::Hanging, At(0, -14.4f, 3.3f), North, 0.8f},
@@ -277,8 +297,8 @@ static constexpr FortLamp kLamps[] = {
 };
 
 static constexpr FortProp kProps[] = {
-    {Crate, At(9.9f, -39.3f, 0), 0.3f},
-    {Crate, At(10, -39.2f, 0.8f), 0.9f},
+    {Crate, At(10.1f, -41.6f, 0), 0.3f},
+    {Crate, At(10.2f, -41.5f, 0.8f), 0.9f},
     {Barrel, At(10.2f, -38.3f, 0)},
     {Crate, At(11.9f, -12.7f, 0), -0.2f},
     {Barrel, At(9.6f, -12, 0)},
@@ -315,13 +335,28 @@ static constexpr FortPickup kPickups[] = {
 };
 
 static constexpr FortTree kTrees[] = {
-    {-13, -43, 13}, {-19, -47, 16}, {-8, -52, 11}, {-26, -43, 10}, {19, -43, 12}, {24, -49, 15},  {14, -55, 13},
-    {-3, -62, 15},  {-27, -8, 12},  {-30, 3, 15},  {-26, 12, 9},   {27, -7, 13},  {30, 4, 10},    {26, 27, 14},
-    {-6, 28, 12},   {4, 30, 15},    {-29, 27, 13}, {31, -17, 9},   {9, -66, 12},  {-16, -60, 14},
+    {-13, -43, 13},
+    {-19, -47, 16},
+    {-8, -52, 11},
+    {-26, -43, 10},
+    {19, -43, 12},
+    {24, -49, 15},
+    {-27, -8, 12},
+    {-30, 3, 15},
+    {-26, 12, 9},
+    {27, -7, 13},
+    {30, 4, 10},
+    {26, 27, 14},
+    {-14, 27, 12},
+    {1, 35, 15},
+    {-29, 27, 13},
+    {31, -17, 9},
+    {9, -66, 12},
+    {-16, -60, 14},
 };
 
 static constexpr FortView kViews[] = {
-    {"start", kFortStart + At(0, 0, 1.7f), At(-3, -18, 4)},
+    {"start", kFortStart + At(0, 0, 1.7f), At(3, -14, 4)},
     {"bridge", At(0.3f, -31, 1.7f), At(0, -16, 4)},
     {"ravine", At(21, -34.5f, 2.5f), At(-6, -22, 1.5f)},
     {"courtyard", At(-2.5f, -10.5f, 1.7f), At(2, 6, 4)},

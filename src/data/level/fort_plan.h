@@ -61,6 +61,7 @@ enum class Shape : u8
     Beam,        // along its longest side
     Portcullis,  // heading: outwards
     Ruin,        // heading: along it, towards its broken end
+    Rubble,      // a slope; heading: upwards
     Bridge,      // heading: along it. The top is its deck, the bottom where its struts stand
     BridgeSpan,  // a thing by itself: it can fall
     Well,        // the top is that of its roof

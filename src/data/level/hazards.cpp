@@ -4,13 +4,14 @@
 #include "data/data_set.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
+#include "data/level/sap.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/damage_volume.h"
 #include "game/objects/markup_volume.h"
 
 namespace Kovra
 {
-static constexpr EntityId kFlamesId = 2092, kDarkId = 2091;
+static constexpr EntityId kFlamesId = 2092, kDarkId = 2091, kRavineId = 2090;
 
 /// Only who climbs into a brazier is burnt, not who stands beside it.
 static void WriteFlames(Stream &file)
@@ -28,6 +29,17 @@ static void WriteFlames(Stream &file)
         }
     }
     WriteEntityChunk(flames, 0, file);
+}
+
+/// Whoever falls from the bridge is dead, even if he slides down a slope and lands softly.
+static void WriteRavine(Stream &file)
+{
+    constexpr PlanBox kDepth = {-90, 90, -42, -18, -45, -12};
+    MultiDamageVolume ravine(kRavineId);
+    ravine.mShapeFlags |= MultiDamageVolume::IsLethal;
+    ravine.mDamageType = HashName(kCrushing);
+    ravine.mVolume.AddShape(MakeVolume(kDepth));
+    WriteEntityChunk(ravine, 0, file);
 }
 
 /// The old tunnel below the yard.
@@ -49,6 +61,7 @@ static void AddDark(DataSet &data, Stream &file)
 void AddHazards(DataSet &data, Stream &file)
 {
     WriteFlames(file);
+    WriteRavine(file);
     AddDark(data, file);
 }
 }

@@ -281,7 +281,7 @@ static void AddRuin(const Site &site)
                 site, half, {from, to - 0.015f}, {courses[course], courses[course + 1]}, 31 * course + stone, stones);
             from = to;
         }
-        const f32 core = site.mHalfWidth - 0.07f; // closes the joints
+        const f32 core = site.mHalfWidth - 0.035f; // closes the joints
         site.AddBox({-core, core},
                     {0.05f - site.mHalfLength, end - 0.05f},
                     {courses[course] - 0.04f, courses[course + 1] - 0.04f},
@@ -291,6 +291,64 @@ static void AddRuin(const Site &site)
                 {-site.mHalfLength, site.mHalfLength - kRagged / 2},
                 {0, site.mHeight},
                 body);
+}
+
+/// An even slope in the middle, which people run up, and steep sides.
+static void AddRubble(const Site &site)
+{
+    constexpr f32 kHalfPath = 1.6f, kWider = 0.9f; // metres: at the top, and more at the foot
+    constexpr f32 kSide = 1.15f;                   // how steep
+    const Parts rows(-site.mHalfLength, site.mHalfLength, 0.75f), columns(-site.mHalfWidth, site.mHalfWidth, 0.75f);
+    const auto getPlace = [&](f32 right, f32 ahead)
+    {
+        const f32 share = (ahead + site.mHalfLength) / (2 * site.mHalfLength);
+        const f32 beside = std::max(std::fabs(right) - kHalfPath - kWider * (1 - share), 0.0f);
+        const f32 rough = SmoothStep(1, 0.85f, share) * (0.07f + 0.2f * beside);
+        const Vector3 level = site.At(right, ahead, site.mHeight * share - kSide * beside);
+        return level + kWorldUp * (rough * LandNoise(level.x, level.z, 1.7f, 2, 50));
+    };
+    WorldSurface heap = GetUncut(Stuff::Earth);
+    const auto getCorner = [&](i32 column, i32 row) -> WorldCorner
+    {
+        constexpr f32 kStep = 0.2f;
+        const f32 right = columns[column], ahead = rows[row];
+        const Vector3 place = getPlace(right, ahead);
+        const Vector3 normal = Normalised(Cross3(getPlace(right + kStep, ahead) - getPlace(right - kStep, ahead),
+                                                 getPlace(right, ahead + kStep) - getPlace(right, ahead - kStep)));
+        return {place, normal, ProjectPicture(place, kWorldUp) * (1 / heap.mTextureSize)};
+    };
+    for (i32 row = 0; row < rows.mCount; ++row)
+    {
+        for (i32 column = 0; column < columns.mCount; ++column)
+        {
+            const WorldMesh::Face face = {{getCorner(column, row),
+                                           getCorner(column + 1, row),
+                                           getCorner(column + 1, row + 1),
+                                           getCorner(column, row + 1)},
+                                          heap};
+            const bool isBuried =
+                std::all_of(face.mCorners,
+                            face.mCorners + 4,
+                            [&](const WorldCorner &corner) { return corner.mPlace.y > site.mFoot.y; });
+            if (!isBuried)
+            {
+                site.mMesh.AddFace(face);
+            }
+        }
+    }
+    constexpr i32 kStones = 130;
+    for (i32 stone = 0; stone < kStones; ++stone)
+    {
+        const auto draw = [&](i32 which) { return site.Scatter(stone, 60 + which) - 0.5f; };
+        const f32 right = 1.5f * site.mHalfWidth * draw(0), ahead = 1.96f * site.mHalfLength * draw(1);
+        const bool isOnPath = std::fabs(right) < kHalfPath;
+        const f32 size = (isOnPath ? 0.13f : 0.22f) * (1 + draw(2));
+        AddStone(site.mMesh,
+                 getPlace(right, ahead) + kWorldUp * (isOnPath ? -0.3f * size : 0.3f * size),
+                 {(1.3f + draw(3)) * size, (0.8f + 0.5f * draw(4)) * size, size},
+                 MatrixFromEulerAngles({draw(5), 2 * kPi * draw(6), draw(7)}),
+                 GetTrim(site.mStuff));
+    }
 }
 
 // Timber
@@ -781,6 +839,8 @@ static void BuildPiece(WorldMesh &mesh, const Piece &piece)
         return AddPortcullis(site);
     case Shape::Ruin:
         return AddRuin(site);
+    case Shape::Rubble:
+        return AddRubble(site);
     case Shape::Bridge:
         return AddBridge(site);
     case Shape::Well:

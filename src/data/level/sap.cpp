@@ -30,7 +30,7 @@ constexpr EntityId kWallId = 2620, kBeamId = 2621, kRubbleId = 2622, kCrushId = 
 constexpr EntityId kBurstDustId = 2624, kFallDustId = 2625;
 
 constexpr char kWall[] = "SapWall", kBeam[] = "SapBeam", kRubble[] = "SapRubble";
-constexpr char kBlow[] = "SapBlow", kCrushing[] = "Crushing";
+constexpr char kBlow[] = "SapBlow";
 
 // Metres. The tunnel runs east from its mouth.
 constexpr Vector3 kMouth = At(0, 10.1f, -2.05f);
@@ -38,19 +38,6 @@ constexpr f32 kHalfWidth = 0.8f, kHalfHeight = 1.15f;
 constexpr f32 kWallDepth = 0.3f, kRubbleDepth = 1.3f;
 constexpr f32 kBeamHealth = 330; // a satchel charge within three metres, or two mines
 constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
-}
-
-static void AddStone(WorldMesh &mesh, const Vector3 &centre, const Vector3 &half, const Matrix3 &turn = {})
-{
-    const Vector3 along = ToWorld(turn, {half.x, 0, 0});
-    const Vector3 side = ToWorld(turn, {0, 0, half.z}), down = ToWorld(turn, {0, half.y, 0});
-    AddPrism(mesh,
-             {centre - along - side - down,
-              centre - along + side - down,
-              centre - along + side + down,
-              centre - along - side + down},
-             along * 2,
-             GetSurface(Stuff::Masonry));
 }
 
 /// Rows of stones, each of which is also a piece.
@@ -75,8 +62,8 @@ static BreakableModel MakeWall()
                                     kHalfHeight - (static_cast<f32>(row) + 0.5f) * kHeight,
                                     (from + to) / 2 - kHalfWidth};
             const Vector3 half = {kWallDepth / 2, kHeight / 2 - kJoint, (to - from) / 2 - kJoint};
-            AddStone(wall.mWhole, centre, half);
-            AddStone(wall.mPieces.emplace_back(), centre, half);
+            AddStone(wall.mWhole, centre, half, {}, GetSurface(Stuff::Masonry));
+            AddStone(wall.mPieces.emplace_back(), centre, half, {}, GetSurface(Stuff::Masonry));
         }
     }
     // Mortar.
@@ -105,7 +92,8 @@ static BreakableModel MakeRubble()
                       kHalfHeight * (1 - 2 * up) + 0.1f * draw(1),
                       kHalfWidth * (2 * side - 1) + 0.1f * draw(2)},
                      {0.3f + 0.1f * draw(3), 0.23f + 0.12f * draw(4), 0.2f + 0.1f * draw(5)},
-                     MatrixFromEulerAngles({draw(6), 1.5f * draw(7), draw(8)}));
+                     MatrixFromEulerAngles({draw(6), 1.5f * draw(7), draw(8)}),
+                     GetSurface(Stuff::Masonry));
         }
     }
     AddBeam(rubble.mWhole,

@@ -73,6 +73,20 @@ void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth
     AddPrism(mesh, outline, depth, {}, surface);
 }
 
+void AddStone(WorldMesh &mesh, const Vector3 &centre, const Vector3 &half, const Matrix3 &turn,
+              const WorldSurface &surface)
+{
+    const Vector3 along = ToWorld(turn, {half.x, 0, 0});
+    const Vector3 side = ToWorld(turn, {0, 0, half.z}), down = ToWorld(turn, {0, half.y, 0});
+    AddPrism(mesh,
+             {centre - along - side - down,
+              centre - along + side - down,
+              centre - along + side + down,
+              centre - along - side + down},
+             along * 2,
+             surface);
+}
+
 void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height,
              const WorldSurface &surface)
 {

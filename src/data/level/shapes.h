@@ -2,6 +2,7 @@
 
 // Solids and sheets for a WorldMesh, with pictures that lie on them as they should.
 
+#include "core/maths/matrix.h"
 #include "render/world/world_mesh.h"
 
 namespace Kovra
@@ -12,6 +13,10 @@ void AddFacing(WorldMesh &mesh, const Vector3 (&places)[4], const Vector3 &outwa
 /// A flat outline, which may be a triangle, drawn out along `depth`. Each has its own shade and part of the picture,
 /// like a stone among others.
 void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth, const WorldSurface &surface);
+
+/// A box with these half sides, turned around its middle.
+void AddStone(WorldMesh &mesh, const Vector3 &centre, const Vector3 &half, const Matrix3 &turn,
+              const WorldSurface &surface);
 
 /// The grain runs along it. Its width is level; that of an upright one runs along x.
 void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height,

@@ -32,6 +32,7 @@ inline constexpr char kGateStopSound[] = "Fort.GateStop";
 inline constexpr char kGateStrikeSound[] = "Fort.GateStrike";
 inline constexpr char kWallBurstSound[] = "Fort.WallBurst";
 inline constexpr char kRockfallSound[] = "Fort.Rockfall";
+inline constexpr char kEarthSound[] = "Fort.Earth";
 inline constexpr char kCartSound[] = "Fort.Cart";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 inline constexpr char kRoundsTakenSound[] = "Taken.Rounds";

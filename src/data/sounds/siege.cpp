@@ -85,6 +85,20 @@ static Signal MakeRockfall()
     return sound;
 }
 
+/// Earth that is pushed up from below, and falls back.
+static Signal MakeEarth()
+{
+    constexpr f32 kSeconds = 3.6f;
+    Signal sound = MakeSilence(kSeconds + 0.6f);
+    MixInto(sound, WithPeak(Filtered(Struck(MakeNoise(kSeconds, 8), 0.3f), Pass::Low, 150), 0), 1);
+    MixInto(sound, WithPeak(MakeGrains({kSeconds, 300, 160, 1300}, 8), 0), 0.7f);
+    for (const f32 time : {0.1f, 0.9f, 1.5f, 2.4f})
+    {
+        MixInto(sound, WithPeak(MakeTone({58, 0.25f, 0.01f, 0.6f}), 0), 0.8f, time);
+    }
+    return sound;
+}
+
 void WriteSiegeSounds(Stream &file)
 {
     struct Row
@@ -97,7 +111,8 @@ void WriteSiegeSounds(Stream &file)
                         {kGateStopSound, WithPeak(MakeModes({{96, 210, 430, 790}, 0.5f, 0.02f}, 3), -5), -6, 8, 60},
                         {kGateStrikeSound, MakeGateStrike(), -1, 20, 120},
                         {kWallBurstSound, MakeWallBurst(), -1, 20, 110},
-                        {kRockfallSound, MakeRockfall(), -1, 20, 110}};
+                        {kRockfallSound, MakeRockfall(), -1, 20, 110},
+                        {kEarthSound, MakeEarth(), -3, 12, 80}};
     for (const Row &row : rows)
     {
         const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);

@@ -203,16 +203,23 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
     return attribute;
 }
 
+/// One that minds can play, by its name.
+static NameHash WriteAnimation(ChunkFileWriter &file, const char *name, const char *clip)
+{
+    AnimTemplate animation;
+    animation.mId = HashName(name);
+    animation.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = HashName(clip)});
+    const AnimTemplate *const templates[] = {&animation};
+    WriteAnimTemplates(file, templates);
+    return animation.mId;
+}
+
 /// Whom the captain calls: two, and one more for each further player. They get up around him.
 static void AddCalls(DataSet &data, ChunkFileWriter &file)
 {
     constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489,
                        kWorth = 0xB3051EC5; // above 1: each call makes all enemies worth less
-    AnimTemplate rising;
-    rising.mId = HashName("undead.rise");
-    rising.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = HashName("undead_get_up")});
-    const AnimTemplate *const templates[] = {&rising};
-    WriteAnimTemplates(file, templates);
+    const NameHash rising = WriteAnimation(file, "undead.rise", "undead_get_up");
     for (i32 players = 1; players <= 4; ++players)
     {
         BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1 + players);
@@ -223,7 +230,7 @@ static void AddCalls(DataSet &data, ChunkFileWriter &file)
                                                      worth,
                                                      Hash(HashNameContinue(kNames, "00"), HashName("Drudge")),
                                                      Hash(HashNameContinue(kTrees, "00"), HashName("Drudge")),
-                                                     Hash(HashNameContinue(kAnimations, "00"), rising.mId)};
+                                                     Hash(HashNameContinue(kAnimations, "00"), rising)};
         data.AddBlueprint("AI", {HashName(("Call." + std::to_string(players)).c_str()), 0, attributes});
     }
 }
@@ -347,6 +354,10 @@ void AddTrees(DataSet &data)
         WriteTree(file, row.mName, row.mTree);
         WriteTree(file, (std::string(row.mName) + kAttackerEnding).c_str(), MakeAttackTree(row.mTree, row.mName));
     }
+    WriteAnimation(file, "undead.unearth", "undead_unearth");
+    WriteTree(file,
+              (std::string(CharacterName::kBuried) + kAttackerEnding).c_str(),
+              "then { unearth  again { succeed { " + MakeAttackTree(kMinds[0].mTree, kMinds[0].mName) + " } } }");
     AddCalls(data, file);
     AddBlows(data);
 }

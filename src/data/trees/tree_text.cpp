@@ -138,8 +138,9 @@ constexpr Word kWords[] = {
     {"raise", 1021},                                   // him, who lies beside it
     {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
     {"sidestep", 1030, "target_place 2.5 2 no"},
-    {"dodge", 1031},                         // grenades
-    {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
+    {"dodge", 1031},                             // grenades
+    {"unearth", 1042, "no - - %undead.unearth"}, // itself: nothing moves its body meanwhile
+    {"call", 1041, "yes - - - - - $ $ $ $"},     // others to its side, by the number of players
     {"watch", 104, "$ 0 3 0"},
     {"patrol", 106, "way 1 0"},
     {"choose", 110, "$ $"}, // what it notes, and whom

@@ -223,11 +223,12 @@ u32 CountLivingEnemies()
     return count;
 }
 
-/// Who arrives waits until there is room in the fight. Those who stand in the level from the beginning don't.
+/// Who arrives waits until there is room in the fight. Those who stand in the level from the beginning, one at each
+/// point, don't.
 static bool IsTooEarlyFor(const SpawnPoint &point)
 {
     const i32 most = GetBlueprintInteger(GetAIRulesBlueprint(), AiRulesAttribute::kMostEnemies, 0);
-    return most > 0 && (point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) && CountLivingEnemies() >= u32(most);
+    return most > 0 && point.mMaxToSpawn == SpawnPoint::kNoLimit && CountLivingEnemies() >= u32(most);
 }
 
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const
