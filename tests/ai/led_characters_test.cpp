@@ -1,6 +1,8 @@
 // What trees of characters tell whoever leads them.
 
 #include "ai/guidance/guidance_task.h"
+#include "ai/navigation/nav_graph.h"
+#include "ai/navigation/navigation.h"
 #include "entity/messages/message_router.h"
 #include "tests/ai/character_mind_fixture.h"
 
@@ -80,6 +82,16 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
     DestroyEntityAndNotify(*mActor);
     FlushDestroyQueue();
     EXPECT_EQ(goal.GetComing(), 0u);
+}
+
+TEST_F(LedCharacters, GoRoundWhatTheyCouldntCrossForAWhile)
+{
+    const NavLink link{.mTypes = NavLinkRestrictive};
+    mMind->GetHostRecord().mLinkMask = 0;
+    mMind->GetHostRecord().AvoidLinks(NavLinkRestrictive);
+    EXPECT_FALSE(mMind->GetHostRecord().AcceptLink(link));
+    gFrameTimer.mScaledTime += 60;
+    EXPECT_TRUE(mMind->GetHostRecord().AcceptLink(link));
 }
 
 /// A node whose tree sends him to itself doesn't begin anew for ever.

@@ -432,5 +432,21 @@ TEST_F(Navigation, PathsLeadRoundWhoStandsOnThem)
             EXPECT_EQ(path.GetCount(), 3u) << "as it was";
         }
     }
+
+    // Who is past him doesn't turn back to the places where he stood.
+    NavPath path;
+    for (const f32 z : {2.0f, 4.6f, 5.1f, 9.0f})
+    {
+        ASSERT_TRUE(path.GrowAndAppend({.mPosition = {10, 0, z}}));
+    }
+    const NearbyBody body{7, 1, {{0.3f, 0.9f, 0.3f}, {10, -0.9f, 5}, {}}, {}};
+    PathDetour detour;
+    u32 waypoint = 1;
+    detour.Update(path, waypoint, start, {&body, 1}, filter);
+    ASSERT_TRUE(path.GetCount() == 4 && path[2].mIsDetour);
+    waypoint = 2;
+    detour.Update(path, waypoint, path[2].mPosition, {}, filter);
+    EXPECT_EQ(path.GetCount(), 4u);
+    EXPECT_EQ(waypoint, 3u);
 }
 }

@@ -339,17 +339,26 @@ TEST_F(Containers, ClipsGoOnWhereTheyWereSavedAndPartsAroundThemHearTheirEnd)
     container->SetContent(kCupboard, {1, {kStateOn}});
     container->SetEventLinks(links);
     Start(*container);
+    const auto saveAndLoad = [&]
+    {
+        const std::vector<u8> record = Save(*container);
+        DestroyEntityAndNotify(*container);
+        FlushDestroyQueue();
+        container = Load(record);
+        container->SetEventLinks(links);
+        Start(*container);
+    };
     PlayObjects(0.6f);
-    const std::vector<u8> record = Save(*container);
-    DestroyEntityAndNotify(*container);
-    FlushDestroyQueue();
-    container = Load(record);
-    container->SetEventLinks(links);
-    Start(*container);
+    saveAndLoad();
     PlayObjects(0.25f);
     EXPECT_EQ(TakeHeard(), "");
-    PlayObjects(0.3f);
-    EXPECT_EQ(TakeHeard(), "0 ");
+    FindContainerClient(container->GetId())->GetContent()->FindByTemplateId(kMoving)->SetValue(1);
+    saveAndLoad();
+    PlayObjects(0.1f);
+    EXPECT_EQ(TakeHeard(), "0 ") << "it had ended, but nobody had heard of it yet";
+    saveAndLoad();
+    PlayObjects(0.1f);
+    EXPECT_EQ(TakeHeard(), "");
 }
 
 TEST_F(Containers, RoomsCloseTheWaysThroughThem)

@@ -22,6 +22,7 @@
 #include "world/flow/game_settings.h"
 #include "world/flow/players.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace Kovra
@@ -131,7 +132,16 @@ TEST(Cart, GoesOffByAGrenadeAndBreaksTheBridgeInCompanyToo)
                     .mInnerRadius = 2,
                     .mOuterRadius = 6,
                     .mPosition = FindContainer(kCartId)->GetPlace() + At(1, 0, -0.4f)});
-    game.Wait(1);
+    f32 fastest = 0; // metres a second, of its boards and wheels
+    const auto measure = [&fastest](const ModelObject &, const PhysicsComponent &body)
+    { fastest = std::max(fastest, Length3(body.GetPhysicsBodyVelocity())); };
+    for (u32 step = 0; step < 10; ++step)
+    {
+        game.Wait(0.1f);
+        FindContainerClient(kCartId)->VisitBodies(measure);
+    }
+    EXPECT_GT(fastest, 4);
+    EXPECT_LT(fastest, 25);
     EXPECT_EQ(GetTask(), ObjectiveState::Completed);
     EXPECT_TRUE(IsSpanDown());
     ResetGameSettings();

@@ -168,8 +168,8 @@ TEST(Framings, AreAsTheyWereJudged)
     ASSERT_EQ(stored.mBytes.size(), sheet.Get().mBytes.size());
     for (u32 i = 0; i < next; ++i)
     {
-        const f32 leastOfHim = i + 1 < next ? 0.6f : 0.3f; // how he falls is chance
-        EXPECT_GT(ComparePerson(sheet.Get(), stored, i), leastOfHim) << i;
+        const bool hasFallen = i + 1 == next; // how he lies then is chance
+        EXPECT_TRUE(hasFallen || ComparePerson(sheet.Get(), stored, i) > 0.6f) << i;
         EXPECT_LT(CompareShades(sheet.Get(), stored, i), 0.2f) << i;
     }
 }

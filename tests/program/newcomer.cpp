@@ -29,6 +29,7 @@
 namespace Kovra
 {
 static constexpr f32 kNever = -1;
+static constexpr f32 kNoWay = 1e9f; // metres
 
 static f32 GetYaw(const Vector3 &direction)
 {
@@ -62,10 +63,10 @@ struct KnownGround : NavQueryFilter
 };
 }
 
-/// From a node over known ground to every other, in metres. 1e9: he knows no way.
+/// From a node over known ground to every other, in metres, or kNoWay.
 static std::vector<f32> MeasureWays(u16 start, const KnownGround &known)
 {
-    std::vector<f32> lengths(GetNavNodeCount(), 1e9f);
+    std::vector<f32> lengths(GetNavNodeCount(), kNoWay);
     std::priority_queue<std::pair<f32, u16>> open; // the nearest first, as lengths are negative
     const auto reach = [&](u16 node, f32 length)
     {
@@ -156,21 +157,34 @@ const ObjectiveMarkerClient *Newcomer::FindSign() const
     return nullptr;
 }
 
-/// Or does so already.
-bool Newcomer::IsAskedToHold() const
+static bool IsOffered(PromptId id)
 {
-    if (gHUD.mShowsSearch)
-    {
-        return true;
-    }
     for (u32 i = 0; const HUDPrompt *prompt = GetHUDPrompts().GetAction(i); ++i)
     {
-        if (prompt->mId == PromptId::UseTrigger && Length3(mSignPlace - GetPlace()) < 6)
+        if (prompt->mId == id)
         {
             return true;
         }
     }
     return false;
+}
+
+/// Or does so already.
+bool Newcomer::IsAskedToHold() const
+{
+    return gHUD.mShowsSearch || (IsOffered(PromptId::UseTrigger) && Length3(mSignPlace - GetPlace()) < 6);
+}
+
+/// What he wants is higher up, and the picture says how he gets there.
+void Newcomer::ClimbWhereOffered()
+{
+    const bool isAbove = mHasGoal && GetPlace().y - mGoal.y > 1;
+    if (isAbove && mTime > mClimbTime + 2 && IsOffered(PromptId::Climb))
+    {
+        mClimbTime = mTime;
+        Note("climbs");
+        Press(kKeySpace);
+    }
 }
 
 // Where he goes
@@ -187,10 +201,10 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     }
     const std::vector<f32> lengths = MeasureWays(start, known);
     u16 best = end;
-    if (lengths[end] >= 1e9f)
+    if (lengths[end] == kNoWay)
     {
         // He goes where he can see on, and rather towards it.
-        f32 least = 1e9f;
+        f32 least = kNoWay;
         for (u16 i = 0; i < lengths.size(); ++i)
         {
             const NavNode &node = *GetNavNode(i);
@@ -223,14 +237,14 @@ void Newcomer::Search(const Vector3 &middle, f32 radius)
         return;
     }
     const std::vector<f32> lengths = MeasureWays(start, known);
-    f32 most = -1e9f;
+    f32 most = -kNoWay;
     for (u32 i = 0; i < lengths.size(); ++i)
     {
         const Vector3 &place = GetNavNode(i)->mPosition;
         constexpr f32 kCurious = 1000; // what lies beyond comes first, and the nearest of it
         const f32 worth = LeadsOn(*GetNavNode(i), known) ? kCurious - lengths[i] - 2 * Length3(place - middle)
                                                          : mTime - mSeenTimes[i] - 1.5f * lengths[i];
-        if (lengths[i] < 1e9f && Length3(place - middle) < radius && worth > most)
+        if (lengths[i] < kNoWay && Length3(place - middle) < radius && worth > most)
         {
             most = worth;
             mSearched = place;
@@ -244,7 +258,7 @@ void Newcomer::Search(const Vector3 &middle, f32 radius)
 static Vector3 FindGround(const Vector3 &sign)
 {
     Vector3 best = sign;
-    f32 least = 1e9f;
+    f32 least = kNoWay;
     for (u32 i = 0; i < GetNavNodeCount(); ++i)
     {
         const Vector3 way = GetNavNode(i)->mPosition - sign;
@@ -274,6 +288,7 @@ void Newcomer::FollowSign()
                           -double(place.y));
             Note(text);
             mIsSearching = mHasReachedSign = false;
+            mFetchTime = 0;
         }
         mSign = sign->GetId();
         mSignPlace = sign->GetPosition();
@@ -299,6 +314,7 @@ void Newcomer::FollowSign()
 void Newcomer::Plan()
 {
     SeeGround();
+    ClimbWhereOffered();
     if (mWay.empty() && mTime > mPlanTime + 0.4f)
     {
         mPlanTime = -10;
@@ -319,8 +335,14 @@ void Newcomer::Plan()
         Use(GetPlace(), 1, true);
         return;
     }
-    if (mTime > mLastSeenTime + 3 && FetchRounds())
+    constexpr f32 kPatience = 6; // seconds, for what lies out of reach
+    if (mTakesRounds && mTime > mLastSeenTime + 3 && mFetchTime < kPatience && FetchRounds())
     {
+        mFetchTime += kFrame;
+        if (IsOffered(PromptId::TakeThing))
+        {
+            Use(GetPlace(), 1, true);
+        }
         return;
     }
     const Actor *nearest = nullptr;

@@ -23,6 +23,8 @@ public:
     /// What he would complain of.
     std::string Describe() const;
 
+    bool mTakesRounds = true;
+
 private:
     void Plan() override;
     std::vector<Vector3> PlanWay(const Vector3 &goal) const override;
@@ -36,6 +38,7 @@ private:
     void FollowSign();
     void Search(const Vector3 &middle, f32 radius);
     bool IsAskedToHold() const;
+    void ClimbWhereOffered();
     void LearnPace();
     void PushStick(u32 upCode, const Vector2 &wanted, Vector2 &stick);
     void Judge();
@@ -47,7 +50,7 @@ private:
     // The sign that he follows.
     EntityId mSign = kNoEntity;
     Vector3 mSignPlace;
-    f32 mAskTime = -10;
+    f32 mAskTime = -10, mClimbTime = -10, mFetchTime = 0;
     Vector3 mSearched;
     bool mHasReachedSign = false, mIsSearching = false;
 

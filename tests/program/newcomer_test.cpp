@@ -37,8 +37,9 @@ TEST_P(NewcomerWith, FindsOilAndLampByTheSigns)
         game.Wait(0.1f);
     }
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -12, 0), MatrixFromDirection(GetDirection(Heading::North)));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can kill him: this is about the way
     Newcomer newcomer(game, {}, GetParam(), {{kFortTowerTop, {}}});
-    newcomer.mIsTalkative = false;
+    newcomer.mIsTalkative = newcomer.mTakesRounds = false;
     while (newcomer.mTime < 120 && !get(HoldLampObjective)->IsTimerRunning() && newcomer.Step())
     {
     }

@@ -11,6 +11,7 @@
 #include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/variable_set.h"
@@ -57,7 +58,16 @@ void CharacterNavQueryFilter::Refresh(const Actor &actor)
     mAnchor = actor.mFlags.mKeepsToAnchor ? actor.mAnchor : kNoEntity;
     mForbiddenTypes = (actor.GetPosture() == Posture::Down ? kNotWhileDown : 0) |
                       (type != CharacterType::Jumper ? u32(NavLinkSniperJump) : 0) |
-                      (type == CharacterType::Big ? u32(NavLinkVault) : 0);
+                      (type == CharacterType::Big ? u32(NavLinkVault) : 0) |
+                      (gFrameTimer.mScaledTime < mAvoidsUntil ? mAvoidedTypes : 0);
+}
+
+void CharacterNavQueryFilter::AvoidLinks(u32 types)
+{
+    constexpr f32 kAvoidTime = 30; // seconds
+    const f32 now = gFrameTimer.mScaledTime;
+    mAvoidedTypes = types | (now < mAvoidsUntil ? mAvoidedTypes : 0);
+    mAvoidsUntil = now + kAvoidTime;
 }
 
 bool CharacterNavQueryFilter::IsInReach(const NavNode &node) const
@@ -86,7 +96,7 @@ NavQueryFilter *CharacterNavQueryFilter::Clone() const
     return new (std::nothrow) CharacterNavQueryFilter(*this);
 }
 
-NavQueryFilter &CharacterAiController::GetHostRecord()
+CharacterNavQueryFilter &CharacterAiController::GetHostRecord()
 {
     mFilter.Refresh(GetActor());
     return mFilter;

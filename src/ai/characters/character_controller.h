@@ -27,12 +27,16 @@ struct CharacterNavQueryFilter : NavQueryFilter
 
     /// As he is now. It is asked thousands of times for one way, so it keeps what it needs.
     void Refresh(const Actor &actor);
+    /// He goes round links of these types for a while.
+    void AvoidLinks(u32 types);
 
 private:
     bool IsInReach(const NavNode &node) const;
 
     EntityId mAnchor = kNoEntity; // where he has to stay
     u32 mForbiddenTypes = 0;      // links that he can't take in his state
+    u32 mAvoidedTypes = 0;        // those that he failed to cross
+    f32 mAvoidsUntil = 0;         // game time
 };
 
 class CharacterAiController final : public AiController
@@ -77,7 +81,7 @@ public:
     void RequestOrientation(const Matrix3 &orientation, HostRequest request) override;
     f32 GetLocomotionScale() override;
     bool CanChangeMode(i32 current, i32 requested) const override;
-    NavQueryFilter &GetHostRecord() override;
+    CharacterNavQueryFilter &GetHostRecord() override;
     Span<const NearbyBody> GetNearbyBodies() const override { return mNearby.GetBodies(); }
 
     /// How fast it goes where RequestVelocity says, until somebody says otherwise.

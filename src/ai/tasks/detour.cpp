@@ -1,6 +1,7 @@
 #include "ai/tasks/detour.h"
 
 #include "ai/navigation/nav_filter.h"
+#include "ai/tasks/follow_path.h"
 #include "core/maths/matrix.h"
 #include "physics/collision/sweep.h"
 
@@ -96,28 +97,26 @@ static bool IsFree(const Vector3 &from, const Vector3 &place, const NearbyBody &
     return !SweepPhysicsWorld(query).HitSomething();
 }
 
-template <class Drop>
-static void DropPoints(NavPath &path, u32 &waypoint, Drop drop)
+void PathDetour::Undo(NavPath &path, u32 &waypoint, const Vector3 &agent)
 {
-    for (u32 i = path.GetCount(); i > 0; --i)
+    u32 first = 0;
+    while (first < path.GetCount() && !path[first].mIsDetour)
     {
-        if (drop(path[i - 1]))
-        {
-            path.RemoveArrayElements(i - 1);
-            waypoint -= waypoint > i - 1;
-        }
+        ++first;
     }
-}
-
-void PathDetour::Undo(NavPath &path, u32 &waypoint)
-{
-    const auto isDetour = [](const PathPoint &point) { return point.mIsDetour; };
-    const u32 first = u32(std::find_if(path.begin(), path.end(), isDetour) - path.begin());
     const bool isAhead = first < path.GetCount() && waypoint <= first + 1;
-    DropPoints(path, waypoint, isDetour);
+    while (first < path.GetCount() && path[first].mIsDetour)
+    {
+        path.RemoveArrayElements(first);
+        waypoint -= waypoint > first;
+    }
     for (u32 i = 0; isAhead && i < mReplaced.GetCount() && path.ReserveArray(path.GetCount() + 1); ++i)
     {
         path.InsertArrayElement(first + i, mReplaced[i]);
+    }
+    if (isAhead && !mReplaced.IsEmpty())
+    {
+        waypoint = ProjectOnPath(path, waypoint, agent).mNext; // some of them it has passed beside the body
     }
     mReplaced.TruncateArray(0);
 }
@@ -125,7 +124,7 @@ void PathDetour::Undo(NavPath &path, u32 &waypoint)
 void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span<const NearbyBody> bodies,
                         NavQueryFilter &filter)
 {
-    Undo(path, waypoint);
+    Undo(path, waypoint, agent);
     if (path.IsEmpty())
     {
         return;
@@ -160,7 +159,7 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
             continue;
         }
         const auto isCovered = [&](const PathPoint &point)
-        { return !point.mIsDetour && point.mLink == PathPoint::kNoLink && Length3(point.mPosition - middle) < reach; };
+        { return point.mLink == PathPoint::kNoLink && Length3(point.mPosition - middle) < reach; };
         const Vector3 along = crossing.mWay * (reach / 2);
         const PathPoint points[] = {{.mPosition = beside - along, .mIsDetour = true},
                                     {.mPosition = beside + along, .mIsDetour = true}};
@@ -168,16 +167,22 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
         {
             break;
         }
-        for (const PathPoint &point : path)
+        u32 first = crossing.mNext, end = crossing.mNext;
+        while (first > waypoint && isCovered(path[first - 1]))
         {
-            if (isCovered(point))
-            {
-                mReplaced.GrowAndAppend(point);
-            }
+            --first;
         }
-        path.InsertArrayElement(crossing.mNext, points[1]);
-        path.InsertArrayElement(crossing.mNext, points[0]);
-        DropPoints(path, waypoint, isCovered);
+        while (isCovered(path[end])) // the goal isn't
+        {
+            ++end;
+        }
+        for (u32 i = first; i < end; ++i)
+        {
+            mReplaced.GrowAndAppend(path[i]);
+        }
+        path.RemoveArrayElements(first, end - first);
+        path.InsertArrayElement(first, points[1]);
+        path.InsertArrayElement(first, points[0]);
         return;
     }
     mObstacle = kNoEntity;

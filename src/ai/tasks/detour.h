@@ -19,7 +19,7 @@ public:
                 NavQueryFilter &filter);
 
 private:
-    void Undo(NavPath &path, u32 &waypoint);
+    void Undo(NavPath &path, u32 &waypoint, const Vector3 &agent);
 
     DynamicArray<PathPoint> mReplaced; // by the present detour
     EntityId mObstacle = kNoEntity;

@@ -1,6 +1,6 @@
 #include "ai/tasks/link_mover.h"
 
-#include "ai/control/ai_controller.h"
+#include "ai/characters/character_controller.h"
 #include "ai/guidance/guidance_task.h"
 #include "ai/tasks/game_support.h"
 #include "entity/core/class_instance_table.h"
@@ -21,6 +21,15 @@ static ActorClient *FindBody(const AiController &controller)
 {
     const Actor *actor = GetControlledActor(controller);
     return actor ? actor->FindClient() : nullptr;
+}
+
+/// Whoever couldn't cross one finds another way next time.
+static void AvoidLinks(const AiController &controller, u32 types)
+{
+    if (CharacterAiController *mind = FindCharacterMind(controller))
+    {
+        mind->GetHostRecord().AvoidLinks(types);
+    }
 }
 
 /// The link that begins where the agent is, on its path.
@@ -120,7 +129,7 @@ void LinkMover::Update(f32 step)
     if (!body || mTime > (mHasBegun ? longest : kPatience))
     {
         mStatus |= Stuck;
-        controller.GetHostRecord().mLinkMask |= mType; // whoever can't do it goes round from now on
+        AvoidLinks(controller, mType);
         return;
     }
     if (body->IsInMove())
@@ -213,10 +222,7 @@ void LedLinkMover::Update(f32)
         (start && IsPointOnNavNode(*start, mOwner.GetAgentPosition())))
     {
         mStatus |= Error;
-        if (FindBody(mOwner.GetController()))
-        {
-            mOwner.GetController().GetHostRecord().mLinkMask |= NavLinkRestrictive; // round it from now on
-        }
+        AvoidLinks(mOwner.GetController(), NavLinkRestrictive);
         return;
     }
     mOwner.SetWaypoint(mEndPoint);

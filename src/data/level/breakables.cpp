@@ -55,6 +55,7 @@ constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Barrel", Stuff::Planks, 35},
                                 {"PowderBarrel", Stuff::Iron, 45},
                                 {"Board", Stuff::Planks, 3},
+                                {"Beam", Stuff::Planks, 20},
                                 {"Stone", Stuff::Masonry, 40},
                                 {"Glass", Stuff::LitWindow, 1}};
 }

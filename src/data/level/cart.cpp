@@ -289,7 +289,7 @@ static void WriteCartTemplate(Stream &file, const std::vector<std::string> &piec
     cart.mMembers.GrowAndAppend(fuseId);
     for (const std::string &piece : pieces)
     {
-        AddPieceMember(file, cart, piece, "Board");
+        AddPieceMember(file, cart, piece, "Beam");
     }
     AddPowder(file, cart, {kCartPowder, kCartBlastEffect, Names::kLargeBlast});
     AddPowder(file, cart, {kSpanPowder, Names::kExplosionEffect, Names::kSmallBlast});
@@ -420,7 +420,7 @@ static void WriteSpan(Stream &file, LinkSets &links)
     {
         const std::string name = std::string(kSpan) + "_" + std::to_string(number++);
         WriteSolid(file, name, piece);
-        AddPieceMember(file, span, name, "Board");
+        AddPieceMember(file, span, name, "Beam");
     }
     ShapeVolumeTemplate gap;
     gap.mId = HashName("Span.Gap");

@@ -11,6 +11,8 @@
 #include "world/objects/container_record.h"
 #include "world/objects/object_events.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr f32 kUsualMass = 30;        // kilograms
@@ -84,9 +86,10 @@ void ModelObject::CreateModel()
 
 f32 ModelObject::GetClipPosition() const
 {
+    constexpr f32 kBeforeEnd = 0.9999f; // who begins there again still comes to the end
     const AnimationClipPlayer *player =
         mModel && mClipPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mClipPlayer) : nullptr;
-    return player ? player->GetPosition() : 0;
+    return player ? std::min(player->GetPosition(), mAwaitsClipEnd ? kBeforeEnd : 1) : 0;
 }
 
 void ModelObject::SetValue(f32 value)
@@ -224,11 +227,13 @@ void ModelObject::ScheduleClipEnd()
     if (IsFree() && !(flags & ModelTemplate::FixedBody) && flags & ModelTemplate::ClipFreesBody)
     {
         mFlags |= StaysAsleep;
+        mAwaitsClipEnd = true;
         ScheduleObjectEvent(left, GetReference(), WakeEvent);
     }
     const CompoundObject *compound = FindOuterCompound(mOuter);
     if (compound && compound->WaitsForTrigger(mTemplate.mId))
     {
+        mAwaitsClipEnd = true;
         ScheduleObjectEvent(left, GetReference(), TriggerEvent);
     }
 }
@@ -403,6 +408,7 @@ void ModelObject::SyncFromBody()
 
 void ModelObject::HandleEvent(u32 event)
 {
+    mAwaitsClipEnd = false;
     if (event == TriggerEvent)
     {
         if (CompoundObject *compound = FindOuterCompound(mOuter))

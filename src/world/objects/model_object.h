@@ -77,7 +77,8 @@ private:
     f32 mStartTime;
     u8 mDrawingLevel = 0;
     bool mHasBounds = false;
-    u32 mClipPlayer = 0;      // node of its animation; 0: it has no clip
-    u32 mDrawnPath = kNoPath; // in the record's tree
+    bool mAwaitsClipEnd = false; // something is to happen then
+    u32 mClipPlayer = 0;         // node of its animation; 0: it has no clip
+    u32 mDrawnPath = kNoPath;    // in the record's tree
 };
 }

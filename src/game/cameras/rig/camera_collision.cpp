@@ -70,6 +70,32 @@ static bool IsPostInWay(const ActorClient &character, const Vector3 &focus, cons
            Length3(SweepCamera(character, camera, -way)) > kTolerance; // it isn't within the post
 }
 
+/// On its way round something narrow it would pass through that, and look into it.
+static Vector3 LeaveNarrowThings(const Vector3 &camera, const Vector3 &right)
+{
+    constexpr f32 kStep = 0.07f;
+    constexpr u32 kSteps = 3;
+    const Bounds lens = {
+        {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}};
+    const auto isFree = [&](const Vector3 &place) { return IsBoxClear(place, lens, {.mBodies = 0}); };
+    if (isFree(camera))
+    {
+        return camera;
+    }
+    for (u32 step = 1; step <= kSteps; ++step)
+    {
+        for (const Vector3 &way : {kWorldUp, right, -right})
+        {
+            const Vector3 place = camera + way * (kStep * static_cast<f32>(step));
+            if (isFree(place))
+            {
+                return place;
+            }
+        }
+    }
+    return camera;
+}
+
 void ThirdPersonCamera::DriftCamera(const ActorClient &character, const Vector3 &way, f32 part)
 {
     mPosition += SweepCamera(character, mPosition, way) * part;
@@ -157,6 +183,7 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
         mCameraDistance = path.mDistance;
     }
     SmoothCameraDistance(focus, path);
+    mPosition = LeaveNarrowThings(mPosition, GetLookFrame().GetRight());
 }
 
 bool ThirdPersonCamera::GetScopeNearDistance(f32 &outDistance) const
