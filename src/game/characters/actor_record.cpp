@@ -5,9 +5,13 @@
 #include "game/characters/actor.h"
 #include "game/characters/character_ragdoll.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr u32 kVersion = 4;
+/// Seconds in which nothing hurts a player who has come back.
+static constexpr f32 kTimeToLookRound = 3;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>
@@ -112,6 +116,10 @@ void Actor::Read(Stream &stream)
         return;
     }
     mPosture = static_cast<Posture>(posture);
+    if (mPlayer != kNoEntity)
+    {
+        mDowned.mProtectionTime = std::max(mDowned.mProtectionTime, kTimeToLookRound);
+    }
     RebuildCollisionShape();
 }
 }
