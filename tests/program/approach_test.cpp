@@ -1,6 +1,7 @@
 // From the road into the yard, as somebody plays it who would rather not be noticed: crouched, from behind, and with
 // the quiet pistol.
 
+#include "ai/characters/character_controller.h"
 #include "core/maths/random.h"
 #include "data/level/enemies.h"
 #include "data/level/fort_plan.h"
@@ -39,6 +40,25 @@ bool IsGuard(const Actor &actor)
 bool IsSleeper(const Actor &actor)
 {
     return actor.mSpawner == kSleepers;
+}
+
+/// Of those round the well.
+i32 CountSleepers(Kind isMeant)
+{
+    i32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += IsSleeper(*actor) && isMeant(*actor);
+    }
+    return count;
+}
+bool HasFallen(const Actor &actor)
+{
+    return actor.GetHealth() <= 0;
+}
+bool IsAlarmed(const Actor &actor)
+{
+    return !HasFallen(actor) && GetCharacterMind(actor)->HasThreat();
 }
 
 ActorClient &GetPlayer()
@@ -178,11 +198,16 @@ TEST_F(Approach, CanBeQuiet)
     Press('2');
     Wait(1);
     ShootAll([](const Actor &actor) { return IsGuard(actor) && actor.GetPosition().z < -16; }, 20);
-    EXPECT_EQ(FindNearest(IsSleeper)->mAlertness, 0u);
+    EXPECT_EQ(CountSleepers(IsAlarmed), 0);
     ShootAll(IsGuard, 40); // the one from the gun room comes and looks
     ASSERT_EQ(FindNearest(IsGuard), nullptr);
     Creep(At(-1, -12.5f, 0));
     Creep(At(-11, -11, 0));
+
+    // But they look up when one falls beside them.
+    ShootAll([](const Actor &actor) { return IsSleeper(actor) && CountSleepers(HasFallen) == 0; }, 20);
+    Wait(1);
+    EXPECT_GE(CountSleepers(IsAlarmed), 2);
     ShootAll(IsSleeper, 60);
     EXPECT_EQ(FindNearest(IsSleeper), nullptr);
     EXPECT_TRUE(IsAlive());

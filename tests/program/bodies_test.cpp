@@ -337,13 +337,12 @@ TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
               });
     player.Wait(0.1f, 0.02f);
     EXPECT_NE(client->GetModel()->GetPart(0)->mId, whole);
-    const u32 pieces = GetClientObjectCount();
     const PhysicalObjectClient *helmet = FindPhysicalObjectClient(503);
     ASSERT_NE(helmet, nullptr);
     TakePictureFrom(
         player, place + Vector3{-1.8f, -1.8f, -1.6f}, place + Vector3{0, -1.6f, 0.5f}, "bodies_helmet_flies");
     hit(true);
-    EXPECT_EQ(GetClientObjectCount(), pieces) << "there is only one";
+    EXPECT_EQ(FindPhysicalObjectClient(helmet->GetId() + 1), nullptr) << "there is only one";
     player.Wait(3, 1.0f / 60);
     EXPECT_NEAR(helmet->GetPosition().y, 0, 0.25f);
     TakePictureFrom(

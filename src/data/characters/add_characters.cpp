@@ -141,6 +141,13 @@ static void AddAim(DataSet &data)
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 
+static BlueprintAttributeData IgnoresBodies(bool value)
+{
+    BlueprintAttributeData attribute = BlueprintAttributeData::Bool("", value);
+    attribute.mName = SenseAttribute::kIgnoresBodies;
+    return attribute;
+}
+
 static void AddCharacter(DataSet &data, const CharacterRow &row)
 {
     const NameHash name = HashName(row.mName);
@@ -175,9 +182,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         const std::string number = "0" + std::to_string(i - 1);
         character.push_back(Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
     }
-    BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
-    ignoresBodies.mName = SenseAttribute::kIgnoresBodies;
-    character.push_back(ignoresBodies);
+    character.push_back(IgnoresBodies(true));
     for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
@@ -220,6 +225,10 @@ void AddCharacters(DataSet &data)
     {
         AddCharacter(data, row);
     }
+    // Those round the well look up when one of them falls.
+    const BlueprintAttributeData looksUp = IgnoresBodies(false);
+    data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), {&looksUp, 1}});
+
     const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
     const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, buried);
     data.AddBlueprint("Actor", {buried, HashNameContinue(HashName("Drudge"), kAttackerEnding), {&tree, 1}});

@@ -37,7 +37,7 @@ static Group MakeSleepers()
 {
     constexpr Vector2 kPlaces[] = {
         {0.2f, -4.1f}, {1.1f, -6}, {3.4f, -6.3f}, {5.6f, -5}, {6.1f, -2.6f}, {5, -0.4f}, {2.7f, 0.1f}, {0.6f, -1.2f}};
-    Group group = {"Drudge", {}};
+    Group group = {"Sleeper", {}};
     for (const Vector2 &place : kPlaces)
     {
         group.mPosts.push_back({At(place.x, place.y, 0), kFortWell});

@@ -36,7 +36,7 @@ static constexpr MindRow kMinds[] = {
      {12, 100, 34},
      {25, 160},
      R"(first {
-        while { knows! 8  alert {
+        while { all! { knows 8  not { found_dead } }  alert {
             first {
                 then { nearer 2.4  strike  limit 0.5 { idle } }
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }

@@ -33,12 +33,14 @@ struct Reference
 };
 constexpr NameHash kPosition = 0x02A6AF24, kPostureType = 0x3E341F83;
 constexpr NameHash kTarget = 0xAD3C592B;
+constexpr NameHash kSeenKindType = 0xB2256636;
 constexpr Reference kReferences[] = {
     {"self", {}},
     {"here", {kPosition}},
     {"target", {kTarget}},
     {"target_place", {kTarget, kPosition}},
-    {"place", {0x4E9D5816}}, // where it believes the target to be
+    {"place", {0x4E9D5816}},     // where it believes the target to be
+    {"seen_kind", {0x99ADE261}}, // what it sees there
     {"awareness", {0x2423AA43}},
     {"cover", {0x36A3E709}}, // the point that it has chosen
     {"cover_place", {0x36A3E709, kPosition}},
@@ -97,6 +99,7 @@ constexpr Word kWords[] = {
     {"knows", 911, "self target $"},                   // from what it has seen in the last seconds
     {"lacks", 907, "$ 2 -"},                           // it is nobody
     {"not_yet", 907, "$ 4 -"},                         // it is false
+    {"found_dead", 907, "seen_kind 7 *3"},             // what it has noticed is a comrade's body
     {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
     {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
 
@@ -231,8 +234,8 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "~1" and "^1": a role and a posture, "@1": an entity, "=name": an asset, "&name": a blueprint of
-    /// minds, "[1;2;3": a place.
+    /// "#1": an enum, "~1", "^1" and "*1": a role, a posture and a SeenKind, "@1": an entity, "=name": an asset,
+    /// "&name": a blueprint of minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes" || value == "no")
@@ -248,6 +251,8 @@ private:
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
         case '^':
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kPostureType});
+        case '*':
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSeenKindType});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
         case '[':
