@@ -52,7 +52,7 @@ void Actor::Write(Stream &stream) const
     VisitFlags(flags, downed, [&stream](bool flag) { WriteStreamBool(stream, flag); });
     WriteStreamU8(stream, mDowned.mCount);
     WriteStreamU8(stream, mDowned.mExtra);
-    WriteStreamF32(stream, mDowned.mProtectionTime);
+    WriteStreamF32(stream, std::max(mDowned.mProtectionTime, mPlayer != kNoEntity ? kTimeToLookRound : 0));
     WriteStreamF32(stream, mDowned.mDownTimer);
     WriteStreamF32(stream, mDowned.mHealth);
     WriteStreamU32(stream, mPlayer);
@@ -116,10 +116,6 @@ void Actor::Read(Stream &stream)
         return;
     }
     mPosture = static_cast<Posture>(posture);
-    if (mPlayer != kNoEntity)
-    {
-        mDowned.mProtectionTime = std::max(mDowned.mProtectionTime, kTimeToLookRound);
-    }
     RebuildCollisionShape();
 }
 }
