@@ -397,9 +397,8 @@ bool Fighter::FetchRounds()
     {
         return false;
     }
-    Vector3 best;
+    const GamePhysicalObject *best = nullptr;
     f32 least = IsReady(HoldLampObjective) ? 16.0f : 25.0f; // metres that he would go
-    bool isFound = false;
     for (const GamePhysicalObject *object : GetGamePhysicalObjects())
     {
         if (!object->IsKindOf(PickupObject::kClass))
@@ -409,7 +408,7 @@ bool Fighter::FetchRounds()
         const PickupContent &content = static_cast<const PickupObject *>(object)->GetContent();
         const bool isForRifle = content.mMatch == HashName("rifle");
         const bool isGun = content.mKind == PickupKind::Weapon && !me.GetInventoryWeapon(kThirdGun);
-        if (static_cast<const PickupObject *>(object)->IsTaken() ||
+        if (static_cast<const PickupObject *>(object)->IsTaken() || mOutOfReach.count(object->GetId()) ||
             !(isGun || (content.mKind == PickupKind::Rounds && (isForRifle ? isRifleShort : isGunShort))))
         {
             continue;
@@ -424,15 +423,22 @@ bool Fighter::FetchRounds()
         if (distance < least)
         {
             least = distance;
-            best = object->GetPosition();
-            isFound = true;
+            best = object;
         }
     }
-    if (isFound)
+    if (!best)
     {
-        Use(best, 0.8f, true);
+        return false;
     }
-    return isFound;
+    constexpr f32 kPatience = 10; // seconds, with the way there
+    mFetchTime = best->GetId() == mFetched ? mFetchTime + kFrame : 0;
+    mFetched = best->GetId();
+    if (mFetchTime > kPatience)
+    {
+        mOutOfReach.insert(mFetched);
+    }
+    Use(best->GetPosition(), 0.8f, true);
+    return true;
 }
 
 void Fighter::HuntSleepers()

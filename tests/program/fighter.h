@@ -14,6 +14,7 @@
 #include "tests/support/game_driver.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -135,6 +136,11 @@ protected:
     f32 mStuckTime = 0, mSidestepTime = 0, mDownTime = 0;
     bool mSidestepsRight = false;
     u32 mStuckCount = 0;
+
+    // What he picks up.
+    EntityId mFetched = kNoEntity;
+    f32 mFetchTime = 0;
+    std::set<EntityId> mOutOfReach;
 
     // What he does.
     bool mIsHiding = false;

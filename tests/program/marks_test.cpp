@@ -117,16 +117,20 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
     // A bullet flies past.
     const u32 effects = GetEffectCount();
     const Vector3 start = At(-6, 2, 1.4f), end = At(5, 2, 1.6f);
-    StartShotTrail({.mPointCount = 2,
-                    .mSplit = 2,
-                    .mDirection = end - start,
-                    .mEffects = {HashName(Names::kTracerEffect)},
-                    .mSpeed = 300,
-                    .mPoints = {start, end}});
-    EXPECT_EQ(GetShotTrailCount(), 1u);
-    Look(game, "marks_tracer");
-    game.Wait(0.5f, 0.05f);
-    EXPECT_EQ(GetShotTrailCount(), 0u);
+    for (const char *picture : {"marks_tracer", "marks_tracer_near"})
+    {
+        StartShotTrail({.mPointCount = 2,
+                        .mSplit = 2,
+                        .mDirection = end - start,
+                        .mEffects = {HashName(Names::kTracerEffect)},
+                        .mSpeed = 300,
+                        .mPoints = {start, end}});
+        EXPECT_EQ(GetShotTrailCount(), 1u);
+        Look(game, picture);
+        game.Wait(0.5f, 0.05f);
+        EXPECT_EQ(GetShotTrailCount(), 0u);
+        LookAt(At(-2.5f, 1.4f, 1.6f), At(0, 6, 1.6f)); // it passes half a metre before the eye
+    }
     EXPECT_LE(GetEffectCount(), effects);
 
     ASSERT_TRUE(game.Run("Core.Quit"));

@@ -288,7 +288,6 @@ void Newcomer::FollowSign()
                           -double(place.y));
             Note(text);
             mIsSearching = mHasReachedSign = false;
-            mFetchTime = 0;
         }
         mSign = sign->GetId();
         mSignPlace = sign->GetPosition();
@@ -335,10 +334,8 @@ void Newcomer::Plan()
         Use(GetPlace(), 1, true);
         return;
     }
-    constexpr f32 kPatience = 6; // seconds, for what lies out of reach
-    if (mTakesRounds && mTime > mLastSeenTime + 3 && mFetchTime < kPatience && FetchRounds())
+    if (mTakesRounds && mTime > mLastSeenTime + 3 && FetchRounds())
     {
-        mFetchTime += kFrame;
         if (IsOffered(PromptId::TakeThing))
         {
             Use(GetPlace(), 1, true);

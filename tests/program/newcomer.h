@@ -50,7 +50,7 @@ private:
     // The sign that he follows.
     EntityId mSign = kNoEntity;
     Vector3 mSignPlace;
-    f32 mAskTime = -10, mClimbTime = -10, mFetchTime = 0;
+    f32 mAskTime = -10, mClimbTime = -10;
     Vector3 mSearched;
     bool mHasReachedSign = false, mIsSearching = false;
 

@@ -340,19 +340,21 @@ void AddBulletCams(DataSet &data)
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
               Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
-              Coded(0x6512250D, Float("", 20))}); // metres to it
-    // How often they come. After a good one the next has to be better.
+              Coded(0x6512250D, Float("", 20)),               // metres to it
+              Coded(0x73D1506B, Attribute::Bool("", true))}); // however lately there was another
+    // How often they come. For some time the next has to be so many times as good that hardly any is.
     struct Frequency
     {
         NameHash mName;
-        f32 mGain, mDecay;
+        f32 mGain, mPause; // seconds
     };
     constexpr Frequency kFrequencies[] = {
-        {594089784, 3, 0.9f}, {628413434, 1.5f, 0.8f}, {1371397027, 0.7f, 0.6f}, {229693640, 0, 0}};
+        {594089784, 100, 150}, {628413434, 100, 90}, {1371397027, 100, 60}, {229693640, 0, 0}};
     for (const Frequency &row : kFrequencies)
     {
         const Attribute attributes[] = {Coded(3840274754, Float("", row.mGain)),
-                                        Coded(1279787633, Float("", row.mDecay))};
+                                        Coded(2468884429, Float("", row.mPause)),
+                                        Coded(1279787633, Float("", 0))}; // what is left of that afterwards
         data.AddBlueprint(NameForHash("", 1924005583).mText, {row.mName, 0, attributes});
     }
 }

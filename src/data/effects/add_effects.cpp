@@ -202,10 +202,12 @@ static void AddTracer(ChunkFileWriter &file)
 {
     TrailTemplate trail;
     trail.SetFlags(TrailTemplate::ByDistance | TrailTemplate::FacesCamera | TrailTemplate::FillsPicture |
-                   TrailTemplate::AgesWhenStopped);
+                   TrailTemplate::AgesWhenStopped | TrailTemplate::FadesNear);
     trail.mSettings[TrailTemplate::Length] = 8;
     trail.mSettings[TrailTemplate::Spacing] = 1;
     trail.mSettings[TrailTemplate::Fading] = 0.07f;
+    trail.mSettings[TrailTemplate::NearFadeStart] = 1.5f; // nearer it would be a bar across the picture
+    trail.mSettings[TrailTemplate::NearFadeEnd] = 15;
     trail.mTexture.mBlendMode = BlendMode::Additive;
     constexpr f32 kMiddle = 0.5f / kPicturesInRow; // of the first spark: only across the streak it thins out
     trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
