@@ -40,7 +40,8 @@ std::string GetEnemyName(const Actor &actor)
             return name;
         }
     }
-    return "nobody";
+    const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
+    return actor.mBlueprintName == buried ? "Drudge" : "nobody";
 }
 
 static Vector3 Above(const Vector3 &place, f32 height)

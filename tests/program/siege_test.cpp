@@ -325,6 +325,7 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     game.Wait(2.6f);
     EXPECT_LT(Length3(FindActor(first)->GetPosition() - grave), 0.1f) << "he is still half in it";
     LookFrom(game, grave + At(2, -2, 1.6f), grave + kWorldUp * 0.5f, "mission_buried");
+    Put(At(-16, 18.6f, 5), grave); // else he may have a victim without a step
     EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 2; }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
