@@ -19,14 +19,17 @@ static constexpr f32 kHeldShare = 0.5f;
 static constexpr f32 kToes = 0.13f;                 // metres ahead of the ankle
 static constexpr f32 kStair = 0.05f, kWall = 0.35f; // metres above the ground on which the ankle stands
 
-static constexpr f32 kBadOffset = 0.07f;   // metres from where the clip has the foot
-static constexpr f32 kBadTime = 0.15f;     // seconds before it steps
-static constexpr f32 kWorstOffset = 0.12f; // steps at once
-static constexpr f32 kFarOffset = 0.48f;   // also while the character moves
-static constexpr f32 kWorstTurn = 0.5f;    // radians
-static constexpr f32 kMostTurn = 1.2f;     // an ankle doesn't go further
-static constexpr f32 kRestSpeed = 0.1f;    // metres a second: slower means that the character stands
+static constexpr f32 kBadOffset = 0.07f;      // metres from where the clip has the foot
+static constexpr f32 kBadTime = 0.15f;        // seconds before it steps
+static constexpr f32 kWorstOffset = 0.12f;    // steps at once
+static constexpr f32 kFarOffset = 0.3f;       // also while the character moves
+static constexpr f32 kFarthestOffset = 0.42f; // also while the other foot takes a step
+static constexpr f32 kWorstTurn = 0.5f;       // radians
+static constexpr f32 kMostTurn = 1.2f;        // an ankle doesn't go further
+static constexpr f32 kRestSpeed = 0.1f;       // metres a second: slower means that the character stands
 static constexpr f32 kStepTime = 0.25f;
+static constexpr f32 kDecided = 0.7f;   // of a step: from then on it doesn't aim for another place
+static constexpr f32 kMostAhead = 0.5f; // metres
 static constexpr f32 kStepHeight = 0.06f;
 
 GroundChain::GroundChain(Span<const i32> bones, Span<const i32> followers, const Vector3 &axis)
@@ -78,21 +81,32 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
     mBadTime = isBad && Length3(Level(wanted - mLastWanted)) <= rest ? mBadTime + model.mTime : 0;
     const bool isWorst = distance > kWorstOffset || std::fabs(mHeldTurn) > kWorstTurn;
     const bool turnsOnTheSpot = isWorst && Length3(Level(model.mPlace.mPosition - mLastBody)) <= rest;
-    const bool isLeftBehind = distance > kFarOffset && distance <= 2 * mMaxTargetOffset; // not put elsewhere
-    if ((mBadTime > kBadTime || turnsOnTheSpot || isLeftBehind) && !model.mStepping)
+    const bool isPutElsewhere = distance > 2 * mMaxTargetOffset;
+    const bool isLeftBehind = distance > kFarOffset && !isPutElsewhere;
+    const bool cannotWait = distance > kFarthestOffset && !isPutElsewhere;
+    if (((mBadTime > kBadTime || turnsOnTheSpot || isLeftBehind) && !model.mStepping) || cannotWait)
     {
         model.mStepping = this;
         mStepProgress = 0;
-        mStepFrom = mHeldAt;
+        mStepTo = wanted;
         mStepTurn = mHeldTurn;
     }
 }
 
 void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
 {
+    const f32 before = EvaluateEasing(mStepProgress, Easing::SlowEnds);
     mStepProgress = std::min(mStepProgress + model.mTime / kStepTime, 1.0f);
     const f32 part = EvaluateEasing(mStepProgress, Easing::SlowEnds);
-    mHeldAt = LerpVector3(mStepFrom, wanted, part);
+    if (mStepProgress < kDecided && model.mTime > 0)
+    {
+        // Where the clip will have it when it comes down: whoever starts is faster than his step.
+        const f32 framesLeft = kStepTime * (1 - mStepProgress) / model.mTime;
+        const Vector3 ahead = Level(wanted - mLastWanted) * framesLeft;
+        mStepTo = wanted + ahead * (kMostAhead / std::max(Length3(ahead), kMostAhead));
+    }
+    // From where it is: its aim jumps when the clips change.
+    mHeldAt = LerpVector3(mHeldAt, mStepTo, before < 1 ? (part - before) / (1 - before) : 1);
     mHeldTurn = mStepTurn * (1 - part);
     mHeldRotation = QuaternionFromAxisAngle({0, 1, 0}, mHeldTurn) * GetEnd().mAnimated.mRotation;
     outLift = kStepHeight * std::sin(kPi * mStepProgress);
@@ -198,7 +212,9 @@ bool GroundChain::UpdateTarget(IkModel &model)
     }
     const Quaternion toModel = ConjugateQuaternion(model.mPlace.mRotation);
     const f32 steepness = std::max(0.5f, -RotateVector3ByQuaternion(toModel, normal).y);
-    mTargetPosition = start + direction * (distance - (mEndHeight + lift) / steepness);
+    // Half-way between two clips a leg may be too long for the ground.
+    const f32 height = mIsHeld ? std::max(mEndHeight, mRestHeight) : mEndHeight;
+    mTargetPosition = start + direction * (distance - (height + lift) / steepness);
     mTargetRotation = QuaternionFromVectors(-direction, normal) *
                       QuaternionFromAxisAngle({0, 1, 0}, ClampValue(mHeldTurn, -kMostTurn, kMostTurn));
     return true;

@@ -170,7 +170,7 @@ private:
 
     // A foot in a bad place is lifted, and put down where the clip has it.
     f32 mStepProgress = 1; // 0 to 1, 1: none
-    Vector3 mStepFrom;
+    Vector3 mStepTo;
     f32 mStepTurn = 0;
 
     // The last probe, which serves until the foot has moved.

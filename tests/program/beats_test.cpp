@@ -1,5 +1,7 @@
 // Pictures of the mission, as its player sees it. By hand, for who changes it.
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "data/level/cart.h"
 #include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
@@ -176,6 +178,75 @@ TEST(Beats, DISABLED_Looks)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+/// All places of the fort as a player sees them.
+TEST(Beats, DISABLED_Tour)
+{
+    constexpr struct
+    {
+        const char *mName;
+        Vector3 mEye, mTarget;
+    } kPlaces[] = {
+        {"start", At(11.9f, -40.2f, 1.7f), At(3, -14, 4)},
+        {"start_back", At(10.5f, -38.5f, 1.7f), At(13.5f, -42.5f, 0.3f)},
+        {"road", At(4, -56, 1.5f), At(0, -38, 1)},
+        {"bridge_south", At(0, -41, 1.7f), At(0, -20, 1.5f)},
+        {"bridge_north", At(0, -20.5f, 1.7f), At(0, -42, 0)},
+        {"forecourt", At(0, -23.5f, 1.7f), At(0.6f, -15, 2.6f)},
+        {"arch", At(0.4f, -17, 1.7f), At(-0.4f, -8, 1.2f)},
+        {"yard_south", At(0, -12.5f, 1.7f), At(0, 6, 2)},
+        {"yard_north", At(-2, 5, 1.7f), At(0, -14, 2.5f)},
+        {"yard_west", At(-12.5f, -1, 1.7f), At(10, 0, 1.5f)},
+        {"yard_east", At(12.5f, 0, 1.7f), At(-12, -2, 1.5f)},
+        {"yard_north_east", At(5, 4.5f, 1.7f), At(15, 12, 2)},
+        {"ruin", At(-7, -4, 1.7f), At(-9.5f, -6.8f, 0.4f)},
+        {"ruin_near", At(8, 5.5f, 1.5f), At(10.3f, 3.4f, 0.4f)},
+        {"shed", At(9.5f, -7, 1.7f), At(12, -13, 1)},
+        {"stone_stairs", At(-12, 5, 1.7f), At(-15, 0, 0.6f)},
+        {"stone_stairs_foot", At(-13.8f, 3.8f, 1.5f), At(-14.8f, 1.8f, 0)},
+        {"timber_stairs", At(11.5f, -4, 1.7f), At(15, 2, 1.5f)},
+        {"hoist", At(11, 9, 1.7f), At(15, 10.5f, 1.5f)},
+        {"back_door", At(5, 16.9f, 1.7f), At(-8, 16.7f, 1.2f)},
+        {"hall", At(-0.4f, 7.4f, 1.7f), At(-9, 13, 1.8f)},
+        {"hall_west", At(-9, 7.5f, 1.7f), At(1, 13, 1.4f)},
+        {"hall_up", At(-5, 8, 1.7f), At(-5, 15, 6)},
+        {"gallery", At(-11, 14.2f, 5.1f), At(-2, 8.5f, 2.4f)},
+        {"gallery_along", At(1.4f, 14.3f, 5.1f), At(-11, 14, 4.4f)},
+        {"cellar_stairs", At(-11.5f, 7.6f, 1.7f), At(-11.5f, 13, -2)},
+        {"cellar", At(-10.3f, 13.6f, -1.6f), At(-2, 11, -2)},
+        {"cellar_east", At(-3, 14, -1.6f), At(-0.5f, 8, -2)},
+        {"tunnel", At(-2.5f, 10.2f, -1.6f), At(7, 10, -2.2f)},
+        {"tunnel_end", At(7.3f, 12, -1.6f), At(2, 10, -2.2f)},
+        {"gun_room", At(2, -13.9f, 6.7f), At(-1, -16, 5.6f)},
+        {"gun_room_west", At(-4.5f, -14.5f, 6.7f), At(1, -15, 5.6f)},
+        {"wall_walk_south", At(14, -14.6f, 6.7f), At(0, -14.8f, 6)},
+        {"wall_walk_west", At(-16.5f, -10, 6.7f), At(-16.5f, 10, 5.5f)},
+        {"wall_walk_east", At(16.6f, -8, 6.7f), At(16.5f, 12, 6)},
+        {"breach_west", At(-0.5f, 18.3f, 6.7f), At(-5.5f, 20, 5)},
+        {"breach_east", At(2, 18.3f, 6.7f), At(7.5f, 20.3f, 5)},
+        {"slope_down", At(-4.5f, 18.8f, 6.7f), At(-4.5f, 28, -1)},
+        {"slopes_outside", At(6, 36, 0.5f), At(1, 20, 3)},
+        {"slope_outside", At(-12, 29, -0.3f), At(-3, 21, 2.5f)},
+        {"tower_door", At(13.5f, 10.8f, 6.7f), At(16.5f, 13.5f, 6)},
+        {"tower_room", At(12.6f, 14.6f, 6.7f), At(17, 19, 7)},
+        {"tower_stairs", At(17.3f, 14.7f, 10.7f), At(12.7f, 17, 11)},
+        {"tower_top", At(17.8f, 14, 18.7f), At(13, 18, 17.4f)},
+        {"tower_road", At(14.2f, 14.2f, 18.7f), At(0, -60, -2)},
+        {"tower_yard", At(11.8f, 14.2f, 18.7f), At(0, -4, 0)},
+        {"tower_bridge", At(13.5f, 13.6f, 18.7f), At(0, -30, 0)},
+        {"tower_north", At(13, 20, 18.7f), At(0, 30, 0)},
+    };
+    Beats beats;
+    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EmptyTheFort(beats.mGame);
+    ASSERT_TRUE(beats.mGame.Run("Render.Enable.GUI 0"));
+    beats.mGame.Wait(2);
+    for (const auto &place : kPlaces)
+    {
+        LookFrom(beats.mGame, place.mEye, place.mTarget, std::string("tour_") + place.mName);
+    }
+}
+
 /// All kinds side by side, and each of them as he is met: at arm's length, across the yard, from the wall on the road.
 TEST(Beats, DISABLED_Company)
 {
@@ -264,6 +335,47 @@ TEST(Beats, DISABLED_Attack)
     FeedMouseButton(1, false);
 }
 
+/// Each kind from close up: as it stands, comes, attacks, is hit and dies.
+TEST(Beats, DISABLED_CloseUp)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
+    EmptyTheFort(game);
+    for (const char *kind : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
+    {
+        beats.Put(At(-2, -11.5f, 0), At(-2, -4, 1));
+        const EntityId id = AddEnemy(kind, At(-2, -3, 0)).GetId();
+        u32 number = 0;
+        const auto show = [&](f32 time)
+        {
+            game.Wait(time, 1 / 60.0f);
+            const ActorClient *enemy = FindActorClient(id);
+            if (!enemy)
+            {
+                return;
+            }
+            const Vector3 place = {enemy->GetPosition().x, 0, enemy->GetPosition().z};
+            const Vector3 ahead = Normalised(FindLocalPlayerActor()->GetPosition() - place);
+            const Vector3 side = {ahead.z, 0, -ahead.x};
+            const f32 turn = number % 2 ? -0.8f : 1;
+            beats.LookFrom(place + (ahead * turn + side) * 1.7f + kWorldUp * 1.55f,
+                           place + kWorldUp * 0.95f,
+                           (std::string("close_") + kind + "_" + std::to_string(++number)).c_str());
+        };
+        show(0.4f);
+        show(0.1f);
+        GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+        for (const f32 time : {0.25f, 0.25f, 0.6f, 0.7f, 0.3f, 0.3f, 0.3f, 0.3f})
+        {
+            show(time);
+        }
+        EmptyTheFort(game);
+    }
+}
+
 /// The player as he sees himself all the time.
 TEST(Beats, DISABLED_Player)
 {
@@ -288,44 +400,6 @@ TEST(Beats, DISABLED_Player)
     FeedKey('W', true);
     show("runs");
     FeedKey('W', false);
-}
-
-/// The dead where they fell: in the yard, and on stairs.
-TEST(Beats, DISABLED_Fallen)
-{
-    Beats beats;
-    GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
-    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
-    EmptyTheFort(game);
-    beats.Put(At(-1, -14, 0), At(0, -6, 1));
-    ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
-    u32 count = 0;
-    const auto kill = [&](const Vector3 &place)
-    {
-        Actor &enemy = AddEnemy("Drudge", place);
-        enemy.FindClient()->mFlags.mIsAiDriven = false;
-        game.Wait(0.2f, 1 / 30.0f);
-        DamageEvent shot = MakeDamageEvent(HashName("Bullet"), enemy.GetId(), 1000);
-        shot.mBone = 3;
-        const f32 angle = 1.3f * f32(count++);
-        shot.mDirection = {std::sin(angle), 0, std::cos(angle)};
-        shot.mPosition = place + kWorldUp * 1.3f;
-        shot.mImpulse = 30;
-        SendDamageEvent(shot);
-    };
-    for (u32 i = 0; i < 8; ++i)
-    {
-        kill(At(-4.5f + 1.8f * f32(i % 4), i < 4 ? -9 : -4, 0));
-    }
-    for (u32 i = 0; i < 4; ++i)
-    {
-        kill(At(-11.5f, 9 + 0.9f * f32(i), -0.3f - 0.64f * f32(i)));
-    }
-    game.Wait(5, 1 / 60.0f);
-    beats.LookFrom(At(-1.8f, -11, 2.4f), At(-1.8f, -8, 0), "fallen_1");
-    beats.LookFrom(At(-1.8f, -6, 2.4f), At(-1.8f, -3, 0), "fallen_2");
-    beats.LookFrom(At(-11.5f, 7.4f, 1.5f), At(-11.5f, 11.5f, -2), "fallen_stairs");
 }
 
 /// What a shot looks like, in the evening's light and in the cellar.

@@ -255,8 +255,9 @@ TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
 /// Rows of people who are shot alike, on level ground, on stairs and on a slope: deaths_*.png.
 TEST(BodiesInTheFort, DISABLED_DeathsLook)
 {
-    Player player({.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false});
+    Player player({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.Run("Render.Enable.GUI 0"));
     EmptyTheFort(player);
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     struct Row
@@ -296,9 +297,6 @@ TEST(BodiesInTheFort, DISABLED_DeathsLook)
             LookAt(row.mEye, row.mTarget);
             Look(player, std::string("deaths_") + row.mName + "_" + std::to_string(int(100 * moment + 1000)).substr(1));
         }
-        ShowWorldPasses(true);
-        player.Wait(1, 1.0f / 30);
-        Look(player, std::string("deaths_") + row.mName + "_end");
         ASSERT_TRUE(player.Run("Player.FlyCam 0"));
         EmptyTheFort(player);
     }

@@ -244,17 +244,19 @@ void StanceSets::Reuse(const Request &request)
 
 void StanceSets::FillSlots(const Request &request)
 {
-    const f32 phase = request.mSync && !request.mHoldsPose ? GetPhase() : 0;
+    constexpr f32 kLatestStart = 0.2f; // of the cycle
+    const f32 start = mController.mState.mIsAiDriven ? kLatestStart * mController.GetVariationPlace() : 0;
+    const f32 phase = request.mHoldsPose ? 0 : request.mSync ? GetPhase() : start;
     for (u32 i = 0; i < 2; ++i)
     {
         if (mEntries[i] && mSlots[i].mNode == 0 && mSetNode != 0)
         {
-            BuildSlot(i, *mEntries[i], request, phase);
+            BuildSlot(i, *mEntries[i], phase);
         }
     }
 }
 
-void StanceSets::BuildSlot(u32 index, const PoseTableEntry &entry, const Request &request, f32 phase)
+void StanceSets::BuildSlot(u32 index, const PoseTableEntry &entry, f32 phase)
 {
     Slot &slot = mSlots[index];
     AnimationBlendNode *node = AddAnimationBlendNode(mController.mTree,
@@ -270,7 +272,7 @@ void StanceSets::BuildSlot(u32 index, const PoseTableEntry &entry, const Request
     slot.mNode = node->mId;
     if (entry.mClips.mClip != 0)
     {
-        slot.mClips[0] = PlayMainClip(entry.mClips, new AnimationWeightModifier, node, request.mSync ? phase : 0);
+        slot.mClips[0] = PlayMainClip(entry.mClips, new AnimationWeightModifier, node, phase);
         slot.mFactors[0] = entry.mClips.mRateFactor;
         mController.PlayIdlePose(entry.mClips, node, false);
         PlayLeans(slot, entry.mClips, node, false);
@@ -514,9 +516,12 @@ f32 StanceSets::GetCycle(u32 index) const
     return BlendCycles(lengths[0], lengths[1], slot.mFraction);
 }
 
+/// Those who set off together don't march in step.
 void StanceSets::MatchCycles()
 {
-    const f32 cycle = BlendCycles(GetCycle(0), GetCycle(1), mBlend);
+    constexpr f32 kVariation = 0.1f;
+    const f32 own = mController.mState.mIsAiDriven ? kVariation * (mController.GetVariationPlace() - 0.5f) : 0;
+    const f32 cycle = BlendCycles(GetCycle(0), GetCycle(1), mBlend) * (1 + own);
     if (cycle > 0)
     {
         VisitPlayers([cycle](AnimationClipPlayer &player) { SetPlayerDuration(player, cycle); });

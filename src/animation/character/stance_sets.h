@@ -87,7 +87,7 @@ private:
     void Reuse(const Request &request);
     void RemoveSlot(Slot &slot);
     void FillSlots(const Request &request);
-    void BuildSlot(u32 index, const PoseTableEntry &entry, const Request &request, f32 phase);
+    void BuildSlot(u32 index, const PoseTableEntry &entry, f32 phase);
     void SelectDirectionalClips(const Request &request);
     void ChooseDirection(u32 index, const Request &request);
     f32 GetSwitchTimeLeft(const Slot &slot) const;

@@ -444,6 +444,14 @@ static BodyStance HoldGun(BodyStance stance, f32 pitch, f32 yaw)
     return stance;
 }
 
+/// In both hands, while he looks ahead.
+static BodyStance LowerGun(const BodyStance &stance)
+{
+    BodyStance result = HoldGun(stance, 0, 0);
+    result.mAim.mPitch = -30;
+    return result;
+}
+
 static void AddGunner(const BodyPlan &plan, const BodyStance &still, const BodyStance &carriage,
                       std::vector<MadeClip> &clips)
 {
@@ -488,8 +496,8 @@ std::vector<MadeClip> MakeHeavyClips()
     BodyStance carriage = GetCarriage(GaitKind::HeavyWalk);
     carriage.mArms[0].mOut = carriage.mArms[1].mOut = 26;
     std::vector<MadeClip> clips;
-    clips.push_back(MakeIdle(plan, "heavy_idle", still, 5));
-    clips.push_back(MakeGaitClip(plan, "heavy_walk", GaitKind::HeavyWalk, 0, carriage));
+    clips.push_back(MakeIdle(plan, "heavy_idle", LowerGun(still), 5));
+    clips.push_back(MakeGaitClip(plan, "heavy_walk", GaitKind::HeavyWalk, 0, LowerGun(carriage)));
     clips.push_back(MakeGaitClip(plan, "heavy_walk_back", GaitKind::HeavyWalk, 180, carriage));
     AddTurns(plan, "heavy", still, clips);
     AddGunner(plan, still, carriage, clips);

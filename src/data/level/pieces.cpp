@@ -281,7 +281,7 @@ static void AddRuin(const Site &site)
                 site, half, {from, to - 0.015f}, {courses[course], courses[course + 1]}, 31 * course + stone, stones);
             from = to;
         }
-        const f32 core = site.mHalfWidth - 0.035f; // closes the joints
+        const f32 core = site.mHalfWidth - 0.075f; // closes the joints, behind the faces of all stones
         site.AddBox({-core, core},
                     {0.05f - site.mHalfLength, end - 0.05f},
                     {courses[course] - 0.04f, courses[course + 1] - 0.04f},

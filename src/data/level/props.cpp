@@ -46,7 +46,7 @@ void WritePickups(Stream &file)
     }
 }
 
-/// It looks like what it holds.
+/// It looks like what it holds. Small things lie in boxes.
 static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
 {
     const auto named = [](NameHash name, BlueprintAttributeData attribute)
@@ -57,6 +57,8 @@ static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
     constexpr f32 kRoundsReturn = 45; // seconds
     const NameHash thing = HashName(pickup.mRoundsFor ? pickup.mRoundsFor : pickup.mItem ? pickup.mItem : pickup.mName);
     const NameHash model = pickup.mRoundsFor               ? HashName("rounds")
+                           : thing == HashName("bandage")  ? HashName("bandages")
+                           : thing == HashName("grenade")  ? HashName("grenades")
                            : thing == HashName("tripmine") ? HashName("mine")
                                                            : thing;
     const PickupKind kind = pickup.mRoundsFor ? PickupKind::Rounds

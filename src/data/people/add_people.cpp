@@ -102,6 +102,8 @@ static void WriteWeapons(FigureWriter &writer)
                   {"bandage", MakeBandage(), 64, {}},
                   {"magazine", MakeMagazine(), 64, {}},
                   {"rounds", MakeRounds(), 128, {}},
+                  {"bandages", MakeBandages(), 128, {}},
+                  {"grenades", MakeGrenades(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
                   {"bullet", MakeBullet(), 64, {}},
                   {"spent_bullet", MakeSpentBullet(), 64, {}},

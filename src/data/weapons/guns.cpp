@@ -294,14 +294,48 @@ Figure MakeMagazine()
     return magazine.mFigure;
 }
 
-Figure MakeRounds()
+/// A box of what is to be taken, large enough to be noticed. Its things stand in it from a height of 0.12 on.
+static Thing MakeBox(u32 colour)
 {
     Thing box;
-    box.Add(Box(Measure(0, 0.07f, 0), 0.16f, 0.07f, 0.1f, 0, 9), 14, 8, Wood(kWood));
+    box.Add(Box(Measure(0, 0.07f, 0), 0.16f, 0.07f, 0.1f, 0, 9), 14, 8, Wood(colour));
     for (const f32 side : {-0.1f, 0.1f})
     {
         box.Add(Box(Measure(side, 0.07f, 0), 0.012f, 0.074f, 0.104f, 0, 9), 10, 6, Metal({.mColour = 0x3b3c3b}));
     }
+    return box;
+}
+
+Figure MakeBandages()
+{
+    Thing box = MakeBox(0x8c3a30);
+    for (const f32 x : {-0.09f, 0.0f, 0.09f})
+    {
+        for (const f32 z : {-0.045f, 0.045f})
+        {
+            box.Add(Rod(Measure(x, 0.12f, z), Measure(x, 0.19f, z), 0.038f),
+                    9,
+                    5,
+                    Leather({.mColour = 0xcfc6ae, .mSeam = 0, .mWraps = 0.012f}));
+        }
+    }
+    return box.mFigure;
+}
+
+Figure MakeGrenades()
+{
+    Thing box = MakeBox(0x5a6440);
+    for (const f32 x : {-0.075f, 0.075f})
+    {
+        box.Add(Rod(Measure(x, 0.12f, 0), Measure(x, 0.2f, 0), 0.05f, 0.035f), 9, 5, Metal({.mColour = 0x3c423a}))
+            .Add(Rod(Measure(x, 0.2f, 0), Measure(x, 0.24f, 0), 0.016f), 8, 4, Metal({.mColour = kBrass}));
+    }
+    return box.mFigure;
+}
+
+Figure MakeRounds()
+{
+    Thing box = MakeBox(kWood);
     for (const f32 x : {-0.06f, -0.03f, 0.0f, 0.03f, 0.06f})
     {
         for (const f32 z : {-0.05f, 0.0f, 0.05f})

@@ -35,7 +35,11 @@ Figure MakeKeg(); ///< Full of powder. Somebody carries it.
 Figure MakeBinoculars();
 Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
-Figure MakeRounds();   ///< A box of them, to take.
+// Boxes of them, to take.
+Figure MakeRounds();
+Figure MakeBandages();
+Figure MakeGrenades();
+
 Figure MakeCasing();
 Figure MakeBullet(); ///< As the bullet camera sees it.
 Figure MakeSpentBullet();
