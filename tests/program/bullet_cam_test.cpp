@@ -161,6 +161,8 @@ TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
     EXPECT_GT(seconds, 3);
     EXPECT_LT(seconds, 9);
     EXPECT_LT(nearest, 4);
+    constexpr f32 kBestShot = 1e4f;
+    EXPECT_GT(GetLocalPlayer()->mBulletCamFrequency.GetLeastScore(), kBestShot) << "not another one at once";
     player.Wait(1);
     EXPECT_EQ(GetScreenEffectSetWeight(HashName(kBulletPicture)), 0);
     const ActorClient *victim = FindActorClient(enemy);

@@ -99,7 +99,7 @@ protected:
     void ChooseWeapon(f32 distance);
     virtual void SendKey(u32 key, bool isDown);
     virtual void SendButton(u32 button, bool isDown);
-    void TakeWeapon(u32 gun);
+    virtual void TakeWeapon(u32 gun);
     void Press(u32 key);
     void Hold(u32 key, bool isDown);
     void HoldButton(u32 button, bool isDown);

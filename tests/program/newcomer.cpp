@@ -16,6 +16,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
+#include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "render/draw2d/batch2d.h"
 #include "render/core/view.h"
@@ -407,6 +408,25 @@ void Newcomer::SendButton(u32 button, bool isDown)
     }
     constexpr u32 kCodes[] = {kPadRightTrigger, kPadLeftTrigger, kPadRightStick};
     mGame.FeedPad(kCodes[button], isDown ? 1 : 0);
+}
+
+/// A pad has one button for all weapons. Who wants the next but one taps it twice.
+void Newcomer::TakeWeapon(u32 gun)
+{
+    if (mDevice != Device::Pad)
+    {
+        Fighter::TakeWeapon(gun);
+        return;
+    }
+    const ActorClient &me = *FindLocalPlayerActor();
+    const Item *wanted = me.GetInventoryWeapon(gun), *now = me.GetCurrentWeapon();
+    const NameHash pending = me.GetPlayerController()->mPendingWeapon;
+    const NameHash chosen = pending || !now ? pending : now->GetId();
+    if (wanted && chosen != wanted->GetId() && mTime > mSwitchTime + (pending ? 0.15f : 1.5f))
+    {
+        mSwitchTime = mTime;
+        Press('1');
+    }
 }
 
 /// A thumb needs a moment, too. Up, down, left and right have their codes side by side.

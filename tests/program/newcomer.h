@@ -30,6 +30,7 @@ private:
     std::vector<Vector3> PlanWay(const Vector3 &goal) const override;
     void Walk(const Vector3 &way, bool isSprinting) override;
     void Turn(f32 yaw, f32 pitch) override;
+    void TakeWeapon(u32 gun) override;
     void SendKey(u32 key, bool isDown) override;
     void SendButton(u32 button, bool isDown) override;
 

@@ -342,14 +342,14 @@ void AddBulletCams(DataSet &data)
               Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
               Coded(0x6512250D, Float("", 20)),               // metres to it
               Coded(0x73D1506B, Attribute::Bool("", true))}); // however lately there was another
-    // How often they come. For some time the next has to be so many times as good that hardly any is.
+    // How often they come. For some time the next has to be so many times as good that none is.
     struct Frequency
     {
         NameHash mName;
         f32 mGain, mPause; // seconds
     };
     constexpr Frequency kFrequencies[] = {
-        {594089784, 100, 150}, {628413434, 100, 90}, {1371397027, 100, 60}, {229693640, 0, 0}};
+        {594089784, 1e4f, 150}, {628413434, 1e4f, 90}, {1371397027, 1e4f, 60}, {229693640, 0, 0}};
     for (const Frequency &row : kFrequencies)
     {
         const Attribute attributes[] = {Coded(3840274754, Float("", row.mGain)),
