@@ -40,7 +40,8 @@ std::string GetEnemyName(const Actor &actor)
             return name;
         }
     }
-    return "nobody";
+    const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
+    return actor.mBlueprintName == buried ? "Drudge" : "nobody";
 }
 
 static Vector3 Above(const Vector3 &place, f32 height)
@@ -215,6 +216,13 @@ Vector3 Fighter::GetPlace() const
 {
     const ActorClient *me = FindLocalPlayerActor();
     return me ? me->GetPosition() : Vector3();
+}
+
+/// It may lie on a table.
+bool Fighter::IsAt(const Vector3 &place, f32 radius) const
+{
+    const Vector3 left = place - GetPlace();
+    return std::hypot(left.x, left.z) < radius && std::fabs(left.y) < 1.5f;
 }
 
 f32 Fighter::GetHealth() const
@@ -692,9 +700,7 @@ void Fighter::FollowWay()
     const Vector3 place = GetPlace();
     const Vector3 goal = mIsHiding ? mHidingPlace : mGoal;
     const f32 radius = mIsHiding ? 0.5f : mGoalRadius;
-    const Vector3 left = goal - place;
-    const bool isThere = std::hypot(left.x, left.z) < radius && std::fabs(left.y) < 1.5f;
-    if (isThere || (!mHasGoal && !mIsHiding))
+    if (IsAt(goal, radius) || (!mHasGoal && !mIsHiding))
     {
         mWay.clear();
         mPlanTime = -10;
@@ -968,7 +974,7 @@ bool Fighter::Step()
     const f32 distance = target ? Length3(target->GetPosition() - me.GetPosition()) : 1000;
     const std::string name = target ? GetEnemyName(*target) : "";
     const bool isStriking = name == "Drudge" || name == "Climber" || name == "Fuse";
-    const bool isAtGoal = Length3(GetPlace() - mGoal) < mGoalRadius + 0.3f;
+    const bool isAtGoal = IsAt(mGoal, mGoalRadius + 0.3f);
     Aim(target);
     if (!target)
     {

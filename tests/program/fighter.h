@@ -109,6 +109,7 @@ protected:
     static void NoteHit(const ActorClient &victim, const DamageRecord &record);
 
     Vector3 GetPlace() const;
+    bool IsAt(const Vector3 &place, f32 radius) const;
     bool CanSee(const Actor &actor) const;
     f32 GetHealth() const;
 

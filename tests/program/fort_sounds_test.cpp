@@ -156,6 +156,7 @@ TEST(HeardInTheGame, WindIsStrongOnTowerAndBridgeAndFaintIndoors)
 {
     Hearer player;
     ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
+    EmptyTheFort(player);
     Silence(kSceneryCategory);
     f64 before = 0;
     for (const char *view : {"tower", "bridge", "courtyard", "hall", "cellar"})

@@ -1,8 +1,10 @@
 // What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
+#include "audio/space/phonons.h"
 #include "data/level/fort_plan.h"
 #include "data/level/graves.h"
 #include "data/level/objectives.h"
+#include "data/sounds/game_sounds.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
@@ -226,6 +228,7 @@ TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
     const EntityId raiser = AddEnemy("Drudge.Attacker", At(0, -23, 0)).GetId();
     game.Wait(18);
     EXPECT_LT(GetGateHeight(), 0.05f) << "whoever is quick can still stop him";
+    EXPECT_TRUE(FindPhonon(kGatePushedPhonon)->mIsActive);
     EXPECT_EQ(GetObjectives().FindClassInstance(HoldGateObjective)->mContent.mState, ObjectiveState::Ready);
     EXPECT_LT(FindActor(raiser)->GetPosition().z, -15.3f);
     LookFrom(game, At(1.2f, -10, 1.7f), kUnderIt + kWorldUp * 1.3f, "mission_gate_pushed");
@@ -244,6 +247,7 @@ TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
     EmptyTheFort(game);
     game.Wait(25);
     EXPECT_EQ(CountFrom(kGateStragglers), 0u);
+    EXPECT_FALSE(FindPhonon(kGatePushedPhonon)->mIsActive);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
@@ -321,7 +325,8 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     game.Wait(2.6f);
     EXPECT_LT(Length3(FindActor(first)->GetPosition() - grave), 0.1f) << "he is still half in it";
     LookFrom(game, grave + At(2, -2, 1.6f), grave + kWorldUp * 0.5f, "mission_buried");
-    EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 0.5f; }));
+    Put(At(-16, 18.6f, 5), grave); // else he may have a victim without a step
+    EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 2; }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

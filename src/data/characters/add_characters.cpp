@@ -125,7 +125,7 @@ struct RulesRow
 };
 constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 1.2f, 25, 12, 40, 7},
                                {"medium", 1, 1, 1, 1, 6, 12, 20, 25, 12},
-                               {"hard", 1.3f, 0.9f, 1.25f, 0.7f, 9, 5, 30, 15, 12}};
+                               {"hard", 1.3f, 0.95f, 1.25f, 0.7f, 8, 7, 25, 20, 10}};
 }
 
 /// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.

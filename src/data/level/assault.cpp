@@ -75,8 +75,8 @@ struct Attack
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
 };
 
-constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kRoad},
-                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 7, 11, kTunnel}};
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kTunnel}};
 constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
 }
 

@@ -41,6 +41,7 @@ constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
 constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarkerId = GetMarkerId(HoldGateObjective, 1);
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
+constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
@@ -55,6 +56,7 @@ constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above 
 // Where it is let down: behind it in the arch, and in the gun room above.
 constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
 constexpr f32 kRaisersTime = 20; // seconds
+constexpr f32 kPushTime = 2.6f;  // from one push to the next
 // On the road and on the bridge. Not where crates lie.
 constexpr PlanBox kOutside[] = {{-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}};
 }
@@ -93,9 +95,11 @@ static void WriteWays(Stream &file, LinkSets &links)
     strikes.AddLink(MessageId::Deactivate, kDustId, 6);
     strikes.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(kGateDustEffect), kGateId});
     strikes.AddLink(MessageId::Activate, kWinchId);
+    strikes.AddLink(MessageId::Activate, kPushId);
     strikes.AddLink(MessageId::SetElapsedTime, kRaisersClockId, FloatPayload{0});
     rises.AddLink(MessageId::Untrigger, kWinchId);
     rises.AddLink(MessageId::Deactivate, kWinchId);
+    rises.AddLink(MessageId::Deactivate, kPushId);
     isUp.AddLink(MessageId::Activate, kBrakeId);
     isUp.AddLink(MessageId::Activate, kOpenMarkerId);
     AddOpenWay(isUp, WayIn::Gate);
@@ -145,22 +149,58 @@ static void WriteBars(Stream &file)
     WriteEntityChunk(dust, 0, file);
 }
 
-/// The drum in the gun room, on which its chain is wound.
+/// A round slice that runs east.
+static void AddDisc(WorldMesh &mesh, const Vector3 &west, f32 radius, f32 width, Stuff stuff)
+{
+    constexpr u32 kParts = 5;
+    const auto getRim = [&](f32 part)
+    {
+        const f32 angle = 2 * kPi * part / kParts;
+        return west + Vector3{0, radius * std::sin(angle), radius * std::cos(angle)};
+    };
+    for (u32 i = 0; i < kParts; ++i)
+    {
+        const f32 part = static_cast<f32>(i);
+        AddPrism(mesh, {west, getRim(part), getRim(part + 0.5f), getRim(part + 1)}, {width, 0, 0}, GetSurface(stuff));
+    }
+}
+
+/// The winch in the gun room, on which its chain is wound.
 static void WriteDrum(Stream &file)
 {
     constexpr char kDrum[] = "GateDrum";
-    constexpr f32 kHalf = 0.36f, kAxle = 0.8f; // metres
+    constexpr f32 kHalf = 0.32f, kAxle = 0.85f, kRadius = 0.13f, kCrank = kHalf + 0.09f; // metres
+    constexpr f32 kLink = 0.1f, kChain = 0.035f;
     BreakableModel drum{.mName = kDrum, .mHealth = 1, .mIsLoose = false};
-    const auto add = [&](const Vector3 &from, const Vector3 &to, f32 thickness, Stuff stuff)
-    { AddBeam(drum.mWhole, from, to, thickness, thickness, GetSurface(stuff)); };
-    add(At(-kHalf, 0, kAxle), At(kHalf, 0, kAxle), 0.24f, Stuff::Timber);
-    add(At(0, -0.13f, kAxle), At(0, -0.13f, 2.5f), 0.03f, Stuff::Iron);
+    const auto add = [&](const Vector3 &from, const Vector3 &to, f32 width, f32 height, Stuff stuff)
+    { AddBeam(drum.mWhole, from, to, width, height, GetSurface(stuff)); };
+    const auto addDisc = [&](f32 west, f32 radius, f32 width, Stuff stuff)
+    { AddDisc(drum.mWhole, At(west, 0, kAxle), radius, width, stuff); };
+
+    addDisc(-kHalf, kRadius, 2 * kHalf, Stuff::Timber);
     for (const f32 side : {-1.0f, 1.0f})
     {
-        add(At(side * kHalf, 0, 0), At(side * kHalf, 0, kAxle + 0.15f), 0.1f, Stuff::Timber);
-        add(At(side * 0.2f, 0, kAxle), At(side * 0.2f, 0.01f, kAxle), 0.3f, Stuff::Iron);
-        add(At(side * 0.44f, -0.3f, kAxle), At(side * 0.44f, 0.3f, kAxle), 0.05f, Stuff::Iron);
+        addDisc(side * (kHalf - 0.06f) - 0.015f, kRadius + 0.1f, 0.03f, Stuff::Iron);
+        for (const f32 foot : {-0.24f, 0.24f})
+        {
+            add(At(side * kHalf, foot, 0), At(side * kHalf, 0, kAxle + 0.08f), 0.08f, 0.08f, Stuff::Timber);
+        }
     }
+    for (f32 turn = -0.2f; turn < 0.1f; turn += 0.06f)
+    {
+        addDisc(turn, kRadius + kChain, kChain, Stuff::Iron);
+    }
+    bool isFlat = true;
+    for (f32 height = kAxle; height < 2.5f; height += 0.8f * kLink)
+    {
+        const f32 width = isFlat ? 0.06f : 0.02f, depth = isFlat ? 0.02f : 0.06f;
+        add(At(0.11f, -kRadius, height), At(0.11f, -kRadius, height + kLink), width, depth, Stuff::Iron);
+        isFlat = !isFlat;
+    }
+    const Vector3 grip = At(kCrank, 0.24f, kAxle + 0.2f);
+    add(At(kHalf, 0, kAxle), At(kCrank + 0.02f, 0, kAxle), 0.06f, 0.06f, Stuff::Iron);
+    add(At(kCrank, 0, kAxle), grip, 0.03f, 0.05f, Stuff::Iron);
+    add(grip, grip + Vector3{0.17f, 0, 0}, 0.045f, 0.045f, Stuff::Timber);
     WriteBreakable(file, drum);
     WriteThing(file, kDrumId, kDrum, At(-1.7f, -15.72f, 5), kUnbreakable, true);
 }
@@ -187,7 +227,7 @@ static void WriteWreck(Stream &file)
 static void WriteBurst(Stream &file, LinkSets &links)
 {
     EventLinkSet bursts;
-    for (const EntityId part : {kGateId, kWinchId, kBrakeId, kRaisersId, kRaisersClockId})
+    for (const EntityId part : {kGateId, kWinchId, kBrakeId, kRaisersId, kRaisersClockId, kPushClockId})
     {
         bursts.AddLink(MessageId::Destroy, part);
     }
@@ -247,6 +287,20 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     }
 }
 
+/// Once it is activated it ticks, first after a whole period. In seconds.
+static void WriteClock(Stream &file, LinkSets &links, EntityId id, f32 period, EventLinkSet &&ticks)
+{
+    const EventLinkRef tick = links.Add(EventTriggered, std::move(ticks));
+    TimeTrigger clock(id);
+    clock.mPeriod = clock.mRemaining = period;
+    clock.mFlags |= TimeTrigger::Repeats;
+    clock.SetEntityEnabled(false);
+    if (clock.SetEventLinks({&tick, 1}))
+    {
+        WriteEntityChunk(clock, 0, file);
+    }
+}
+
 /// It falls behind who has come in, but not before those who are after him are inside too: whom he has to find in the
 /// yard is never shut out.
 static void WriteCatch(Stream &file, LinkSets &links)
@@ -260,36 +314,34 @@ static void WriteCatch(Stream &file, LinkSets &links)
     SplitterBlock hook(kCatchId);
     hook.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(falls)).mLinkSet});
     WriteEntityChunk(hook, 0, file);
-    const EventLinkRef tick = links.Add(EventTriggered, std::move(tries));
-    TimeTrigger clock(kCatchClockId);
-    clock.mPeriod = clock.mRemaining = 0.5f; // seconds
-    clock.mFlags |= TimeTrigger::Repeats;
-    clock.SetEntityEnabled(false);
-    if (clock.SetEventLinks({&tick, 1}))
-    {
-        WriteEntityChunk(clock, 0, file);
-    }
+    WriteClock(file, links, kCatchClockId, 0.5f, std::move(tries));
 }
 
 static void WriteRaisers(Stream &file, LinkSets &links)
 {
     EventLinkSet come, gone, pull;
     come.AddLink(MessageId::Activate, kRaisersClockId);
+    come.AddLink(MessageId::Activate, kPushClockId);
     come.AddLink(MessageId::Activate, kThreatMarkerId);
     come.AddLink(MessageId::ReadyObjective, HoldGateObjective);
     gone.AddLink(MessageId::Deactivate, kRaisersClockId);
+    gone.AddLink(MessageId::Deactivate, kPushClockId);
+    gone.AddLink(MessageId::Deactivate, kPushSoundId);
     gone.AddLink(MessageId::Deactivate, kThreatMarkerId);
     pull.AddLink(MessageId::Trigger, kWinchId);
     WriteWatch(file, links, kRaisersId, {&kRaisers, 1}, std::move(come), std::move(gone));
-    const EventLinkRef end = links.Add(EventTriggered, std::move(pull));
-    TimeTrigger clock(kRaisersClockId);
-    clock.mPeriod = clock.mRemaining = kRaisersTime;
-    clock.mFlags |= TimeTrigger::Repeats;
-    clock.SetEntityEnabled(false);
-    if (clock.SetEventLinks({&end, 1}))
-    {
-        WriteEntityChunk(clock, 0, file);
-    }
+    WriteClock(file, links, kRaisersClockId, kRaisersTime, std::move(pull));
+
+    // While it is down they are heard to push.
+    EventLinkSet ticks, push;
+    ticks.AddLink(MessageId::Trigger, kPushId);
+    push.AddLink(MessageId::Trigger, kPushSoundId);
+    WriteClock(file, links, kPushClockId, kPushTime, std::move(ticks));
+    SplitterBlock pushed(kPushId);
+    pushed.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(push)).mLinkSet});
+    pushed.SetEntityEnabled(false);
+    WriteEntityChunk(pushed, 0, file);
+    WriteSwitchedSound(file, kPushSoundId, kGatePushedPhonon);
 }
 
 void WriteGate(Stream &file, LinkSets &links)

@@ -163,6 +163,26 @@ static Signal MakeGoingOut(u32 take)
     return WithPeak(sound, -1);
 }
 
+// The gate
+
+/// Its bars beat against the grooves in which they hang, and what hangs on them rattles.
+static Signal MakeGatePush(u32 take)
+{
+    constexpr f32 kBeats[] = {0, 0.16f, 0.55f, 0.68f, 1.12f}; // seconds
+    Signal sound = MakeSilence(2.1f);
+    for (u32 beat = 0; beat < std::size(kBeats); ++beat)
+    {
+        const u32 number = 5 * take + beat;
+        const f32 time = kBeats[beat] + Roll(take, beat, 0, 0.05f), loudness = Roll(take, 20 + beat, 0.5f, 1);
+        const Modes bars = {{143, 236, 389, 617, 948, 1490}, 0.5f, 0.01f};
+        const Modes rattle = {{820, 1370, 2240, 3380}, 0.16f, 0.01f};
+        MixInto(sound, WithPeak(MakeModes(bars, number), 0), loudness, time);
+        MixInto(sound, WithPeak(MakeModes(rattle, number), 0), 0.45f * loudness, time + 0.015f);
+        MixInto(sound, WithPeak(MakeGrains({0.3f, 25, 700, 3200}, number), 0), 0.2f * loudness, time + 0.02f);
+    }
+    return WithPeak(sound, -7);
+}
+
 namespace
 {
 struct ThingRow
@@ -187,10 +207,12 @@ struct PlacedRow
     bool mIsWarning;
     Signal (*mMake)(u32 take);
 };
-constexpr PlacedRow kPlaced[] = {{kOilPhonon, "Fort.OilCan", At(-1.5f, 13.4f, -2.6f), 3, 20, false, MakeOilCan},
-                                 {kPouringPhonon, "Fort.Pouring", kFortLamp, 3, 20, false, MakePouring},
-                                 {kLampLitPhonon, "Fort.LampLit", kFortLamp, 15, 90, false, MakeCatchingFire},
-                                 {kLampOutPhonon, "Fort.LampOut", kFortLamp, 40, 150, true, MakeGoingOut}};
+constexpr PlacedRow kPlaced[] = {
+    {kOilPhonon, "Fort.OilCan", At(-1.5f, 13.4f, -2.6f), 3, 20, false, MakeOilCan},
+    {kPouringPhonon, "Fort.Pouring", kFortLamp, 3, 20, false, MakePouring},
+    {kLampLitPhonon, "Fort.LampLit", kFortLamp, 15, 90, false, MakeCatchingFire},
+    {kLampOutPhonon, "Fort.LampOut", kFortLamp, 40, 150, true, MakeGoingOut},
+    {kGatePushedPhonon, "Fort.GatePush", At(0, -15.3f, 1.3f), 10, 60, false, MakeGatePush}};
 }
 
 void WriteDeeds(Stream &file, std::vector<PhononData> &phonons)

@@ -45,8 +45,9 @@ inline constexpr char kMetalKnocksSound[] = "Knocks.Metal";
 /// Phonons that a level switches (heralds.h).
 inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,
                      kHornPhonon = 2774;
-/// And those of the oil and the lamp (deeds.h).
-inline constexpr u32 kOilPhonon = 2775, kPouringPhonon = 2776, kLampLitPhonon = 2777, kLampOutPhonon = 2778;
+/// And those of the oil, the lamp and the gate (deeds.h).
+inline constexpr u32 kOilPhonon = 2775, kPouringPhonon = 2776, kLampLitPhonon = 2777, kLampOutPhonon = 2778,
+                     kGatePushedPhonon = 2779;
 
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);

@@ -486,13 +486,15 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"¡Levantan el rastrillo! Dispara entre los barrotes, o vuelve a bajarlo: en el arco, o en la sala "
                   u"del cañón, arriba."}},
     {"Attack.Tunnel", {u"They come through the cellar, one after another. Lay the satchel from the hall in the tunnel, "
-                       u"and shoot it.",
+                       u"and shoot it from ten paces.",
                        u"Ils passent par la cave, l’un après l’autre. Posez la sacoche de la grande salle dans le tunnel, "
-                       u"et tirez dessus.",
-                       u"Passano dalla cantina, uno dopo l’altro. Metti nel tunnel la carica che è nella sala, e sparale.",
+                       u"et tirez dessus à dix pas.",
+                       u"Passano dalla cantina, uno dopo l’altro. Metti nel tunnel la carica che è nella sala, e sparale "
+                       u"da dieci passi.",
                        u"Sie kommen durch den Keller, einer nach dem anderen. Leg die Sprengladung aus der Halle in den "
-                       u"Stollen, und schieß darauf.",
-                       u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en la sala, y dispárale."}},
+                       u"Stollen, und schieß aus zehn Schritt darauf.",
+                       u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en la sala, y dispárale "
+                       u"desde diez pasos."}},
     {"Attack.Wall", {u"Shoot the climbers before they get to the lamp.",
                      u"Abattez les grimpeurs avant qu’ils n’atteignent la lampe.",
                      u"Abbatti chi si arrampica prima che arrivi alla lampada.",

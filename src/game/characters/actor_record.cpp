@@ -5,9 +5,13 @@
 #include "game/characters/actor.h"
 #include "game/characters/character_ragdoll.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr u32 kVersion = 4;
+/// Seconds in which nothing hurts a player who has come back.
+static constexpr f32 kTimeToLookRound = 3;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>
@@ -48,7 +52,7 @@ void Actor::Write(Stream &stream) const
     VisitFlags(flags, downed, [&stream](bool flag) { WriteStreamBool(stream, flag); });
     WriteStreamU8(stream, mDowned.mCount);
     WriteStreamU8(stream, mDowned.mExtra);
-    WriteStreamF32(stream, mDowned.mProtectionTime);
+    WriteStreamF32(stream, std::max(mDowned.mProtectionTime, mPlayer != kNoEntity ? kTimeToLookRound : 0));
     WriteStreamF32(stream, mDowned.mDownTimer);
     WriteStreamF32(stream, mDowned.mHealth);
     WriteStreamU32(stream, mPlayer);
