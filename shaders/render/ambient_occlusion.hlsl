@@ -61,7 +61,8 @@ float2 OcclusionPixel(float4 position : SV_Position) : SV_Target
         hidden += saturate(height - 0.12) * saturate(1 - squared / (g_fDistanceFade * g_fDistanceFade));
     }
     // Most samples hide nothing even in a deep corner: half of them lie on its own side.
-    float light = saturate(1 - hidden * g_fBrightnessContrast / (0.35 * kSamples));
+    // Each takes a part of what the others leave, or the narrow side of a stone beside a bright wall would be black.
+    float light = saturate(exp(-hidden * g_fBrightnessContrast / (0.35 * kSamples)));
     return float2(light, depth);
 }
 

@@ -36,6 +36,17 @@ static f64 GetChange(const Picture &a, const Picture &b, int least)
     return f64(changed) / f64(a.mWidth * a.mHeight);
 }
 
+/// The share of pixels that are bright in one picture and nearly black in the other.
+static f64 GetBlackened(const Picture &bright, const Picture &dark)
+{
+    u32 blackened = 0;
+    for (size_t pixel = 0; pixel < bright.mBytes.size(); pixel += 4)
+    {
+        blackened += bright.mBytes[pixel] > 60 && dark.mBytes[pixel] < bright.mBytes[pixel] / 4;
+    }
+    return f64(blackened) / f64(bright.mWidth * bright.mHeight);
+}
+
 /// Jumps of brightness from pixel to pixel: what steps of edges are made of.
 static f64 CountJumps(const Picture &picture)
 {
@@ -94,6 +105,12 @@ TEST(PictureOptions, ShowInTheFort)
         EXPECT_LT(GetChange(flat, dull, 80), 0.02) << view;
         EXPECT_TRUE(game.Run("Render.Enable.HDRbloom 1"));
     }
+
+    // Even a corner keeps some light.
+    LookAlong(*FindFortView("cellar"));
+    game.Frame();
+    const Picture flat = show("Render.GraphicsOptions.UseSSAO 0", "cellar_flat");
+    EXPECT_LT(GetBlackened(flat, show("Render.GraphicsOptions.UseSSAO 1", "cellar_all")), 0.001);
 }
 
 TEST(PictureOptions, SwitchInAnyOrder)
