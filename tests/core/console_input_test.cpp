@@ -122,6 +122,7 @@ protected:
 
     void TearDown() override
     {
+        ResetConsole();
         ShutdownConsole();
         ShutdownInputDevices();
         DestroyMainWindows();

@@ -70,6 +70,8 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_EQ(FindSoldier()->GetHealth(), 100);
     EXPECT_EQ(CountPlayersCharacters(), 1u);
+    EXPECT_EQ(hurt(30), 100) << "he has time to look round";
+    player.Wait(3);
     EXPECT_EQ(hurt(30), 70);
     EXPECT_TRUE(player.WaitUntil([] { return FindSoldier()->GetHealth() == 100; })) << "he heals when left alone";
     EXPECT_EQ(player.TakeOutput(), "");

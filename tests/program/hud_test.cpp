@@ -434,6 +434,7 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
     PostEntityMessage(end);
     ASSERT_TRUE(game.Choose("MissionComplete.Again"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Results; }) && game.ReachPlay());
+    game.Wait(3); // nothing can hurt him yet
     ASSERT_TRUE(game.Run("Player.Die") && game.See(Names::kGameOverPage));
     EXPECT_FALSE(game.Run("FrontEnd.InGame.GameOver.PopulateSubtitleText"))
         << "these are the last words of another end";

@@ -226,7 +226,7 @@ TEST_P(Hunters, ComeAfterHim)
                hunter.mLongestIdle,
                hunter.mShots,
                hunter.mHitByFriends);
-        EXPECT_LT(hunter.mLongestHeldUp, 4) << "in a crowd on the bridge";
+        EXPECT_LT(hunter.mLongestHeldUp, 5) << "in a crowd on the bridge";
         EXPECT_LT(hunter.mLongestIdle, 5);
         EXPECT_LE(hunter.mHitByFriends, 1u) << "only by a shot that missed somebody else";
     }

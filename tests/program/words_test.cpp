@@ -85,6 +85,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     // He has been saved there. Before that, to try again is to begin anew.
     const auto die = [&]
     {
+        player.Wait(3); // whoever has come back can't be hurt yet
         ASSERT_TRUE(player.Run("Player.Die") && player.See(Names::kGameOverPage));
         player.Wait(0.3f);
     };
