@@ -20,7 +20,7 @@ struct IkModel
     f32 mTime = 0;                      // seconds since the last frame
     bool mIsCarried = false;            // it stands on something that moves: a lift
     Vector3 mCarrierMotion;             // how far that has moved since the last frame
-    const IkChain *mStepping = nullptr; // one foot at a time; the rig keeps it
+    const IkChain *mStepping = nullptr; // the others wait, unless they are left far behind; the rig keeps it
 
     Pose &GetPose() const { return mTree.GetPose(); }
     const Skeleton &GetSkeleton() const { return *mTree.mSkeleton; }

@@ -222,8 +222,17 @@ TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     Put(kInside, kFortWell);
     game.Wait(2);
+    Put(kOutside, kInside);
+    game.Wait(0.3f);
+    game.PressKey('E');
+    game.Wait(20);
+    EXPECT_GT(GetGateHeight(), 2.3f);
+    EXPECT_EQ(CountFrom(kGateStragglers), 0u) << "nobody attacks yet";
+    Put(kInside, kFortWell);
     GoTo(15.5f);
     EmptyTheFort(game);
+    game.Wait(1.5f);
+    EXPECT_LT(GetGateHeight(), 0.05f) << "it is down when they come";
     Put(At(-2, -14.4f, 5), kOutside); // in the gun room
     const EntityId raiser = AddEnemy("Drudge.Attacker", At(0, -23, 0)).GetId();
     game.Wait(18);

@@ -10,7 +10,7 @@
 //     controller.mState.mSpeed = ...;
 //     controller.Tick(gFrameTimer.mScaledFrameTime);
 //     if (controller.TakeTransition(transition)) ... // a move that leads over
-//     if (controller.HasDied()) ...                  // the death clip is over: the ragdoll's turn
+//     if (controller.HasDied()) ...                  // from here on he falls by himself: the ragdoll's turn
 //     model.GetModelPose();
 //
 // A CharacterRig beside it keeps the feet on the ground.

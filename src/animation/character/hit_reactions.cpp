@@ -90,10 +90,6 @@ void ForgetLastDeaths()
 static NameHash ChooseDeathVersion(const Blueprint *set, NameHash list)
 {
     const i32 count = GetVersionCount(set, list);
-    if (count == 0)
-    {
-        return 0;
-    }
     const i32 first = RandomIntInRange(0, count - 1);
     NameHash chosen = 0;
     std::ptrdiff_t longest = -1;
@@ -399,7 +395,8 @@ HitOutcome CharacterAnimationController::ReactToKillingHit(const CharacterHit &h
     const Vector3 ahead = LevelDirection(mState.mVelocity);
     const bool isRunning = mState.mSpeed >= PoseSpeed::Medium && Length3(mState.mVelocity) > kTrippingSpeed &&
                            Dot3(ahead, mState.mOrientation.GetForward()) > kCos45;
-    const NameHash tripped = isRunning && !isThrown ? ChooseDeathVersion(deaths, ClipSetKey::kRunningDeaths) : 0;
+    const bool trips = isRunning && !isThrown && !isBig && !hit.mIsOwnFault;
+    const NameHash tripped = trips ? ChooseDeathVersion(deaths, ClipSetKey::kRunningDeaths) : 0;
     const NameHash clip =
         isBig             ? GetBlueprintInt(deaths, ClipSetKey::kDefault, 0)
         : hit.mIsOwnFault ? GetBlueprintInt(deaths, ClipSetKey::kFall, 0)

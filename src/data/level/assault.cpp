@@ -236,7 +236,7 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
         schedule.Send(attack.mTime + wave.mDelay, MessageId::Activate, id);
         if (wave.mSide.mIsBuried)
         {
-            constexpr f32 kWarning = 6; // seconds
+            constexpr f32 kWarning = 6.5f; // seconds
             EventLinkSet stirs;
             AddStirringOfAll(stirs);
             schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));

@@ -41,7 +41,7 @@ constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
 constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarkerId = GetMarkerId(HoldGateObjective, 1);
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
-constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627;
+constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627, kOpenedId = 2628;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
@@ -101,8 +101,7 @@ static void WriteWays(Stream &file, LinkSets &links)
     rises.AddLink(MessageId::Deactivate, kWinchId);
     rises.AddLink(MessageId::Deactivate, kPushId);
     isUp.AddLink(MessageId::Activate, kBrakeId);
-    isUp.AddLink(MessageId::Activate, kOpenMarkerId);
-    AddOpenWay(isUp, WayIn::Gate);
+    isUp.AddLink(MessageId::Trigger, kOpenedId);
     const SplineEntity::Marker fall[] = {MakeMarker(links, kStart, std::move(falls)),
                                          MakeMarker(links, kImpact, std::move(strikes))};
     const SplineEntity::Marker rise[] = {MakeMarker(links, kStart, std::move(rises)),
@@ -344,6 +343,18 @@ static void WriteRaisers(Stream &file, LinkSets &links)
     WriteSwitchedSound(file, kPushSoundId, kGatePushedPhonon);
 }
 
+/// What it means, once they attack, that it stands open.
+static void WriteOpened(Stream &file, LinkSets &links)
+{
+    EventLinkSet lets;
+    lets.AddLink(MessageId::Activate, kOpenMarkerId);
+    AddOpenWay(lets, WayIn::Gate);
+    SplitterBlock opened(kOpenedId);
+    opened.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(lets)).mLinkSet});
+    opened.SetEntityEnabled(false);
+    WriteEntityChunk(opened, 0, file);
+}
+
 void WriteGate(Stream &file, LinkSets &links)
 {
     WriteWays(file, links);
@@ -357,6 +368,7 @@ void WriteGate(Stream &file, LinkSets &links)
     WriteCrank(file, links, {kWinchId, kGateId, "RaiseGate", {&kBeforeIt, 1}, false});
     WriteCrank(file, links, {kBrakeId, kGateId, "LowerGate", kBehindIt, false});
     WriteRaisers(file, links);
+    WriteOpened(file, links);
     const Station gate = {.mMarker = At(0, -14.5f, 4.6f), .mIsShown = false};
     WriteObjective(file, {HoldGateObjective, "HoldGate", 0, {gate, gate}}, {});
 }
@@ -366,6 +378,8 @@ void AddGateRaisers(EventLinkSet &links)
     links.AddLink(MessageId::Deactivate, kAirlockId);
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
+    links.AddLink(MessageId::Trigger, kBrakeId); // and if a player has raised it
+    links.AddLink(MessageId::Activate, kOpenedId);
     links.AddLink(MessageId::Activate, kRaisersId);
 }
 }

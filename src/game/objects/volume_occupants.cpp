@@ -122,7 +122,9 @@ static Finding FindObjects(const VolumeTrigger &trigger, bool withPlayers)
     const auto look = [&](const CollidableObject &object)
     {
         const GamePhysicalObject *entity = FindGamePhysicalObject(object.GetRayEntity());
-        if (Accepts(trigger, entity) && (withPlayers || entity->GetPlayerId() == kNoEntity))
+        const auto isPlayers = [](const GamePhysicalObject &found)
+        { return found.GetPlayerId() != kNoEntity || IsPlayerControlled(found.GetOwnerId()); };
+        if (Accepts(trigger, entity) && (withPlayers || !isPlayers(*entity)))
         {
             found.Add(entity->GetId());
         }
