@@ -52,7 +52,7 @@ constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
 constexpr PlanBox kWayToTower[] = {
     {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
 constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
-constexpr PlanBox kAtTheLamp = {12, 15.4f, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
+constexpr PlanBox kAtTheLamp = {12, 16, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
 constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
 constexpr PlanBox kYardOutsideHall[] = {
     {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};

@@ -279,7 +279,7 @@ static constexpr char kCloseFight[] =
     "then { knows 2  limit 5 { alert { shoot } } }  limit 2 { pace 0.7 { follow target 3 5 } } } }  ";
 static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
                                      {"Climber", "lamp", 1, kSearch},
-                                     {"Fuse", "lamp", 1, "limit 8 { idle }  while { light self  explode }"},
+                                     {"Fuse", "lamp", 1, "limit 9 { idle }  while { light self  explode }"},
                                      {"Rifleman", "lamp", 3, kSearch},
                                      {"Marksman", "road", 8}, // while others have all the posts
                                      {"Captain", "lamp", 2, "", "0"}};
