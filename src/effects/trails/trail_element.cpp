@@ -71,7 +71,7 @@ Vector3 TrailElement::GetSide() const
     return mTrail->GetFlags() & TrailTemplate::FacesCamera ? Vector3{} : mOrientation.GetDown();
 }
 
-static void PushPoint(DynamicArray<TrailPoint> &points, const TrailPoint &point)
+static void PushPoint(DynamicArray<RibbonPoint> &points, const RibbonPoint &point)
 {
     if (points.GetCount() == points.GetCapacity())
     {
@@ -90,9 +90,9 @@ static Vector3 GetPlaceBetween(const Vector3 &source, const Vector3 &fixed, cons
                     : source + step * x;
 }
 
-void TrailElement::AddPoint(TrailRibbon &ribbon, const TrailPoint &point) const
+void TrailElement::AddPoint(TrailRibbon &ribbon, const RibbonPoint &point) const
 {
-    DynamicArray<TrailPoint> &points = ribbon.mPoints;
+    DynamicArray<RibbonPoint> &points = ribbon.mPoints;
     const u32 count = points.GetCount();
     const bool byDistance = mTrail->GetFlags() & TrailTemplate::ByDistance;
     const f32 spacing = std::max(mTrail->mSettings[TrailTemplate::Spacing], 0.001f);
@@ -111,7 +111,7 @@ void TrailElement::AddPoint(TrailRibbon &ribbon, const TrailPoint &point) const
         PushPoint(points, point);
         return;
     }
-    const TrailPoint fixed = points[count - 2];
+    const RibbonPoint fixed = points[count - 2];
     const f32 way = Length3(fixed.mPosition - point.mPosition);
     const f32 steps = byDistance ? way / spacing : ribbon.mSpacing + due;
     const Vector3 before = count > 2 ? points[count - 3].mPosition - fixed.mPosition : Vector3{};
@@ -259,7 +259,7 @@ void TrailElement::Place(const Vector3 &position, const Matrix3 *orientation, bo
 {
     for (u32 i = 0; (carry || !mHasBegun) && i < mActive; ++i)
     {
-        for (TrailPoint &point : mRibbons[i]->mPoints)
+        for (RibbonPoint &point : mRibbons[i]->mPoints)
         {
             point.mPosition += position - mPosition;
         }

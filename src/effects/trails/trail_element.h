@@ -8,7 +8,7 @@ namespace Kovra
 struct TrailTemplate;
 struct ParticleVertex;
 
-struct TrailPoint
+struct RibbonPoint
 {
     Vector3 mPosition;
     Vector3 mSide; // across the ribbon; zero where that follows from the camera
@@ -17,7 +17,7 @@ struct TrailPoint
 /// Where something has been, the oldest point first. The newest one is always where it is now.
 struct TrailRibbon
 {
-    DynamicArray<TrailPoint> mPoints;
+    DynamicArray<RibbonPoint> mPoints;
     f32 mAge = 0;     // 0 to 1
     f32 mSpacing = 0; // what part of the next step is done
     u32 mSteps = 1;   // between points, over which its curves run
@@ -68,7 +68,7 @@ public:
 private:
     TrailRibbon *StartRibbon();
     void RemoveRibbon(u32 index);
-    void AddPoint(TrailRibbon &ribbon, const TrailPoint &point) const;
+    void AddPoint(TrailRibbon &ribbon, const RibbonPoint &point) const;
     void LayLine(TrailRibbon &ribbon) const;
     Vector3 GetSide() const;
     u32 GetCapacity() const;

@@ -95,7 +95,7 @@ f32 TrailElement::GetPart(const TrailRibbon &ribbon, u32 point) const
 /// Its end glides from point to point, as its head does.
 Vector3 TrailElement::GetSeenPlace(const TrailRibbon &ribbon, u32 point) const
 {
-    const DynamicArray<TrailPoint> &points = ribbon.mPoints;
+    const DynamicArray<RibbonPoint> &points = ribbon.mPoints;
     const f32 count = f32(points.GetCount());
     const f32 end = std::clamp(count - 2 + ribbon.mSpacing - GetCurveLength(ribbon), 0.0f, count - 1);
     const u32 before = std::max(point, u32(end));
