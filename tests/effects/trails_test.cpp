@@ -56,7 +56,7 @@ TEST_P(Trails, ShowTheLastMetresOfAWay)
         Frame(frame);
     }
     ASSERT_EQ(GetTrail(handle).GetRibbonCount(), 1u);
-    const DynamicArray<TrailPoint> &points = GetTrail(handle).GetRibbon(0).mPoints;
+    const DynamicArray<RibbonPoint> &points = GetTrail(handle).GetRibbon(0).mPoints;
     const u32 count = points.GetCount();
     EXPECT_NEAR(points[count - 1].mPosition.x, way, 0.001f);
     EXPECT_NEAR(way - points[0].mPosition.x, 4, 0.51f);
@@ -87,7 +87,7 @@ TEST_P(Trails, FollowEachParticle)
         ASSERT_EQ(element.GetRibbonCount(), particles.mCount);
         for (u32 p = 0; p < particles.mCount; ++p)
         {
-            const DynamicArray<TrailPoint> &points = element.GetRibbon(p).mPoints;
+            const DynamicArray<RibbonPoint> &points = element.GetRibbon(p).mPoints;
             ASSERT_EQ(points[points.GetCount() - 1].mPosition, particles.mData[p].mPosition);
         }
     }
@@ -105,7 +105,7 @@ TEST_P(Trails, LieWhereTheyAreLaid)
         SetEffectPosition(handle, kStart + Vector3{0, 0, f32(i)});
         SetEffectTrailPoints(handle, points);
         Frame(1.0f / f32(GetParam()));
-        const DynamicArray<TrailPoint> &laid = GetTrail(handle).GetRibbon(0).mPoints;
+        const DynamicArray<RibbonPoint> &laid = GetTrail(handle).GetRibbon(0).mPoints;
         ASSERT_EQ(laid.GetCount(), 3u);
         ASSERT_EQ(laid[2].mPosition, points[2]);
         const Bounds &box = FindEffect(handle)->GetBounds();
