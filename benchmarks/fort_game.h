@@ -4,15 +4,15 @@
 
 #include "core/console/run.h"
 #include "core/maths/random.h"
+#include "flow/app_state.h"
+#include "flow/async_loader.h"
+#include "flow/level_states.h"
 #include "frontend/frontend.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "platform/window/scripted_input.h"
 #include "program/application.h"
 #include "tests/support/test_clock.h"
-#include "world/flow/app_state.h"
-#include "world/flow/async_loader.h"
-#include "world/flow/level_states.h"
 
 #include <cstdlib>
 #include <ctime>

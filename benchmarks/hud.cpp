@@ -4,7 +4,7 @@
 #include "bench.h"
 #include "core/memory/aligned.h"
 #include "core/time/frame_timer.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "fort_game.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/player_hud.h"

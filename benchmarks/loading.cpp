@@ -6,10 +6,10 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
+#include "flow/async_loader.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/loading/load_sets.h"
-#include "world/flow/async_loader.h"
 
 #include <algorithm>
 

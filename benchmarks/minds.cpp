@@ -9,7 +9,7 @@
 #include "ai/navigation/navigation.h"
 #include "ai/perception/character_brain.h"
 #include "fort_game.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"

@@ -3,7 +3,7 @@
 
 #include "bench.h"
 #include "core/time/step_watch.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"

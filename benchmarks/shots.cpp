@@ -4,7 +4,7 @@
 #include "bench.h"
 #include "core/console/run.h"
 #include "core/maths/random.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"

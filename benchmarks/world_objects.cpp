@@ -24,9 +24,9 @@
 #include "render/world/visibility.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "world/objects/container_record.h"
-#include "world/objects/object_templates.h"
-#include "world/objects/world_objects.h"
+#include "world/container_record.h"
+#include "world/object_templates.h"
+#include "world/world_objects.h"
 
 #include <memory>
 #include <vector>

@@ -19,7 +19,7 @@
 #include "core/console/print.h"
 #include "core/startup/command_line.h"
 #include "core/time/frame_timer.h"
-#include "world/flow/flow_steps.h"
+#include "flow/flow_steps.h"
 
 namespace Kovra
 {

@@ -18,10 +18,10 @@
 #include "gui/gui.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/benchmark.h"
-#include "world/flow/front_end_loading.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
+#include "flow/benchmark.h"
+#include "flow/front_end_loading.h"
+#include "play/game_settings.h"
+#include "flow/level_states.h"
 
 namespace Kovra
 {

@@ -4,13 +4,13 @@
 #include "core/startup/user_files.h"
 #include "core/threads/named_thread.h"
 #include "core/window/main_window.h"
+#include "flow/app_state.h"
+#include "flow/core_commands.h"
 #include "platform/files/current_folder.h"
 #include "platform/files/files.h"
 #include "platform/system/crash_report.h"
 #include "platform/system/process.h"
 #include "program/startup_lists.h"
-#include "world/flow/app_state.h"
-#include "world/flow/core_commands.h"
 
 #include <cstdio>
 #include <cstring>

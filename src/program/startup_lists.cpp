@@ -72,13 +72,13 @@
 #include "resources/stores/named_records.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/app_state.h"
-#include "world/flow/async_loader.h"
-#include "world/objects/world_objects.h"
+#include "flow/app_state.h"
+#include "flow/async_loader.h"
+#include "world/world_objects.h"
 #include "render/environment/weather.h"
 #include "render/glow/placed_coronas.h"
 #include "render/lights/lights.h"
-#include "world/objects/rules/delayed_responses.h"
+#include "world/rules/delayed_responses.h"
 
 namespace Kovra
 {

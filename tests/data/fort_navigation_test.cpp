@@ -3,7 +3,7 @@
 #include "ai/navigation/routes.h"
 #include "ai/tasks/follow_path.h"
 #include "core/maths/random.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "physics/collision/static_world.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"

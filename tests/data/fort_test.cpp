@@ -1,4 +1,4 @@
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 
 #include "ai/navigation/navigation.h"
 #include "core/text/name_hash.h"

@@ -10,10 +10,10 @@
 #include "game/characters/player_info.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/damage_types.h"
 #include "tests/game/object_fixture.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

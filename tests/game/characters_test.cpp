@@ -2,17 +2,17 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
+#include "flow/flow_hooks.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/players.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/explosion.h"
 #include "game/objects/markup_volume.h"
 #include "game/objects/team_beams.h"
 #include "game/weapons/item.h"
+#include "play/game_rules.h"
 #include "render/glow/light_shafts.h"
-#include "world/flow/flow_hooks.h"
-#include "world/flow/game_rules.h"
-#include "world/flow/players.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra

@@ -15,10 +15,10 @@
 #include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/joints.h"
-#include "world/objects/rules/delayed_responses.h"
-#include "world/objects/rules/rule_conditions.h"
-#include "world/objects/rules/rule_responses.h"
-#include "world/objects/world_objects.h"
+#include "world/rules/delayed_responses.h"
+#include "world/rules/rule_conditions.h"
+#include "world/rules/rule_responses.h"
+#include "world/world_objects.h"
 
 #include <algorithm>
 #include <cmath>

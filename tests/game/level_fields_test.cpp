@@ -8,8 +8,8 @@
 #include "game/objects/controlled_zone.h"
 #include "game/objects/sudden_death.h"
 #include "game/objects/wind_affector.h"
+#include "play/game_settings.h"
 #include "tests/game/object_fixture.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

@@ -15,7 +15,7 @@
 #include "game/objects/object_effect.h"
 #include "game/objects/object_states.h"
 #include "physics/collision/ray_cast.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <cmath>
 

@@ -1,5 +1,6 @@
 // Grenades, mines and charges: thrown, laid, and what they do when they go off.
 
+#include "flow/flow_hooks.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -10,7 +11,6 @@
 #include "game/weapons/placeable_item.h"
 #include "game/weapons/thrown_item.h"
 #include "tests/game/character_fixture.h"
-#include "world/flow/flow_hooks.h"
 
 #include <cmath>
 

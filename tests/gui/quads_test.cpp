@@ -13,7 +13,7 @@
 #include "gui/draw2d/screen_trail.h"
 #include "render/core/view.h"
 #include "resources/textures/tiles.h"
-#include "world/flow/app_state.h"
+#include "flow/app_state.h"
 #include "tests/gui/text_fixture.h"
 
 namespace Kovra

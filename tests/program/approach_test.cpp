@@ -3,10 +3,12 @@
 
 #include "ai/characters/character_controller.h"
 #include "core/maths/random.h"
-#include "data/level/enemies.h"
-#include "data/level/fort_plan.h"
-#include "data/level/patrols.h"
+#include "data/fort/enemies.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/patrols.h"
 #include "entity/core/class_instance_table.h"
+#include "flow/checkpoint.h"
+#include "flow/level_states.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/game_move.h"
@@ -15,8 +17,6 @@
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/level_states.h"
 
 #include <algorithm>
 #include <cmath>

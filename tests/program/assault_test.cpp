@@ -3,19 +3,19 @@
 #include "ai/characters/character_controller.h"
 #include "audio/sounds/sound_events.h"
 #include "core/console/registry.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
+#include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/players.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -3,16 +3,16 @@
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
+#include "play/game_settings.h"
 #include "tests/program/fighter.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/players.h"
 
 #include <cstdio>
 #include <cstdlib>

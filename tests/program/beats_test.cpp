@@ -2,8 +2,8 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
-#include "data/level/cart.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/cart.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
@@ -11,6 +11,7 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/players.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
@@ -18,7 +19,6 @@
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
-#include "world/flow/players.h"
 
 #include <cmath>
 #include <cstdio>

@@ -1,6 +1,6 @@
 // What becomes of people in the fort: the dead fall where there is room, and hats fly off.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -23,8 +23,8 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/players.h"
+#include "flow/checkpoint.h"
+#include "game/characters/players.h"
 
 #include <algorithm>
 #include <iterator>

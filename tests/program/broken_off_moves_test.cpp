@@ -3,9 +3,10 @@
 // hands.
 
 #include "core/maths/random.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
+#include "flow/level_states.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/damage_event.h"
@@ -17,10 +18,9 @@
 #include "game/objects/turret.h"
 #include "game/weapons/item.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
 
 #include <algorithm>
 #include <iterator>

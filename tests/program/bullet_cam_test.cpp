@@ -6,6 +6,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
@@ -27,7 +28,6 @@
 #include "render/screen/layers/effect_stacks.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
 
 #include <cmath>
 

@@ -1,26 +1,26 @@
 // The powder cart of the last attack.
 
+#include "data/fort/cart.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/breakables.h"
-#include "data/level/cart.h"
-#include "data/level/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
+#include "flow/flow_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/players.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/explosion.h"
 #include "game/spawners/spawn_controller.h"
+#include "play/game_settings.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/flow_hooks.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/players.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,18 +1,18 @@
 // The player's character in the fort: he comes, is hurt, dies and comes back.
 
 #include "animation/character/animation_controller.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
+#include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/weapons/item.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

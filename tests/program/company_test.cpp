@@ -1,6 +1,6 @@
 // What a player does with others and with things, played in the fort. It leaves its pictures in build/pictures/.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/base_entity.h"
 #include "entity/classes/places/start_point.h"
@@ -20,8 +20,8 @@
 #include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "tests/program/look.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/game_settings.h"
+#include "flow/checkpoint.h"
+#include "play/game_settings.h"
 
 #include <algorithm>
 #include <bit>

@@ -14,10 +14,10 @@
 #include "game/weapons/item.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "tests/program/soldier.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

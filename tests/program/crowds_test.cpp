@@ -11,17 +11,17 @@
 #include "ai/squads/squad.h"
 #include "ai/tasks/task_pools.h"
 #include "core/streams/memory_stream.h"
-#include "data/level/fort_plan.h"
-#include "data/level/patrols.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/patrols.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
+#include "flow/flow_hooks.h"
 #include "game/objects/sniper_point.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/flow_hooks.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 // Fires, smoke and explosions, as the real program shows them.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/effects.h"
 #include "effects/runtime/effect_instance.h"

@@ -2,8 +2,8 @@
 
 #include "ai/navigation/routes.h"
 #include "data/characters/character_names.h"
-#include "data/level/cart.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/cart.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
@@ -11,13 +11,13 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/players.h"
 #include "game/moves/player/player_step.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
 #include "game/objects/trap.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
-#include "world/flow/players.h"
 
 #include <algorithm>
 #include <cstdio>

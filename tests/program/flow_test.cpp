@@ -1,19 +1,19 @@
 // Checkpoints, restarts and early ends in the real program, with the fort.
 
 #include "core/console/registry.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
+#include "game/characters/players.h"
 #include "physics/physics_component.h"
 #include "render/lights/render_light.h"
 #include "render/world/world_geometry.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

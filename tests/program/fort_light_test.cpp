@@ -1,7 +1,7 @@
 // The light of the fort, as the real program shows it.
 
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/core/entity_lists.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"

@@ -7,18 +7,18 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "audio/space/phonons.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "play/game_settings.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
 #include "tests/support/wave_writer.h"
-#include "world/flow/game_settings.h"
 
 #include <cstring>
 

@@ -4,12 +4,12 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/players.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

@@ -1,6 +1,6 @@
 // The hoist from the yard to the wall walk.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "game/cameras/fly_camera.h"
 #include "game/objects/lift.h"
 #include "game/objects/physical_object_client.h"

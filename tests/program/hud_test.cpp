@@ -2,7 +2,7 @@
 
 #include "core/console/run.h"
 #include "core/startup/user_files.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
@@ -38,7 +38,7 @@
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_allocations.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <fstream>
 

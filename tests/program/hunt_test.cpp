@@ -5,7 +5,7 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/perception/character_brain.h"
 #include "ai/tasks/follow_path.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"

@@ -3,7 +3,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"

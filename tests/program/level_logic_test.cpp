@@ -11,6 +11,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/event_links.h"
+#include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -18,7 +19,6 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/entity/flow_graph_records.h"
 #include "tests/support/game_driver.h"
-#include "world/flow/checkpoint.h"
 
 namespace Kovra
 {

@@ -5,7 +5,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/shot_trails.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "physics/collision/ray_cast.h"
 #include "render/decals/decals.h"
 #include "resources/data_names.h"

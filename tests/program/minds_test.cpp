@@ -2,16 +2,17 @@
 #include "ai/tasks/task_pools.h"
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "data/level/fort_plan.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/weapons/bullet_path.h"
@@ -20,7 +21,6 @@
 #include "render/core/view.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
 
 #include <cmath>
 

@@ -1,23 +1,23 @@
 // What there is to do in the fort, and how the player is told.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
+#include "flow/checkpoint.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/screen_place.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/players.h"
 #include "render/core/view.h"
 #include "tests/entity/logic_fixture.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/players.h"
 
 #include <random>
 

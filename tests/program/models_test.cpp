@@ -3,7 +3,7 @@
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/people/body_plan.h"
 #include "effects/effects.h"
 #include "effects/runtime/effect_instance.h"

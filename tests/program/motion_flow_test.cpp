@@ -5,14 +5,14 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "animation/character/stance_table.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "game/characters/actor.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/players.h"
 #include "game/moves/framework/move_requests.h"
 #include "render/models/model_instance.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/soldier.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

@@ -20,7 +20,7 @@
 #include "physics/collision/ray_cast.h"
 #include "render/draw2d/batch2d.h"
 #include "render/core/view.h"
-#include "world/flow/players.h"
+#include "game/characters/players.h"
 
 #include <algorithm>
 #include <cmath>

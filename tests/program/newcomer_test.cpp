@@ -1,15 +1,15 @@
 // The whole game as somebody plays it for the first time: from the title to the end page, with real input alone.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/players.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/newcomer.h"
-#include "world/flow/players.h"
 
 #include <cstdlib>
 

@@ -2,10 +2,11 @@
 
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/route_search.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -15,7 +16,6 @@
 #include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
 
 namespace Kovra
 {

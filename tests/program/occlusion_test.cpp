@@ -1,7 +1,7 @@
 // What the fort's walls hide, compared with rays.
 
 #include "core/maths/random.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "render/core/view_drivers.h"

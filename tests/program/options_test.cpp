@@ -13,7 +13,7 @@
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
 #include "tests/support/game_driver.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <fstream>
 

@@ -1,6 +1,6 @@
 // What makes the land live: glows, shafts of light, grass, and air that changes on the way.
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "render/environment/weather.h"
 #include "render/screen/fog.h"
 #include "resources/data_names.h"

@@ -3,7 +3,7 @@
 
 #include "core/text/name_hash.h"
 #include "core/window/main_window.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/messages/system_messages.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_state.h"

@@ -5,10 +5,10 @@
 #include "core/time/frame_timer.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
+#include "play/game_settings.h"
 #include "render/core/display.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

@@ -1,6 +1,6 @@
 // Shadows of sun and lamps, as the real program shows them. Pictures: build/pictures/shadows_*.png
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "render/core/view_drivers.h"
 #include "render/lights/light_tree.h"
 #include "render/lights/render_light.h"

@@ -1,14 +1,15 @@
 // What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
 #include "audio/space/phonons.h"
-#include "data/level/fort_plan.h"
-#include "data/level/graves.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/graves.h"
 #include "data/level/objectives.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/players.h"
 #include "game/objects/lift.h"
 #include "game/objects/trap.h"
 #include "game/triggers/interaction_trigger.h"
@@ -20,7 +21,6 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/players.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"

@@ -6,18 +6,18 @@
 #include "animation/character/action_clips.h"
 #include "animation/character/animation_controller.h"
 #include "animation/clip_tags.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/players.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/players.h"
 
 #include <algorithm>
 #include <cstdio>

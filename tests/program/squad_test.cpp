@@ -2,11 +2,13 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/squads/squad.h"
-#include "data/level/enemies.h"
-#include "data/level/fort_plan.h"
-#include "data/level/patrols.h"
+#include "data/fort/enemies.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/patrols.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/nodes/cover_point.h"
+#include "flow/checkpoint.h"
+#include "flow/level_states.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
@@ -15,8 +17,6 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/level_states.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -17,13 +17,13 @@
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/nodes/node.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
+#include "flow/checkpoint.h"
 
 namespace Kovra
 {

@@ -2,7 +2,7 @@
 
 #include "ai/navigation/way_blocker.h"
 #include "audio/sounds/sound_events.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/objectives/objective.h"
@@ -11,6 +11,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/players.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/bullet_path.h"
@@ -19,7 +20,6 @@
 #include "render/screen/fog.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

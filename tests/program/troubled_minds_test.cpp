@@ -6,13 +6,13 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/perception/character_brain.h"
 #include "ai/tasks/follow_path.h"
-#include "data/level/fort_plan.h"
-#include "data/level/patrols.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/patrols.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
+#include "flow/checkpoint.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
 
 #include <vector>
 

@@ -9,13 +9,13 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

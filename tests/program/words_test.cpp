@@ -2,19 +2,19 @@
 
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/sounds/sound_events.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/players.h"
 #include "resources/text/text_tables.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

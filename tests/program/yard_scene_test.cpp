@@ -4,7 +4,7 @@
 #include "ai/perception/character_brain.h"
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"

@@ -6,12 +6,12 @@
 #include "entity/classes/places/point_registry.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/messages/event_links.h"
+#include "flow/checkpoint.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/chunks/state_chunks.h"
 #include "tests/resources/reader_fixtures.h"
-#include "world/flow/checkpoint.h"
 
 namespace Kovra
 {

@@ -1,7 +1,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/resources/reader_fixtures.h"
 #include "tests/world/template_samples.h"
-#include "world/objects/world_objects.h"
+#include "world/world_objects.h"
 
 namespace Kovra
 {

@@ -25,10 +25,10 @@
 #include "tests/support/world_passes.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/test_folder.h"
-#include "world/flow/app_state.h"
-#include "world/flow/async_loader.h"
-#include "world/flow/level_states.h"
-#include "world/flow/screen_fade.h"
+#include "flow/app_state.h"
+#include "flow/async_loader.h"
+#include "flow/level_states.h"
+#include "play/screen_fade.h"
 
 #include <chrono>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "tests/world/flow_fixture.h"
+#include "tests/flow/flow_fixture.h"
 
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_sync.h"

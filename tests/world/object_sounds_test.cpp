@@ -1,9 +1,9 @@
 #include "tests/audio/sound_fixture.h"
 
 #include "resources/blueprints/blueprints.h"
-#include "world/objects/container_record.h"
-#include "world/objects/object_templates.h"
-#include "world/objects/world_objects.h"
+#include "world/container_record.h"
+#include "world/object_templates.h"
+#include "world/world_objects.h"
 
 namespace Kovra
 {

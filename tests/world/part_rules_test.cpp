@@ -2,9 +2,9 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "core/type_registry/typed_object.h"
-#include "world/objects/rules/delayed_responses.h"
-#include "world/objects/rules/rule_conditions.h"
-#include "world/objects/rules/rule_responses.h"
+#include "world/rules/delayed_responses.h"
+#include "world/rules/rule_conditions.h"
+#include "world/rules/rule_responses.h"
 
 #include <vector>
 

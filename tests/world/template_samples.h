@@ -3,10 +3,10 @@
 // One template of each kind, with something in every field.
 
 #include "core/text/name_hash.h"
-#include "world/objects/object_templates.h"
-#include "world/objects/rules/part_rules.h"
-#include "world/objects/rules/rule_conditions.h"
-#include "world/objects/rules/rule_responses.h"
+#include "world/object_templates.h"
+#include "world/rules/part_rules.h"
+#include "world/rules/rule_conditions.h"
+#include "world/rules/rule_responses.h"
 
 #include <functional>
 

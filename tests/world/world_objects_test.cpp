@@ -1,17 +1,17 @@
 #include "tests/game/object_fixture.h"
 #include "tests/world/template_samples.h"
 
-#include "world/objects/compound_object.h"
-#include "world/objects/container_record.h"
-#include "world/objects/model_object.h"
-#include "world/objects/object_events.h"
-#include "world/objects/object_state.h"
-#include "world/objects/object_types.h"
-#include "world/objects/physics_blocks.h"
-#include "world/objects/placement_holder.h"
-#include "world/objects/shown_objects.h"
-#include "world/objects/timed_objects.h"
-#include "world/objects/world_objects.h"
+#include "world/compound_object.h"
+#include "world/container_record.h"
+#include "world/model_object.h"
+#include "world/object_events.h"
+#include "world/object_state.h"
+#include "world/object_types.h"
+#include "world/physics_blocks.h"
+#include "world/placement_holder.h"
+#include "world/shown_objects.h"
+#include "world/timed_objects.h"
+#include "world/world_objects.h"
 
 #include <cmath>
 

@@ -10,8 +10,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "physics/collision/ray_cast.h"
-#include "world/objects/container_record.h"
-#include "world/objects/model_object.h"
+#include "world/container_record.h"
+#include "world/model_object.h"
 
 namespace Kovra
 {

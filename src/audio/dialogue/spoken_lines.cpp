@@ -4,9 +4,9 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/system_messages.h"
+#include "flow/level_commands.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/level_commands.h"
 
 #include <algorithm>
 #include <string>

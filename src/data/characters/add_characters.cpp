@@ -12,8 +12,8 @@
 #include "game/objects/animation_entries.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
-#include "world/flow/game_settings.h"
 
 #include <string>
 #include <vector>

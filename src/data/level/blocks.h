@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/maths/bounds.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 
 namespace Kovra
 {

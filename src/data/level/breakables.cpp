@@ -16,7 +16,7 @@
 #include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
-#include "world/objects/object_templates.h"
+#include "world/object_templates.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,14 +1,14 @@
 #include "data/level/glows.h"
 
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/textures/computed_texture.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/light_shaft.h"
 #include "entity/core/entity_record.h"
 #include "physics/collision/static_world.h"
 #include "render/lights/light_definition.h"
-#include "world/objects/object_templates.h"
+#include "world/object_templates.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "data/level/land.h"
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/level/shapes.h"
 #include "data/textures/noise.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"

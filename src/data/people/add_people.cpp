@@ -2,7 +2,7 @@
 #include "data/clips/dead_clips.h"
 #include "data/clips/soldier_clips.h"
 #include "data/data_set.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/people/faces.h"

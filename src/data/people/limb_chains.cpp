@@ -2,7 +2,7 @@
 #include "animation/ik_chain_set.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/people/body_plan.h"
 #include "resources/chunks/chunk_file_writer.h"
 

@@ -1,6 +1,6 @@
 #include "data/data_set.h"
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"

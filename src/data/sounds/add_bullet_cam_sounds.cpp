@@ -1,6 +1,6 @@
 #include "data/data_set.h"
 
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"

@@ -6,7 +6,7 @@
 #include "audio/space/reverb_blend.h"
 #include "audio/space/reverb_zones.h"
 #include "core/threads/parallel_for.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/sounds/deeds.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/heralds.h"

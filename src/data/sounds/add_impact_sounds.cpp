@@ -4,7 +4,7 @@
 #include "data/data_set.h"
 
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "game/objects/impacts.h"

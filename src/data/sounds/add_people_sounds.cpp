@@ -5,7 +5,7 @@
 #include "core/text/name_hash.h"
 #include "core/threads/parallel_for.h"
 #include "data/data_set.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "data/sounds/surfaces.h"

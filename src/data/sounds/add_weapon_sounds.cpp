@@ -3,7 +3,7 @@
 #include "ai/perception/perception_record.h"
 #include "audio/music/fade_curve.h"
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"

@@ -1,7 +1,7 @@
 #include "data/sounds/deeds.h"
 
 #include "audio/space/phonon_chunk.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"

@@ -1,7 +1,7 @@
 #include "data/sounds/heralds.h"
 
 #include "audio/space/phonon_chunk.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "data/textures/noise.h"

@@ -1,8 +1,8 @@
 #include "animation/animation_template.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
-#include "data/level/cart.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/cart.h"
+#include "data/fort/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
 

@@ -5,7 +5,7 @@
 #include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
+#include "data/fort/fort_plan.h"
 
 #include <cstdlib>
 #include <string>

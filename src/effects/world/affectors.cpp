@@ -3,8 +3,8 @@
 #include "core/maths/noise.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 

@@ -4,14 +4,14 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
+#include "flow/level_states.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/game_statistics.h"
 #include "gui/gui.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
 
 namespace Kovra
 {

@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "flow/level_states.h"
 #include "frontend/hud/death.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_names.h"
@@ -22,6 +23,7 @@
 #include "frontend/hud/waves.h"
 #include "frontend/hud/weapon_wheel.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/level_pages.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -33,10 +35,8 @@
 #include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
+#include "play/screen_fade.h"
 #include "render/draw2d/batch2d.h"
-#include "world/flow/level_pages.h"
-#include "world/flow/level_states.h"
-#include "world/flow/screen_fade.h"
 
 #include <algorithm>
 #include <memory>

@@ -9,7 +9,7 @@
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 namespace Kovra
 {

@@ -1,14 +1,14 @@
 #include "frontend/hud/hud_pages.h"
 
+#include "flow/level_states.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/screens/level_pages.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/moves/player/player_object.h"
 #include "gui/gui.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_pages.h"
-#include "world/flow/level_states.h"
-#include "world/flow/screen_fade.h"
+#include "play/game_settings.h"
+#include "play/screen_fade.h"
 
 namespace Kovra
 {

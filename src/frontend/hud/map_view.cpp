@@ -7,6 +7,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
+#include "frontend/screens/level_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
@@ -15,11 +16,10 @@
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
 #include "gui/gui.h"
+#include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/levels/header_levels.h"
 #include "resources/textures/texture_names.h"
-#include "world/flow/level_pages.h"
-#include "world/flow/selected_level.h"
 
 #include <algorithm>
 #include <cmath>

@@ -6,7 +6,7 @@
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
 #include "game/characters/player_info.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <algorithm>
 #include <iterator>

@@ -7,6 +7,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
+#include "flow/checkpoint.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
@@ -14,7 +15,6 @@
 #include "game/characters/characters.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/checkpoint.h"
 
 #include <algorithm>
 

@@ -19,9 +19,9 @@
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

@@ -11,9 +11,9 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cstring>

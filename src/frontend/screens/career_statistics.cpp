@@ -14,7 +14,7 @@
 #include "platform/files/files.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

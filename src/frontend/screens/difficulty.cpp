@@ -7,9 +7,9 @@
 #include "frontend/screens/player_options.h"
 #include "gui/core/menu_page.h"
 #include "gui/core/page_registry.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

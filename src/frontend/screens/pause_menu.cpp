@@ -11,7 +11,9 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "flow/level_states.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/level_pages.h"
 #include "frontend/screens/player_options.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_object.h"
@@ -21,13 +23,11 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
 #include "gui/gui.h"
+#include "play/game_settings.h"
+#include "play/screen_fade.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_pages.h"
-#include "world/flow/level_states.h"
-#include "world/flow/screen_fade.h"
 
 #include <utility>
 

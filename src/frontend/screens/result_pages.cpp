@@ -4,17 +4,17 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
+#include "flow/flow_hooks.h"
+#include "flow/level_states.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/flow_hooks.h"
-#include "world/flow/game_rules.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
-#include "world/flow/selected_level.h"
 
 #include <initializer_list>
 

@@ -29,8 +29,8 @@
 #include "physics/ragdoll_slots.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/players.h"
+#include "play/game_settings.h"
+#include "game/characters/players.h"
 
 #include <algorithm>
 #include <new>

@@ -20,7 +20,7 @@
 #include "physics/lift_room.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <algorithm>
 #include <iterator>

@@ -11,8 +11,8 @@
 #include "game/characters/player_info.h"
 #include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <cmath>
 #include <cstring>

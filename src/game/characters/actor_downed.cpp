@@ -16,8 +16,8 @@
 #include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 

@@ -5,11 +5,11 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/players.h"
 
 #include <algorithm>
 

@@ -19,9 +19,9 @@
 #include "render/models/model_instance.h"
 #include "render/models/model_sounds.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/flow_hooks.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/players.h"
+#include "flow/flow_hooks.h"
+#include "play/game_settings.h"
+#include "game/characters/players.h"
 
 namespace Kovra
 {

@@ -5,9 +5,9 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
 #include "game/objects/game_physical_object.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
-#include "world/flow/game_settings.h"
 
 #include <cmath>
 

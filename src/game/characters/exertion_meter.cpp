@@ -7,8 +7,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/weapons/item.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "game/characters/game_statistics.h"
 
+#include "flow/checkpoint.h"
 #include "game/characters/kill_report.h"
-#include "world/flow/checkpoint.h"
 
 #include <algorithm>
 #include <initializer_list>

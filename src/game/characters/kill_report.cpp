@@ -6,9 +6,9 @@
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"
 #include "game/weapons/weapon_attributes.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_rules.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/weapons/shot_score.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

@@ -9,16 +9,16 @@
 #include "entity/core/entity_class.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
+#include "flow/level_states.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
 
 #include <iterator>
 #include <new>

@@ -5,7 +5,7 @@
 #include "entity/messages/system_messages.h"
 #include "game/objects/explosion.h"
 #include "game/objects/physical_object.h"
-#include "world/objects/timed_objects.h"
+#include "world/timed_objects.h"
 
 namespace Kovra
 {

@@ -6,7 +6,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/entity_message.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 #include <utility>
 

@@ -12,9 +12,9 @@
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/damage_types.h"
-#include "world/flow/game_rules.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

@@ -12,14 +12,14 @@
 #include "game/characters/damage_event.h"
 #include "game/objects/explosion.h"
 #include "game/objects/model_client_object.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/data_names.h"
-#include "world/flow/game_rules.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

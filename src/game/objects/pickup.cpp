@@ -17,9 +17,9 @@
 #include "game/weapons/item.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
-#include "world/objects/object_templates.h"
+#include "world/object_templates.h"
 
 namespace Kovra
 {

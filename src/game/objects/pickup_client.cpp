@@ -3,11 +3,11 @@
 #include "effects/effects.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

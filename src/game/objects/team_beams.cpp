@@ -2,9 +2,9 @@
 
 #include "entity/core/client_object.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
+#include "play/game_settings.h"
 #include "render/glow/light_shafts.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/players.h"
 
 namespace Kovra
 {

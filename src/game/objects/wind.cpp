@@ -3,8 +3,8 @@
 #include "effects/world/affectors.h"
 #include "game/characters/characters.h"
 #include "game/weapons/weapon_attributes.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

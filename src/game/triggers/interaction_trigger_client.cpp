@@ -8,8 +8,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/triggers/interaction_trigger.h"
+#include "play/game_settings.h"
 #include "resources/text/text_tables.h"
-#include "world/flow/game_settings.h"
 
 #include <cmath>
 

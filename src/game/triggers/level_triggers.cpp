@@ -10,9 +10,9 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/selected_level.h"
 
 #include <algorithm>
 #include <iterator>

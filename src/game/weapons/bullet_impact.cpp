@@ -23,11 +23,11 @@
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
 #include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

@@ -9,8 +9,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/weapon_attributes.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <new>

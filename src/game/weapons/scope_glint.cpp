@@ -10,8 +10,8 @@
 #include "game/characters/reference_points.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_attributes.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

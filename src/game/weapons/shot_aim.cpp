@@ -11,9 +11,9 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/models/model_instance.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

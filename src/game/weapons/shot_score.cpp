@@ -23,8 +23,8 @@
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

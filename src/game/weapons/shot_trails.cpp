@@ -6,8 +6,8 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
-#include "world/flow/game_rules.h"
-#include "world/flow/game_settings.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
 
 #include <algorithm>
 #include <iterator>

@@ -3,6 +3,8 @@
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "flow/app_state.h"
+#include "flow/level_states.h"
 #include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/kill_feed.h"
@@ -11,8 +13,6 @@
 #include "gui/elements/text_element.h"
 #include "gui/gui.h"
 #include "gui/widgets/list_box.h"
-#include "world/flow/app_state.h"
-#include "world/flow/level_states.h"
 
 namespace Kovra
 {

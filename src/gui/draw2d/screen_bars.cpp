@@ -1,8 +1,8 @@
 #include "gui/draw2d/screen_bars.h"
 
+#include "flow/app_state.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "render/core/view_drivers.h"
-#include "world/flow/app_state.h"
 
 namespace Kovra
 {

@@ -9,7 +9,7 @@ namespace Kovra
 /// Around a picture of 16:9; with three screens side by side, around the middle one. For pages that want it.
 void DrawAspectBars();
 
-/// Around a cutscene: world/flow/app_state.h has its shape.
+/// Around a cutscene: flow/app_state.h has its shape.
 void DrawLetterbox();
 
 /// How much of the picture's height the upper bar covers, and the lower one as much again.

@@ -4,7 +4,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_ids.h"
 #include "gui/draw2d/overlay_quad.h"
-#include "world/flow/screen_fade.h"
+#include "play/screen_fade.h"
 
 #include <algorithm>
 #include <cmath>

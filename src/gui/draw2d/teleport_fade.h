@@ -1,7 +1,7 @@
 #pragma once
 
 // When scripts move the players to another place, a colour covers the screen: it fades in, the players are moved while
-// nothing can be seen, and it fades out. Other fades: world/flow/screen_fade.h.
+// nothing can be seen, and it fades out. Other fades: play/screen_fade.h.
 //
 // Main thread.
 

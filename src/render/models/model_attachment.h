@@ -8,7 +8,7 @@
 //     helmet->AttachToBone(soldier, offset, bone, true);
 //
 // Effects, also those that leave a trail, hang on models by effects/world/effect_attachment.h; lamps with their glow
-// and all other world objects by world/objects/placement_holder.h.
+// and all other world objects by world/placement_holder.h.
 //
 // An attachment that is owned by its model goes when it is detached, when it has finished, or with the model. Any other
 // belongs to its maker, also after its model is gone.

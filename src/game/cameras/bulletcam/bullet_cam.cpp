@@ -3,6 +3,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "flow/level_states.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/screens/pause_menu.h"
@@ -21,10 +22,9 @@
 #include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_attributes.h"
+#include "play/game_settings.h"
 #include "render/core/passes.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
 
 #include <algorithm>
 #include <cmath>

@@ -9,7 +9,7 @@
 #include "render/models/model_instance.h"
 #include "render/models/xray_cutaway.h"
 #include "resources/blueprints/blueprint_queries.h"
-#include "world/objects/placement_holder.h"
+#include "world/placement_holder.h"
 
 #include <algorithm>
 #include <cmath>

@@ -10,9 +10,9 @@
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

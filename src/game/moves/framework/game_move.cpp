@@ -11,8 +11,8 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <cmath>
 #include <new>

@@ -8,8 +8,8 @@
 #include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/control_options.h"
 #include "gui/draw2d/button_glyphs.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 namespace Kovra
 {

@@ -13,8 +13,8 @@
 #include "game/objects/turret.h"
 #include "game/weapons/aim_assist.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
-#include "world/flow/game_settings.h"
 
 #include <cmath>
 

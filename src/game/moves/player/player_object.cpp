@@ -4,14 +4,14 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "flow/level_states.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/waves.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
+#include "play/game_settings.h"
 
 #include <cmath>
 #include <new>

@@ -13,7 +13,7 @@
 #include "game/moves/player/player_object.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 namespace Kovra
 {

@@ -11,8 +11,8 @@
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/flow/game_settings.h"
 
 #include <algorithm>
 

@@ -12,7 +12,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
-#include "world/flow/game_settings.h"
+#include "play/game_settings.h"
 
 namespace Kovra
 {

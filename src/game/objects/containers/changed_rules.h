@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/containers/tree_map.h"
-#include "world/objects/rules/part_rules.h"
+#include "world/rules/part_rules.h"
 
 namespace Kovra
 {

@@ -17,11 +17,11 @@
 #include "render/lights/shadow_casters.h"
 #include "render/models/model_streaming.h"
 #include "resources/blueprints/blueprints.h"
-#include "world/objects/compound_object.h"
-#include "world/objects/object_events.h"
-#include "world/objects/part_lookups.h"
-#include "world/objects/rules/delayed_responses.h"
-#include "world/objects/timed_objects.h"
+#include "world/compound_object.h"
+#include "world/object_events.h"
+#include "world/part_lookups.h"
+#include "world/rules/delayed_responses.h"
+#include "world/timed_objects.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,10 +5,10 @@
 #include "entity/core/transform_interpolator.h"
 #include "game/objects/containers/container_messages.h"
 #include "physics/collision/object_tree.h"
-#include "world/objects/container_record.h"
-#include "world/objects/model_object.h"
-#include "world/objects/object_state.h"
-#include "world/objects/rules/part_rules.h"
+#include "world/container_record.h"
+#include "world/model_object.h"
+#include "world/object_state.h"
+#include "world/rules/part_rules.h"
 
 namespace Kovra
 {

@@ -9,8 +9,8 @@
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/object_hooks.h"
-#include "world/objects/object_events.h"
-#include "world/objects/part_lookups.h"
+#include "world/object_events.h"
+#include "world/part_lookups.h"
 
 #include <algorithm>
 

@@ -8,14 +8,14 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/changed_rules.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_messages.h"
 #include "game/objects/object_hooks.h"
-#include "world/flow/checkpoint.h"
-#include "world/objects/object_types.h"
-#include "world/objects/rules/delayed_responses.h"
+#include "world/object_types.h"
+#include "world/rules/delayed_responses.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,8 +3,8 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"
 #include "game/objects/physical_object.h"
-#include "world/objects/object_state.h"
-#include "world/objects/rules/part_rules.h"
+#include "world/object_state.h"
+#include "world/rules/part_rules.h"
 
 namespace Kovra
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/maths/quaternion.h"
-#include "world/objects/object_templates.h"
+#include "world/object_templates.h"
 
 namespace Kovra
 {

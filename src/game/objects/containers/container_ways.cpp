@@ -4,7 +4,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/object_hooks.h"
-#include "world/objects/timed_objects.h"
+#include "world/timed_objects.h"
 
 #include <algorithm>
 

@@ -9,9 +9,9 @@
 #include "game/objects/object_hooks.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/still_boxes.h"
-#include "world/objects/object_events.h"
-#include "world/objects/object_types.h"
-#include "world/objects/part_lookups.h"
+#include "world/object_events.h"
+#include "world/object_types.h"
+#include "world/part_lookups.h"
 
 namespace Kovra
 {

@@ -6,7 +6,7 @@
 //   container_client.h    its half that is seen and collides, on every machine
 //   container_messages.h  what the first tells the second
 //
-// A container is hurt by the same messages as everything else, and the rules of its template (world/objects/rules) say
+// A container is hurt by the same messages as everything else, and the rules of its template (world/rules) say
 // what becomes of it. Its parts are named by their paths, never held.
 
 #include "core/types.h"

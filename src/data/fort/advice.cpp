@@ -1,0 +1,103 @@
+#include "data/fort/advice.h"
+
+#include "core/text/name_hash.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
+#include "entity/classes/triggers/action_trigger.h"
+#include "entity/classes/triggers/volume_trigger.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "resources/data_names.h"
+
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstPlaceId = 2640, kFirstDeedId = 2650, kYardId = 2660;
+constexpr i32 kFirstPrompt = 46; // its number in the HUD: each has its own, so that one can be taken back
+
+// What the player does, by the names under which the game tells of it.
+constexpr NameHash kUsesBinoculars = 0x29A5E10A, kUsesScope = 0xE2F3A466, kTakesPistol = 0x9D4D7CC4,
+                   kCrouches = 0x3D47DC1A;
+
+struct Advice
+{
+    const char *mText; // followed by "_PC" it is for the keyboard alone
+    PlanBox mPlace;    // whoever comes there for the first time is told
+    NameHash mDeed;    // who has done it needs no telling
+};
+}
+
+static constexpr Advice kAdvice[] = {
+    {"Advice.Binoculars", {4, 9, -50, -41, -1, 3}, kUsesBinoculars},
+    {"Advice.Aim", {-5, 3, -50, -39, -1, 3}, kUsesScope},
+    {"Advice.Quiet", {-3, 3, -36, -20, -1, 3}, kTakesPistol},
+    {"Advice.Crouch", {-3, 3, -20, -12, -1, 3}, kCrouches},
+};
+static constexpr u32 kBeforeTheFort = 3; // of them: they are about its guards
+
+static void AddEnd(EventLinkSet &links, u32 advice)
+{
+    links.AddLink(MessageId::HidePrompt, ToGameSystem, WordPayload{kFirstPrompt + advice});
+}
+
+static void WritePlace(Stream &file, LinkSets &links, u32 number)
+{
+    EventLinkSet comes;
+    for (u32 other = 0; other < std::size(kAdvice); ++other)
+    {
+        AddEnd(comes, other); // what he was told before is behind him
+    }
+    comes.AddLink(MessageId::ShowPrompt,
+                  ToGameSystem,
+                  PromptPayload{.mSlot = kFirstPrompt + static_cast<i32>(number),
+                                .mTextCategory = HashName(Names::kMenuTexts),
+                                .mText = HashName(kAdvice[number].mText)});
+    const EventLinkRef link = links.Add(EventTriggered, std::move(comes));
+    VolumeTrigger place(kFirstPlaceId + number);
+    place.mVolume.AddShape(MakeVolume(kAdvice[number].mPlace));
+    if (place.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(place, 0, file);
+    }
+}
+
+static void WriteDeed(Stream &file, LinkSets &links, u32 number)
+{
+    EventLinkSet done;
+    AddEnd(done, number);
+    done.AddLink(MessageId::Deactivate, kFirstPlaceId + number);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(done));
+    ActionTrigger deed(kFirstDeedId + number);
+    deed.mAction = kAdvice[number].mDeed;
+    if (deed.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(deed, 0, file);
+    }
+}
+
+void WriteAdvice(Stream &file, LinkSets &links)
+{
+    for (u32 number = 0; number < std::size(kAdvice); ++number)
+    {
+        WritePlace(file, links, number);
+        WriteDeed(file, links, number);
+    }
+    EventLinkSet inside;
+    for (u32 number = 0; number < kBeforeTheFort; ++number)
+    {
+        AddEnd(inside, number);
+        inside.AddLink(MessageId::Deactivate, kFirstPlaceId + number);
+    }
+    const EventLinkRef link = links.Add(EventTriggered, std::move(inside));
+    VolumeTrigger yard(kYardId);
+    yard.mVolume.AddShape(MakeVolume({-16, 16, -14, 18, -1, 20}));
+    if (yard.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(yard, 0, file);
+    }
+}
+}

@@ -1,0 +1,350 @@
+#include "data/fort/assault.h"
+
+#include "data/characters/character_names.h"
+#include "data/fort/cart.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/gate.h"
+#include "data/fort/graves.h"
+#include "data/fort/mission.h"
+#include "data/fort/sap.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
+#include "data/sounds/game_sounds.h"
+#include "entity/classes/effects/sound_controller.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
+#include "game/spawners/spawn_controller.h"
+
+// They come out of the mist on the road, through the old tunnel under the hall, through the breaches in the north, and
+// in the end out of the yard's graves. One clock calls them all, that of the objective. Each attack is announced before
+// anybody can be seen, and the next one leaves time to look after oneself.
+//
+// No post sees every way in. Besides the attacks, those that stand open let in somebody every few seconds, until the
+// player leaves the lamp and shuts them: the gate can be let down, and is raised again by whoever gets to it; a satchel
+// buries the tunnel for good; the bridge falls when the powder cart goes off on it. If the cart gets to the gate, that
+// stays open, and a last column comes.
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstHeraldId = 2780;
+constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
+
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr f32 kShown = 12;      // seconds that an attack is heard, with its echo, and pointed at
+
+/// Where they come from.
+struct Side
+{
+    EntityId mFirstPoint;
+    Span<const Vector3> mPlaces;
+    bool mIsBuried = false; // they come out of the earth, for all to see
+};
+constexpr Vector3 kRoadPlaces[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
+constexpr Vector3 kTunnelPlaces[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
+// Outside at the foot of the wall, beside the breaches. Some of them are always out of a player's sight.
+constexpr Vector3 kWallPlaces[] = {At(-12.6f, 21.4f, 0),
+                                   At(-14.8f, 21.4f, 0),
+                                   At(-19, 25, 0),
+                                   At(13.8f, 21.8f, 0),
+                                   At(16.6f, 21.8f, 0),
+                                   At(20.4f, 21.4f, 0)};
+constexpr Vector3 kCellarPlaces[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(-8.9f, 11.2f, -3.2f)};
+constexpr Side kRoad = {2820, kRoadPlaces}, kTunnel = {2825, kTunnelPlaces}, kWalls = {2830, kWallPlaces},
+               kYard = {2840, kGraves, true}, kCellar = {2880, kCellarPlaces};
+
+struct Wave
+{
+    f32 mDelay; // seconds after the announcement
+    const char *mWho;
+    i32 mCount, mAtOnce;
+    f32 mLeastPause, mMostPause; // seconds between two
+    const Side &mSide;
+};
+
+struct Attack
+{
+    f32 mTime;   // seconds after the lamp was lit
+    u32 mHerald; // the phonon that is heard from their side
+    const char *mText;
+    std::vector<Station> mStations;
+    std::vector<Wave> mWaves;
+    void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
+};
+
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kTunnel}};
+constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
+}
+
+static std::vector<Attack> MakeAttacks()
+{
+    return {{10,
+             kHowlPhonon,
+             "Attack.Road",
+             {{At(0, -38, 2), {}}},
+             {{5, "Drudge", 6, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 1, 1, 1, 1, kRoad}},
+             AddGateRaisers},
+            {85,
+             kKnockPhonon,
+             "Attack.Tunnel",
+             MakeWayToCellar(At(0.3f, 10.1f, -2)),
+             {{10, "Rifleman", 1, 1, 1, 1, kTunnel}},
+             AddSapBurst},
+            {140,
+             kStonesPhonon,
+             "Attack.Wall",
+             {{At(-4, 18.5f, 6.5f), {}}},
+             {{10, "Climber", 4, 3, 3, 6, kWalls}, {15, "Rifleman", 1, 1, 1, 1, kRoad}}},
+            {190,
+             kBellPhonon,
+             "Attack.Captain",
+             {{At(0, -38, 2), {}}},
+             {{5, "Captain", 1, 1, 1, 1, kRoad},
+              {5, "Drudge", 4, 3, 2, 5, kRoad},
+              {30, "Rifleman", 2, 2, 3, 6, kRoad},
+              {50, "Climber", 2, 2, 3, 6, kWalls},
+              {100, CharacterName::kBuried, 4, 3, 2, 4, kYard}},
+             AddStartOfCart}};
+}
+
+static void WritePoints(Stream &file, LinkSets &links, const Side &side)
+{
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
+    {
+        const Vector3 &place = side.mPlaces[i];
+        SpawnPoint point(side.mFirstPoint + i);
+        point.mPosition = place;
+        point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
+        std::vector<EventLinkRef> events;
+        if (side.mIsBuried)
+        {
+            constexpr f32 kRest = 8; // seconds
+            point.mReuseDelay = kRest;
+            EventLinkSet comes;
+            AddStirring(comes, i);
+            events.push_back(links.Add(SpawnerEvent::kSpawned, std::move(comes)));
+        }
+        else
+        {
+            point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        }
+        if (point.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+        {
+            WriteEntityChunk(point, 0, file);
+        }
+    }
+}
+
+/// Whoever is there already stays.
+static void AddClosedSide(EventLinkSet &links, const Side &side)
+{
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
+    {
+        links.AddLink(MessageId::Destroy, side.mFirstPoint + i);
+    }
+}
+
+/// Each counts for the objective that announced them, if there is one.
+static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, const Wave &wave)
+{
+    SpawnController controller(id);
+    for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
+    {
+        const f32 more = 1 + 0.4f * static_cast<f32>(players);
+        const auto grow = [more](i32 count) { return static_cast<i32>(static_cast<f32>(count) * more); };
+        controller.mLimits[players] = {grow(wave.mAtOnce),
+                                       wave.mCount == SpawnPoint::kNoLimit ? wave.mCount : grow(wave.mCount)};
+    }
+    controller.mMinimumDelay = wave.mLeastPause;
+    controller.mMaximumDelay = wave.mMostPause;
+    controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
+                                         .mBlueprintCategory = kActorCategory,
+                                         .mStance = u32(Awareness::Fighting)});
+    for (u32 i = 0; i < wave.mSide.mPlaces.mCount; ++i)
+    {
+        controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});
+    }
+    controller.SetEntityEnabled(false);
+    EventLinkSet killed;
+    if (objective != kNoEntity)
+    {
+        killed.AddLink(MessageId::IncrementObjective, objective);
+    }
+    const EventLinkRef link = links.Add(SpawnerEvent::kKilled, std::move(killed));
+    if (controller.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(controller, 0, file);
+    }
+}
+
+void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
+{
+    SoundController controller(id);
+    controller.mPhonon = phonon;
+    controller.SetEntityEnabled(false);
+    WriteEntityChunk(controller, 0, file);
+}
+
+namespace
+{
+/// What the clock does when.
+struct Schedule
+{
+    void Add(f32 time, EventLinkSet &&set)
+    {
+        mEvents.push_back({.mTime = time, .mLinkSet = mLinks.Add(0, std::move(set)).mLinkSet});
+    }
+    void Send(f32 time, MessageId message, u32 address)
+    {
+        EventLinkSet set;
+        set.AddLink(message, address);
+        Add(time, std::move(set));
+    }
+
+    LinkSets &mLinks;
+    std::vector<Objective::TimerEvent> mEvents;
+};
+}
+
+/// first: its first spawn controller. Returns that of the next attack.
+static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &attack, u32 objective, EntityId first)
+{
+    const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
+    const EntityId herald = kFirstHeraldId + objective - FirstAttackObjective;
+    WriteSwitchedSound(file, herald, attack.mHerald);
+    schedule.Send(attack.mTime, MessageId::ReadyObjective, objective);
+    schedule.Send(attack.mTime, MessageId::Trigger, herald);
+    schedule.Send(attack.mTime + kShown, MessageId::Deactivate, herald);
+    if (!endsWithItsWay)
+    {
+        schedule.Send(attack.mTime + kShown, MessageId::Deactivate, GetMarkerId(objective));
+    }
+    if (attack.mAddOpening)
+    {
+        EventLinkSet opening;
+        attack.mAddOpening(opening);
+        schedule.Add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
+    }
+    EntityId id = first;
+    u32 count = 0;
+    for (const Wave &wave : attack.mWaves)
+    {
+        schedule.Send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+        if (wave.mSide.mIsBuried)
+        {
+            constexpr f32 kWarning = 6.5f; // seconds
+            EventLinkSet stirs;
+            AddStirringOfAll(stirs);
+            schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
+        }
+        WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
+        count += static_cast<u32>(wave.mCount);
+    }
+    WriteObjective(file, {objective, attack.mText, endsWithItsWay ? 0 : count, attack.mStations}, {});
+    return id;
+}
+
+std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
+{
+    for (const Side *side : {&kRoad, &kTunnel, &kWalls, &kYard})
+    {
+        WritePoints(file, links, *side);
+    }
+    EntityId id = kFirstStragglersId;
+    for (const Wave &wave : kStragglers)
+    {
+        WriteWave(file, links, kNoEntity, id++, wave);
+    }
+    WriteWave(file, links, ColumnObjective, kColumnId, kColumn);
+    WriteObjective(file, {ColumnObjective, "Attack.Column", u32(kColumn.mCount), {{At(0, -15.5f, 2), {}}}}, {});
+
+    Schedule schedule{.mLinks = links};
+    id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        if (objective != FirstAttackObjective)
+        {
+            schedule.Send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+        }
+        if (objective != FirstAttackObjective && objective - 1 != TunnelAttackObjective)
+        {
+            schedule.Send(attack.mTime, MessageId::SkipObjective, objective - 1);
+        }
+        id = WriteAttack(file, schedule, attack, objective++, id);
+    }
+    return std::move(schedule.mEvents);
+}
+
+void WriteAmbush(Stream &file, LinkSets &links)
+{
+    WritePoints(file, links, kCellar);
+    WriteWave(file, links, kNoEntity, kCellarAmbush, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
+}
+
+// Ways in
+
+static EntityId GetStragglers(WayIn way)
+{
+    return kFirstStragglersId + static_cast<EntityId>(way);
+}
+
+void AddOpenWay(EventLinkSet &links, WayIn way)
+{
+    links.AddLink(MessageId::Activate, GetStragglers(way));
+}
+
+void AddShutWay(EventLinkSet &links, WayIn way)
+{
+    links.AddLink(MessageId::Deactivate, GetStragglers(way));
+}
+
+void AddBuriedTunnel(EventLinkSet &links)
+{
+    AddClosedSide(links, kTunnel);
+    links.AddLink(MessageId::CompleteObjective, TunnelAttackObjective);
+}
+
+void AddCutRoad(EventLinkSet &links)
+{
+    AddClosedSide(links, kRoad);
+    links.AddLink(MessageId::SkipObjective, HoldGateObjective);
+    links.AddLink(MessageId::SkipObjective, CaptainObjective); // not all of them will come
+}
+
+void AddLastColumn(EventLinkSet &links)
+{
+    links.AddLink(MessageId::SkipObjective, CaptainObjective);
+    links.AddLink(MessageId::ReadyObjective, ColumnObjective);
+    links.AddLink(MessageId::Activate, kColumnId);
+}
+
+void AddEndOfAssault(EventLinkSet &links)
+{
+    const auto end = [&links](EntityId controller)
+    {
+        links.AddLink(MessageId::Deactivate, controller);
+        links.AddLink(MessageId::KillSpawned, controller);
+    };
+    EntityId id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        links.AddLink(MessageId::SkipObjective, objective++);
+        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
+        {
+            end(id++);
+        }
+    }
+    links.AddLink(MessageId::SkipObjective, HoldGateObjective);
+    links.AddLink(MessageId::SkipObjective, ColumnObjective);
+    end(kColumnId);
+    end(GetStragglers(WayIn::Gate));
+    end(GetStragglers(WayIn::Tunnel));
+    end(kCellarAmbush);
+}
+}

@@ -1,0 +1,144 @@
+#include "data/fort/enemies.h"
+
+#include "ai/squads/infantry_squad.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/patrols.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
+#include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
+#include "game/spawners/spawn_controller.h"
+
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstSpawnerId = 2300;
+
+struct Post
+{
+    Vector3 mPlace;
+    Vector3 mLooksAt;
+};
+
+struct Group
+{
+    const char *mBlueprint;
+    std::vector<Post> mPosts;
+    EntityId mSquad = kNoEntity;
+    EntityId mWay = kNoEntity; // where they begin to walk about
+};
+}
+
+/// They stand round the well and look into it.
+static Group MakeSleepers()
+{
+    constexpr Vector2 kPlaces[] = {
+        {0.2f, -4.1f}, {1.1f, -6}, {3.4f, -6.3f}, {5.6f, -5}, {6.1f, -2.6f}, {5, -0.4f}, {2.7f, 0.1f}, {0.6f, -1.2f}};
+    Group group = {"Sleeper", {}};
+    for (const Vector2 &place : kPlaces)
+    {
+        group.mPosts.push_back({At(place.x, place.y, 0), kFortWell});
+    }
+    return group;
+}
+
+// Before the gate. None looks towards the player's start at first, so he may choose how it begins.
+
+/// They talk.
+static Group MakeGuards()
+{
+    constexpr Vector3 kLeft = At(-1, -18.5f, 0);
+    constexpr Vector3 kRight = At(1.3f, -17.8f, 0);
+    return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}}, kGuardSquad};
+}
+
+static Group MakePacer()
+{
+    return {"Rifleman", {{At(0, -25, 0), kFortWell}}, kGuardSquad, kBridgePatrol};
+}
+
+/// He stands at the slot with the gun, and looks into the yard now and then.
+static Group MakeLookout()
+{
+    return {"Rifleman", {{At(7, -14.6f, 5), kFortWell}}, kGuardSquad, kSlotPatrol};
+}
+
+/// He walks up and down behind the hall, above the back door.
+static Group MakeSentinel()
+{
+    return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kNoEntity, kWallPatrol};
+}
+
+static std::vector<Group> MakeGroups()
+{
+    return {MakeSleepers(), MakeGuards(), MakePacer(), MakeLookout(), MakeSentinel()};
+}
+
+/// Two go ahead at a time, those who are farthest back.
+static void WriteSquad(EntityId id, Stream &file)
+{
+    constexpr u32 kGoAhead = 2;
+    InfantrySquad squad(id);
+    squad.SetTeam(0xABAAAD87); // the dead
+    squad.SetRoleLimits(0, kGoAhead);
+    squad.SetTurretWeight(0);
+    WriteEntityChunk(squad, 0, file);
+}
+
+/// The objective counts them. It is over with the last one even if it hadn't begun yet.
+static bool CountSleepers(SpawnController &sleepers, LinkSets &links)
+{
+    EventLinkSet killed, allDead;
+    killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
+    allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
+    const EventLinkRef refs[] = {links.Add(SpawnerEvent::kKilled, std::move(killed)),
+                                 links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
+    return sleepers.SetEventLinks(refs);
+}
+
+void AddEndOfGarrison(EventLinkSet &links)
+{
+    EntityId id = kFirstSpawnerId;
+    for (const Group &group : MakeGroups())
+    {
+        links.AddLink(MessageId::KillSpawned, id);
+        id += 1 + static_cast<EntityId>(group.mPosts.size());
+    }
+}
+
+void WriteEnemies(Stream &file, LinkSets &links)
+{
+    WriteSquad(kGuardSquad, file);
+    EntityId id = kFirstSpawnerId;
+    for (const Group &group : MakeGroups())
+    {
+        const bool isFirst = id == kFirstSpawnerId;
+        const i32 count = static_cast<i32>(group.mPosts.size());
+        SpawnController controller(id++);
+        controller.mLimits[0] = {count, count, count};
+        controller.mLimits[1] = controller.mLimits[2] = controller.mLimits[3] = controller.mLimits[0];
+        controller.mSquad = group.mSquad;
+        controller.mGuidanceNode = group.mWay;
+        controller.mPointChooser.SetKind(SpawnChooser::InTurn);
+        controller.mTemplates.GrowAndAppend(
+            {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});
+        for (const Post &post : group.mPosts)
+        {
+            SpawnPoint point(id++);
+            point.mPosition = post.mPlace;
+            point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, post.mLooksAt - post.mPlace)));
+            point.mMaxToSpawn = 1;
+            point.mReuseDelay = 0;
+            controller.mPoints.GrowAndAppend({point.GetId()});
+            WriteEntityChunk(point, 0, file);
+        }
+        if (!isFirst || CountSleepers(controller, links))
+        {
+            WriteEntityChunk(controller, 0, file);
+        }
+    }
+}
+}

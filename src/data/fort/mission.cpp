@@ -1,0 +1,344 @@
+#include "data/fort/mission.h"
+
+#include "core/text/name_hash.h"
+#include "data/effects/effect_parts.h"
+#include "data/fort/assault.h"
+#include "data/fort/cart.h"
+#include "data/fort/column.h"
+#include "data/fort/enemies.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/gate.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
+#include "data/level/watch.h"
+#include "data/sounds/game_sounds.h"
+#include "entity/classes/effects/dynamic_light.h"
+#include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/splitter_block.h"
+#include "entity/classes/triggers/look_at_trigger.h"
+#include "entity/classes/triggers/time_trigger.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "game/triggers/interaction_trigger.h"
+#include "resources/data_names.h"
+
+#include <iterator>
+#include <utility>
+#include <vector>
+
+// The lamp on the tower has gone out. The player crosses the bridge, clears the yard, takes oil from the cellar and
+// carries it up to the lamp. Then the dead come for it, and he must keep it burning until the column has found its way.
+// Where one of them has stood at the lamp for a moment it goes out, and the clock stands until it burns again.
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
+constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
+constexpr EntityId kFirstLossId = 2550; // three for each time
+constexpr u32 kMostLosses = 8;          // of the lamp; after that they leave it alone
+constexpr f32 kHoldTime = 360;          // seconds
+
+constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId = 2632, kLampOutSoundId = 2633;
+
+constexpr f32 kLow = -20, kHigh = 40;                              // below and above everything
+constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
+constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
+constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7}, kBeforeHall = {-6.5f, -3.5f, 4.6f, 6, -0.3f, 3};
+constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // with the tunnel
+constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
+// Up the timber stairs, along the wall, and no farther than into the tower: there it would be behind who climbs.
+constexpr PlanBox kWayToTower[] = {
+    {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
+constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
+constexpr PlanBox kAtTheLamp = {12, 16, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
+constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
+constexpr PlanBox kYardOutsideHall[] = {
+    {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
+}
+
+std::vector<Station> MakeWayToCellar(const Vector3 &place)
+{
+    // Not in the hall and below it, where the door would be behind him.
+    const std::vector<PlanBox> outside = {{-60, 60, -110, 6, kLow, kHigh},
+                                          {3, 60, 6, 60, -0.3f, kHigh},
+                                          {-60, -13, 6, 60, kLow, kHigh},
+                                          {-13, 3, 16, 60, kLow, kHigh}};
+    return {{At(-5, 6.3f, 1.6f), outside}, {At(-11.5f, 9, 0.6f), {kHall, kBeforeHall}}, {place, {kCellar}}};
+}
+
+/// What happens while the lamp burns. The column is seen before it is there.
+static std::vector<Objective::TimerEvent> WriteHold(Stream &file, LinkSets &links)
+{
+    constexpr f32 kSeenBefore = 9; // seconds
+    std::vector<Objective::TimerEvent> events = WriteAssault(file, links);
+    EventLinkSet arrival;
+    AddArrival(arrival);
+    events.push_back({.mTime = kHoldTime - kSeenBefore, .mLinkSet = links.Add(0, std::move(arrival)).mLinkSet});
+    return events;
+}
+
+static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
+{
+    const std::vector<PlanBox> outsideHall(std::begin(kYardOutsideHall), std::end(kYardOutsideHall));
+    const std::vector<PlanBox> wayToTower(std::begin(kWayToTower), std::end(kWayToTower));
+    return {
+        {GetInObjective,
+         "GetIn",
+         0,
+         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}}},
+        {ClearYardObjective, "ClearYard", 8, {{kFortWell + At(0, 0, 2), {}}}},
+        {FindOilObjective, "FindOil", 0, MakeWayToCellar(At(-0.6f, 13.4f, -1.6f))},
+        {CarryOilObjective,
+         "CarryOil",
+         0,
+         {{At(-11.5f, 12, -0.5f), {kCellar}},
+          {At(-5, 6, 1.6f), {kHall}},
+          {At(14.8f, -1.5f, 1.4f), outsideHall},
+          {At(16.5f, 13.5f, 6.4f), wayToTower},
+          {kFortLamp, {kTower}}}},
+        {HoldLampObjective,
+         "HoldLamp",
+         0,
+         {{.mMarker = kFortLamp, .mIsShown = false}}, // while they are on their way to it
+         kHoldTime,
+         WriteHold(file, links)},
+    };
+}
+
+/// What completes one readies the next. Who dies later begins there.
+static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
+{
+    EventLinkSet set;
+    set.AddLink(MessageId::ReadyObjective, next);
+    if (next == CarryOilObjective)
+    {
+        set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
+        set.AddLink(MessageId::Activate, kGritLookId);
+    }
+    set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
+    return links.Add(Objective::EventCompleted, std::move(set));
+}
+
+static EventLinkRef LinkToComplete(LinkSets &links, u16 event, FortObjective objective)
+{
+    EventLinkSet set;
+    set.AddLink(MessageId::CompleteObjective, objective);
+    return links.Add(event, std::move(set));
+}
+
+static void SwitchLamp(EventLinkSet &links, bool isLit)
+{
+    for (const EntityId part : {kLightId, kFlameId})
+    {
+        links.AddLink(isLit ? MessageId::Activate : MessageId::Deactivate, part);
+    }
+    links.AddLink(MessageId::Trigger, isLit ? kLampLitSoundId : kLampOutSoundId);
+}
+
+/// The lamp burns, and everybody sees it.
+static EventLinkRef LinkToHold(LinkSets &links)
+{
+    EventLinkSet set;
+    SwitchLamp(set, true);
+    set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
+    set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
+    set.AddLink(MessageId::Activate, kFirstLossId, 1);
+    set.AddLink(MessageId::Activate, kIntrudersId);
+    set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
+    return links.Add(Objective::EventCompleted, std::move(set));
+}
+
+/// The relief column has found its way.
+static EventLinkRef LinkToEnd(LinkSets &links)
+{
+    EventLinkSet set;
+    AddEndOfAssault(set);
+    AddEndOfGarrison(set);
+    set.AddLink(MessageId::Trigger, kEndingId);
+    return links.Add(Objective::EventCompleted, std::move(set));
+}
+
+/// With the last words that fit.
+static void WriteEnding(Stream &file, LinkSets &links)
+{
+    constexpr f32 kLastLook = 9; // seconds
+    SplitterBlock ending(kEndingId);
+    for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
+    {
+        EventLinkSet set;
+        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)}, kLastLook);
+        ending.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    }
+    ending.mOutputs[1].mFlags = 0;
+    WriteEntityChunk(ending, 0, file);
+}
+
+void AddFallenBridge(EventLinkSet &links)
+{
+    links.AddLink(MessageId::DisableOutput, kEndingId, WordPayload{0});
+    links.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
+}
+
+/// What happens at its end, and what is heard until then.
+static std::vector<EventLinkRef> LinkSearch(LinkSets &links, FortObjective objective, EntityId sound)
+{
+    EventLinkSet begins, ends;
+    begins.AddLink(MessageId::Trigger, sound);
+    ends.AddLink(MessageId::Deactivate, sound);
+    return {LinkToComplete(links, EventTriggered, objective),
+            links.Add(SearchTrigger::EventSearchBegun, std::move(begins)),
+            links.Add(SearchTrigger::EventSearchEnded, std::move(ends))};
+}
+
+static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const char *text, const SearchSettings &search,
+                        const std::vector<EventLinkRef> &events, bool isEnabled = true)
+{
+    SearchTrigger trigger(id);
+    trigger.mVolume.AddShape(MakeVolume(place));
+    trigger.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
+    trigger.mSettings.mText = HashName(text);
+    trigger.mSearch = search;
+    trigger.SetEntityEnabled(isEnabled);
+    if (trigger.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+    {
+        WriteEntityChunk(trigger, 0, file);
+    }
+}
+
+static void WriteLamp(Stream &file)
+{
+    WriteSwitchedSound(file, kOilSoundId, kOilPhonon);
+    WriteSwitchedSound(file, kPouringSoundId, kPouringPhonon);
+    WriteSwitchedSound(file, kLampLitSoundId, kLampLitPhonon);
+    WriteSwitchedSound(file, kLampOutSoundId, kLampOutPhonon);
+
+    PfxEffect flame(kFlameId);
+    flame.mPlace.mEffect = HashName(kBeaconEffect);
+    flame.mPlace.mPosition = kFortLamp;
+    flame.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
+    flame.SetEntityEnabled(false);
+    WriteEntityChunk(flame, 0, file);
+
+    LightDefinition light;
+    light.mPosition = kFortLamp + At(0.6f, -0.6f, 0.5f);
+    light.mColour = {1, 0.62f, 0.28f};
+    light.mIntensity = 1.6f;
+    light.mShape.mRadius = 22;
+    DynamicLight entity(kLightId);
+    entity.SetDefinition(light);
+    entity.SetEntityEnabled(false);
+    WriteEntityChunk(entity, 0, file);
+}
+
+/// Once the oil is gone from its corner, grit trickles from over the mouth of the tunnel as soon as somebody looks
+/// there.
+static void WriteGrit(Stream &file, LinkSets &links)
+{
+    constexpr Vector3 kMouth = At(-0.3f, 10.1f, -0.75f);
+    PfxEffect grit(kGritId);
+    grit.mPlace.mEffect = HashName(Names::kStoneImpactEffect);
+    grit.mPlace.mPosition = kMouth;
+    grit.mPlace.SetOrientation(MatrixFromDirection(GetDirection(Heading::West)));
+    grit.SetEntityEnabled(false);
+    WriteEntityChunk(grit, 0, file);
+
+    EventLinkSet seen;
+    seen.AddLink(MessageId::Activate, kGritId);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(seen));
+    LookAtTrigger look(kGritLookId);
+    look.mPosition = kMouth;
+    look.mFlags |= LookAtTrigger::TestsSight | LookAtTrigger::DisabledWhenUntriggered;
+    look.SetEntityEnabled(false);
+    if (look.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(look, 0, file);
+    }
+}
+
+/// Whoever stands elsewhere sees that they are in the tower, and can still come back in time.
+static void WriteIntruders(Stream &file, LinkSets &links)
+{
+    EventLinkSet come, gone;
+    come.AddLink(MessageId::Activate, GetMarkerId(HoldLampObjective));
+    gone.AddLink(MessageId::Deactivate, GetMarkerId(HoldLampObjective));
+    WriteWatch(file, links, kIntrudersId, kWaysUp, std::move(come), std::move(gone));
+}
+
+/// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
+/// of its own, because an objective can only be completed once.
+static void WriteLoss(Stream &file, LinkSets &links, u32 number)
+{
+    constexpr f32 kTakes = 8; // seconds
+    const EntityId intruder = kFirstLossId + 3 * number, clock = intruder + 1, torch = intruder + 2;
+    const auto objective = static_cast<FortObjective>(FirstRelightObjective + number);
+
+    EventLinkSet comes, goes, dark, burns;
+    comes.AddLink(MessageId::Activate, clock);
+    goes.AddLink(MessageId::Deactivate, clock);
+    SwitchLamp(dark, false);
+    dark.AddLink(MessageId::Deactivate, intruder);
+    dark.AddLink(MessageId::SetObjectiveRate, HoldLampObjective, FloatPayload{0});
+    dark.AddLink(MessageId::ReadyObjective, objective);
+    dark.AddLink(MessageId::Activate, torch);
+    SwitchLamp(burns, true);
+    burns.AddLink(MessageId::SetObjectiveRate, HoldLampObjective, FloatPayload{1});
+    burns.AddLink(MessageId::CompleteObjective, objective);
+    if (number + 1 < kMostLosses)
+    {
+        burns.AddLink(MessageId::Activate, intruder + 3, 5);
+    }
+
+    WriteWatch(file, links, intruder, {&kAtTheLamp, 1}, std::move(comes), std::move(goes));
+    TimeTrigger time(clock);
+    time.mPeriod = time.mRemaining = kTakes;
+    time.SetEntityEnabled(false);
+    const EventLinkRef timeLink = links.Add(EventTriggered, std::move(dark));
+    if (time.SetEventLinks({&timeLink, 1}))
+    {
+        WriteEntityChunk(time, 0, file);
+    }
+    WriteSearch(
+        file, torch, kLampReach, "LightLamp", {.mSeconds = 1.5f}, {links.Add(EventTriggered, std::move(burns))}, false);
+    WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
+}
+
+void WriteMission(Stream &file, LinkSets &links)
+{
+    const EventLinkRef ends[] = {LinkToNext(links, ClearYardObjective),
+                                 LinkToNext(links, FindOilObjective),
+                                 LinkToNext(links, CarryOilObjective),
+                                 LinkToHold(links),
+                                 LinkToEnd(links)};
+    for (const Task &task : MakeTasks(file, links))
+    {
+        const EventLinkRef &end = ends[task.mId - GetInObjective];
+        WriteObjective(file, task, {&end, 1});
+    }
+    for (u32 loss = 0; loss < kMostLosses; ++loss)
+    {
+        WriteLoss(file, links, loss);
+    }
+    WriteIntruders(file, links);
+    WriteAmbush(file, links);
+    WriteGate(file, links);
+    WriteSearch(file,
+                kOilId,
+                {-2.8f, -0.2f, 11.6f, 15.3f, -3.6f, -0.5f},
+                "TakeOil",
+                {.mSeconds = 2, .mGivesPart = true},
+                LinkSearch(links, FindOilObjective, kOilSoundId));
+    WriteSearch(file,
+                kLampId,
+                kLampReach,
+                "FillLamp",
+                {.mSeconds = 3, .mTakesPart = true},
+                LinkSearch(links, CarryOilObjective, kPouringSoundId));
+    WriteGrit(file, links);
+    WriteLamp(file);
+    WriteEnding(file, links);
+    WriteCart(file, links);
+    WriteColumn(file);
+}
+}

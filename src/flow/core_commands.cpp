@@ -1,0 +1,143 @@
+#include "flow/core_commands.h"
+
+#include "audio/space/occlusion.h"
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "flow/app_state.h"
+#include "flow/checkpoint.h"
+#include "flow/flow_steps.h"
+#include "flow/level_commands.h"
+#include "flow/level_states.h"
+#include "frontend/frontend.h"
+#include "frontend/screens/confirm_box.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "render/core/options.h"
+#include "resources/data_names.h"
+
+namespace Kovra
+{
+static bool StartGame(const char *level, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Starts a single player game from the front end, using the given level name");
+    }
+    if (noArgument || GetApplicationState() != ApplicationState::FrontEnd)
+    {
+        return true;
+    }
+    char path[96];
+    FormatString(path, sizeof(path), "Envs/%s.pc", level);
+    SelectLevel(path);
+    gGameSettings.mIsHosting = true;
+    RequestApplicationState(ApplicationState::InLevel);
+    return true;
+}
+
+static bool QuitToFrontEnd(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ReturnToFrontEnd();
+    }
+    return true;
+}
+
+static bool AskToLeave(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
+    }
+    return true;
+}
+
+static bool Restart(bool showHelp)
+{
+    if (!showHelp)
+    {
+        RestartFromCheckpoint(false);
+    }
+    return true;
+}
+
+static bool AskToRestart(bool showHelp)
+{
+    if (!showHelp)
+    {
+        const char *question = HasCheckpoint() ? Names::kRestartPastCheckpointQuestion : Names::kRestartQuestion;
+        ShowConfirmBox(question, [] { RestartFromCheckpoint(false); });
+    }
+    return true;
+}
+
+static bool AskToQuitProgram(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ShowConfirmBox(Names::kQuitQuestion, [] { RequestApplicationState(ApplicationState::Quit); });
+    }
+    return true;
+}
+
+static bool PrintGraphicsLevel(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10");
+}
+
+/// The other commands are for the menus.
+static void RegisterTypedCommands()
+{
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    RegisterCommand(u"Core.Quit", QuitToFrontEnd);
+    RegisterCommand(u"Core.Restart", Restart);
+    RegisterTextCommand(u"Core.StartGame", StartGame);
+    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
+}
+
+static void RegisterCoreCommands()
+{
+    RegisterTypedCommands();
+    RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
+    RegisterCommand(u"Core.OnRestartPressed", AskToRestart);
+    RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
+    RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
+    RegisterGamePadFlag();
+}
+
+static void PrintVersion()
+{
+    ConsolePrint(u"Corvane: Velmoran v%S", "1.00");
+}
+
+static constexpr FlowStep kSteps[] = {
+    {"properties of the player for flow graphs, filter of messages", nullptr},
+    {"hits: ApplyHitAsDamage", nullptr},
+    {"pickups: BuildPickupTable", nullptr},
+    {"weapons: tuning by material", nullptr},
+    {"audio: what walls keep back", StartGameOcclusion},
+    {"\"Core.\" commands", RegisterCoreCommands},
+    {"checkpoints", StartCheckpoints},
+    {"names of the in-game menus", RegisterLevelCommands},
+    {"menus, their pages and commands", StartFrontEnd},
+    {"page of the display options: its texts, resolutions and way back", nullptr},
+    {"map rotation, statistics, multiplayer machines", nullptr},
+    {"achievements", nullptr},
+    {"input of the local player", nullptr},
+    {"votes", nullptr},
+    {"version", PrintVersion},
+    {"invitation that came with the start", nullptr},
+};
+
+void InitGame()
+{
+    RunFlowSteps(kSteps);
+}
+
+void ListUnbuiltGameSteps()
+{
+    ListUnbuiltFlowSteps(u"Start of the game", kSteps);
+}
+}

@@ -1,0 +1,6 @@
+#include "flow/flow_hooks.h"
+
+namespace Kovra
+{
+FlowHooks gFlowHooks;
+}

@@ -1,0 +1,554 @@
+#include "flow/flow_steps.h"
+
+#include "ai/behaviour/tree_registry.h"
+#include "ai/control/ai_system.h"
+#include "ai/navigation/navigation.h"
+#include "animation/animation.h"
+#include "audio/audio.h"
+#include "audio/dialogue/spoken_lines.h"
+#include "core/console/panel.h"
+#include "core/console/print.h"
+#include "core/console/remote_requests.h"
+#include "core/time/frame_timer.h"
+#include "effects/effects.h"
+#include "effects/world/affectors.h"
+#include "entity/classes/logic/console_var.h"
+#include "entity/classes/nodes/node_tree.h"
+#include "entity/classes/places/point_registry.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/core/state_requests.h"
+#include "entity/messages/event_links.h"
+#include "flow/app_state.h"
+#include "flow/async_loader.h"
+#include "flow/benchmark.h"
+#include "flow/checkpoint.h"
+#include "flow/core_commands.h"
+#include "flow/front_end_loading.h"
+#include "flow/level_commands.h"
+#include "flow/level_states.h"
+#include "flow/loading_screen.h"
+#include "flow/network_steps.h"
+#include "flow/update_tasks.h"
+#include "frontend/frontend.h"
+#include "frontend/hud/hud.h"
+#include "frontend/screens/level_pages.h"
+#include "frontend/screens/menu_commands.h"
+#include "frontend/screens/pause_menu.h"
+#include "frontend/screens/player_options.h"
+#include "frontend/screens/result_pages.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/players.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/objects/deferred_spawns.h"
+#include "game/weapons/shot_trails.h"
+#include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
+#include "gui/draw2d/teleport_fade.h"
+#include "physics/collision/static_world.h"
+#include "physics/joints.h"
+#include "physics/physics.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/screen_fade.h"
+#include "render/core/passes.h"
+#include "render/core/pipeline_file.h"
+#include "render/core/render_textures.h"
+#include "render/core/view.h"
+#include "render/decals/decals.h"
+#include "render/environment/environment_zones.h"
+#include "render/environment/weather.h"
+#include "render/glow/placed_coronas.h"
+#include "render/lights/lights.h"
+#include "render/materials/material_remaps.h"
+#include "render/materials/material_table.h"
+#include "render/materials/texture_animation.h"
+#include "render/models/models.h"
+#include "render/screen/fog.h"
+#include "render/screen/layers/effect_stacks.h"
+#include "render/screen/tone_mapping.h"
+#include "render/sky/sky.h"
+#include "render/world/ground_cover.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/lamp_layers.h"
+#include "render/world/occlusion.h"
+#include "render/world/visibility.h"
+#include "render/world/world_geometry.h"
+#include "resources/blueprints/damage_types.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/loading/load_sets.h"
+#include "resources/textures/streaming.h"
+#include "resources/textures/texture_names.h"
+#include "world/rules/delayed_responses.h"
+#include "world/world_objects.h"
+
+namespace Kovra
+{
+namespace
+{
+template <class State>
+struct StateStep
+{
+    State mState;
+    Moment mMoment;
+    FlowStep mStep;
+};
+
+constexpr u32 kBlack = 0xFF000000;
+}
+
+// Functions that a table calls with arguments of its own.
+
+static void SetFrontEndSettings()
+{
+    gGameSettings.mLocalPlayerCount = 1;
+    gGameSettings.mIsHosting = true;
+    gGameSettings.mIsNetworked = false;
+    SetLetterboxAspect(16.0f / 9);
+}
+
+static void SetLevelAspect()
+{
+    SetLetterboxAspect(2.35f);
+}
+
+static void ClearLevelComplete()
+{
+    SetLevelComplete(false);
+}
+
+static void AllowToContinue()
+{
+    SetReadyToContinue(true);
+}
+
+static void BeginLevelFadeIn()
+{
+    FinishLoading();
+    StartScreenFade(FadeMode::FromColour, 1, kBlack);
+}
+
+/// A game without warm-up. Nobody moves while the timer is 0.
+static void StartMatch()
+{
+    if (GetLevelTimer() == 0 && !IsAdversarialGame())
+    {
+        SetLevelTimer(gFrameTimer.mGameClock);
+    }
+}
+
+/// What comes from a saved state has taken its tuning values already, and then its own in place of some of them.
+static void ApplyEntityStates()
+{
+    if (!IsLevelRestored())
+    {
+        ReapplyAllEntityStates();
+        return;
+    }
+    for (BaseEntity *entity : WalkEntities())
+    {
+        entity->ReapplyState();
+    }
+}
+
+static void CloseAllPages()
+{
+    CloseAllMessageBoxes();
+    CloseAllMenuPages();
+}
+
+/// Black, with the menus that are still closing.
+static void HideWorld()
+{
+    SetLoadingScreenShown(true);
+}
+
+static void PrefetchTextures()
+{
+    WaitForInstanceCulling(); // after a restart the level has just been drawn
+    PrefetchLevelTextures(GetStreamingView(GetCurrentView()));
+}
+
+static void ReadLocomotionTuning()
+{
+    LoadLocomotionTuning(false);
+}
+
+static void StartLevelTasks()
+{
+    SetLevelHooks(true);
+}
+
+static void StopLevelTasks()
+{
+    SetLevelHooks(false);
+}
+
+static void ClearLevelMaterials()
+{
+    ClearMaterials(false);
+}
+
+static void ResetEntitySync()
+{
+    ResetEntityIdState();
+    ResetStateRequests();
+}
+
+static void UnloadExtraContent()
+{
+    UnloadLoadSet("DLC");
+}
+
+static void UnloadLevelFiles()
+{
+    UnloadLoadSet("InGame");
+}
+
+// The program
+
+static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
+    {ApplicationState::Startup, Moment::Leave, {"online service: LoadDlcContent", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
+    {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
+    {ApplicationState::Startup, Moment::Leave, {"profile of the player", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"options of sound and controls", LoadPlayerOptions}},
+    {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
+
+    {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
+    {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
+    {ApplicationState::InLevel, Moment::Enter, {"mission page: SelectMission", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"last state", LeaveLevelStates}},
+    {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},
+    {ApplicationState::InLevel, Moment::Leave, {"configuration of characters", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"pending restart from a checkpoint", StopContinuing}},
+    {ApplicationState::InLevel, Moment::Leave, {"level", TearDownLevel}},
+    {ApplicationState::InLevel, Moment::Leave, {"game session", ResetMessageRouting}},
+    {ApplicationState::InLevel, Moment::Leave, {"benchmark", LeaveBenchmark}},
+
+    {ApplicationState::LevelStartSync, Moment::Enter, {"campaign, map rotation: level to load", nullptr}},
+    {ApplicationState::LevelStartSync, Moment::Enter, {"time-out", StartLevelSync}},
+    {ApplicationState::LevelStartSync, Moment::Leave, {"network game: who hosts the level", nullptr}},
+
+    {ApplicationState::Quit, Moment::Enter, {"benchmark whose level hasn't begun", LeaveBenchmark}},
+
+    {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", EnterFrontEnd}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"shape of cutscenes", SetLevelAspect}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", LeaveFrontEnd}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"world", LeaveFrontEndWorld}},
+};
+
+static constexpr FlowStep kStartupDataSteps[] = {
+    {"materials: EndStartupMaterials", EndStartupMaterials},
+};
+
+// The beginning of a world, of a level as well as of the front end's
+
+static constexpr FlowStep kStartSteps[] = {
+    {"effects over the picture", StartWorldScreenEffects},
+    {"lamps, until they say that they burn", DarkenLamps},
+    {"entities: tuning values, first states", ApplyEntityStates},
+    {"node points", BuildNodePointTree},
+    {"character of the local player, at the first start point", SpawnLocalPlayer},
+    {"client halves of the entities", BeginNetworkPlay},
+    {"client objects: the level begins", StartClientObjects},
+};
+
+// A level's way through its states
+
+static constexpr StateStep<LevelState> kLevelSteps[] = {
+    {LevelState::Load, Moment::Enter, {"network game: session prepares the level", nullptr}},
+    {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
+    {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
+    {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
+    {LevelState::Load, Moment::Enter, {"weapons: check of the level's record", nullptr}},
+    {LevelState::Load, Moment::Leave, {"weapons: data of the level", nullptr}},
+
+    {LevelState::Synchronise, Moment::Enter, {"multiplayer: BeginMatch", nullptr}},
+
+    {LevelState::WaitForPlayers, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"multiplayer: the set \"DLC\" of content packs", nullptr}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"players to wait for: FillPendingPlayers", nullptr}},
+    {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
+    {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
+
+    {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
+    {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
+    {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
+    {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
+    {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
+    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
+    {LevelState::StartWorld, Moment::Enter, {"statistics of the player", StartGameStats}},
+    {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
+    {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
+    {LevelState::StartWorld, Moment::Enter, {"players: PlayerDrawCallback, PlayerOverlayCallback", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"HUD: AwarenessMeterCallback, PlayerHudMarkerCallback", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"multiplayer: match, first objectives", nullptr}},
+    {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
+    {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
+
+    {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
+    {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
+    {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
+    {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
+
+    {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
+    {LevelState::Play, Moment::Enter, {"in-game menus", nullptr}},
+    {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
+    {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
+    {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
+
+    {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match, records of the level", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
+    {LevelState::CloseMenus, Moment::Enter, {"picture", HideWorld}},
+    {LevelState::CloseMenus, Moment::Leave, {"in-game menus", nullptr}},
+
+    {LevelState::Restore, Moment::Enter, {"loading screen", ShowRestoreScreen}},
+    {LevelState::Restore, Moment::Leave, {"network game: characters of players who have left", nullptr}},
+
+    {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
+    {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
+
+    {LevelState::End, Moment::Leave, {"players who were waited for", nullptr}},
+    {LevelState::End, Moment::Leave, {"loader", FinishLoading}},
+};
+
+static constexpr FlowStep kPlaySteps[] = {
+    {"update tasks", RunUpdateTasks},
+    {"network game: pause", nullptr},
+    {"time that was played", CountPlayTime},
+    {"surroundings that change with time", nullptr},
+    {"benchmark", UpdateBenchmarkFrame},
+    {"checkpoints: requests, whether there is one", UpdateCheckpoints},
+    {"network game: pause page", nullptr},
+    {"result page", nullptr},
+    {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
+};
+
+// The end of a world. Nothing may be left that points into the files of a level when they are unloaded.
+
+static constexpr FlowStep kPrepareSteps[] = {
+    {"load that runs", StopLoading},
+    {"world", ResetWorldState},
+    {"decals", ClearDecals},
+};
+
+static constexpr FlowStep kResetSteps[] = {
+    {"videos", nullptr},
+    {"screen effects", ClearCurrentScreenEffectStack},
+    {"world geometry", UnloadWorldGeometry},
+    {"instanced meshes", UnloadInstancedMeshes},
+    {"sky", ResetSky},
+    {"fog", ResetFog},
+    {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", ClearWeather},
+    {"coronas without lamps", ClearPlacedCoronas},
+    {"console", ResetConsole},
+    {"remote console", ClearRemoteConsoleRequests},
+    {"transition between places", ResetScreenFade},
+    {"delayed responses of rules", ClearDelayedResponses},
+    {"bullet camera", ResetBulletCam},
+    {"camera shakes", ResetCameraShakes},
+    {"entities", TearDownWorld},
+    {"characters", ReleaseCharacterLevelData},
+    {"numbers of entities", ResetEntitySync},
+    {"node points", FreeNodePointTree},
+    {"names of the level's console variables", ForgetDeclaredVariableNames},
+    {"navigation", ResetNavigation},
+    {"behaviour trees", ClearBehaviourTrees},
+    {"links between events", ClearEventLinks},
+    {"resource trees", nullptr},
+    {"point registry", ResetPointRegistry},
+    {"animation", ResetAnimationForLevel},
+    {"cutscenes", nullptr},
+    {"material remaps", ClearMaterialRemapSet},
+    {"materials: ClearMaterials", ClearLevelMaterials},
+    {"texture animations", ResetTextureAnimationClocks},
+    {"textures of the level", ReleaseLevelTextures},
+    {"particle effects", ResetEffectsForLevel},
+    {"audio", UnloadLevelAudio},
+    {"world objects", ResetWorldObjects},
+    {"ground cover", FreeGroundCover},
+    {"menu actions", nullptr},
+    {"HUD", ResetHUD},
+    {"physics world", ResetPhysicsWorld},
+    {"static collision", FreeStaticCollisionQuads},
+    {"visibility", ClearVisibility},
+    {"occluders", ReleaseOcclusionData},
+    {"light of models", ResetModels},
+    {"dynamic lights", ResetLights},
+    {"timed callbacks", nullptr},
+    {"network records", nullptr},
+    {"extra content", UnloadExtraContent},
+    {"world geometry, for the second time", UnloadWorldGeometry},
+};
+
+static constexpr FlowStep kLevelResetSteps[] = {
+    {"transition between places", ResetScreenFade},
+    {"zones of the surroundings", ClearEnvironmentZones},
+    {"bullet camera", ResetBulletCam},
+    {"camera shakes", ResetCameraShakes},
+    {"entities", TearDownWorld},
+    {"characters", ResetCharacters},
+    {"world objects", ResetWorldObjects},
+    {"messages on their way", ClearDelayedLinks},
+    {"delayed responses of rules", ClearDelayedResponses},
+    {"numbers of entities", ResetEntitySync},
+    {"physics constraints", ClearJointTables},
+    {"decals", ClearDecals},
+    {"shot trails", ClearShotTrails},
+    {"particle effects", ResetEffectsForLevel},
+    {"animation", nullptr},
+    {"physics grids", ResetGrids},
+    {"dynamic lights", ResetLights},
+    {"texture animations", ResetTextureAnimationClocks},
+    {"spoken lines", ResetSpokenLines},
+    {"HUD", ResetHUD},
+};
+
+static constexpr FlowStep kTearDownSteps[] = {
+    {"network game: records of the level", nullptr},
+    {"tasks of a level", StopLevelTasks},
+    {"shot trails", ClearShotTrails},
+    {"weapons: sounds, hooks in the renderer", nullptr},
+    {"characters: animation trees", nullptr},
+    {"player object", DestroyLocalPlayerObject},
+    {"AI: memories, player records", nullptr},
+    {"world", PrepareLevelLoad},
+    {"files of the level", UnloadLevelFiles},
+    {"multiplayer: teams, lobby", nullptr},
+    {"campaign: pending save", nullptr},
+    {"network game: session of the level", nullptr},
+    {"draw lists", nullptr},
+    {"questions to the player", CloseAllMessageBoxes},
+    {"pause", ResetPauseForLevel},
+    {"HUD", ResetHUD},
+    {"animation names", nullptr},
+    {"screen fade", StopScreenFade},
+    {"checkpoints", LeaveCheckpoints},
+    {"network game: replication", nullptr},
+};
+
+void RunFlowSteps(Span<const FlowStep> steps)
+{
+    for (const FlowStep &step : steps)
+    {
+        if (step.mRun)
+        {
+            step.mRun();
+        }
+    }
+}
+
+template <class State, u32 N>
+static void RunStateSteps(const StateStep<State> (&steps)[N], State state, Moment moment)
+{
+    for (const StateStep<State> &step : steps)
+    {
+        if (step.mState == state && step.mMoment == moment)
+        {
+            RunFlowSteps({&step.mStep, 1});
+        }
+    }
+}
+
+void RunApplicationSteps(ApplicationState state, Moment moment)
+{
+    RunStateSteps(kApplicationSteps, state, moment);
+}
+
+void RunLevelSteps(LevelState state, Moment moment)
+{
+    RunStateSteps(kLevelSteps, state, moment);
+}
+
+void KeepStartupData()
+{
+    RunFlowSteps(kStartupDataSteps);
+}
+
+void StartWorld()
+{
+    RunFlowSteps(kStartSteps);
+}
+
+void UpdateLevel()
+{
+    RunFlowSteps(kPlaySteps);
+}
+
+void PrepareLevelLoad()
+{
+    RunFlowSteps(kPrepareSteps);
+}
+
+void ResetWorldState()
+{
+    RunFlowSteps(kResetSteps);
+}
+
+void ResetLevelWorld()
+{
+    RunFlowSteps(kLevelResetSteps);
+}
+
+void TearDownLevel()
+{
+    RunFlowSteps(kTearDownSteps);
+}
+
+void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps)
+{
+    for (const FlowStep &step : steps)
+    {
+        if (!step.mRun)
+        {
+            ConsolePrint(u"%s: %s is not built yet", title, step.mName);
+        }
+    }
+}
+
+bool ListUnbuiltFlow(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Lists what is not built yet of frames, levels and their ends");
+    }
+    for (const StateStep<ApplicationState> &step : kApplicationSteps)
+    {
+        ListUnbuiltFlowSteps(u"Program", {&step.mStep, 1});
+    }
+    ListUnbuiltGameSteps();
+    ListUnbuiltFrameSteps();
+    ListUnbuiltFlowSteps(u"Start-up data", kStartupDataSteps);
+    ListUnbuiltFlowSteps(u"World begins", kStartSteps);
+    for (const StateStep<LevelState> &step : kLevelSteps)
+    {
+        ListUnbuiltFlowSteps(u"Level", {&step.mStep, 1});
+    }
+    ListUnbuiltFlowSteps(u"Frame of a level", kPlaySteps);
+    ListUnbuiltFlowSteps(u"World ends", kPrepareSteps);
+    ListUnbuiltFlowSteps(u"World ends", kResetSteps);
+    ListUnbuiltFlowSteps(u"Back to a checkpoint", kLevelResetSteps);
+    ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
+    ListUnbuiltUpdateTasks();
+    ListUnbuiltNetworkSteps();
+    ListUnbuiltMenuCommands();
+    ListUnbuiltRenderPasses();
+    ListUnbuiltAudio();
+    return true;
+}
+}

@@ -1,0 +1,508 @@
+#include "flow/level_states.h"
+
+#include "core/console/panel.h"
+#include "core/console/print.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
+#include "flow/app_state.h"
+#include "flow/async_loader.h"
+#include "flow/checkpoint.h"
+#include "flow/flow_hooks.h"
+#include "flow/flow_steps.h"
+#include "flow/loading_screen.h"
+#include "flow/network_steps.h"
+#include "flow/update_tasks.h"
+#include "frontend/screens/key_options.h"
+#include "frontend/screens/level_pages.h"
+#include "gui/core/open_pages.h"
+#include "play/disconnect_reason.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/screen_fade.h"
+#include "play/selected_level.h"
+#include "render/core/renderer.h"
+#include "resources/data_names.h"
+
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kSyncTime = 20; // seconds to wait for other players before a level
+constexpr f32 kEndFadeTime = 3;
+constexpr u32 kBlack = 0xFF000000;
+constexpr u32 kDigestSize = 16;
+constexpr u32 kLevelGroup = 3; // of textures
+
+struct LevelFlow
+{
+    LevelState mState = LevelState::None;
+    LevelState mRequested = LevelState::None;
+    f32 mTimer = 0; // seconds left in a state that waits
+    DisconnectReason mEndReason = DisconnectReason::None;
+    f32 mPlayTime = 0;
+    bool mIsComplete = false;
+    bool mHasNextLevel = false;
+    bool mRestoresCheckpoint = false;
+};
+
+LevelFlow sFlow;
+u8 sLevelDigest[kDigestSize];
+bool sHasLevelFailed; // the player hasn't been told yet
+}
+
+void RequestLevelState(LevelState state)
+{
+    sFlow.mRequested = state;
+}
+
+LevelState GetLevelState()
+{
+    return sFlow.mState;
+}
+
+void EndLevel(DisconnectReason reason)
+{
+    sFlow.mEndReason = reason;
+    RequestLevelState(LevelState::End);
+}
+
+DisconnectReason GetLevelEndReason()
+{
+    return sFlow.mEndReason;
+}
+
+bool TakeLevelFailure()
+{
+    return std::exchange(sHasLevelFailed, false);
+}
+
+void SetLevelComplete(bool isComplete)
+{
+    sFlow.mIsComplete = isComplete;
+}
+
+bool IsLevelComplete()
+{
+    return sFlow.mIsComplete;
+}
+
+void ReturnToFrontEnd()
+{
+    // At start-up it is on its way already.
+    if (GetApplicationState() != ApplicationState::Startup)
+    {
+        RequestApplicationState(ApplicationState::FrontEnd);
+    }
+}
+
+void ContinueToNextLevel()
+{
+    sFlow.mHasNextLevel = true;
+    EndLevel(DisconnectReason::None);
+}
+
+void RequestLevelRestart(bool fromCheckpoint)
+{
+    if (!gFlowHooks.mRestoreLevel || !HasStateToRestore(fromCheckpoint))
+    {
+        ContinueToNextLevel(); // the same one, from its files
+        return;
+    }
+    sFlow.mRestoresCheckpoint = fromCheckpoint;
+    RequestLevelState(LevelState::CloseMenus);
+}
+
+Span<const u8> GetLevelDigest()
+{
+    return {sLevelDigest, kDigestSize};
+}
+
+f32 GetLevelPlayTime()
+{
+    return sFlow.mPlayTime;
+}
+
+void CountPlayTime()
+{
+    sFlow.mPlayTime += gFrameTimer.mScaledFrameTime;
+}
+
+/// Beside the level's own, with another extension.
+static void QueueLevelFile(const char *extension)
+{
+    char path[96];
+    if (GetLevelFilePath(extension, path, sizeof(path)))
+    {
+        QueueLoadFile(path);
+    }
+}
+
+/// At once: the loading page may show it.
+static void LoadLevelMap()
+{
+    char path[96];
+    if (GetLevelFilePath(".map", path, sizeof(path)))
+    {
+        LoadChunkFileInGroup(path, "InGame", kLevelGroup);
+    }
+}
+
+static void QueuePlayerFiles()
+{
+    QueueLoadFile(Names::kLevelPagesFile);
+    QueueLoadFile(Names::kOptionsPagesFile);
+    QueueLoadFile(Names::kGlobalPagesFile);
+}
+
+void LoadLevelSet()
+{
+    ResetLoadQueue();
+    if (gGameSettings.mIsBenchmark)
+    {
+        ShowLoadingScreen(Names::kLoadingPagesFile, HashName(Names::kBenchmarkLoadingPage), false);
+    }
+    else
+    {
+        LoadLevelMap();
+        ShowLoadingScreen(Names::kLevelLoadingPagesFile, GetLevelPage(kPageLoadout), true);
+        QueuePlayerFiles();
+    }
+    SetLoadingScreenShown(true);
+    QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? sLevelDigest : nullptr);
+    if (!IsAdversarialGame())
+    {
+        QueueLevelFile(".ent"); // enemies and events
+    }
+    QueueLevelFile(".ts");
+    if (IsMultiplayerGame())
+    {
+        QueueLoadFile("GUIMenu\\multiplayer.gui");
+        QueueLoadFile("Chars\\MP.pc");
+        QueueLoadFile("Chars\\MP.ts");
+    }
+    RequestLoadSet("InGame", kLevelGroup);
+}
+
+void ShowRestoreScreen()
+{
+    ResetLoadQueue();
+    ShowLoadingScreen(Names::kLoadingPagesFile, GetLevelPage(kPageLevelChange), true);
+    SetLoadingScreenShown(true);
+    RequestLoadSet("InGame", kLevelGroup); // its files are there, but the loader closes the page
+}
+
+// Steps of a frame, one for each state
+
+/// False when the time is up.
+static bool CountDown()
+{
+    sFlow.mTimer -= gFrameTimer.mFrameTime;
+    return sFlow.mTimer > 0;
+}
+
+static bool IsGameReady()
+{
+    return !gFlowHooks.mIsGameReady || gFlowHooks.mIsGameReady();
+}
+
+static bool ArePlayersReady()
+{
+    return !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
+}
+
+static void StepLoad()
+{
+    NetworkSendStep();
+    if (IsLoading())
+    {
+        return;
+    }
+    if (IsLoadIncomplete())
+    {
+        sHasLevelFailed = true;
+        EndLevel(DisconnectReason::None);
+    }
+    else
+    {
+        RequestLevelState(LevelState::CountDown);
+    }
+}
+
+static void StepCountDown()
+{
+    if (!CountDown() || !IsMultiplayerGame() || IsGameReady())
+    {
+        RequestLevelState(RunsEntities() ? LevelState::Synchronise : LevelState::WaitForHost);
+    }
+}
+
+static void StepWaitForHost()
+{
+    if (IsInputButtonDown(kKeyboardMouse, kKeyEscape))
+    {
+        EndLevel(DisconnectReason::Unknown);
+    }
+    else if (GetLocalMachineId() != kNoEntity)
+    {
+        RequestLevelState(LevelState::Synchronise);
+    }
+    else if (!CountDown())
+    {
+        EndLevel(DisconnectReason::Timeout);
+    }
+}
+
+static void StepSynchronise()
+{
+    if (IsGameReady())
+    {
+        RequestLevelState(RunsEntities() ? LevelState::WaitForPlayers : LevelState::WaitForLevel);
+    }
+}
+
+static void StepWaitForPlayers()
+{
+    if (ArePlayersReady())
+    {
+        RequestLevelState(LevelState::StartWorld);
+    }
+}
+
+static void StepWaitForLevel()
+{
+    NetworkSendStep();
+    if (ArePlayersReady() && GetLevelTimer() != 0)
+    {
+        RequestLevelState(LevelState::StartWorld);
+    }
+    else if (!CountDown())
+    {
+        EndLevel(DisconnectReason::Timeout);
+    }
+}
+
+static void StepStartWorld()
+{
+    NetworkSendStep();
+    if (IsLoaderIdle())
+    {
+        RequestLevelState(LevelState::FadeIn);
+    }
+}
+
+static void StepFadeIn()
+{
+    RunWorkerTask();
+    RequestLevelState(LevelState::Play);
+}
+
+static void StepPlay()
+{
+    UpdateLevel();
+    if (!IsLevelComplete())
+    {
+        return;
+    }
+    if (!IsScreenFadeActive())
+    {
+        StartScreenFade(FadeMode::ToColour, kEndFadeTime, kBlack);
+    }
+    else if (IsScreenFadeSettled())
+    {
+        RequestLevelState(LevelState::Results);
+    }
+}
+
+static void StepCloseMenus()
+{
+    if (!IsMenuPageClosing(GetCurrentMenuPageName()))
+    {
+        RequestLevelState(LevelState::Restore);
+    }
+}
+
+static void StepRestore()
+{
+    if (CallHook(gFlowHooks.mRestoreLevel, sFlow.mRestoresCheckpoint))
+    {
+        RequestLevelState(RunsEntities() ? LevelState::WaitForPlayers : LevelState::WaitForLevel);
+    }
+    else
+    {
+        EndLevel(DisconnectReason::Unknown);
+    }
+}
+
+static void StepResults()
+{
+    UpdateLevel();
+    if (!CallHook(gFlowHooks.mIsShowingResults))
+    {
+        ReturnToFrontEnd();
+    }
+}
+
+static void RunLevelEnd()
+{
+    if (!CountDown() && !IsLoading())
+    {
+        RequestApplicationState(sFlow.mHasNextLevel ? ApplicationState::LevelStartSync : ApplicationState::FrontEnd);
+    }
+}
+
+namespace
+{
+struct StateRow
+{
+    void (*mStep)();
+    f32 mTime; // seconds that the state waits at most
+    /// The loader and the messages of others go on, and nothing but the loading screen is seen.
+    bool mIsLoading;
+    bool mIsUnguarded = false; // runs without a game
+};
+}
+
+// By LevelState
+static constexpr StateRow kStates[] = {
+    {StepLoad, 0, true},
+    {StepCountDown, 40, true},
+    {StepWaitForHost, 60, true},
+    {StepSynchronise, 0, true},
+    {StepWaitForPlayers, 0, true},
+    {StepWaitForLevel, 120, true},
+    {StepStartWorld, 0, true},
+    {StepFadeIn, 0, true},
+    {StepPlay, 0, false},
+    {StepCloseMenus, 0, true},
+    {StepRestore, 0, true},
+    {StepResults, 0, false},
+    {RunLevelEnd, 1, true, true},
+};
+
+static void StopForGood()
+{
+    if (sFlow.mEndReason != DisconnectReason::None)
+    {
+        ConsolePrint(u"connection terminated/failed, reason = %S", DisconnectReasonName(sFlow.mEndReason));
+    }
+    SetReadyToContinue(true);
+    AbortLoading();
+}
+
+static void EnterLevelState(LevelState state)
+{
+    sFlow.mState = state;
+    if (state != LevelState::None)
+    {
+        sFlow.mTimer = kStates[static_cast<u32>(state)].mTime;
+    }
+    if (state == LevelState::End)
+    {
+        StopForGood();
+    }
+    RunLevelSteps(state, Moment::Enter);
+}
+
+static void SwitchLevelPlayState()
+{
+    // What a state requests while it is entered comes in the next frame, but the end at once.
+    const LevelState state = sFlow.mRequested;
+    if (state == sFlow.mState)
+    {
+        return;
+    }
+    RunLevelSteps(sFlow.mState, Moment::Leave);
+    if (HasPendingRebind())
+    {
+        ResetPendingRebind();
+    }
+    EnterLevelState(state);
+    const bool isLevelLeft = state == LevelState::None;
+    if (!isLevelLeft && state != LevelState::End && sFlow.mRequested == LevelState::End)
+    {
+        EnterLevelState(LevelState::End);
+    }
+}
+
+void ResetLevelPlayState()
+{
+    sFlow = {};
+    sFlow.mRequested = LevelState::Load;
+    SetLevelTimer(0);
+    __builtin_memset(sLevelDigest, 0, kDigestSize);
+}
+
+void LeaveLevelStates()
+{
+    RequestLevelState(LevelState::None);
+    SwitchLevelPlayState();
+}
+
+/// Whether the level can go on.
+static bool CanRunLevelStep()
+{
+    const DisconnectReason reason =
+        IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
+    if (reason != DisconnectReason::None)
+    {
+        EndLevel(reason);
+        return false;
+    }
+    return !CallHook(gFlowHooks.mIsGameAbandoned);
+}
+
+static void DrawLevelFrame()
+{
+    if (kStates[static_cast<u32>(sFlow.mState)].mIsLoading || IsLoading())
+    {
+        DrawLoadingFrame();
+    }
+    else
+    {
+        RenderGameFrame();
+    }
+}
+
+void RunLevelPlayState()
+{
+    SwitchLevelPlayState();
+    if (sFlow.mState == LevelState::None)
+    {
+        return;
+    }
+    const StateRow &row = kStates[static_cast<u32>(sFlow.mState)];
+    if (row.mIsUnguarded || CanRunLevelStep())
+    {
+        if (row.mIsLoading)
+        {
+            ConsoleInputStep();
+            ServiceLoader();
+            NetworkMessageStep();
+        }
+        row.mStep();
+    }
+    DrawLevelFrame();
+}
+
+void StartLevelSync()
+{
+    sFlow.mTimer = kSyncTime;
+}
+
+void RunLevelStartSync()
+{
+    if (!CallHook(gFlowHooks.mIsWaitingForPlayers))
+    {
+        RequestApplicationState(ApplicationState::InLevel);
+    }
+    else if (!CountDown())
+    {
+        ReturnToFrontEnd();
+    }
+}
+}

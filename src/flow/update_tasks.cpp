@@ -1,0 +1,193 @@
+#include "flow/update_tasks.h"
+
+#include "ai/control/ai_system.h"
+#include "animation/animation.h"
+#include "audio/audio.h"
+#include "core/console/panel.h"
+#include "core/input/action_map.h"
+#include "core/input/devices.h"
+#include "core/input/pointer.h"
+#include "core/time/step_watch.h"
+#include "effects/effects.h"
+#include "effects/world/affectors.h"
+#include "entity/core/entity_lists.h"
+#include "frontend/hud/hud.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/shakes/camera_shakes.h"
+#include "game/cameras/fly_camera.h"
+#include "game/objects/collision_sounds.h"
+#include "game/objects/objects.h"
+#include "game/objects/pickup.h"
+#include "game/cameras/view_driver.h"
+#include "game/moves/moves.h"
+#include "game/moves/player/player_step.h"
+#include "game/characters/characters.h"
+#include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_trails.h"
+#include "gui/draw2d/teleport_fade.h"
+#include "physics/physics.h"
+#include "physics/ragdoll_slots.h"
+#include "gui/gui.h"
+#include "render/core/view_drivers.h"
+#include "render/decals/decals.h"
+#include "render/environment/environment_zones.h"
+#include "render/materials/material_table.h"
+#include "render/materials/texture_animation.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
+#include "render/world/world_culling.h"
+#include "game/objects/deferred_spawns.h"
+#include "flow/flow_steps.h"
+#include "flow/network_steps.h"
+#include "play/screen_fade.h"
+#include "world/rules/delayed_responses.h"
+#include "world/world_objects.h"
+#include "render/lights/light_tree.h"
+#include "render/screen/layers/effect_stacks.h"
+#include "entity/classes/effects/dynamic_light.h"
+
+namespace Kovra
+{
+namespace
+{
+enum class Where : u8
+{
+    Everywhere,
+    Level,
+    FrontEnd,
+};
+
+struct UpdateTask
+{
+    const char *mName;
+    void (*mRun)(); // null: not built yet
+    Where mWhere = Where::Everywhere;
+};
+
+bool sIsInLevel;
+}
+
+static constexpr FlowStep kWorkerSteps[] = {
+    {"screen fade", AdvanceScreenFade},
+    {"menu actions", nullptr},
+    {"particle effects", UpdateAffectorStatistics},
+    {"texture animations", AdvanceTextureAnimationClocks},
+    {"decals", nullptr},
+    {"environment settings", UpdateEnvironment},
+    {"screen effect stacks", UpdateAllScreenEffectStacks},
+};
+
+/// For a task whose work is done elsewhere.
+static void DoNothing() {}
+
+static constexpr UpdateTask kTasks[] = {
+    {"InputDevicesTask", UpdateInputDevices},
+    {"PlayerPreUpdateTask: which controls count", SelectPlayerActionMaps, Where::Level},
+    {"InputActionsTask", UpdateAllActionMaps},
+    {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
+    {"EmptyTask", DoNothing},
+    {"FrameClockTask", NetworkMessageStep},
+    {"CutsceneRegistryTask: UpdateActiveCutscenes", nullptr},
+    {"VideoTask: UpdateAllMoviePlayers", nullptr},
+    {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
+    {"PlayerControllerTask", RunPlayerSteps, Where::Level},
+    {"MaterialLevelTask: materials of models", nullptr, Where::Level},
+    {"BulletCamTask", UpdateShotMessages, Where::Level},
+    {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
+    {"SpawnCapTask", CapSpawnedObjects, Where::Level},
+    {"characters: what waits", UpdateCharacters, Where::Level},
+    {"EntityUpdateTask", UpdateEntities},
+    {"model states of animated client objects", nullptr},
+    {"StaggeredUpdateCallback: poses of characters and vehicles", nullptr, Where::Level},
+    {"TuningTask", nullptr, Where::Level},
+    {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
+    {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
+    {"WorldObjectTask", UpdateWorldObjects},
+    {"delayed responses of rules", RunDueResponses},
+    {"TypedNodeTask: vision cones", nullptr},
+    {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
+    {"AiSystemTask", UpdateAiSystem, Where::Level},
+    {"PhysicsStepTask", PhysicsFrameTask},
+    {"objects whose bodies move", WakeMovedObjects, Where::Level},
+    {"places of world objects", UpdateObjectPlaces},
+    {"sounds of what collides", PlayCollisionSounds, Where::Level},
+    {"WorkerTask", RunWorkerTask},
+    {"ParticleLevelTask", UpdateShotTrails, Where::Level},
+    {"glints of scopes", UpdateScopeGlints, Where::Level},
+    {"AppearanceTask: of characters", nullptr},
+    {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
+    {"PlayerPostUpdateTask", nullptr, Where::Level},
+    {"pickups that the player takes", TakePickupsInFront, Where::Level},
+    {"fly camera", UpdateFlyCamera, Where::Level},
+    {"what the player is shown", UpdateHUD, Where::Level},
+    {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
+    {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
+    {"GuiUpdateTask", UpdateGUI},
+    {"InputFinishTask", UpdatePointerIdle},
+    {"NetworkGameTask", NetworkSendStep},
+    {"remote console: time-outs", nullptr},
+    {"GameFlowTickTask", ConsoleInputStep},
+    {"CameraShakeCommandTask", UpdateCameraShakeTimes},
+    {"CameraShakeTask", UpdateCameraShakes},
+    {"DecalTask", UpdateDecals},
+    {"occlusion buffer", KickOcclusionBuffer},
+    {"LightTask", RefreshMovingLights},
+    {"EffectQueueTask", ProcessEffectQueues},
+    {"LightTreeTask", UpdateLightTree},
+    {"shadows of the sun", DoNothing}, // its maps are placed when they are drawn
+    {"BoundsTreeTask", DoNothing},     // the trees follow their objects when they are first asked in a frame
+    {"AudioTask", UpdateAllAudio},
+    {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
+    {"WorldGeometryTask", KickWorldInstanceCulling},
+    {"instanced meshes", KickInstanceCulling},
+    {"JobSubmitTask", DoNothing}, // owners submit their own
+    {"ParticleTask", StartEffectUpdate},
+    {"AnimationPlayerTask", UpdateAnimation},
+    {"MaterialUpdateTask", UpdateMaterialFlags},
+    {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
+    {"MultiplayerMatchTask", nullptr, Where::Level},
+    {"PauseTask", UpdatePause, Where::Level},
+    {"PlayerHudTask", nullptr, Where::Level},
+};
+
+static bool IsWanted(Where where)
+{
+    return where == Where::Everywhere || (where == Where::Level) == sIsInLevel;
+}
+
+void RunUpdateTasks()
+{
+    for (const UpdateTask &task : kTasks)
+    {
+        if (task.mRun && IsWanted(task.mWhere))
+        {
+            NoteStep(task.mName);
+            task.mRun();
+        }
+    }
+}
+
+void SetLevelHooks(bool isInLevel)
+{
+    sIsInLevel = isInLevel;
+}
+
+void RunWorkerTask()
+{
+    RunFlowSteps(kWorkerSteps);
+}
+
+void ListUnbuiltUpdateTasks()
+{
+    ListUnbuiltFlowSteps(u"Update task", kWorkerSteps);
+    for (const UpdateTask &task : kTasks)
+    {
+        if (!task.mRun)
+        {
+            const FlowStep step = {task.mName, nullptr};
+            ListUnbuiltFlowSteps(u"Update task", {&step, 1});
+        }
+    }
+}
+}

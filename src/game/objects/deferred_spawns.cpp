@@ -1,0 +1,81 @@
+#include "game/objects/deferred_spawns.h"
+
+#include "core/containers/dynamic_array.h"
+
+namespace Kovra
+{
+static constexpr u32 kMostObjects = 32;
+
+void (*gCreateSpawnedObject)(const DeferredSpawn &request);
+
+static DynamicArray<DeferredSpawn> sRequests;
+static SpawnedObject *sFirstObject;
+
+void RequestSpawn(const DeferredSpawn &request)
+{
+    if (sRequests.GetCount() == kMostObjects)
+    {
+        sRequests.RemoveArrayElements(0);
+    }
+    if (sRequests.ReserveArray(kMostObjects))
+    {
+        sRequests.AppendToArray(request);
+    }
+}
+
+SpawnedObject::SpawnedObject() : mNext(sFirstObject)
+{
+    sFirstObject = this;
+}
+
+SpawnedObject::~SpawnedObject()
+{
+    SpawnedObject **link = &sFirstObject;
+    while (*link != this)
+    {
+        link = &(*link)->mNext;
+    }
+    *link = mNext;
+}
+
+void CapSpawnedObjects()
+{
+    u32 count = sRequests.GetCount();
+    SpawnedObject *shortest = nullptr;
+    for (SpawnedObject *object = sFirstObject; object; object = object->mNext)
+    {
+        if (object->mIsPersistent || object->mIsExpired)
+        {
+            continue;
+        }
+        ++count;
+        if (!shortest || object->mEndTime - object->mStartTime < shortest->mEndTime - shortest->mStartTime)
+        {
+            shortest = object;
+        }
+    }
+    if (count > kMostObjects && shortest)
+    {
+        shortest->mIsExpired = true;
+        shortest->Expire();
+    }
+}
+
+void SpawnRequestedObjects()
+{
+    // What they ask for when they are made comes in the next frame.
+    DynamicArray<DeferredSpawn> requests = std::move(sRequests);
+    for (const DeferredSpawn &request : requests)
+    {
+        if (gCreateSpawnedObject)
+        {
+            gCreateSpawnedObject(request);
+        }
+    }
+}
+
+void ForgetSpawnRequests()
+{
+    sRequests.ClearBuffer();
+}
+}

@@ -1,0 +1,277 @@
+#include "play/game_rules.h"
+
+#include "core/streams/packed_values.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
+#include "flow/flow_hooks.h"
+#include "flow/level_states.h"
+#include "game/characters/players.h"
+#include "play/game_settings.h"
+
+namespace Kovra
+{
+static EndGamePayload sLevelResult;
+static f32 sLevelEndTime; // game clock
+
+bool StartGameSession()
+{
+    const GameSettings &settings = gGameSettings;
+    GameSetup setup;
+    setup.mHostHandler = settings.mIsHosting ? HandleGameMessage : nullptr;
+    setup.mClientHandler = OnGameMessageReceived;
+    setup.mIsNetworked = settings.mIsNetworked;
+    setup.mIsHost = settings.mIsHosting;
+    setup.mLocalPlayerCount = settings.mLocalPlayerCount;
+    setup.mPlayerCapacity = settings.mIsNetworked ? settings.mMaximumPlayerCount : settings.mLocalPlayerCount;
+    setup.mMachineSlots = settings.mIsNetworked ? settings.mMaximumPlayerCount : 1;
+    return StartNetworkGame(setup) && SetPositionBitWidths(kPlayPositionWidths);
+}
+
+void EnsureGameSession()
+{
+    if (!IsMessageRoutingSetUp())
+    {
+        StartGameSession();
+    }
+}
+
+// Rules, on the machine that owns the game
+
+static bool TellAllMachines(const EntityMessage &message)
+{
+    RepostEntityMessage(message, ToAllMachines, kNoEntity, Reliability::Yes);
+    return true;
+}
+
+static bool TellAllPlayers(const EntityMessage &message)
+{
+    RepostEntityMessage(message, ToAllPlayers);
+    return true;
+}
+
+static bool TellOtherMachines(const EntityMessage &message)
+{
+    RepostEntityMessage(message, ToMachinesWithoutPlayer, kNoEntity, Reliability::No);
+    return true;
+}
+
+/// A multiplayer game ends once, unless the host leaves it.
+static bool EndGame(const EntityMessage &message)
+{
+    static constexpr u32 kIsLeft = 4;
+    const auto *result = message.GetPayload<EndGamePayload>();
+    if (result && (!IsMultiplayerGame() || !IsLevelComplete() || result->mOutcome == kIsLeft))
+    {
+        TellAllMachines(message);
+    }
+    return true;
+}
+
+/// Players of other machines ask for it with AskRestart.
+static bool RestartFromLastCheckpoint(const EntityMessage &message)
+{
+    if (IsSentByHost(message))
+    {
+        RestartFromCheckpoint(true);
+    }
+    return true;
+}
+
+/// The host's own wish is done at once, another machine's is asked about.
+static bool HandleRestartVote(const EntityMessage &message)
+{
+    enum Question : u8
+    {
+        FromStart,
+        FromCheckpoint,
+        OwnCharacter,
+    };
+    const auto *question = message.GetPayload<FlagPayload>();
+    if (!question)
+    {
+        return false;
+    }
+    if (!IsSentByHost(message))
+    {
+        return CallHook(gFlowHooks.mHandleRestartVote, message);
+    }
+    if (question->mValue >= OwnCharacter)
+    {
+        const PlayerObjectBase *player = GetLocalPlayerObject();
+        return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
+    }
+    RequestLevelRestart(question->mValue == FromCheckpoint);
+    return true;
+}
+
+static bool RespawnPlayer(const EntityMessage &message)
+{
+    return MayActForPlayer(message, message.mSecondId) && SpawnPlayer(message.mSecondId);
+}
+
+/// It hears of it, and so do the players. Players tag in their own name.
+static bool TagEntity(const EntityMessage &message)
+{
+    constexpr u32 kIsPlace = 4;
+    const auto *tag = message.GetPayload<TagPayload>();
+    if (!tag || (!IsSentByHost(message) && !MayActForPlayer(message, tag->mTagger)))
+    {
+        return false;
+    }
+    BaseEntity *entity = tag->mFlags & kIsPlace ? nullptr : FindEntity(tag->mTarget);
+    if (entity)
+    {
+        entity->HandleMessage(message);
+    }
+    return TellAllPlayers(message);
+}
+
+// What each machine does about it
+
+static bool TakeCheckpointRequest(const EntityMessage &)
+{
+    RequestCheckpointSave();
+    return true;
+}
+
+static bool TakeLevelResult(const EntityMessage &message)
+{
+    if (const auto *result = message.GetPayload<EndGamePayload>())
+    {
+        sLevelResult = *result;
+        sLevelEndTime = message.mTimeStamp;
+        SetLevelComplete(true);
+    }
+    return true;
+}
+
+namespace
+{
+struct Rule
+{
+    MessageId mId;
+    EntityMessageHandler mHandler = nullptr; // null: not built yet
+};
+}
+
+static Rule sRules[] = {
+    {MessageId::RequestCheckpoint, TellAllMachines},
+    {MessageId::Unnamed32770, TellAllMachines},
+    {MessageId::Unnamed32771, TellAllMachines},
+    {MessageId::HitRecord, TellAllMachines},
+    {MessageId::PackedHitRecord, TellAllMachines},
+    {MessageId::EndGame, EndGame},
+    {MessageId::ForwardToCharacter, TellAllPlayers}, // network game: to the machines of characters, by its flag
+    {MessageId::ShowPrompt, TellAllPlayers},
+    {MessageId::HidePrompt, TellAllPlayers},
+    {MessageId::WaveStarts, TellAllPlayers},
+    {MessageId::WaveEnds, TellAllPlayers},
+    {MessageId::ForwardToPlayerCharacter, TellAllPlayers},
+    {MessageId::RestartFromCheckpoint, RestartFromLastCheckpoint},
+    {MessageId::AskRestart, HandleRestartVote},
+    {MessageId::RequestRespawn, RespawnPlayer},
+    {MessageId::Tag, TagEntity},
+    {MessageId::ShotTrail, TellOtherMachines},
+    {MessageId::PackedShotTrail, TellOtherMachines},
+    {MessageId::BulletCamRecord, TellOtherMachines},
+    // Owner: game/characters
+    {MessageId::RequestPause},
+    {MessageId::RequestResume},
+    {MessageId::Explosion},
+    {MessageId::PackedExplosion},
+    {MessageId::AppearanceAndLoadout},
+    // Owner: frontend/
+    {MessageId::AnswerRestart},
+    {MessageId::PauseRequestOn},
+    {MessageId::PauseRequestOff},
+    // Owner: online/, for multiplayer games
+    {MessageId::ResendAppearances},
+    {MessageId::RequestTeam},
+    {MessageId::KeepAlive},
+    {MessageId::LeaveIdlePlayer},
+    {MessageId::PlayerReady},
+    {MessageId::PlayerDisconnected},
+};
+
+static Rule sNotices[] = {
+    {MessageId::RequestCheckpoint, TakeCheckpointRequest},
+    {MessageId::EndGame, TakeLevelResult},
+    // Owner: game/objects, game/weapons, game/moves
+    {MessageId::HitRecord},
+    {MessageId::PackedHitRecord},
+    {MessageId::ShotTrail},
+    {MessageId::PackedShotTrail},
+    {MessageId::BulletCamRecord},
+    // Owner: frontend/
+    {MessageId::HudEventFirst},
+    {MessageId::HudEventSecond},
+    {MessageId::LowerKillFactor},
+    {MessageId::ResetKillFactor},
+    // Owner: online/, for clients of a network game
+    {MessageId::LevelLoaded},
+    {MessageId::WarmupEnds},
+    {MessageId::KeepAliveAnswer},
+};
+
+static Rule *FindRule(Span<Rule> rules, MessageId id)
+{
+    for (Rule &rule : rules)
+    {
+        if (rule.mId == id)
+        {
+            return &rule;
+        }
+    }
+    return nullptr;
+}
+
+static bool SetRule(Span<Rule> rules, MessageId id, EntityMessageHandler handler)
+{
+    Rule *rule = FindRule(rules, id);
+    if (!rule || (rule->mHandler && handler && rule->mHandler != handler))
+    {
+        return false;
+    }
+    rule->mHandler = handler;
+    return true;
+}
+
+static bool ApplyRule(Span<Rule> rules, const EntityMessage &message)
+{
+    const Rule *rule = FindRule(rules, message.mId);
+    return rule && rule->mHandler && rule->mHandler(message);
+}
+
+bool SetGameRule(MessageId id, EntityMessageHandler handler)
+{
+    return SetRule(sRules, id, handler);
+}
+
+bool SetGameNotice(MessageId id, EntityMessageHandler handler)
+{
+    return SetRule(sNotices, id, handler);
+}
+
+bool HandleGameMessage(const EntityMessage &message)
+{
+    return ApplyRule(sRules, message);
+}
+
+bool OnGameMessageReceived(const EntityMessage &message)
+{
+    return ApplyRule(sNotices, message);
+}
+
+const EndGamePayload &GetLevelResult()
+{
+    return sLevelResult;
+}
+
+f32 GetLevelEndTime()
+{
+    return sLevelEndTime;
+}
+}

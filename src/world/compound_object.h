@@ -1,0 +1,158 @@
+#pragma once
+
+// An object of several members, and an alias that stands for one. What is there depends on the states that the compound
+// is told, and on the health that its value member has.
+
+#include "physics/physics_component.h"
+#include "world/object_templates.h"
+#include "world/world_object.h"
+
+namespace Kovra
+{
+class ModelAttachment;
+class ValueObject;
+
+/// Where the main member was when it went: its pieces begin there, and with its motion.
+struct StoredPose
+{
+    Quaternion mOrientation;
+    Vector3 mRootPosition; // of its root bone
+    Vector3 mPosition;
+    Vector3 mLinearVelocity, mAngularVelocity; // per second; neither saved nor sent
+};
+
+class CompoundObject final : public WorldObject
+{
+public:
+    CompoundObject(CompoundTemplate &objectTemplate, ContainerRecord &record, WorldObject *outer);
+    ~CompoundObject() override;
+
+    const CompoundTemplate &GetTemplate() const { return static_cast<const CompoundTemplate &>(mTemplate); }
+    /// Some may be null.
+    Span<WorldObject *const> GetMembers() const { return {mMembers.GetData(), mMembers.GetCount()}; }
+    const StateWords &GetIdList() const { return mWords; }
+    /// Null when there is none.
+    ValueObject *FindValueMember();
+    /// 0 to 100; 100 without a value.
+    f32 GetValuePercent();
+    bool StateChangesWithValue(f32 fromPercent, f32 toPercent) const;
+    PartRules *GetRules() const { return mRules; }
+
+    /// Words of its own, which its holder doesn't change any more. See MergeMemberStateWords of the containers.
+    u32 GetChangedIds() const { return mChangedIds; }
+    void SetOwnIdList(const StateWords &words, u32 changedIds);
+
+    /// As long as the main member is there it has the pose itself.
+    const StoredPose *GetStoredPose() const { return Has(HasPose) ? &mPose : nullptr; }
+    void StorePose(const StoredPose &pose);
+    bool HasMainMember() const { return mMainMember != kNoMember; }
+    /// For what follows the main member. False when there is none, and there was none.
+    bool GetMainPlace(bool atRoot, Vector3 &outPosition, Matrix3 &outOrientation);
+
+    /// The member at this path has moved with its body: aliases that follow it come along.
+    void OnMemberMoved(const WorldObject &member);
+    /// Something has happened to an object that is made from a template: rules that wait for that run, on both sides.
+    void RunTriggers(u32 trigger);
+    /// Whether it or a part around it has such rules.
+    bool WaitsForTrigger(u32 trigger) const;
+
+    bool SetIdList(const StateWords &words) override;
+    void SetShown(bool isShown) override;
+    void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
+    void MoveTo(const Vector3 &position, const Matrix3 &orientation) override;
+    void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
+    void UpdatePose(u32 drawFlags, const ObjectFilter &filter) override;
+    void VisitModel(void (*visit)(ModelInstance &model, void *argument), void *argument) override;
+    bool GetBounds(Bounds &outBounds) override;
+    void RefreshBounds() override;
+    bool BoundsMayChange() const override { return true; }
+    bool TestRay(const RayQuery &query, RayHit &hit) override;
+    void Attach(WorldObject *outer, AttachContext &context) override;
+    ModelObject *FindLocatorModel(NameHash key) override;
+    void MarkDirty() override;
+    void Rebuild() override;
+    bool UpdateModulation(ColourModulation &modulation) override;
+    WorldObject *GetPrimary() override { return nullptr; }
+    WorldObject *FindByPath(u32 path) override;
+    WorldObject *FindByTemplateId(u32 id) override;
+    WorldObject *FindByBodyId(i32 id) override;
+    void Accept(ObjectVisitor &visitor, const ObjectFilter &filter) override;
+    void OnHidden() override;
+    void OnShownAgain() override;
+    bool IsRulePart() const override { return GetTemplate().mFlags & CompoundTemplate::IsRulePart; }
+
+private:
+    static constexpr u8 kNoMember = 255;
+
+    bool IsThere() const { return !mWords.IsOff() && !Has(Hidden); }
+    bool UpdateMember(u32 index, const StateWords &words);
+    void KeepPose();
+    void PlaceNewMember(WorldObject &member);
+    template <class Place>
+    void PlaceMembers(Place &&place);
+    void AggregateMasks();
+    void RegisterRules(bool outwards, bool toMembers);
+    void RefreshOwnBounds();
+
+    DynamicArray<WorldObject *> mMembers;
+    StateWords mWords;
+    u32 mChangedIds = 0; // bit i, or i + 16 for one that was switched off: word i is its own
+    PartRules *mRules = nullptr;
+    Bounds mBounds;
+    StoredPose mPose;
+    bool mHasBounds = false;
+    u8 mLeadMember = kNoMember; // is placed first
+    u8 mMainMember = kNoMember; // places the aliases
+};
+
+/// The nearest compound, from this object outwards. Null when there is none.
+CompoundObject *FindOuterCompound(WorldObject *object);
+
+/// Takes new words over, but for those that are its own: a mask as of CompoundObject::GetChangedIds. True when that
+/// changed something.
+bool TakeStateWords(StateWords &words, const StateWords &newWords, u32 changedIds);
+
+class AliasObject final : public WorldObject
+{
+public:
+    AliasObject(AliasTemplate &objectTemplate, ContainerRecord &record, WorldObject *outer);
+    ~AliasObject() override;
+
+    const AliasTemplate &GetTemplate() const { return static_cast<const AliasTemplate &>(mTemplate); }
+    WorldObject *GetTarget() const { return mTarget; }
+    /// Another member has moved: the target comes along, if it hangs on that.
+    void FollowMember(const WorldObject &member);
+
+    bool SetIdList(const StateWords &words) override;
+    void SetShown(bool isShown) override;
+    void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
+    void MoveTo(const Vector3 &position, const Matrix3 &orientation) override;
+    void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
+    void UpdatePose(u32 drawFlags, const ObjectFilter &filter) override;
+    void VisitModel(void (*visit)(ModelInstance &model, void *argument), void *argument) override;
+    bool GetBoundingSphere(f32 &outRadius, Vector3 &outCentre) override;
+    bool GetBounds(Bounds &outBounds) override;
+    void RefreshBounds() override;
+    bool BoundsMayChange() const override { return mTarget && mTarget->BoundsMayChange(); }
+    void Attach(WorldObject *outer, AttachContext &context) override;
+    ModelObject *FindLocatorModel(NameHash key) override;
+    void MarkDirty() override;
+    bool UpdateModulation(ColourModulation &modulation) override;
+    WorldObject *GetPrimary() override { return mTarget ? mTarget->GetPrimary() : nullptr; }
+    WorldObject *FindByPath(u32 path) override;
+    WorldObject *FindByTemplateId(u32 id) override;
+    WorldObject *FindByBodyId(i32 id) override;
+    void Accept(ObjectVisitor &visitor, const ObjectFilter &filter) override;
+    void OnHidden() override;
+    void OnShownAgain() override;
+    void SetValue(f32 value) override;
+    bool IsRulePart() const override { return mTarget && mTarget->IsRulePart(); }
+
+private:
+    void CreateTarget();
+    void AggregateMasks();
+    void FindPlace(Vector3 &position, Matrix3 &orientation);
+
+    WorldObject *mTarget = nullptr;
+};
+}

@@ -1,6 +1,0 @@
-#include "world/flow/flow_hooks.h"
-
-namespace Kovra
-{
-FlowHooks gFlowHooks;
-}

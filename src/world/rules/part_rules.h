@@ -1,0 +1,163 @@
+#pragma once
+
+// What a thing does when one of its parts changes. A compound template has rules: a condition, such as "one of my
+// pieces is cracked now", and a response, such as "half a second later, show the halves". They are made of small
+// objects that data files name by number, so whoever makes a thing writes its behaviour without code:
+//
+//     auto *rule = new PartRuleDefinition;
+//     rule->mCondition = new PartStateCondition(HashName("cracked"));
+//     auto *later = new GroupResponse;
+//     later->mDelay = 0.5f;
+//     later->Add(new PartPiecesResponse({1, {HashName("broken")}}));
+//     rule->mResponse = later;
+//
+// A rule runs on each half of an object: what changes the game on the entity half, what is only seen on the client
+// half. Definitions are shared and never change; what one object's rules remember stands in its PartRules.
+
+#include "core/containers/dynamic_array.h"
+#include "core/type_registry/type_registry.h"
+#include "world/state_words.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// A part of an object: the steps from its top to a compound, as in world_object.h.
+using PartPath = u32;
+inline constexpr PartPath kNoPart = ~0u;
+
+enum class RuleSide : u32
+{
+    Entity = 1,
+    Client = 2,
+};
+
+/// For whom a rule runs. It names, and holds nothing: it may wait for a delayed response.
+struct RuleContext
+{
+    RuleSide mSide = RuleSide::Entity;
+    EntityId mEntity = kNoEntity;
+    PartPath mPart = 0;
+    u32 mEvent = 0; // what has triggered the rules; 0 at other times
+};
+
+/// What rules need of the object whose parts they are about. Each half of a container is one.
+class RuleObject
+{
+public:
+    /// The states of the part's pieces at its present value. False: no such part.
+    virtual bool GetPieceStates(PartPath part, StateWords &outStates) const = 0;
+    /// The first part within another one that is made from this template. kNoPart: none.
+    virtual PartPath FindPartWithin(PartPath part, u32 templateId) const = 0;
+
+    // The entity half.
+    virtual void DamagePart(PartPath, f32 /*amount*/) {}
+    virtual void FireRuleEvent(u32 /*event*/) {}
+    virtual void SwitchPieces(PartPath, const StateWords &, bool /*on*/) {}
+
+    // The client half. attachment: template of the alias object within the part where the effect is. isDownward: it
+    // points to the ground, however the part lies.
+    virtual void ShowPartEffect(PartPath, u32 /*attachment*/, NameHash /*effect*/, bool /*isDownward*/) {}
+
+protected:
+    ~RuleObject() = default;
+};
+/// Null when it has gone. Entered by the owner of the objects.
+extern RuleObject *(*gFindRuleObject)(const RuleContext &context);
+
+/// What a condition remembers of one object.
+class Condition
+{
+public:
+    virtual ~Condition() = default;
+    virtual bool Test(const RuleContext &context, const RuleObject &object) = 0;
+    /// What is the case now is no news. For objects that come back from a saved state.
+    virtual void TakeAsSeen(const RuleContext &, const RuleObject &) {}
+};
+
+class ConditionDefinition
+{
+public:
+    ConditionDefinition() = default;
+    virtual ~ConditionDefinition() = default;
+    ConditionDefinition &operator=(const ConditionDefinition &) = delete;
+
+    virtual u32 GetTypeId() const = 0;
+    virtual bool Read(Stream &stream) = 0;
+    virtual bool Write(Stream &stream) const = 0;
+    virtual bool Applies(RuleSide) const { return true; }
+    /// Null without memory.
+    virtual Condition *CreateInstance() const = 0;
+
+protected:
+    ConditionDefinition(const ConditionDefinition &) = default;
+};
+
+class ResponseDefinition
+{
+public:
+    ResponseDefinition() = default;
+    virtual ~ResponseDefinition() = default;
+    ResponseDefinition &operator=(const ResponseDefinition &) = delete;
+
+    virtual u32 GetTypeId() const = 0;
+    virtual bool Read(Stream &stream) = 0;
+    virtual bool Write(Stream &stream) const = 0;
+    virtual bool Applies(RuleSide side) const = 0;
+    /// Only where it applies.
+    virtual void Run(const RuleContext &context, RuleObject &object) const = 0;
+
+protected:
+    ResponseDefinition(const ResponseDefinition &) = default;
+};
+
+extern const TypeRegistry<ConditionDefinition> ConditionDefinitionRegistry;
+extern const TypeRegistry<ResponseDefinition> ResponseDefinitionRegistry;
+
+/// Null members: always true, and nothing happens. It owns both.
+struct PartRuleDefinition
+{
+    PartRuleDefinition() = default;
+    ~PartRuleDefinition();
+    PartRuleDefinition(const PartRuleDefinition &) = delete;
+    PartRuleDefinition &operator=(const PartRuleDefinition &) = delete;
+
+    /// False when one of the two can't be read; the rule must go then.
+    [[nodiscard]] bool Read(Stream &stream);
+    void Write(Stream &stream) const;
+    bool Applies(RuleSide side) const;
+
+    ConditionDefinition *mCondition = nullptr;
+    ResponseDefinition *mResponse = nullptr;
+};
+
+/// The rules of one compound of one half of an object. The definitions must outlive it.
+class PartRules
+{
+public:
+    PartRules() = default;
+    ~PartRules();
+    PartRules(const PartRules &) = delete;
+    PartRules &operator=(const PartRules &) = delete;
+
+    /// Those that apply to this half, in their order. What was there before goes.
+    void Create(Span<const PartRuleDefinition *const> definitions, RuleSide side);
+    bool IsEmpty() const { return mRules.IsEmpty(); }
+
+    /// Runs the responses of all rules whose conditions hold. A rule that brings itself about isn't run again within
+    /// itself.
+    void Run(const RuleContext &context, RuleObject &object);
+    void TakeAsSeen(const RuleContext &context, const RuleObject &object);
+
+private:
+    struct PartRule
+    {
+        const PartRuleDefinition *mDefinition;
+        Condition *mCondition;
+        bool mIsRunning;
+    };
+    void Clear();
+
+    DynamicArray<PartRule> mRules;
+};
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+// The kinds of conditions.
+
+#include "world/rules/part_rules.h"
+
+namespace Kovra
+{
+/// Of two conditions. It owns them; a null one doesn't count.
+class PairCondition : public ConditionDefinition
+{
+public:
+    PairCondition() = default;
+    PairCondition(const PairCondition &other);
+    ~PairCondition() override;
+
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    bool Applies(RuleSide side) const override;
+
+    ConditionDefinition *mFirst = nullptr;
+    ConditionDefinition *mSecond = nullptr;
+};
+
+class AllCondition final : public PairCondition
+{
+public:
+    static constexpr u32 kType = 0xF0BBB25F;
+    u32 GetTypeId() const override { return kType; }
+    Condition *CreateInstance() const override;
+};
+
+/// Also holds when the first one is null.
+class AnyCondition final : public PairCondition
+{
+public:
+    static constexpr u32 kType = 0x5A58A45B;
+    u32 GetTypeId() const override { return kType; }
+    Condition *CreateInstance() const override;
+};
+
+class EventCondition final : public ConditionDefinition
+{
+public:
+    static constexpr u32 kType = 0x4E114120;
+    explicit EventCondition(u32 event = 0) : mEvent(event) {}
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    Condition *CreateInstance() const override;
+
+    u32 mEvent; // 0 never comes
+};
+
+/// A piece of a part has come into a state: true once for each time.
+class StateCondition : public ConditionDefinition
+{
+public:
+    StateCondition(u32 first, u32 second) : mWords{first, second} {}
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+
+protected:
+    u32 mWords[2]; // one is the state
+};
+
+/// Of the part that has the rule.
+class PartStateCondition final : public StateCondition
+{
+public:
+    static constexpr u32 kType = 0x54D9BA0C;
+    explicit PartStateCondition(NameHash state = 0) : StateCondition(0, state) {}
+    u32 GetTypeId() const override { return kType; }
+    Condition *CreateInstance() const override;
+};
+
+/// Of the part around that.
+class WholePartStateCondition final : public StateCondition
+{
+public:
+    static constexpr u32 kType = 0x8CD41EB6;
+    explicit WholePartStateCondition(NameHash state = 0) : StateCondition(state, 0) {}
+    u32 GetTypeId() const override { return kType; }
+    Condition *CreateInstance() const override;
+};
+
+/// Of the first part within it that is made from a template.
+class SubPartStateCondition final : public StateCondition
+{
+public:
+    static constexpr u32 kType = 0xC0E2404C;
+    explicit SubPartStateCondition(u32 templateId = 0, NameHash state = 0) : StateCondition(templateId, state) {}
+    u32 GetTypeId() const override { return kType; }
+    Condition *CreateInstance() const override;
+};
+}

@@ -1,0 +1,137 @@
+#pragma once
+
+// The kinds of responses.
+
+#include "world/rules/part_rules.h"
+
+namespace Kovra
+{
+/// Several, one after the other; all of them now or later.
+class GroupResponse final : public ResponseDefinition
+{
+public:
+    static constexpr u32 kType = 0xF749D9D8;
+
+    GroupResponse() = default;
+    GroupResponse(const GroupResponse &other);
+    ~GroupResponse() override;
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    bool Applies(RuleSide side) const override;
+    void Run(const RuleContext &context, RuleObject &object) const override;
+    void RunNow(const RuleContext &context, RuleObject &object) const;
+
+    /// Takes it over.
+    void Add(ResponseDefinition *response);
+
+    f32 mDelay = 0; // seconds of game time
+
+private:
+    void Clear();
+    DynamicArray<ResponseDefinition *> mChildren;
+};
+
+/// What changes the game.
+class EntityResponse : public ResponseDefinition
+{
+public:
+    bool Applies(RuleSide side) const override { return side == RuleSide::Entity; }
+};
+
+struct DamageRange
+{
+    f32 mMin = 50;
+    f32 mMax = 50;
+};
+
+/// Hurts the part that has the rule.
+class DamagePartResponse final : public EntityResponse
+{
+public:
+    static constexpr u32 kType = 0x6DABF855;
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    void Run(const RuleContext &context, RuleObject &object) const override;
+
+    u32 mKept = 0; // stored only
+    DamageRange mDamage;
+};
+
+/// Hurts the part around it.
+class DamageWholePartResponse final : public EntityResponse
+{
+public:
+    static constexpr u32 kType = 0xA3353973;
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    void Run(const RuleContext &context, RuleObject &object) const override;
+
+    DamageRange mDamage;
+};
+
+/// Hurts the first parts within it that are made from some templates.
+class DamageSubPartsResponse final : public EntityResponse
+{
+public:
+    static constexpr u32 kType = 0x2DBEE9E7;
+
+    DamageSubPartsResponse() = default;
+    DamageSubPartsResponse(const DamageSubPartsResponse &other);
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    void Run(const RuleContext &context, RuleObject &object) const override;
+
+    DynamicArray<u32> mTemplates;
+    DamageRange mDamage;
+};
+
+/// Fires an event of the entity, whose links do the rest.
+class PartEventResponse final : public EntityResponse
+{
+public:
+    static constexpr u32 kType = 0xCA7B34BC;
+    explicit PartEventResponse(u32 event = ~0u) : mEvent(event) {}
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    void Run(const RuleContext &context, RuleObject &object) const override;
+
+    u32 mEvent;
+};
+
+/// Gives the part's pieces other states.
+class PartPiecesResponse final : public EntityResponse
+{
+public:
+    static constexpr u32 kType = 0x89F594DA;
+    PartPiecesResponse() { mPieces.mWords[0] = 0; }
+    explicit PartPiecesResponse(const StateWords &pieces) : mPieces(pieces) {}
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    void Run(const RuleContext &context, RuleObject &object) const override;
+
+    StateWords mPieces;
+    bool mIsOn = true; // else the states that they were switched to no longer hold
+};
+
+/// Shows an effect where an alias object of the part is.
+class PartEffectResponse final : public ResponseDefinition
+{
+public:
+    static constexpr u32 kType = 0xFFA9F5BE;
+    u32 GetTypeId() const override { return kType; }
+    bool Read(Stream &stream) override;
+    bool Write(Stream &stream) const override;
+    bool Applies(RuleSide side) const override { return side == RuleSide::Client; }
+    void Run(const RuleContext &context, RuleObject &object) const override;
+
+    u32 mAttachment = 0; // template of the alias
+    NameHash mEffect = 0;
+    bool mIsDownward = false;
+};
+}

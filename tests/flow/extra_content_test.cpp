@@ -1,0 +1,45 @@
+#include "core/text/name_hash.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/blueprints/pack_records.h"
+#include "resources/files/compressed.h"
+#include "resources/text/languages.h"
+#include "resources/text/text_file.h"
+#include "resources/text/text_tables.h"
+#include "tests/flow/flow_fixture.h"
+
+#include <filesystem>
+
+namespace Kovra
+{
+TEST_F(FlowTest, ExtraContentBringsItsTextsAndValuesAtStartUp)
+{
+    const NameHash pack = HashName("MyPack");
+    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Text("TextFile", "Extra"),
+                                                 BlueprintAttributeData::Integer("Value", 12)};
+    const BlueprintData blueprints[] = {{pack, 0, attributes}, {1, pack, {}}};
+    const BlueprintCategoryData category = {pack, blueprints};
+    ChunkFileWriter description;
+    WritePackRecordChunk(description, pack);
+    WriteBlueprintsChunk(description, {&category, 1});
+    std::filesystem::create_directories("DLCData/Deep");
+    ASSERT_TRUE(WriteDataFile("DLCData/Deep/Pack.mdat", description.Finish(), DataFileMode::Zlb));
+
+    const TextData text = {7, u"More"};
+    ChunkFileWriter texts;
+    WriteTextChunk(texts, HashName("Extra"), 0, {&text, 1});
+    std::filesystem::create_directories("Text/Extra");
+    ASSERT_TRUE(WriteDataFile("Text/Extra/Extra_en.asr", texts.Finish(), DataFileMode::Plain));
+
+    SetCurrentLanguage(0);
+    InitBlueprints();
+    InitTextTables();
+    Start(true);
+    ASSERT_TRUE(ReachFrontEnd());
+    EXPECT_TRUE(HasText(HashName("Extra"), 7));
+    ASSERT_EQ(GetPackRecords().mCount, 1u);
+    EXPECT_EQ(GetPackRecords()[0].mValue, 12);
+    Stop();
+    ClearTextTables();
+    ClearBlueprints();
+}
+}
