@@ -26,7 +26,7 @@ struct TestSocket
     void Wait() const
     {
         pollfd wanted = {mHandle, POLLIN, 0};
-        poll(&wanted, 1, 2000);
+        poll(&wanted, 1, 300);
     }
 
     i32 mHandle;

@@ -6,6 +6,14 @@
 
 namespace Kovra
 {
+BadWire::BadWire(u32 seed, const WireFaults &faults) : mFaults(faults), mRandom{seed * 2654435761u, 1}
+{
+    for (u32 i = 0; i < 16; ++i) // small seeds begin with small numbers
+    {
+        StepRandom(mRandom);
+    }
+}
+
 BadWire::~BadWire()
 {
     for (const Datagram &datagram : mUnderWay)

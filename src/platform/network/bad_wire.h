@@ -25,7 +25,7 @@ struct WireFaults
 class BadWire
 {
 public:
-    explicit BadWire(u32 seed, const WireFaults &faults = {}) : mFaults(faults), mRandom{seed, 1} {}
+    explicit BadWire(u32 seed, const WireFaults &faults = {});
     ~BadWire();
     BadWire(const BadWire &) = delete;
     BadWire &operator=(const BadWire &) = delete;

@@ -92,34 +92,52 @@ PacketSend PacketChannel::StorePacket(u8 *packet, u32 size, u32 now)
     return PacketSend::Sent;
 }
 
+/// `packet` has room for the header too. Gives back the packet's size.
+static u32 MakePacket(u8 *packet, Span<const u8> payload)
+{
+    WriteWord(packet, 0);
+    WriteWord(packet + 2, PacketChecksum16(payload.mData, payload.mCount, true));
+    memcpy(packet + kPacketHeaderSize, payload.mData, payload.mCount);
+    return payload.mCount + kPacketHeaderSize;
+}
+
+bool SendPlainPacket(PacketCarrier &carrier, Span<const u8> payload)
+{
+    u8 packet[kLargestLongPayload + kPacketHeaderSize];
+    return payload.mCount <= kLargestLongPayload && carrier.SendPacket({packet, MakePacket(packet, payload)});
+}
+
+PacketSend PacketChannel::SendReliable(Span<const u8> payload, u32 now)
+{
+    auto *packet = static_cast<u8 *>(AllocHeap(payload.mCount + kPacketHeaderSize));
+    if (!packet)
+    {
+        return PacketSend::NoMemory;
+    }
+    const PacketSend result = StorePacket(packet, MakePacket(packet, payload), now);
+    if (result != PacketSend::Sent)
+    {
+        FreeHeap(packet);
+    }
+    return result;
+}
+
 PacketSend PacketChannel::Send(Span<const u8> payload, bool isReliable, u32 now)
 {
     if (payload.mCount > mLimits.mPayload)
     {
         return PacketSend::TooLong;
     }
-    const u32 size = payload.mCount + kPacketHeaderSize;
-    auto *packet = static_cast<u8 *>(AllocHeap(size));
-    if (!packet)
-    {
-        return PacketSend::NoMemory;
-    }
-    WriteWord(packet, 0);
-    WriteWord(packet + 2, PacketChecksum16(payload.mData, payload.mCount, mLimits.mPayload > kLargestPacketPayload));
-    memcpy(packet + kPacketHeaderSize, payload.mData, payload.mCount);
     if (isReliable)
     {
-        const PacketSend result = StorePacket(packet, size, now);
-        if (result != PacketSend::Sent)
-        {
-            FreeHeap(packet);
-        }
-        return result;
+        return SendReliable(payload, now);
     }
-    const bool isSent = mCarrier.SendPacket({packet, size});
-    mStatistics.mBytesSent += isSent ? size : 0;
-    FreeHeap(packet);
-    return isSent ? PacketSend::Sent : PacketSend::Refused;
+    if (!SendPlainPacket(mCarrier, payload))
+    {
+        return PacketSend::Refused;
+    }
+    mStatistics.mBytesSent += payload.mCount + kPacketHeaderSize;
+    return PacketSend::Sent;
 }
 
 f32 PacketChannel::GetFillLevel() const
@@ -264,9 +282,8 @@ PacketArrival PacketChannel::Receive(Span<const u8> packet, u32 now)
         return PacketArrival::TooShort;
     }
     const Span<const u8> payload(packet.mData + kPacketHeaderSize, packet.mCount - kPacketHeaderSize);
-    const bool allowLong = mLimits.mPayload > kLargestPacketPayload;
     if (payload.mCount > mLimits.mPayload ||
-        ReadWord(packet.mData + 2) != PacketChecksum16(payload.mData, payload.mCount, allowLong))
+        ReadWord(packet.mData + 2) != PacketChecksum16(payload.mData, payload.mCount, true))
     {
         return PacketArrival::Damaged;
     }

@@ -20,6 +20,7 @@ namespace Kovra
 {
 inline constexpr u32 kPacketHeaderSize = 4;
 inline constexpr u32 kLargestPacketPayload = 2048;
+inline constexpr u32 kLargestLongPayload = 4096; // of lines that wrap such payloads once more
 inline constexpr u16 kAcknowledgeMessage = 0xF009;
 inline constexpr u16 kPacketProtocolVersion = 1277;
 
@@ -34,9 +35,12 @@ protected:
     ~PacketCarrier() = default;
 };
 
+/// One that belongs to no channel, or to none yet.
+bool SendPlainPacket(PacketCarrier &carrier, Span<const u8> payload);
+
 struct ChannelLimits
 {
-    u32 mPayload = kLargestPacketPayload;
+    u32 mPayload = kLargestPacketPayload; // at most kLargestLongPayload
     // Of reliable packets that aren't acknowledged yet, with their headers.
     u32 mStoredPackets = 128;
     u32 mStoredBytes = 0x4000;
@@ -114,6 +118,7 @@ private:
     static constexpr u32 kEarlyPackets = 256; // a power of two
     static constexpr u32 kPendingAcknowledgements = 32;
 
+    PacketSend SendReliable(Span<const u8> payload, u32 now);
     u16 TakeNumber();
     PacketSend StorePacket(u8 *packet, u32 size, u32 now);
     void SendStored(StoredPacket &packet, u32 now);
