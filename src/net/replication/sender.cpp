@@ -73,6 +73,10 @@ bool ReplicationSender::ReplicateMessage(const EntityMessage &message)
     state->mIsPosted = true;
     state->mTime = message.mTimeStamp;
     memcpy(state->mState, message.mPayload, message.mPayloadSize);
+    if (state->mLastWritten == 0) // nothing has changed yet: all of it goes first
+    {
+        memcpy(state->mSent, message.mPayload, message.mPayloadSize);
+    }
     return true;
 }
 
