@@ -276,10 +276,17 @@ TEST_F(EntityMessages, HostSendsToTheMachineOfThePlayer)
     };
     new HearingEntity(70);
     new HearingEntity(71);
-    EntityMessage *received = CreateEntityMessage(MessageId::Trigger);
-    received->mAddress = 70;
-    received->mSecondId = 1000;
-    PostReceivedMessage(received, slot);
+    const auto receive = [slot]
+    {
+        EntityMessage *received = CreateEntityMessage(MessageId::Trigger);
+        received->mAddress = 70;
+        received->mSecondId = 1000;
+        PostReceivedMessage(received, slot);
+    };
+    receive();
+    EXPECT_EQ(sAllowed, "") << "nobody has said that it may send this";
+    gMessageHooks.mMaySend = [](const EntityMessage &message) { return message.mId == MessageId::Trigger; };
+    receive();
     EXPECT_EQ(std::exchange(sAllowed, ""), "nynn nynn ");
     Post(70);
     EXPECT_EQ(std::exchange(sAllowed, ""), "yyyy yyyy ");

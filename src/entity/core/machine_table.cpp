@@ -135,7 +135,11 @@ i32 AddMachine(u32 playerCapacity)
     const i32 slot = sTable ? sTable->mFreeSlots.Take() : kNoMachine;
     if (slot != kNoMachine)
     {
-        sTable->mMachines[slot] = {playerCapacity < kMostPlayersOfMachine ? playerCapacity : kMostPlayersOfMachine};
+        static u32 sSerial;
+        MachineRecord &machine = sTable->mMachines[slot];
+        machine = {};
+        machine.mPlayerCapacity = playerCapacity < kMostPlayersOfMachine ? playerCapacity : kMostPlayersOfMachine;
+        machine.mSerial = ++sSerial;
     }
     return slot;
 }

@@ -18,6 +18,7 @@ struct MachineRecord
     u32 mPlayerCapacity = 0;
     u32 mPlayerCount = 0;
     EntityId mPlayers[4] = {};
+    u32 mSerial = 0; // another one for each machine that has ever come, whatever its slot
 };
 
 /// How a game begins.

@@ -11,6 +11,8 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/system_messages.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 namespace
@@ -307,16 +309,35 @@ void PostEntityMessage(EntityMessage *message)
     }
 }
 
+/// Handlers ignore what is older than the last one, so a stamp from the future would silence all that follows.
+static void CorrectTimeStamp(EntityMessage &message)
+{
+    const f32 now = gFrameTimer.mGameClock;
+    if (!std::isfinite(message.mTimeStamp) || message.mTimeStamp > now)
+    {
+        message.mTimeStamp = now;
+    }
+}
+
 void PostReceivedMessage(EntityMessage *message, i32 machine)
 {
-    if (message)
+    if (!message)
     {
-        const bool hasPlayer = machine > 0 && GetMachine(machine).mPlayerCount != 0;
-        message->mSenderMachine = machine;
-        message->mSenderPlayer = hasPlayer ? GetMachine(machine).mPlayers[0] : kNoEntity;
-        RouteEntityMessage(*message, false);
-        ReleaseEntityMessage(message);
+        return;
     }
+    const bool hasPlayer = machine > 0 && GetMachine(machine).mPlayerCount != 0;
+    message->mSenderMachine = machine;
+    message->mSenderPlayer = hasPlayer ? GetMachine(machine).mPlayers[0] : kNoEntity;
+    if (machine != 0)
+    {
+        CorrectTimeStamp(*message);
+    }
+    // A machine that has joined listens to the host alone.
+    if (machine == 0 || (IsHost() && gMessageHooks.mMaySend && gMessageHooks.mMaySend(*message)))
+    {
+        RouteEntityMessage(*message, false);
+    }
+    ReleaseEntityMessage(message);
 }
 
 void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 address)
@@ -334,14 +355,20 @@ void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 a
     PostEntityMessage(message);
 }
 
-bool SendToClientObjects(const EntityObject &sender, EntityMessage *message)
+void SendReliably(const EntityObject &sender, EntityMessage *message, u32 address)
 {
     if (message)
     {
         message->mReliable = true;
-        SendEntityMessage(sender, message, ToClientObjects);
+        SendEntityMessage(sender, message, address);
     }
-    return message != nullptr;
+}
+
+bool SendToClientObjects(const EntityObject &sender, EntityMessage *message)
+{
+    const bool isPosted = message != nullptr;
+    SendReliably(sender, message, ToClientObjects);
+    return isPosted;
 }
 
 bool SendToClientObjects(const EntityObject &sender, MessageId id)

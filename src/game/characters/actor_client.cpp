@@ -202,7 +202,7 @@ static bool AskForMove(const ActorClient &character, NameHash move)
 {
     EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, MoveRequestPayload{.mMove = move});
     const bool isPosted = message != nullptr;
-    SendEntityMessage(character, message);
+    SendReliably(character, message);
     return isPosted;
 }
 
@@ -537,7 +537,7 @@ void ActorClient::SetReviving(bool isReviving)
     mIsReviving = isReviving;
     mIsReviveComplete = false;
     const MessageId id = isReviving ? MessageId::StartReviving : MessageId::StopReviving;
-    SendEntityMessage(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
+    SendReliably(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
 }
 
 void ActorClient::ResetRecoveryState()
@@ -764,14 +764,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::ItemSelection:
     case MessageId::ItemStep:
-        mItems.DispatchItemMessage(message);
-        return true;
     case MessageId::RequestWeaponAction:
     case MessageId::RequestItemUse:
-        if (IsSentByHost(message))
-        {
-            mItems.DispatchItemMessage(message);
-        }
+        mItems.DispatchItemMessage(message);
         return true;
     case MessageId::AiMoveEnded:
         if (const auto *animation = message.GetPayload<AiAnimation>(); animation && mAnimationController)

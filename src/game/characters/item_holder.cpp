@@ -148,7 +148,7 @@ void ItemHolder::ApplyChange(NameHash category, NameHash id, i32 change)
         item->BindToOwner();
         if (units != 0)
         {
-            item->SetUnits(std::min(units, std::max(item->mMaximumCount, 1u)));
+            item->SetUnits(units);
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "game/characters/player_spawn.h"
 
 #include "core/console/print.h"
+#include "core/time/frame_timer.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -41,6 +42,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
     }
     ApplyObjectBlueprint(*character);
     character->mPlayer = player;
+    character->mLastStateTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
     character->GiveFirstItems();
     character->SetTransform(place.mPosition, place.mRotation, false);

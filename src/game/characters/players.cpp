@@ -3,11 +3,13 @@
 #include "core/console/print.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "flow/flow_hooks.h"
 #include "flow/level_commands.h"
 #include "game/cameras/fly_camera.h"
+#include "game/characters/player_info.h"
 #include "game/moves/player/player_object.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "play/game_settings.h"
@@ -78,6 +80,12 @@ bool SpawnPlayer(EntityId player)
         ConsolePrint(u"The level has no start point for player %d", player);
     }
     return point && CallHook(gFlowHooks.mCreateCharacter, player, *point);
+}
+
+bool MayRespawn(EntityId player)
+{
+    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+    return info && info->MayRespawnNow();
 }
 
 static void PlaceCharacter(EntityId character, const Vector3 &position, const Quaternion &rotation)

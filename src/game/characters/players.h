@@ -26,4 +26,6 @@ void SpawnLocalPlayer();
 /// At the first start point that is active. False when there is none, when nobody can make characters, and for a player
 /// whose character lives.
 bool SpawnPlayer(EntityId player);
+/// Whether the match lets a dead player come back now.
+bool MayRespawn(EntityId player);
 }

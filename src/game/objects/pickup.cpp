@@ -433,10 +433,9 @@ void TakePickupsInFront()
     const PickupObjectClient *found = FindPickupInFront(*character, controls->IsHeld(PlayerAction::Pickup));
     if (found)
     {
-        SendEntityMessage(
+        SendReliably(
             *character,
-            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()),
-            character->GetId());
+            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()));
     }
 }
 

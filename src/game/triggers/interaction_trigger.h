@@ -63,6 +63,7 @@ protected:
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;
+    bool MayBeUsed(const EntityMessage &message, EntityId character) const;
 };
 
 class SearchTrigger : public InteractionTrigger
@@ -95,7 +96,10 @@ protected:
     void WriteClientState(Stream &stream) const override;
 
 private:
+    bool IsSearchOver() const;
+
     EntityId mSearcher = kNoEntity;
+    f32 mSearchStart = 0; // game time
     bool mIsSearched = false;
 };
 

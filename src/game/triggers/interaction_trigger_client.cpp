@@ -99,7 +99,7 @@ void InteractionTriggerClient::OnTriggered()
     {
         mInteractor = player->GetId();
         mIsRequested = false;
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
     }
 }
 
@@ -109,7 +109,7 @@ void InteractionTriggerClient::OnUntriggered()
     {
         mTriggerFlags &= ~u32(VolumeTriggerBase::Triggered);
         mInteractor = kNoEntity;
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::Untrigger, 0, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::Untrigger, 0, GetClassId()));
     }
 }
 
@@ -136,7 +136,7 @@ void SearchTriggerClient::BeginSearch(EntityId searcher, bool tellHost)
     mTime = 0;
     if (tellHost)
     {
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::SearchBegins, WordPayload{searcher}, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::SearchBegins, WordPayload{searcher}, GetClassId()));
     }
 }
 
@@ -146,7 +146,7 @@ void SearchTriggerClient::EndSearch(bool tellHost)
     mTime = 0;
     if (tellHost)
     {
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::SearchEnds, 0, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::SearchEnds, 0, GetClassId()));
     }
 }
 

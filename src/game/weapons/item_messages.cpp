@@ -60,7 +60,7 @@ void Item::TellItemUse() const
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kItemUsed, mItemType}))
     {
-        SendEntityMessage(*owner, message, owner->GetPlayerId());
+        SendReliably(*owner, message, owner->GetPlayerId());
     }
 }
 

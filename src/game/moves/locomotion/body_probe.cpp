@@ -178,9 +178,8 @@ void LootCorpse(ActorClient &searcher, EntityId corpse)
     body->mIsSearched = true;
     if (searcher.IsSimulatedHere())
     {
-        SendEntityMessage(searcher,
-                          CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()),
-                          searcher.GetId());
+        SendReliably(searcher,
+                     CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()));
     }
 }
 }

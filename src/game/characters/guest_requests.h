@@ -1,0 +1,30 @@
+#pragma once
+
+// A player's own machine says what his character does, and the host believes it as far as it is possible: he has the
+// thing, it lies within his reach, it can do so much. Nothing of this is asked of the host itself.
+//
+//     if (!IsSentByHost(message) && !IsPossible(*this, message)) { return true; }
+//
+// Whether the sender may speak for this character at all is settled before (net/packets/sender_rules.h). Host only.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class Actor;
+struct DamageEvent;
+struct EntityMessage;
+struct ExplosionRecord;
+
+/// For messages to a character from the machine of its player.
+bool IsPossible(const Actor &character, const EntityMessage &message);
+/// A hit that he tells of, on anybody.
+bool IsPossibleHit(const DamageEvent &event);
+/// What he says that he has let go off.
+bool IsPossibleBlast(const ExplosionRecord &blast);
+/// He has shot at what somebody carries: it may go off.
+bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message);
+
+/// Within so many metres, as seen by a machine that lags behind.
+bool IsInReach(const Actor &character, const Vector3 &place, f32 reach);
+}
