@@ -3,6 +3,8 @@
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/memory/index_pool.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/joining_machines.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -10,6 +12,15 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMostPlayersOfMachine = 4;
+constexpr EntityId kLastReusedId = 1031;
+constexpr u32 kRestTime = 30'000; // milliseconds in which late messages still mean who has left
+
+/// Of somebody who has left.
+struct FreedId
+{
+    EntityId mId = kNoEntity;
+    u32 mTime = 0; // milliseconds
+};
 
 struct MachineTable
 {
@@ -18,6 +29,8 @@ struct MachineTable
     GameSetup mSetup;
     EntityId mLocalId = kNoEntity;
     EntityId mNextLocalId = kNoEntity;
+    EntityId mNextPlayerId = kNoEntity;  // of those who join
+    DynamicArray<FreedId> mFreedIds;       // the oldest first
     IndexStack mFreeSlots;                 // its taken numbers are the machines of the game
     DynamicArray<MachineRecord> mMachines; // by slot
     DynamicArray<EntityId> mPlayers;
@@ -56,6 +69,7 @@ bool StartNetworkGame(const GameSetup &setup)
         SetLocalMachineId(kHostId);
     }
     const i32 slot = AddMachine(localPlayers);
+    table->mNextPlayerId = kHostId + (localPlayers > 1 ? localPlayers : 1);
     for (u32 i = 0; setup.mIsHost && i < localPlayers; ++i)
     {
         AddPlayerToMachine(table->mLocalId + i, slot);
@@ -166,6 +180,49 @@ bool AddPlayerToMachine(EntityId player, i32 slot)
         sTable->mPlayers.AppendToArray(player);
     }
     return hasRoom;
+}
+
+void RemoveMachine(i32 slot)
+{
+    if (slot <= 0 || !RunsEntities() || !sTable->mFreeSlots.IsTaken(slot))
+    {
+        return;
+    }
+    MachineRecord &machine = sTable->mMachines[slot];
+    for (u32 i = 0; i < machine.mPlayerCount; ++i)
+    {
+        const EntityId player = machine.mPlayers[i];
+        for (u32 place = sTable->mPlayers.GetCount(); place-- != 0;)
+        {
+            if (sTable->mPlayers[place] == player)
+            {
+                sTable->mPlayers.RemoveArrayElements(place);
+            }
+        }
+        if (player <= kLastReusedId)
+        {
+            sTable->mFreedIds.GrowAndAppend({player, gFrameTimer.mMilliseconds});
+        }
+    }
+    machine = {};
+    sTable->mFreeSlots.Release(slot);
+}
+
+EntityId AllotPlayerId()
+{
+    if (!sTable)
+    {
+        return kNoEntity;
+    }
+    DynamicArray<FreedId> &freed = sTable->mFreedIds;
+    if (sTable->mNextPlayerId > kLastReusedId && !freed.IsEmpty() &&
+        gFrameTimer.mMilliseconds - freed[0].mTime >= kRestTime)
+    {
+        const EntityId id = freed[0].mId;
+        freed.RemoveArrayElements(0);
+        return id;
+    }
+    return sTable->mNextPlayerId++;
 }
 
 i32 FindMachineOfPlayer(EntityId player)

@@ -5,6 +5,7 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -14,6 +15,11 @@ namespace Kovra
 {
 EntityId FindPlayerCharacter(EntityId player)
 {
+    if (!RunsEntities())
+    {
+        const PlayerInfoClient *client = GetPlayerInfoClients().FindClassInstance(player);
+        return client && FindActorClient(client->mState.mCharacter) ? client->mState.mCharacter : kNoEntity;
+    }
     const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
     return info && FindActor(info->GetCharacter()) ? info->GetCharacter() : kNoEntity;
 }

@@ -242,6 +242,7 @@ void PickupObject::UpdateRest()
     {
         return;
     }
+    MarkSyncEntryChanged(*this); // elsewhere it would hang in the air
     if (physics->IsPhysicsBodyAtRest())
     {
         mContent.mIsTransient ? DestroyEntityAndNotify(*this) : physics->SetPhysicsBodyInactive(true);

@@ -275,6 +275,31 @@ void SearchTrigger::Write(Stream &stream) const
     mSearch.Write(stream);
 }
 
+void InteractionTrigger::LetGo(EntityId character)
+{
+    if (mInteractor == character)
+    {
+        OnUntrigger();
+    }
+}
+
+void SearchTrigger::LetGo(EntityId character)
+{
+    if (mSearcher == character)
+    {
+        EndSearch();
+    }
+    InteractionTrigger::LetGo(character);
+}
+
+void FreeTriggersOf(EntityId character)
+{
+    for (InteractionTrigger *trigger : sTriggers)
+    {
+        trigger->LetGo(character);
+    }
+}
+
 static bool PassToInteractor(const EntityMessage &message)
 {
     const InteractionTrigger *trigger =

@@ -52,6 +52,8 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
+    virtual void LetGo(EntityId character);
+
     InteractionSettings mSettings;
     EntityId mInteractor = kNoEntity; // who has used it
 
@@ -87,6 +89,7 @@ public:
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    void LetGo(EntityId character) override;
 
     SearchSettings mSearch;
 
@@ -102,6 +105,9 @@ private:
     f32 mSearchStart = 0; // game time
     bool mIsSearched = false;
 };
+
+/// Host: this character has gone, and uses or searches nothing any more.
+void FreeTriggersOf(EntityId character);
 
 class InteractionTriggerClient : public VolumeTriggerClient
 {
