@@ -96,9 +96,9 @@ bool IsLevelComplete()
 static void TellGuestsOfEnd()
 {
     constexpr u32 kHostLeaves = 4;
-    EntityMessage *message =
-        IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = kHostLeaves})
-                                    : nullptr;
+    EntityMessage *message = IsNetworkGame() && IsHost()
+                                 ? CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = kHostLeaves})
+                                 : nullptr;
     if (message)
     {
         message->mAddress = ToGameSystem;

@@ -276,6 +276,7 @@ TEST_F(EntityMessages, HostSendsToTheMachineOfThePlayer)
     };
     new HearingEntity(70);
     new HearingEntity(71);
+    gMayBeSent = nullptr;
     const auto receive = [slot]
     {
         EntityMessage *received = CreateEntityMessage(MessageId::Trigger);
@@ -285,7 +286,7 @@ TEST_F(EntityMessages, HostSendsToTheMachineOfThePlayer)
     };
     receive();
     EXPECT_EQ(sAllowed, "") << "nobody has said that it may send this";
-    gMessageHooks.mMaySend = [](const EntityMessage &message) { return message.mId == MessageId::Trigger; };
+    gMayBeSent = [](const EntityMessage &message) { return message.mId == MessageId::Trigger; };
     receive();
     EXPECT_EQ(std::exchange(sAllowed, ""), "nynn nynn ");
     Post(70);

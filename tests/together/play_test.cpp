@@ -114,9 +114,8 @@ protected:
         Host().Do([=, id = mCharacters[whom]](GameDriver &)
                   { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
         mParty->Wait(0.2f);
-        Get(whom).Do(
-            [direction](GameDriver &)
-            { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
+        Get(whom).Do([direction](GameDriver &)
+                     { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
         mParty->Wait(0.5f);
     }
 

@@ -4,7 +4,6 @@
 #include "core/containers/dynamic_array.h"
 #include "core/memory/index_pool.h"
 #include "core/time/frame_timer.h"
-#include "entity/core/joining_machines.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -12,15 +11,14 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMostPlayersOfMachine = 4;
-constexpr EntityId kLastReusedId = 1031;
-constexpr u32 kRestTime = 30'000; // milliseconds in which late messages still mean who has left
 
-/// Of somebody who has left.
 struct FreedId
 {
-    EntityId mId = kNoEntity;
-    u32 mTime = 0; // milliseconds
+    EntityId mId;
+    u32 mTime; // when, milliseconds
 };
+constexpr EntityId kLastShortId = 1031;
+constexpr u32 kTimeToForget = 30000; // milliseconds
 
 struct MachineTable
 {
@@ -29,11 +27,11 @@ struct MachineTable
     GameSetup mSetup;
     EntityId mLocalId = kNoEntity;
     EntityId mNextLocalId = kNoEntity;
-    EntityId mNextPlayerId = kNoEntity;  // of those who join
-    DynamicArray<FreedId> mFreedIds;       // the oldest first
     IndexStack mFreeSlots;                 // its taken numbers are the machines of the game
     DynamicArray<MachineRecord> mMachines; // by slot
     DynamicArray<EntityId> mPlayers;
+    EntityId mNextNetworkId = kNoEntity;
+    DynamicArray<FreedId> mFreedIds; // the oldest first
 };
 
 MachineTable *sTable;
@@ -67,9 +65,9 @@ bool StartNetworkGame(const GameSetup &setup)
     if (setup.mIsHost)
     {
         SetLocalMachineId(kHostId);
+        table->mNextNetworkId = kHostId + (localPlayers ? localPlayers : 1);
     }
     const i32 slot = AddMachine(localPlayers);
-    table->mNextPlayerId = kHostId + (localPlayers > 1 ? localPlayers : 1);
     for (u32 i = 0; setup.mIsHost && i < localPlayers; ++i)
     {
         AddPlayerToMachine(table->mLocalId + i, slot);
@@ -149,11 +147,7 @@ i32 AddMachine(u32 playerCapacity)
     const i32 slot = sTable ? sTable->mFreeSlots.Take() : kNoMachine;
     if (slot != kNoMachine)
     {
-        static u32 sSerial;
-        MachineRecord &machine = sTable->mMachines[slot];
-        machine = {};
-        machine.mPlayerCapacity = playerCapacity < kMostPlayersOfMachine ? playerCapacity : kMostPlayersOfMachine;
-        machine.mSerial = ++sSerial;
+        sTable->mMachines[slot] = {playerCapacity < kMostPlayersOfMachine ? playerCapacity : kMostPlayersOfMachine};
     }
     return slot;
 }
@@ -184,24 +178,21 @@ bool AddPlayerToMachine(EntityId player, i32 slot)
 
 void RemoveMachine(i32 slot)
 {
-    if (slot <= 0 || !RunsEntities() || !sTable->mFreeSlots.IsTaken(slot))
+    if (!sTable || slot == 0 || !sTable->mFreeSlots.IsTaken(slot))
     {
         return;
     }
     MachineRecord &machine = sTable->mMachines[slot];
-    for (u32 i = 0; i < machine.mPlayerCount; ++i)
+    DynamicArray<EntityId> &players = sTable->mPlayers;
+    for (u32 i = players.GetCount(); i-- != 0;)
     {
-        const EntityId player = machine.mPlayers[i];
-        for (u32 place = sTable->mPlayers.GetCount(); place-- != 0;)
+        if (HoldsPlayer(machine, players[i]))
         {
-            if (sTable->mPlayers[place] == player)
+            if (players[i] <= kLastShortId)
             {
-                sTable->mPlayers.RemoveArrayElements(place);
+                sTable->mFreedIds.GrowAndAppend({players[i], gFrameTimer.mMilliseconds});
             }
-        }
-        if (player <= kLastReusedId)
-        {
-            sTable->mFreedIds.GrowAndAppend({player, gFrameTimer.mMilliseconds});
+            players.RemoveArrayElements(i);
         }
     }
     machine = {};
@@ -210,19 +201,19 @@ void RemoveMachine(i32 slot)
 
 EntityId AllotPlayerId()
 {
-    if (!sTable)
+    if (!sTable || sTable->mNextNetworkId == kNoEntity)
     {
         return kNoEntity;
     }
     DynamicArray<FreedId> &freed = sTable->mFreedIds;
-    if (sTable->mNextPlayerId > kLastReusedId && !freed.IsEmpty() &&
-        gFrameTimer.mMilliseconds - freed[0].mTime >= kRestTime)
+    const bool isFreeAgain = !freed.IsEmpty() && gFrameTimer.mMilliseconds - freed[0].mTime >= kTimeToForget;
+    if (sTable->mNextNetworkId > kLastShortId && isFreeAgain)
     {
         const EntityId id = freed[0].mId;
         freed.RemoveArrayElements(0);
         return id;
     }
-    return sTable->mNextPlayerId++;
+    return sTable->mNextNetworkId++;
 }
 
 i32 FindMachineOfPlayer(EntityId player)

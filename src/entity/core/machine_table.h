@@ -18,7 +18,6 @@ struct MachineRecord
     u32 mPlayerCapacity = 0;
     u32 mPlayerCount = 0;
     EntityId mPlayers[4] = {};
-    u32 mSerial = 0; // another one for each machine that has ever come, whatever its slot
 };
 
 /// How a game begins.
@@ -67,6 +66,11 @@ void ResetLocalIdCounter();
 [[nodiscard]] i32 AddMachine(u32 playerCapacity);
 /// Host only. False when the machine or the game is full.
 bool AddPlayerToMachine(EntityId player, i32 slot);
+/// Its players leave the game with it. Slot 0, this machine, stays.
+void RemoveMachine(i32 slot);
+/// Host only: the id of the next player who joins. Low ids take fewer bits on the wire, so they are given out again,
+/// though not before everybody has forgotten who had them.
+EntityId AllotPlayerId();
 /// Host only; kNoMachine when no machine holds the player.
 i32 FindMachineOfPlayer(EntityId player);
 

@@ -9,6 +9,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/remote_messages.h"
 #include "entity/messages/system_messages.h"
 
 #include <cmath>
@@ -29,6 +30,7 @@ u32 sNextPlayerWarning;
 }
 
 MessageHooks gMessageHooks;
+bool (*gMayBeSent)(const EntityMessage &message);
 
 /// One handler call. Deliveries nest, because handlers post messages.
 template <class Function>
@@ -333,7 +335,7 @@ void PostReceivedMessage(EntityMessage *message, i32 machine)
         CorrectTimeStamp(*message);
     }
     // A machine that has joined listens to the host alone.
-    if (machine == 0 || (IsHost() && gMessageHooks.mMaySend && gMessageHooks.mMaySend(*message)))
+    if (machine == 0 || (IsHost() && gMayBeSent && gMayBeSent(*message)))
     {
         RouteEntityMessage(*message, false);
     }

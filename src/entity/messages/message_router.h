@@ -15,15 +15,13 @@ struct GameSetup;
 /// Stamps the message with the time, delivers and releases it. Null is fine.
 void PostEntityMessage(EntityMessage *message);
 /// The same for a message that has come from another machine, which keeps its time. `machine` has sent it: a slot of
-/// machine_table.h on the host, which asks mMaySend; 0, for the host, on a machine that has joined.
+/// machine_table.h on the host; 0, for the host, on a machine that has joined.
 void PostReceivedMessage(EntityMessage *message, i32 machine);
 /// The message stays the caller's, who may post it again. Only its address may have changed.
 void RouteEntityMessage(EntityMessage &message, bool stamp = true);
 
 /// Posts a message from an entity. kNoEntity: to itself.
 void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 address = kNoEntity);
-/// The same for what happens once: nothing says it again when it is lost on its way to another machine.
-void SendReliably(const EntityObject &sender, EntityMessage *message, u32 address = kNoEntity);
 /// Posts a reliable message from an entity to its client halves on all machines. False when there is none left.
 bool SendToClientObjects(const EntityObject &sender, EntityMessage *message);
 bool SendToClientObjects(const EntityObject &sender, MessageId id);
@@ -57,9 +55,6 @@ private:
 /// A result of true means: handled.
 struct MessageHooks
 {
-    /// Network game, on the host: whether another machine may send this. Its sender has been noted. Null: nothing.
-    bool (*mMaySend)(const EntityMessage &message);
-
     /// Sees every message to an entity before the entity does.
     bool (*mWorldMessage)(const EntityMessage &message);
 

@@ -190,10 +190,10 @@ public:
     Vector3 mMoveDirection{0, 0, 1};
     SpeedClass mSpeedClass = SpeedClass::Idle;
     Stance mStance = Stance::None;
-    f32 mLastStateTime = 0; // game clock: of the last record from his player's machine
+    f32 mLastStateTime = 0; // game clock: older records don't change the posture
+    f32 mStateReceivedTime = 0;
 
 private:
-    bool CouldHaveGotTo(const Vector3 &place, f32 time) const;
     bool IsSittingInCover() const;
     void ApplyDownRules(const DamageEvent &event, HitDecision &hit);
     void ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit);

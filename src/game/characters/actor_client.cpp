@@ -9,6 +9,7 @@
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"

@@ -205,10 +205,10 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
 }
 
 /// By himself. Whom the host has put somewhere else is there as soon as his own machine knows it.
-bool Actor::CouldHaveGotTo(const Vector3 &place, f32 time) const
+static bool CouldHaveGotTo(const Actor &character, const Vector3 &place, f32 time)
 {
     constexpr f32 kFastest = 40, kSlack = 5; // metres a second, metres
-    return Length3(place - GetPosition()) <= kSlack + kFastest * (time - mLastStateTime);
+    return Length3(place - character.GetPosition()) <= kSlack + kFastest * (time - character.mStateReceivedTime);
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
@@ -218,7 +218,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
         return;
     }
     // They overtake each other on their way.
-    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(record.mPosition, time)))
+    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record.mPosition, time)))
     {
         return;
     }
@@ -248,7 +248,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
-    mLastStateTime = time;
+    mLastStateTime = mStateReceivedTime = time;
     mFlags.mUsesBinoculars = record.mUsesBinoculars != 0;
     mFlags.mIsPlayerDriven = record.mIsPlayerControlled != 0;
     mFlags.mIsTaken = record.mIsTaken != 0;

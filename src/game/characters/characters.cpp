@@ -13,8 +13,6 @@
 #include "game/characters/player_spawn.h"
 #include "game/objects/explosion.h"
 #include "game/objects/object_hooks.h"
-#include "game/objects/projectile.h"
-#include "game/objects/turret.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/muzzle_flash.h"
@@ -139,25 +137,5 @@ bool IsPlayerControlled(EntityId character)
     const ActorClient *client = FindActorClient(character);
     const Actor *actor = FindActor(character);
     return (client && client->GetPlayerId() != kNoEntity) || (actor && actor->mPlayer != kNoEntity);
-}
-
-EntityId FindPlayerBehind(EntityId id)
-{
-    if (GetPlayerInfos().FindClassInstance(id))
-    {
-        return id;
-    }
-    const GamePhysicalObject *object = FindGamePhysicalObject(id);
-    EntityId character = id;
-    if (object && object->GetClassId() == Turret::kClass)
-    {
-        character = static_cast<const Turret *>(object)->GetLastOperator();
-    }
-    else if (const GenericProjectile *thrown = GetProjectiles().FindClassInstance(id))
-    {
-        character = thrown->IsLaunched() ? kNoEntity : thrown->GetOwnerId();
-    }
-    const Actor *actor = FindActor(character);
-    return actor ? actor->mPlayer : kNoEntity;
 }
 }

@@ -45,10 +45,6 @@ bool IsPlayerCharacter(EntityId id);
 /// A character that any player controls.
 bool IsPlayerControlled(EntityId character);
 
-/// Host: whose machine answers for it. That of the player himself, of his character, of whoever mans a gun or was the
-/// last to, of whoever still has a thrown thing in his hand. kNoEntity: only the host.
-EntityId FindPlayerBehind(EntityId id);
-
 /// Rules that the settings choose; null without data.
 const Blueprint *GetAIRulesBlueprint();
 const Blueprint *GetGameRulesBlueprint();

@@ -1,11 +1,13 @@
 #include "game/characters/guest_requests.h"
 
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/explosion.h"
 #include "game/objects/projectile.h"
@@ -27,6 +29,26 @@ constexpr f32 kHand = 3;
 constexpr f32 kMove = 4; // to where a move leads, or to whom
 constexpr f32 kBlow = 3;
 constexpr f32 kSlack = 1.01f; // what was packed on its way has lost some digits
+}
+
+EntityId FindPlayerBehind(EntityId id)
+{
+    if (GetPlayerInfos().FindClassInstance(id))
+    {
+        return id;
+    }
+    const GamePhysicalObject *object = FindGamePhysicalObject(id);
+    EntityId character = id;
+    if (object && object->GetClassId() == Turret::kClass)
+    {
+        character = static_cast<const Turret *>(object)->GetLastOperator();
+    }
+    else if (const GenericProjectile *thrown = GetProjectiles().FindClassInstance(id))
+    {
+        character = thrown->IsLaunched() ? kNoEntity : thrown->GetOwnerId();
+    }
+    const Actor *actor = FindActor(character);
+    return actor ? actor->mPlayer : kNoEntity;
 }
 
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach)

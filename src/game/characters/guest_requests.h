@@ -16,6 +16,10 @@ struct DamageEvent;
 struct EntityMessage;
 struct ExplosionRecord;
 
+/// Whose machine answers for it: that of the player himself, of his character, of whoever mans a gun or was the last
+/// to, of whoever still has a thrown thing in his hand. kNoEntity: only the host.
+EntityId FindPlayerBehind(EntityId id);
+
 /// For messages to a character from the machine of its player.
 bool IsPossible(const Actor &character, const EntityMessage &message);
 /// A hit that he tells of, on anybody.

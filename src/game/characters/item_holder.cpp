@@ -152,7 +152,7 @@ void ItemHolder::ApplyChange(NameHash category, NameHash id, i32 change)
         }
         if (units != 0)
         {
-            item->SetUnits(units);
+            item->SetUnits(std::min(units, std::max(item->mMaximumCount, 1u)));
         }
     }
 }

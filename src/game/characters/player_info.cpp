@@ -146,12 +146,6 @@ void PlayerInfo::Update()
     }
 }
 
-bool PlayerInfo::MayRespawnNow() const
-{
-    constexpr f32 kLag = 0.5f; // seconds: his machine may have heard of it first
-    return mMayRespawn && (mIsIdleExempt || mIdleTime + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
-}
-
 PlayerInfoState PlayerInfo::BuildPlayerInfoState() const
 {
     PlayerInfoState state;

@@ -71,8 +71,6 @@ public:
 
     PlayerInfoState BuildPlayerInfoState() const;
     f32 GetIdleTime() const { return mIdleTime; }
-    /// He may come back, and has waited as long as the match wants it.
-    bool MayRespawnNow() const;
 
     bool mMayRespawn = true;
     // Who has asked for a pause waits until all others want to go on, too. SendState tells the other machines.

@@ -48,7 +48,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
     }
     ApplyObjectBlueprint(*character);
     character->mPlayer = player;
-    character->mLastStateTime = gFrameTimer.mGameClock;
+    character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
     character->GiveFirstItems();
     character->SetTransform(place.mPosition, place.mRotation, false);

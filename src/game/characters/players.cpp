@@ -5,7 +5,6 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
-#include "entity/core/joining_machines.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/flow_hooks.h"
@@ -90,8 +89,10 @@ bool SpawnPlayer(EntityId player)
 
 bool MayRespawn(EntityId player)
 {
+    constexpr f32 kLag = 0.5f; // seconds: his machine may have heard of his death first
     const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
-    return info && info->MayRespawnNow();
+    return info && info->mMayRespawn &&
+           (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
 }
 
 static void DismissPlayer(EntityId player)

@@ -104,12 +104,6 @@ void Item::SetCount(u32 count)
     }
 }
 
-/// Other machines say it, so there is an end.
-void Item::SetUnits(u32 count)
-{
-    SetCount(std::min(count, std::max(mMaximumCount, 1u)));
-}
-
 void Item::WriteItemState(Stream &stream) const
 {
     WriteStreamU32(stream, kVersion);

@@ -88,7 +88,7 @@ public:
     virtual void SetCount(u32 count);
     virtual u32 GetCount() const { return mIsUnlimited ? mMaximumCount : mCount; }
     /// What the display shows; of a firearm the rounds in the clip.
-    virtual void SetUnits(u32 count);
+    virtual void SetUnits(u32 count) { SetCount(count); }
     virtual u32 GetUnits() const { return GetCount(); }
     virtual bool IsEmpty() const { return GetCount() == 0; }
     virtual bool IsFull() const { return GetCount() >= mMaximumCount; }

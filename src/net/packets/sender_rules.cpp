@@ -6,8 +6,9 @@
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
-#include "entity/messages/message_router.h"
-#include "game/characters/characters.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/remote_messages.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"
 #include "game/objects/impacts.h"
 #include "game/objects/projectile.h"
@@ -102,7 +103,7 @@ constexpr SenderRule kRules[] = {
 /// What a machine has sent lately.
 struct SenderLog
 {
-    u32 mSerial = 0; // of the machine: slots change hands
+    EntityId mPlayer = kNoEntity; // of the machine: slots change hands
     u32 mSecond = 0;
     u32 mMessages = 0;      // in that second
     u32 mStateRequests = 0; // among them
@@ -119,9 +120,9 @@ SenderLog sLogs[kMostSlots];
 static SenderLog &FindLog(i32 machine)
 {
     SenderLog &log = sLogs[static_cast<u32>(machine) % kMostSlots];
-    if (const u32 serial = GetMachine(machine).mSerial; log.mSerial != serial)
+    if (const EntityId player = GetMachine(machine).mPlayers[0]; log.mPlayer != player)
     {
-        log.mSerial = serial;
+        log.mPlayer = player;
         log.mSecond = log.mMessages = log.mStateRequests = 0;
         log.mRefused.TruncateArray(0);
     }
@@ -213,6 +214,6 @@ bool MaySendToHost(const EntityMessage &message)
 
 void StartSenderRules()
 {
-    gMessageHooks.mMaySend = MaySendToHost;
+    gMayBeSent = MaySendToHost;
 }
 }

@@ -10,6 +10,7 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "entity/values/typed_value.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
@@ -102,13 +103,13 @@ bool LookAtTrigger::HandleMessage(const EntityMessage &message)
     const i32 lookers = std::clamp(count->mNow, 0, static_cast<i32>(machine.mPlayerCapacity));
     for (Report &report : mReports)
     {
-        if (report.mMachine == machine.mSerial)
+        if (report.mPlayer == machine.mPlayers[0])
         {
             report.mLookers = lookers;
             return true;
         }
     }
-    mReports.GrowAndAppend({machine.mSerial, lookers});
+    mReports.GrowAndAppend({machine.mPlayers[0], lookers});
     return true;
 }
 
@@ -120,7 +121,7 @@ i32 LookAtTrigger::CountLookers() const
     {
         for (const Report &report : mReports)
         {
-            count += report.mMachine == GetMachine(slot).mSerial ? report.mLookers : 0;
+            count += report.mPlayer == GetMachine(slot).mPlayers[0] ? report.mLookers : 0;
         }
     }
     return count;

@@ -103,7 +103,7 @@ private:
     /// How many of a machine's players look.
     struct Report
     {
-        u32 mMachine = 0; // MachineRecord::mSerial
+        EntityId mPlayer = kNoEntity; // its first one
         i32 mLookers = 0;
     };
     i32 CountLookers() const;

@@ -2,6 +2,7 @@
 
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
