@@ -1,5 +1,7 @@
 #include "tests/entity/entity_fixture.h"
 
+#include "entity/messages/remote_messages.h"
+
 #include <functional>
 #include <string>
 #include <vector>

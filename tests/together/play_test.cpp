@@ -190,15 +190,15 @@ TEST_F(Together, FriendsHelpEachOtherUp)
         Put(helper, kYard + kNorth * 1.5f, kSouth);
         Host().Do([id = mCharacters[fallen]](GameDriver &)
                   { SendDamageEvent(MakeDamageEvent(HashName("Bullet"), id, 1000)); });
-        mParty->Wait(2);
+        mParty->Wait(1);
         ExpectSameSight(fallen, "down", 0.5f);
         const f32 health = See(fallen, fallen).mHealth;
         EXPECT_EQ(See(0, fallen).mPosture, Posture::Down);
-        mParty->Wait(6);
+        mParty->Wait(5.5f); // after which it would begin
         EXPECT_EQ(See(0, fallen).mHealth, health) << "who waits for help doesn't heal";
         EXPECT_EQ(See(0, fallen).mPosture, Posture::Down);
-        Hold(helper, 'E', 6);
-        mParty->Wait(2.5f);
+        Hold(helper, 'E', 5.3f);
+        mParty->Wait(2);
         EXPECT_EQ(See(fallen, fallen).mPosture, Posture::Stand);
         ExpectSameSight(fallen, "helped up");
     }

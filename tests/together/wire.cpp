@@ -4,7 +4,6 @@
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_sync.h"
-#include "entity/core/joining_machines.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/flow_hooks.h"
