@@ -1,4 +1,5 @@
 #include "game/moves/framework/game_move.h"
+#include "game/moves/moves.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/moves/moves/moves_list.h"
 

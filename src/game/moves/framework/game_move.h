@@ -155,9 +155,6 @@ private:
 /// The clips for the moves of a character, by attribute: its weapon names them. Null without data.
 const Blueprint *FindMoveSet(const ActorClient &character);
 
-/// A player's own machine may say that his character does this.
-bool MayPlayersBegin(NameHash move);
-
 /// All moves that a character can make, with their links. Null without memory.
 [[nodiscard]] GameMoveManager *CreateCharacterMoves(ActorClient &character);
 }
