@@ -8,6 +8,7 @@
 #include "flow/checkpoint.h"
 #include "flow/flow_hooks.h"
 #include "flow/level_states.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/players.h"
 #include "play/game_settings.h"
 

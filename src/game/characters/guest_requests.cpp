@@ -3,21 +3,25 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/framework/body_links.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/moves.h"
 #include "game/objects/explosion.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
+#include "game/triggers/interaction_trigger.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/placeable_item.h"
+#include "play/game_settings.h"
 
 #include <cmath>
 
@@ -291,5 +295,44 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
     return charge &&
            IsWithin(
                blast, charge->mExplosionDamage, charge->mExplosionImpulse, charge->mInnerRadius, charge->mOuterRadius);
+}
+
+// Players who come back, and who go
+
+bool MayRespawn(EntityId player)
+{
+    constexpr f32 kLag = 0.5f; // seconds: his machine may have heard of his death first
+    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+    return info && info->mMayRespawn &&
+           (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
+}
+
+static void DismissPlayer(EntityId player)
+{
+    PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+    if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
+    {
+        FreeTriggersOf(character->GetId());
+        if (ActorClient *client = character->FindClient())
+        {
+            ReleaseCarriedBody(*client);
+        }
+        DestroyEntityAndNotify(*character);
+    }
+    if (info)
+    {
+        SendEntityMessage(*info, CreateEntityMessage(MessageId::PauseRequestOff)); // nobody waits for him
+        DestroyEntityAndNotify(*info);
+    }
+}
+
+void DismissMachine(i32 machine)
+{
+    const MachineRecord left = GetMachine(machine);
+    for (u32 i = 0; i < left.mPlayerCount; ++i)
+    {
+        DismissPlayer(left.mPlayers[i]);
+    }
+    RemoveMachine(machine);
 }
 }

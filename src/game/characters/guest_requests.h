@@ -29,6 +29,11 @@ bool IsPossibleBlast(const ExplosionRecord &blast);
 /// He has shot at what somebody carries: it may go off.
 bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message);
 
+/// Whether the match lets a dead player come back now.
+bool MayRespawn(EntityId player);
+/// A machine has gone. Its players go with their characters, and what they held or used is free again.
+void DismissMachine(i32 machine);
+
 /// Within so many metres, as seen by a machine that lags behind.
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach);
 }

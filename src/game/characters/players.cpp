@@ -3,19 +3,13 @@
 #include "core/console/print.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
-#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/flow_hooks.h"
 #include "flow/level_commands.h"
 #include "game/cameras/fly_camera.h"
-#include "game/characters/actor.h"
-#include "game/characters/characters.h"
-#include "game/characters/player_info.h"
-#include "game/moves/framework/body_links.h"
 #include "game/moves/player/player_object.h"
-#include "game/triggers/interaction_trigger.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "play/game_settings.h"
 
@@ -85,43 +79,6 @@ bool SpawnPlayer(EntityId player)
         ConsolePrint(u"The level has no start point for player %d", player);
     }
     return point && CallHook(gFlowHooks.mCreateCharacter, player, *point);
-}
-
-bool MayRespawn(EntityId player)
-{
-    constexpr f32 kLag = 0.5f; // seconds: his machine may have heard of his death first
-    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
-    return info && info->mMayRespawn &&
-           (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
-}
-
-static void DismissPlayer(EntityId player)
-{
-    PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
-    if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
-    {
-        FreeTriggersOf(character->GetId());
-        if (ActorClient *client = character->FindClient())
-        {
-            ReleaseCarriedBody(*client);
-        }
-        DestroyEntityAndNotify(*character);
-    }
-    if (info)
-    {
-        SendEntityMessage(*info, CreateEntityMessage(MessageId::PauseRequestOff)); // nobody waits for him
-        DestroyEntityAndNotify(*info);
-    }
-}
-
-void DismissMachine(i32 machine)
-{
-    const MachineRecord left = GetMachine(machine);
-    for (u32 i = 0; i < left.mPlayerCount; ++i)
-    {
-        DismissPlayer(left.mPlayers[i]);
-    }
-    RemoveMachine(machine);
 }
 
 static void PlaceCharacter(EntityId character, const Vector3 &position, const Quaternion &rotation)

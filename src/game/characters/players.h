@@ -26,8 +26,4 @@ void SpawnLocalPlayer();
 /// At the first start point that is active. False when there is none, when nobody can make characters, and for a player
 /// whose character lives.
 bool SpawnPlayer(EntityId player);
-/// Host: a machine has gone. Its players go with their characters, and what they held or used is free again.
-void DismissMachine(i32 machine);
-/// Whether the match lets a dead player come back now.
-bool MayRespawn(EntityId player);
 }
