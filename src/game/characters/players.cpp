@@ -5,7 +5,6 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
-#include "entity/messages/message_router.h"
 #include "flow/flow_hooks.h"
 #include "flow/level_commands.h"
 #include "game/cameras/fly_camera.h"
