@@ -48,6 +48,7 @@
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
@@ -442,17 +443,6 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"network game: replication", nullptr},
 };
 
-void RunFlowSteps(Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (step.mRun)
-        {
-            step.mRun();
-        }
-    }
-}
-
 template <class State, u32 N>
 static void RunStateSteps(const StateStep<State> (&steps)[N], State state, Moment moment)
 {
@@ -508,17 +498,6 @@ void ResetLevelWorld()
 void TearDownLevel()
 {
     RunFlowSteps(kTearDownSteps);
-}
-
-void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (!step.mRun)
-        {
-            ConsolePrint(u"%s: %s is not built yet", title, step.mName);
-        }
-    }
 }
 
 bool ListUnbuiltFlow(bool showHelp)

@@ -1,6 +1,5 @@
 // Grenades, mines and charges: thrown, laid, and what they do when they go off.
 
-#include "flow/flow_hooks.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -251,11 +250,7 @@ TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
 {
     LoadBoxModel("Plain");
     LoadBoxModel("Painted");
-    Actor &player = AddThrower(kPaintedMine), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
-    static EntityId character;
-    character = player.GetId();
-    const auto findCharacter = gFlowHooks.mFindCharacter;
-    gFlowHooks.mFindCharacter = [](EntityId) { return character; };
+    Actor &player = AddThrower(kPaintedMine, kFirstPlayer), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
     CreateLocalPlayer();
     for (Actor *placer : {&player, &stranger})
     {
@@ -265,7 +260,6 @@ TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
         EXPECT_EQ(seen->GetModel()->GetPart(0), FindModelResource(HashName(placer == &player ? "Painted" : "Plain")));
     }
     DestroyLocalPlayer();
-    gFlowHooks.mFindCharacter = findCharacter;
 }
 
 TEST_F(Thrown, ThingWithASecondPartShowsIt)

@@ -8,7 +8,6 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
@@ -56,9 +55,8 @@ static ObjectiveState GetTask()
 
 static void SaveAndLoad(GameDriver &game)
 {
-    gFlowHooks.mIsPlayerBusy = nullptr;
-    game.Wait(3); // it waits for the player to stand still
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save") && game.Frame() && HasCheckpoint());
+    game.Wait(3);
+    ASSERT_TRUE(SaveCheckpoint() && game.Frame());
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     game.Wait(1);
     ASSERT_TRUE(game.ReachPlay());

@@ -8,12 +8,12 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
-#include "flow/checkpoint.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/changed_rules.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_messages.h"
 #include "game/objects/object_hooks.h"
+#include "play/level_state.h"
 #include "world/object_types.h"
 #include "world/rules/delayed_responses.h"
 
