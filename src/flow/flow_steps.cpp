@@ -20,6 +20,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "entity/values/variable_set.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
@@ -370,6 +371,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation", ResetNavigation},
     {"behaviour trees", ClearBehaviourTrees},
+    {"variables of behaviour trees", ClearVariableSetDefinitions},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry", ResetPointRegistry},

@@ -1,6 +1,8 @@
 #include "game/characters/actor_client.h"
 
+#include "animation/animation_template.h"
 #include "animation/character/animation_controller.h"
+#include "animation/frame_clock.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
@@ -737,6 +739,41 @@ void ActorClient::HearBullet(const EntityMessage &message) const
     }
 }
 
+/// Where the whole body goes along, a move carries out what his mind has him play.
+static void PlayForMind(const ActorClient &character, const AiAnimation &animation)
+{
+    constexpr u32 kHasNoPlace = 1, kMovesBody = 2, kIsHeld = 4;
+    CharacterAnimationController &controller = *character.GetAnimationController();
+    MoveManager *moves = character.GetMoveManager();
+    const AnimTemplate *animTemplate = FindAnimationTemplate(u32(animation.mTemplate));
+    const f32 elapsed = animTemplate ? std::max(FrameClock() - animation.mStartTime, 0.0f) : 0;
+    const Move *running = moves ? moves->GetCurrentMove() : nullptr;
+    if (running && running->GetId() == MoveId::kAnimTemplate)
+    {
+        moves->AbortCurrentMove();
+    }
+    const f32 whole = animTemplate ? GetTemplateDuration(*animTemplate, controller.mState.mTags) : 0;
+    if (!moves || whole <= elapsed || !(animation.mFlags & kMovesBody))
+    {
+        controller.PlayTemplate(u32(animation.mTemplate), elapsed);
+        return;
+    }
+    TemplateMoveRequest request;
+    request.mMove = MoveId::kAnimTemplate;
+    request.mTemplate = u32(animation.mTemplate);
+    request.mStartPhase = elapsed / whole;
+    request.mPosition = animation.mPoint;
+    request.mOrientation = animation.mOrientation;
+    request.mUsesOwnModes = (animation.mFlags & kHasNoPlace) != 0;
+    request.mAligns = (animation.mFlags & kIsHeld) != 0;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
+    {
+        message->mAddress = message->mSecondId = character.GetId();
+        moves->HandleMessage(*message); // each machine asks its own half
+        ReleaseEntityMessage(message);
+    }
+}
+
 bool ActorClient::HandleMessage(const EntityMessage &message)
 {
     if (mMoveManager && mMoveManager->HandleMessage(message))
@@ -771,8 +808,7 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
     case MessageId::AiMoveEnded:
         if (const auto *animation = message.GetPayload<AiAnimation>(); animation && mAnimationController)
         {
-            const f32 elapsed = std::max(gFrameTimer.mGameClock - animation->mStartTime, 0.0f);
-            mAnimationController->PlayTemplate(u32(animation->mTemplate), animation->mTemplate == -1 ? 0 : elapsed);
+            PlayForMind(*this, *animation);
         }
         return true;
     case MessageId::SetModelPart:
