@@ -173,6 +173,7 @@ void LoadLevelSet()
         QueuePlayerFiles();
     }
     SetLoadingScreenShown(true);
+    QueueLoadFile(Names::kLevelsFile);
     QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? sLevelDigest : nullptr);
     if (!IsAdversarialGame())
     {
