@@ -97,6 +97,7 @@ void LoadLevelSet()
         QueuePlayerFiles();
     }
     SetLoadingScreenShown(true);
+    QueueLoadFile(Names::kLevelsFile);
     QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? gLevelProgress.mDigest : nullptr);
     if (!IsAdversarialGame())
     {
