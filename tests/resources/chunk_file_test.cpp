@@ -124,6 +124,21 @@ TEST_F(ChunkFiles, BadSizesEndTheLoadThere)
     }
 }
 
+TEST_F(ChunkFiles, ADamagedChunkCostsOnlyItself)
+{
+    for (const u32 wanted : {3u, 3000u}) // more than it has, by one read after the other
+    {
+        sLog.clear();
+        sFaults.clear();
+        ChunkFileWriter file;
+        AddWords(file, "META", 0, wanted, 2);
+        AddWords(file, "META", 7, 1, 1);
+        EXPECT_TRUE(Read(file.Finish()));
+        EXPECT_TRUE(sLog.ends_with("[7,1 1]")) << sLog;
+        EXPECT_EQ(sFaults, "META@8 read past the end 0; ");
+    }
+}
+
 TEST_F(ChunkFiles, LongerHeadersComeFromTheTable)
 {
     SetChunkReader(ChunkCode("HTXT"),
