@@ -109,7 +109,7 @@ TEST_F(ChunkFiles, BadSizesEndTheLoadThere)
                  {0, ""},
                  {0xFFFFFFFF, ""},
                  {100, "[0,1 1]"},
-                 {16, "[0,1 1]"}}; // read beyond its end
+                 {16, "[0,1 0]"}}; // its word isn't part of it
     for (const auto &test : cases)
     {
         sLog.clear();
