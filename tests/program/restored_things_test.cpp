@@ -12,11 +12,6 @@
 
 namespace Kovra
 {
-namespace
-{
-constexpr EntityId kGateDustId = 2607;
-}
-
 static f32 GetPartBehind(EntityId effect)
 {
     const ClientObject *client = FindClientObject(effect);
@@ -51,14 +46,18 @@ TEST(RestoredThings, HappenOnce)
     gFlowHooks.mIsPlayerBusy = nullptr;
     const NameHash before = HashName(Names::kLowHealthPicture), after = HashName("Picture.Hit");
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(before, 0.5f, 0));
-    FindEntity(kGateDustId)->SetEntityEnabled(true);
+    const Vector3 place = FindLocalPlayerActor()->GetPosition() + Vector3{12, 0, 0};
+    auto *blast = new PfxEffect(kNoEntity);
+    const EntityId blastId = blast->GetId();
+    blast->mPlace.mEffect = HashName(Names::kExplosionEffect);
+    blast->mPlace.mPosition = place;
+    blast->ReapplyState();
     game.Frame();
-    EXPECT_LT(GetPartBehind(kGateDustId), 1);
+    EXPECT_LT(GetPartBehind(blastId), 1);
     game.Wait(12);
-    EXPECT_EQ(GetPartBehind(kGateDustId), 1);
+    EXPECT_EQ(GetPartBehind(blastId), 1);
 
     // The checkpoint is asked for while the barrel's powder burns.
-    const Vector3 place = FindLocalPlayerActor()->GetPosition() + Vector3{12, 0, 0};
     const EntityId crate = Put("Crate.Object", place + Vector3{1.4f, -0.5f, 0}).GetId();
     ContainerEntity &barrel = Put("PowderBarrel.Object", place + Vector3{0, -0.5f, 0});
     game.Wait(1, 0.05f);
@@ -73,10 +72,12 @@ TEST(RestoredThings, HappenOnce)
     }
     ASSERT_TRUE(HasCheckpoint());
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(after, 1, 0));
+    game.Wait(1, 0.05f);
+    ASSERT_TRUE(IsInPieces(crate));
 
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
-    EXPECT_EQ(GetPartBehind(kGateDustId), 1) << "the dust has settled";
+    EXPECT_EQ(GetPartBehind(blastId), 1);
     game.Wait(1, 0.05f);
     EXPECT_TRUE(IsInPieces(crate)) << "the barrel went off";
     EXPECT_EQ(GetScreenEffectSetWeight(before), 0.5f);
