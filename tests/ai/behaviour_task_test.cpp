@@ -233,7 +233,7 @@ TEST_F(BehaviourTasks, TreesThatRunThemselvesComeToAnEnd)
         WriteStreamU32(body, 1);
         Words({0})(body);
         WriteStreamBool(body, false);
-        Words({0, tree, 0})(body);
+        Words({0, tree})(body);
         WriteStreamBool(body, false);
         body.SetPosition(0);
         choice->Load(body);

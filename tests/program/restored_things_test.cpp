@@ -1,5 +1,6 @@
 // What had happened before a checkpoint doesn't happen again when that is loaded, and what was about to isn't lost.
 
+#include "data/fort/fort_plan.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "flow/checkpoint.h"
 #include "flow/flow_hooks.h"
@@ -46,7 +47,7 @@ TEST(RestoredThings, HappenOnce)
     gFlowHooks.mIsPlayerBusy = nullptr;
     const NameHash before = HashName(Names::kLowHealthPicture), after = HashName("Picture.Hit");
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(before, 0.5f, 0));
-    const Vector3 place = FindLocalPlayerActor()->GetPosition() + Vector3{12, 0, 0};
+    const Vector3 place = kFortHoist + Vector3{-4, 0, 0};
     auto *blast = new PfxEffect(kNoEntity);
     const EntityId blastId = blast->GetId();
     blast->mPlace.mEffect = HashName(Names::kExplosionEffect);
