@@ -25,6 +25,7 @@
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
+#include "world/object_events.h"
 #include "world/rules/delayed_responses.h"
 
 namespace Kovra
@@ -109,7 +110,8 @@ bool SaveCheckpoint()
 static bool IsSomethingPending()
 {
     constexpr f32 kLongestWait = 3; // seconds
-    return AreResponsesPending() && gFrameTimer.mUnscaledTime < sCheckpoints.mRequestTime + kLongestWait;
+    const bool isWaiting = gFrameTimer.mUnscaledTime < sCheckpoints.mRequestTime + kLongestWait;
+    return isWaiting && (AreResponsesPending() || AreBlastsPending());
 }
 
 static bool CanSaveCheckpoint()

@@ -402,7 +402,9 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"screen effects", EndLevelScreenEffects},
     {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", RestartWeather},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},

@@ -394,4 +394,15 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
     }
     EXPECT_EQ(CountProjectiles(), 0u);
 }
+
+TEST_F(Thrown, ArcsOfWhatNeverLandsHaveAnEnd)
+{
+    ItemDefinition &grenade = const_cast<ItemDefinition &>(*FindOrCreateItemDefinition(kGrenade));
+    const f32 fuse = std::exchange(grenade.mFuseTime, 1e30f);
+    ThrowArc arc{.mDefinition = &grenade, .mStart = {500, 0, 0}, .mVelocity = {0, -5, 0}};
+    UpdateThrowArc(arc);
+    EXPECT_FALSE(arc.mHasLanded);
+    EXPECT_LT(arc.mPoints[arc.mPointCount - 1].y, 1000);
+    grenade.mFuseTime = fuse;
+}
 }

@@ -24,7 +24,13 @@ static RuleObject *FindRuleObject(const RuleContext &context)
     return entity && entity->IsActive() ? entity : nullptr;
 }
 
-/// For volumes: its parts may lie far from each other.
+static bool IsRuleObjectAsleep(const RuleContext &context)
+{
+    const ContainerEntity *entity = context.mSide == RuleSide::Entity ? FindContainer(context.mEntity) : nullptr;
+    return entity && !entity->IsActive() && !entity->IsMarkedForDestroy();
+}
+
+/// For volumes: its parts may lie far from each other. False when none has a place, as while it is switched off.
 static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside)
 {
     const ContainerEntity *entity = FindContainer(container.GetId());
@@ -36,8 +42,9 @@ static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet
     const PartOwner owner{.mState = entity->GetState(),
                           .mClientTop = client ? client->GetContent() : nullptr,
                           .mPosition = entity->GetPlace()};
-    outAllInside = ArePartsInShapes(owner, volume, TypeBit(WorldObjectType::Model));
-    return true;
+    bool hasPlaces = false;
+    outAllInside = ArePartsInShapes(owner, volume, TypeBit(WorldObjectType::Model), hasPlaces);
+    return hasPlaces;
 }
 
 static bool FindPartBody(EntityId container, u32 part, BodyId &outBody)
@@ -112,6 +119,7 @@ void StartContainers()
     RegisterContainerClientCreator([](EntityId id) -> ClientObject * { return new (std::nothrow) ContainerClient(id); },
                                    true);
     gFindRuleObject = FindRuleObject;
+    gIsRuleObjectAsleep = IsRuleObjectAsleep;
     gContainerHooks = {RefreshClient, RefreshEntity, TriggerRules, VisitBlockHolders, ReleaseBlock};
     gLogicHooks.mTestContainerParts = TestContainerParts;
     gLogicHooks.mFindPartBody = FindPartBody;
