@@ -68,6 +68,9 @@ public:
     /// For the physics state of a part that its client half has just made. False when it never moved.
     bool GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vector3 &outAngular) const;
 
+    /// Whether the part that is hit would come to another state.
+    bool IsBrokenBy(const DamageEvent &event) const;
+
     /// The rules of its parts that have changed.
     void RunRules();
     void TriggerRules(u32 path, u32 trigger);
