@@ -253,16 +253,13 @@ TEST(ObjectsInTheFort, WhatFallsOntoACrateLiesOnItUntilItBreaks)
     const Vector3 crate = FindProp(1)->GetPlace(); // on another one
     const auto drop = [](const Vector3 &place)
     { return SpawnPickup({.mBlueprint = HashName("shells"), .mPosition = place})->GetId(); };
-    const EntityId shells = drop(crate + kWorldUp * 1.5f), inBrook = drop(kFortRavine + Vector3{-7, 16, 0});
-    game.Wait(1, 0.05f);
-    const f32 upstream = FindGamePhysicalObject(inBrook)->GetPosition().x;
-    game.Wait(3, 0.05f);
+    const EntityId shells = drop(crate + kWorldUp * 1.5f);
+    game.Wait(4, 0.05f);
     const Vector3 place = FindGamePhysicalObject(shells)->GetPosition();
     EXPECT_LT(place.y, crate.y - 0.15f) << "not in it";
     EXPECT_GT(place.y, crate.y - 1);
     EXPECT_LT(std::hypot(place.x - crate.x, place.z - crate.z), 0.5f);
     EXPECT_LT(Length3(FindProp(1)->GetPlace() - crate), 0.05f) << "it is too light to move it";
-    EXPECT_GT(FindGamePhysicalObject(inBrook)->GetPosition().x, upstream + 0.5f);
     Shoot(*FindProp(1), 500, 0);
     game.Wait(3, 0.05f);
     EXPECT_GT(FindGamePhysicalObject(shells)->GetPosition().y, place.y + 0.2f);

@@ -275,7 +275,7 @@ TEST(WeaponsInTheFort, RunnersAreHitWhereTheBulletMeetsThem)
         client.GetPhysicsComponent()->SetPhysicsComponentVelocities(kRun, {});
         Vector3 aim;
         ASSERT_TRUE(GetEntityLocatorTransform(id, shot.mAim, &aim, nullptr));
-        const Vector3 facing = Normalised(client.GetFacing() + kWorldUp * 0.25f); // over the walls
+        const Vector3 facing = Normalised(client.GetFacing() + kWorldUp * 0.8f); // over the walls
         const Vector3 muzzle = aim + facing * shot.mDistance;
         aim += kRun * (shot.mLeads ? shot.mDistance / gun.GetTuning().mBulletSpeed : 0);
         const f32 health = runner.GetHealth();

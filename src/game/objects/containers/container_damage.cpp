@@ -226,7 +226,7 @@ void ContainerEntity::TakeDamage(const DamageEvent &event)
     {
         return;
     }
-    if (event.mSurfaceEffect != 0)
+    if (event.mSurfaceEffect != 0 || event.mWeapon != 0)
     {
         SendEntityMessage(*this, CreateDamageRecordMessage(MakeDamageRecord(event)), ToClientObjects); // to be seen
     }
