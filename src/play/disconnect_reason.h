@@ -27,6 +27,7 @@ enum class DisconnectReason : u32
     ProfileLoggedOut,
     FailedToListServer,
     Idle,
+    NotInLobby = 21,
     ClientQuit = 27,
     LatencyTooHigh = 28,
 };

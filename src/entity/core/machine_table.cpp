@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/memory/index_pool.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -10,6 +11,14 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMostPlayersOfMachine = 4;
+
+struct FreedId
+{
+    EntityId mId;
+    u32 mTime; // when, milliseconds
+};
+constexpr EntityId kLastShortId = 1031;
+constexpr u32 kTimeToForget = 30000; // milliseconds
 
 struct MachineTable
 {
@@ -21,6 +30,8 @@ struct MachineTable
     IndexStack mFreeSlots;                 // its taken numbers are the machines of the game
     DynamicArray<MachineRecord> mMachines; // by slot
     DynamicArray<EntityId> mPlayers;
+    EntityId mNextNetworkId = kNoEntity;
+    DynamicArray<FreedId> mFreedIds; // the oldest first
 };
 
 MachineTable *sTable;
@@ -54,6 +65,7 @@ bool StartNetworkGame(const GameSetup &setup)
     if (setup.mIsHost)
     {
         SetLocalMachineId(kHostId);
+        table->mNextNetworkId = kHostId + (localPlayers ? localPlayers : 1);
     }
     const i32 slot = AddMachine(localPlayers);
     for (u32 i = 0; setup.mIsHost && i < localPlayers; ++i)
@@ -162,6 +174,46 @@ bool AddPlayerToMachine(EntityId player, i32 slot)
         sTable->mPlayers.AppendToArray(player);
     }
     return hasRoom;
+}
+
+void RemoveMachine(i32 slot)
+{
+    if (!sTable || slot == 0 || !sTable->mFreeSlots.IsTaken(slot))
+    {
+        return;
+    }
+    MachineRecord &machine = sTable->mMachines[slot];
+    DynamicArray<EntityId> &players = sTable->mPlayers;
+    for (u32 i = players.GetCount(); i-- != 0;)
+    {
+        if (HoldsPlayer(machine, players[i]))
+        {
+            if (players[i] <= kLastShortId)
+            {
+                sTable->mFreedIds.GrowAndAppend({players[i], gFrameTimer.mMilliseconds});
+            }
+            players.RemoveArrayElements(i);
+        }
+    }
+    machine = {};
+    sTable->mFreeSlots.Release(slot);
+}
+
+EntityId AllotPlayerId()
+{
+    if (!sTable || sTable->mNextNetworkId == kNoEntity)
+    {
+        return kNoEntity;
+    }
+    DynamicArray<FreedId> &freed = sTable->mFreedIds;
+    const bool isFreeAgain = !freed.IsEmpty() && gFrameTimer.mMilliseconds - freed[0].mTime >= kTimeToForget;
+    if (sTable->mNextNetworkId > kLastShortId && isFreeAgain)
+    {
+        const EntityId id = freed[0].mId;
+        freed.RemoveArrayElements(0);
+        return id;
+    }
+    return sTable->mNextNetworkId++;
 }
 
 i32 FindMachineOfPlayer(EntityId player)

@@ -66,6 +66,11 @@ void ResetLocalIdCounter();
 [[nodiscard]] i32 AddMachine(u32 playerCapacity);
 /// Host only. False when the machine or the game is full.
 bool AddPlayerToMachine(EntityId player, i32 slot);
+/// Its players leave the game with it. Slot 0, this machine, stays.
+void RemoveMachine(i32 slot);
+/// Host only: the id of the next player who joins. Low ids take fewer bits on the wire, so they are given out again,
+/// though not before everybody has forgotten who had them.
+EntityId AllotPlayerId();
 /// Host only; kNoMachine when no machine holds the player.
 i32 FindMachineOfPlayer(EntityId player);
 

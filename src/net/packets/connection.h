@@ -1,0 +1,95 @@
+#pragma once
+
+// This machine's line to one other machine of the game.
+
+#include "net/packets/control_messages.h"
+#include "net/packets/transport.h"
+#include "platform/network/packet_channel.h"
+
+namespace Kovra
+{
+/// What the driver counts for each machine that this one talks to.
+struct ConnectionSlot
+{
+    class NetConnection *mConnection = nullptr;
+    u32 mRoundTrip = kUnknownRoundTrip; // milliseconds, mean of the samples
+    u32 mSamples[4] = {};
+    u32 mNextSample = 0;
+    u32 mLastPing = 0; // milliseconds
+
+    // Since the last statistics pass
+    f32 mLastStatistics = 0; // seconds
+    u32 mBytesSent = 0;
+    u32 mBytesReceived = 0;
+
+    // Bytes a second
+    u32 mSendRate = 0;
+    u32 mReceiveRate = 0;
+    u32 mPeakSendRate = 0;
+    u32 mPeakReceiveRate = 0;
+
+    // Packets
+    u32 mSentAgain = 0;
+    u32 mAcknowledged = 0;
+
+    static constexpr u32 kUnknownRoundTrip = 999;
+};
+
+enum class ConnectionState : u32
+{
+    Open,
+    Accepted, // by this host
+    Draining, // closes when its time is over
+    Closed,   // goes at the next update
+};
+
+class NetConnection final : public PacketCarrier
+{
+public:
+    NetConnection(Transport &transport, const NetAddress &address, u16 port, bool isOutgoing, u32 now)
+        : mTransport(transport), mAddress(address), mPort(port), mIsOutgoing(isOutgoing), mLastReceived(now),
+          mLastKeepAlive(now)
+    {
+    }
+
+    /// The peer reads why. Nothing more is sent or taken.
+    void Close(CloseCode code);
+
+    bool Send(Span<const u8> payload, bool isReliable, u32 now);
+    template <class Message>
+    bool SendControl(const Message &message, bool isReliable, u32 now)
+    {
+        return Send({reinterpret_cast<const u8 *>(&message), sizeof message}, isReliable, now);
+    }
+
+    bool SendPacket(Span<const u8> packet) override;
+
+    Transport &mTransport;
+    const NetAddress mAddress;
+    const u16 mPort;
+    const bool mIsOutgoing; // this machine has joined the other one
+    ConnectionState mState = ConnectionState::Open;
+    CloseCode mCloseCode = CloseCode::None;
+    ConnectionSlot *mSlot = nullptr;
+    PacketChannel mChannel{*this};
+
+    // Milliseconds
+    u32 mLastReceived;
+    u32 mLastKeepAlive;
+    u32 mLastPingAnswer = 0;
+
+    u32 mDrainStart = 0;
+    u32 mDrainTime = 0;
+
+    u32 mAnsweredChallenge = 0;
+    bool mHasAnsweredChallenge = false;
+};
+
+/// To a machine without a connection.
+bool SendBarePacket(Transport &transport, const NetAddress &address, u16 port, Span<const u8> payload);
+template <class Message>
+bool SendBareControl(Transport &transport, const NetAddress &address, u16 port, const Message &message)
+{
+    return SendBarePacket(transport, address, port, {reinterpret_cast<const u8 *>(&message), sizeof message});
+}
+}

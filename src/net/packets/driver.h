@@ -1,0 +1,179 @@
+#pragma once
+
+// All connections of this machine: a host's to those who have joined, or a joiner's to its host. It opens the
+// transport, lets machines in or asks to be let in, measures the lines, and notices who is gone.
+//
+// Joining: the joiner says hello, the host answers with a token, the joiner sends its request with the token's hash, so
+// that nobody joins under an address that isn't his; then the host accepts or says why not.
+//
+// Nothing waits; all happens in Update. Main thread.
+
+#include "core/containers/dynamic_array.h"
+#include "net/packets/connection.h"
+
+namespace Kovra
+{
+struct EntityMessage;
+struct GameMessageHeader;
+enum class DisconnectReason : u32;
+
+/// The game that the connections serve.
+class ConnectedGame
+{
+public:
+    virtual u32 GetMachineLimit() const = 0; // this one included
+    virtual u32 GetMachineCount() const = 0;
+    virtual u32 GetPlayerLimit() const = 0;
+    virtual Span<const EntityId> GetPlayers() const = 0;
+    virtual i32 FindMachine(EntityId player) const = 0; // the slot, kNoMachine without one
+
+    /// None, or why this machine isn't wanted: only members of a lobby join its game.
+    virtual DisconnectReason CheckJoiner(const NetAddress &address, const ConnectionRequest &request) const = 0;
+    /// Gives it a slot. kNoMachine when there is none left.
+    virtual i32 AddJoiner(const ConnectionRequest &request) = 0;
+    /// Its connection stands: from now on it hears what it's told.
+    virtual void OnJoined(i32 slot) = 0;
+    virtual void OnMachineLost(i32 slot) = 0;
+
+    /// From a machine's slot; 0, the host, for who has joined. The data hold during the call.
+    virtual void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable) = 0;
+    /// Before that, plain messages are of no use.
+    virtual bool IsLevelRunning() const = 0;
+
+    virtual void ApplyPings(Span<const PlayerPing> pings) = 0;
+    /// For who looks for games in the local network: name, lobby, players. What follows the message is given back. Null
+    /// when the game doesn't want to be found.
+    virtual Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &outAnswer) = 0;
+
+protected:
+    ~ConnectedGame() = default;
+};
+
+enum class ConnectState : u32
+{
+    None,
+    AddressChosen = 2,
+    HelloSent,
+    Connected,
+};
+
+struct NetworkRates
+{
+    // Bytes a second
+    u32 mSent = 0;
+    u32 mReceived = 0;
+    u32 mPeakSent = 0;
+    u32 mPeakReceived = 0;
+};
+
+class NetworkDriver final : PacketListener
+{
+public:
+    explicit NetworkDriver(ConnectedGame &game) : mGame(game) {}
+    ~NetworkDriver() { Stop(); }
+    NetworkDriver(const NetworkDriver &) = delete;
+    NetworkDriver &operator=(const NetworkDriver &) = delete;
+
+    /// Takes the transport over, and opens it. Port 0: the default one or the next that is free. False, and no
+    /// transport, when it can't be opened.
+    bool Start(Transport *transport, u16 port = 0);
+    /// Tells all others.
+    void Stop();
+    u16 GetLocalPort() const { return mLocalPort; }
+    /// Who joins, by the online layer.
+    void SetLocalUser(u64 user) { mLocalUser = user; }
+
+    bool StartHosting(bool answersSearches);
+    void StopAcceptingJoiners();
+    /// "": everybody may come in; on the joiner's side what he knows.
+    void SetPassword(const char *password);
+
+    void ConnectToHost(const NetAddress &address, u16 port);
+    ConnectState GetConnectState() const { return mConnectState; }
+    /// Why the connection to the host ended, or never came about.
+    DisconnectReason GetDisconnectReason() const { return mDisconnectReason; }
+
+    /// Receives, answers, sends again. Once a frame, also while nothing is played.
+    void Update();
+
+    // False when there is no such machine, or when the message is too long.
+    bool SendMessageToSlot(i32 slot, const EntityMessage &message);
+    bool SendMessageToHost(const EntityMessage &message) { return SendMessageToSlot(0, message); }
+    void SendMessageToAll(const EntityMessage &message);
+    /// 1: a further reliable message would end the connection.
+    f32 GetFillLevel(i32 slot) const;
+
+    /// What is under way still arrives; after so many seconds the machine is gone.
+    void DropSlot(i32 slot, f32 seconds);
+
+    Span<const ConnectionSlot> GetSlots() const { return {mSlots.GetData(), mSlots.GetCount()}; }
+    const NetworkRates &GetRates() const { return mRates; }
+    /// Seconds from here to the host and back; 0 on the host.
+    f32 GetLatency() const;
+    /// Percent
+    static f32 GetLoss(const ConnectionSlot &slot);
+
+private:
+    // Datagrams (listener.cpp)
+    bool HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) override;
+    void OnPeerGone(const NetAddress &address, u16 port) override;
+    bool HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
+    bool HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
+    void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
+    void AnswerSearch(const NetAddress &address, u16 port, Span<const u8> payload);
+    bool ReceivePacket(NetConnection &connection, Span<const u8> packet);
+    bool Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable);
+
+    // Control messages (joining.cpp)
+    void HandleRequest(NetConnection &connection, Span<const u8> payload);
+    DisconnectReason CheckRequest(const NetConnection &connection, Span<const u8> payload) const;
+    void Refuse(NetConnection &connection, DisconnectReason reason);
+    void HandleChallenge(NetConnection &connection, Span<const u8> payload);
+    void HandleAccepted(NetConnection &connection);
+    void HandleRefusal(NetConnection &connection, Span<const u8> payload);
+    bool IsTokenKnown(u32 response) const;
+    void RotateTokens();
+
+    // The frame (driver.cpp)
+    NetConnection *FindConnection(const NetAddress &address, u16 port);
+    NetConnection *OpenConnection(const NetAddress &address, u16 port, bool isOutgoing);
+    void UpdateConnection(NetConnection &connection);
+    void RemoveClosedConnections();
+    void EndConnection(NetConnection &connection);
+    void BreakDown();
+    void SayHello();
+    void SendPing(ConnectionSlot &slot);
+    void SendPingList();
+    void UpdateStatistics();
+
+    ConnectedGame &mGame;
+    Transport *mTransport = nullptr;
+    u16 mLocalPort = 0;
+    u64 mLocalUser = 0;
+    DynamicArray<NetConnection *> mConnections;
+    DynamicArray<ConnectionSlot> mSlots; // never grows while connections point into it
+
+    // Host
+    bool mAcceptsJoiners = false;
+    bool mAnswersSearches = false;
+    u32 mSessionId = 0;
+    u32 mTokens[2] = {}; // the present and the last one
+    u32 mLastRotation = 0;
+    u32 mLastPingList = 0;
+    u32 mPingListSlot = 0;
+
+    // Joiner
+    ConnectState mConnectState = ConnectState::None;
+    NetAddress mHostAddress;
+    u16 mHostPort = 0;
+    DisconnectReason mDisconnectReason{};
+
+    u32 mPasswordHash = 0;
+    NetworkRates mRates;
+    u32 mStrangersBytes = 0; // received since the last statistics pass
+    f32 mLastStatistics = 0;
+};
+
+/// "Network.DoTimeouts", "Network.TimeoutMilliseconds"
+void RegisterConnectionSettings();
+}

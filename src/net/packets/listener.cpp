@@ -1,0 +1,304 @@
+// Datagrams as they come: from a connection's peer, or from somebody who has none.
+
+#include "core/cipher/byte_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/message_ids.h"
+#include "net/packets/driver.h"
+#include "net/packets/game_messages.h"
+#include "play/disconnect_reason.h"
+
+#include <cstddef>
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr u32 kClientResetTime = 10000; // milliseconds of silence, after which a hello is a new start
+
+static u16 ReadWord(const u8 *data)
+{
+    return u16(data[0] | data[1] << 8);
+}
+
+static Span<const u8> GetPayload(Span<const u8> packet)
+{
+    return {packet.mData + kPacketHeaderSize, packet.mCount - kPacketHeaderSize};
+}
+
+static ControlMessage GetControlId(Span<const u8> payload)
+{
+    return ControlMessage(ReadWord(payload.mData));
+}
+
+template <class Message>
+static bool ReadControl(Span<const u8> payload, Message &outMessage)
+{
+    const bool isWhole = payload.mCount >= sizeof outMessage;
+    if (isWhole)
+    {
+        memcpy(&outMessage, payload.mData, sizeof outMessage);
+    }
+    return isWhole;
+}
+
+bool NetworkDriver::HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet)
+{
+    if (packet.mCount < kPacketHeaderSize + 2 || GetControlId(GetPayload(packet)) == ControlMessage::Unused0E)
+    {
+        return true;
+    }
+    NetConnection *connection = FindConnection(address, port);
+    u32 &bytes = connection && connection->mSlot ? connection->mSlot->mBytesReceived : mStrangersBytes;
+    bytes += packet.mCount + kPacketOverhead;
+    return connection ? ReceivePacket(*connection, packet) : HandleStrangersPacket(address, port, packet);
+}
+
+/// Only who plays: somebody who is about to start may just be late.
+void NetworkDriver::OnPeerGone(const NetAddress &address, u16 port)
+{
+    NetConnection *connection = FindConnection(address, port);
+    if (connection && connection->mSlot)
+    {
+        connection->Close(CloseCode::Unreachable);
+    }
+}
+
+// Strangers
+
+void NetworkDriver::AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload)
+{
+    HelloMessage hello;
+    if (!ReadControl(payload, hello))
+    {
+        return;
+    }
+    if (hello.mHeader.mVersion == kPacketProtocolVersion)
+    {
+        SendBareControl(*mTransport,
+                        address,
+                        port,
+                        ChallengeMessage{{ControlMessage::Challenge, kPacketProtocolVersion}, mTokens[0]});
+    }
+    else
+    {
+        SendBareControl(*mTransport,
+                        address,
+                        port,
+                        CloseMessage{{ControlMessage::Close, kPacketProtocolVersion}, CloseCode::Version});
+    }
+}
+
+void NetworkDriver::AnswerSearch(const NetAddress &address, u16 port, Span<const u8> payload)
+{
+    FindHostsMessage question;
+    if (payload.mCount != sizeof question || !ReadControl(payload, question) ||
+        question.mHeader.mVersion != kPacketProtocolVersion || question.mGame != kGameIdentifier)
+    {
+        return;
+    }
+    constexpr u32 kLongestDescription = 1024;
+    struct
+    {
+        HostInformationMessage mMessage = {};
+        u8 mDescription[kLongestDescription];
+    } answer;
+    answer.mMessage.mHeader = {ControlMessage::HostInformation, kPacketProtocolVersion};
+    answer.mMessage.mGame = kGameIdentifier;
+    answer.mMessage.mSessionId = mSessionId;
+    answer.mMessage.mAskerAddress = address.mIPv4;
+    answer.mMessage.mAskerPort = port;
+    const Span<const u8> description = mGame.DescribeHost(question, answer.mMessage);
+    if (!description.mData || description.mCount > kLongestDescription)
+    {
+        return;
+    }
+    answer.mMessage.mDescriptionLength = u16(description.mCount);
+    memcpy(answer.mDescription, description.mData, description.mCount);
+    SendBarePacket(*mTransport,
+                   address,
+                   port,
+                   {reinterpret_cast<const u8 *>(&answer), u32(sizeof answer.mMessage) + description.mCount});
+}
+
+bool NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet)
+{
+    const auto refuse = [&](DisconnectReason reason)
+    {
+        SendBareControl(
+            *mTransport, address, port, RefusalMessage{{ControlMessage::Refused, kPacketProtocolVersion}, u32(reason)});
+        return true;
+    };
+    constexpr u32 kResponse = offsetof(ConnectionRequest, mChallengeResponse);
+    const Span<const u8> payload = GetPayload(packet);
+    u32 response = 0;
+    if (payload.mCount >= kResponse + sizeof response)
+    {
+        memcpy(&response, payload.mData + kResponse, sizeof response);
+    }
+    if (!IsTokenKnown(response))
+    {
+        return refuse(DisconnectReason::WrongChallengeResponse);
+    }
+    NetConnection *connection = OpenConnection(address, port, false);
+    if (!connection)
+    {
+        return refuse(DisconnectReason::ServerFull);
+    }
+    connection->mChannel.ExpectFirst(ReadWord(packet.mData));
+    return ReceivePacket(*connection, packet);
+}
+
+bool NetworkDriver::HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet)
+{
+    const Span<const u8> payload = GetPayload(packet);
+    if (payload.mCount > kLargestPacketPayload ||
+        ReadWord(packet.mData + 2) != PacketChecksum16(payload.mData, payload.mCount, false))
+    {
+        return true;
+    }
+    switch (GetControlId(payload))
+    {
+    case ControlMessage::Hello:
+        AnswerHello(address, port, payload);
+        return true;
+    case ControlMessage::ConnectionRequest:
+        return !mAcceptsJoiners || ReadWord(packet.mData) == 0 || HandleStrangersRequest(address, port, packet);
+    case ControlMessage::FindHosts:
+        if (mAnswersSearches)
+        {
+            AnswerSearch(address, port, payload);
+        }
+        return true;
+    default:
+        return true;
+    }
+}
+
+// Peers
+
+bool NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> packet)
+{
+    const u32 now = gFrameTimer.mMilliseconds;
+    const ControlMessage id = GetControlId(GetPayload(packet));
+    if (connection.mState == ConnectionState::Closed)
+    {
+        return true; // it has been told
+    }
+    // The other program has started anew, and this one still has the connection of its last life.
+    const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
+    if (isHello && now - connection.mLastReceived > kClientResetTime)
+    {
+        Refuse(connection, DisconnectReason::ClientReset);
+        return true;
+    }
+    const PacketArrival arrival = connection.mChannel.Receive(packet, now);
+    if (arrival == PacketArrival::Damaged)
+    {
+        return true; // it comes again if it matters
+    }
+    connection.mLastReceived = isHello ? connection.mLastReceived : now;
+    if (arrival == PacketArrival::Plain)
+    {
+        return Dispatch(connection, GetPayload(packet), false);
+    }
+    Span<const u8> payload;
+    while (connection.mState != ConnectionState::Closed && connection.mChannel.TakeReliablePacket(payload))
+    {
+        Dispatch(connection, payload, true);
+    }
+    return true;
+}
+
+static void TakePingReply(ConnectionSlot &slot, u32 sentAt, u32 now)
+{
+    slot.mSamples[slot.mNextSample] = now - sentAt;
+    slot.mNextSample = (slot.mNextSample + 1) % 4;
+    u32 sum = 0;
+    for (const u32 sample : slot.mSamples)
+    {
+        sum += sample;
+    }
+    slot.mRoundTrip = sum / 4;
+}
+
+/// What only the host says, and only on the connection that this machine has opened.
+static bool IsWordOfHost(ControlMessage id)
+{
+    return id == ControlMessage::Accepted || id == ControlMessage::Refused || id == ControlMessage::Challenge ||
+           id == ControlMessage::PingList;
+}
+
+bool NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable)
+{
+    constexpr u32 kPingAnswerTime = 500;
+    const u32 now = gFrameTimer.mMilliseconds;
+    const ControlMessage id = GetControlId(payload);
+    if (u16(id) < kFirstControlMessage)
+    {
+        GameMessageHeader header;
+        Span<const u8> data;
+        // Who hasn't been let in has nothing to say.
+        if (!connection.mSlot || !ReadGameMessage(payload, header, data))
+        {
+            return connection.mSlot == nullptr;
+        }
+        if (isReliable || mGame.IsLevelRunning() || MessageId(header.mId) == MessageId::AssignMachineId)
+        {
+            mGame.ReceiveMessage(i32(connection.mSlot - mSlots.GetData()), header, data, isReliable);
+        }
+        return true;
+    }
+    if (IsWordOfHost(id) && !connection.mIsOutgoing)
+    {
+        return true;
+    }
+    PingMessage ping;
+    switch (id)
+    {
+    case ControlMessage::ConnectionRequest:
+        HandleRequest(connection, payload);
+        return true;
+    case ControlMessage::Challenge:
+        HandleChallenge(connection, payload);
+        return true;
+    case ControlMessage::Accepted:
+        HandleAccepted(connection);
+        return true;
+    case ControlMessage::Refused:
+        HandleRefusal(connection, payload);
+        return true;
+    case ControlMessage::Close:
+        if (CloseMessage message; ReadControl(payload, message))
+        {
+            connection.mCloseCode = message.mCode;
+        }
+        connection.mState = ConnectionState::Closed;
+        return true;
+    case ControlMessage::Ping:
+        if (ReadControl(payload, ping) && now - connection.mLastPingAnswer >= kPingAnswerTime)
+        {
+            connection.mLastPingAnswer = now;
+            ping.mHeader.mId = ControlMessage::PingReply;
+            connection.SendControl(ping, false, now);
+        }
+        return true;
+    case ControlMessage::PingReply:
+        if (connection.mSlot && ReadControl(payload, ping))
+        {
+            TakePingReply(*connection.mSlot, ping.mTime, now);
+        }
+        return true;
+    case ControlMessage::PingList:
+        if (payload.mCount >= sizeof(ControlHeader))
+        {
+            PlayerPing pings[31];
+            const u32 count = (payload.mCount - u32(sizeof(ControlHeader))) / u32(sizeof(PlayerPing));
+            const u32 known = count < 31 ? count : 31;
+            memcpy(pings, payload.mData + sizeof(ControlHeader), known * sizeof(PlayerPing));
+            mGame.ApplyPings({pings, known});
+        }
+        return true;
+    default:
+        return id != ControlMessage::Unused0C;
+    }
+}
+}

@@ -1,0 +1,383 @@
+#include "core/streams/packed_values.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
+#include "net/replication/batch_format.h"
+#include "net/replication/descriptor.h"
+#include "net/replication/replication.h"
+
+#include <cstring>
+#include <new>
+
+namespace Kovra
+{
+static constexpr u32 kBatchSize = 1024;        // bytes
+static constexpr u32 kMostEntries = 250;       // their number travels in a byte
+static constexpr u32 kFullSendInterval = 5000; // milliseconds
+static constexpr u8 kRepeats = 3;              // of each change
+static constexpr u32 kMostPlayers = 32;
+static constexpr u32 kLongestEntryHeader = 10; // bytes, with a time
+
+/// Beyond each of these an entity misses one more update in turn. Metres, squared.
+static constexpr f32 kDistanceBands[] = {25 * 25, 200 * 200, 400 * 400, 500 * 500};
+
+struct ReplicationSender::ReplicatedState
+{
+    ReplicatedState(const ReplicationDescriptor &descriptor, EntityId entity)
+        : mDescriptor(descriptor), mEntity(entity), mState(new (std::nothrow) u8[descriptor.mStateSize * 2u]()),
+          mSent(mState + descriptor.mStateSize)
+    {
+    }
+    ~ReplicatedState() { delete[] mState; }
+    ReplicatedState(const ReplicatedState &) = delete;
+    ReplicatedState &operator=(const ReplicatedState &) = delete;
+
+    const ReplicationDescriptor &mDescriptor;
+    const EntityId mEntity;
+    ReplicatedState *mNext = nullptr; // of the same entity
+    u8 *const mState;
+    u8 *const mSent;
+    f32 mTime = 0;         // of the state, game clock
+    u32 mNextFullSend = 0; // milliseconds
+    u32 mLastWritten = 0;  // tick
+    bool mIsPosted = false;
+    u8 mRepeatsLeft[ReplicationDescriptor::kMostFields] = {};
+    u8 mSkipped[kMostPlayers] = {}; // updates in a row, by player
+};
+
+struct ReplicationSender::Slot
+{
+    ReplicationPlayer mPlayer;
+    bool mIsSelected = false;
+    u32 mEntries = 0;
+    u32 mElapsed = 0; // milliseconds since the batch's time
+    u8 mBuffer[kBatchSize];
+    BitWriter mWriter{mBuffer};
+};
+
+bool ReplicationSender::ReplicateMessage(const EntityMessage &message)
+{
+    if (message.mReliable)
+    {
+        return false;
+    }
+    const ReplicationDescriptor *descriptor = FindReplicationDescriptor(message.mId, message.mSenderClass);
+    if (!descriptor || descriptor->mStateSize != message.mPayloadSize)
+    {
+        return false;
+    }
+    ReplicatedState *state = FindOrCreate(*descriptor, message.mSecondId);
+    if (!state || (!state->mIsPosted && !mPosted.GrowAndAppend(state)))
+    {
+        return false;
+    }
+    state->mIsPosted = true;
+    state->mTime = message.mTimeStamp;
+    memcpy(state->mState, message.mPayload, message.mPayloadSize);
+    if (state->mLastWritten == 0) // nothing has changed yet: all of it goes first
+    {
+        memcpy(state->mSent, message.mPayload, message.mPayloadSize);
+    }
+    return true;
+}
+
+/// So that what begins together, such as a level, isn't sent whole together ever after.
+void ReplicationSender::StaggerFullSend(ReplicatedState &state)
+{
+    constexpr u32 kBitsOfGroup = 199;
+    constexpr u32 kStep = 100;
+    constexpr u32 kLongest = 2000;
+    mStaggerBits += state.mDescriptor.GetFields().mCount * 8;
+    if (mStaggerBits > kBitsOfGroup)
+    {
+        mStaggerBits = 0;
+        mStagger = mStagger == kLongest ? 0 : mStagger + kStep;
+    }
+    state.mNextFullSend = gFrameTimer.mMilliseconds - mStagger;
+}
+
+ReplicationSender::ReplicatedState *ReplicationSender::FindOrCreate(const ReplicationDescriptor &descriptor,
+                                                                    EntityId entity)
+{
+    ReplicatedState **first = mStates.FindHashEntry(entity);
+    for (ReplicatedState *state = first ? *first : nullptr; state; state = state->mNext)
+    {
+        if (&state->mDescriptor == &descriptor)
+        {
+            return state;
+        }
+    }
+    auto *state = new (std::nothrow) ReplicatedState(descriptor, entity);
+    if (!state || !state->mState || (!first && !mStates.InsertHashEntry(entity, state)))
+    {
+        delete state;
+        return nullptr;
+    }
+    if (first)
+    {
+        state->mNext = *first;
+        *first = state;
+    }
+    StaggerFullSend(*state);
+    return state;
+}
+
+// Writing
+
+static u32 GetDistanceBand(f32 squaredDistance)
+{
+    u32 band = 0;
+    for (const f32 limit : kDistanceBands)
+    {
+        band += squaredDistance >= limit;
+    }
+    return band;
+}
+
+void ReplicationSender::SelectSlots(ReplicatedState &state, bool isFull)
+{
+    Vector3 position;
+    const bool hasPosition = !isFull && mGame.FindPosition(state.mEntity, position);
+    for (Slot *slot : mSlots)
+    {
+        slot->mIsSelected = true;
+        if (hasPosition && slot->mPlayer.mHasPosition)
+        {
+            const Vector3 way = position - slot->mPlayer.mPosition;
+            u8 &skipped = state.mSkipped[slot->mPlayer.mPlayer % kMostPlayers];
+            slot->mIsSelected = skipped >= GetDistanceBand(Dot3(way, way));
+            skipped = slot->mIsSelected ? 0 : u8(skipped + 1);
+        }
+    }
+}
+
+/// Any field may need up to 16 bytes and its number.
+static u32 GetLargestUpdate(const ReplicationDescriptor &descriptor)
+{
+    return kLongestEntryHeader + descriptor.mStateSize + descriptor.GetFields().mCount + 2;
+}
+
+void ReplicationSender::MakeRoom(const ReplicationDescriptor &descriptor)
+{
+    for (Slot *slot : mSlots)
+    {
+        const u32 used = slot->mWriter.GetBytesUsed();
+        if (slot->mIsSelected && (used + GetLargestUpdate(descriptor) > kBatchSize || slot->mEntries >= kMostEntries))
+        {
+            SendSlot(*slot);
+        }
+    }
+}
+
+void ReplicationSender::WriteHeader(Slot &slot, const ReplicatedState &state) const
+{
+    BitWriter &writer = slot.mWriter;
+    const f32 elapsed = (state.mTime - mBatchTime) * 1000;
+    const u32 milliseconds = elapsed <= 0 ? 0 : elapsed >= 1023 ? 1023 : u32(elapsed);
+    if (milliseconds != slot.mElapsed)
+    {
+        slot.mElapsed = milliseconds;
+        writer.WriteBool(true);
+        WriteMessageIdCode(writer, 0);
+        writer.PackBits(milliseconds, kTimeBits);
+        ++slot.mEntries;
+    }
+    const ReplicationDescriptor &descriptor = state.mDescriptor;
+    writer.WriteBool(descriptor.mMessage != MessageId::ClassState);
+    if (descriptor.mMessage != MessageId::ClassState)
+    {
+        WriteMessageIdCode(writer, u16(descriptor.mMessage));
+    }
+    writer.WriteBool(descriptor.mClass != kDefaultClass);
+    if (descriptor.mClass != kDefaultClass)
+    {
+        WriteClassIdCode(writer, descriptor.mClass);
+    }
+    const bool isLong = state.mEntity - kFirstShortId >= 1u << kShortIdBits;
+    writer.WriteBool(isLong);
+    if (isLong)
+    {
+        WriteVarUInt(writer, state.mEntity);
+    }
+    else
+    {
+        writer.PackBits(state.mEntity - kFirstShortId, kShortIdBits);
+    }
+    ++slot.mEntries;
+}
+
+/// Full: in the order of the fields, without their numbers.
+void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
+{
+    const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
+    u8 written[ReplicationDescriptor::kMostFields];
+    u32 count = 0;
+    for (u32 i = 0; i < fields.mCount; ++i)
+    {
+        u8 &repeats = state.mRepeatsLeft[i];
+        const bool isChanged = IsFieldChanged(fields[i], state.mState, state.mSent);
+        if (isChanged || isFull)
+        {
+            CopyField(fields[i], state.mSent, state.mState);
+        }
+        if (isFull ? fields[i].mMode != SendMode::Never : isChanged || repeats != 0)
+        {
+            written[count++] = u8(i);
+        }
+        repeats = isChanged ? kRepeats : repeats != 0 ? u8(repeats - 1) : u8(0);
+    }
+    if (count == 0)
+    {
+        return;
+    }
+    const bool hadNothingToSay = state.mLastWritten + 1 != mTick;
+    state.mLastWritten = mTick;
+    for (Slot *slot : mSlots)
+    {
+        if (!slot->mIsSelected)
+        {
+            continue;
+        }
+        WriteHeader(*slot, state);
+        if (isFull)
+        {
+            slot->mWriter.PackBits(kAllFields, kFieldCodeBits);
+        }
+        for (u32 i = 0; i < count; ++i)
+        {
+            if (!isFull)
+            {
+                slot->mWriter.PackBits(written[i], kFieldCodeBits);
+            }
+            WriteReplicatedField(slot->mWriter, fields[written[i]], state.mState);
+        }
+        if (!isFull)
+        {
+            slot->mWriter.PackBits(kEndOfChanges, kFieldCodeBits);
+        }
+        slot->mWriter.WriteBool(hadNothingToSay);
+    }
+}
+
+void ReplicationSender::WriteState(ReplicatedState &state)
+{
+    const u32 late = gFrameTimer.mMilliseconds - state.mNextFullSend;
+    const bool isFull = i32(late) >= 0;
+    if (isFull)
+    {
+        state.mNextFullSend += kFullSendInterval * (late / kFullSendInterval + 1);
+    }
+    SelectSlots(state, isFull);
+    MakeRoom(state.mDescriptor);
+    WriteChanges(state, isFull);
+}
+
+void ReplicationSender::SendSlot(Slot &slot)
+{
+    if (slot.mEntries != 0)
+    {
+        slot.mWriter.StoreByteAt(0, u8(slot.mEntries));
+        EntityMessage batch;
+        batch.mId = MessageId::ReplicatedState;
+        batch.mTimeStamp = mBatchTime;
+        batch.mPayload = slot.mBuffer;
+        batch.mPayloadSize = slot.mWriter.GetBytesUsed();
+        mGame.SendToPlayer(slot.mPlayer.mPlayer, batch);
+    }
+    slot.mEntries = 0;
+    slot.mElapsed = 0;
+    slot.mWriter.ResetBitWriter();
+    slot.mWriter.ReserveHeaderBytes(1);
+}
+
+bool ReplicationSender::OpenSlots()
+{
+    DynamicArray<ReplicationPlayer> players;
+    mGame.ListPlayers(players);
+    while (mSlots.GetCount() < players.GetCount())
+    {
+        auto *slot = new (std::nothrow) Slot;
+        if (!slot || !mSlots.GrowAndAppend(slot))
+        {
+            delete slot;
+            return false;
+        }
+    }
+    while (mSlots.GetCount() > players.GetCount())
+    {
+        delete mSlots[mSlots.GetCount() - 1];
+        mSlots.TruncateArray(mSlots.GetCount() - 1);
+    }
+    for (u32 i = 0; i < players.GetCount(); ++i)
+    {
+        mSlots[i]->mPlayer = players[i];
+        mSlots[i]->mEntries = 0;
+        SendSlot(*mSlots[i]); // begins anew
+    }
+    return !mSlots.IsEmpty();
+}
+
+void ReplicationSender::SendChanges()
+{
+    ++mTick;
+    const bool isHeard = OpenSlots();
+    mBatchTime = 1e30f;
+    for (const ReplicatedState *state : mPosted)
+    {
+        mBatchTime = state->mTime < mBatchTime ? state->mTime : mBatchTime;
+    }
+    for (ReplicatedState *state : mPosted)
+    {
+        state->mIsPosted = false;
+        if (isHeard)
+        {
+            WriteState(*state);
+        }
+    }
+    mPosted.TruncateArray(0);
+    for (Slot *slot : mSlots)
+    {
+        SendSlot(*slot);
+    }
+}
+
+void ReplicationSender::ForgetEntity(EntityId entity)
+{
+    ReplicatedState **first = mStates.FindHashEntry(entity);
+    ReplicatedState *state = first ? *first : nullptr;
+    mStates.RemoveHashEntry(entity);
+    while (state)
+    {
+        for (u32 i = mPosted.GetCount(); state->mIsPosted && i-- != 0;)
+        {
+            if (mPosted[i] == state)
+            {
+                mPosted.RemoveArrayElements(i);
+                break;
+            }
+        }
+        ReplicatedState *next = state->mNext;
+        delete state;
+        state = next;
+    }
+}
+
+void ReplicationSender::Clear()
+{
+    for (auto &entry : mStates)
+    {
+        for (ReplicatedState *state = entry.mValue; state;)
+        {
+            ReplicatedState *next = state->mNext;
+            delete state;
+            state = next;
+        }
+    }
+    mStates.DestroyHashTable();
+    mPosted.ClearBuffer();
+    for (Slot *slot : mSlots)
+    {
+        delete slot;
+    }
+    mSlots.ClearBuffer();
+}
+}

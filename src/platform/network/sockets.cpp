@@ -1,0 +1,240 @@
+#include "platform/network/sockets.h"
+
+#include "core/time/clock.h"
+#include "platform/network/bad_wire.h"
+
+#include <arpa/inet.h>
+#include <cerrno>
+#include <cstring>
+#include <ifaddrs.h>
+#include <linux/errqueue.h>
+#include <net/if.h>
+#include <netinet/in.h>
+#include <new>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace Kovra
+{
+static BadWire *sBadWire;
+
+static sockaddr_in ToSystem(const SocketAddress &address)
+{
+    sockaddr_in result = {};
+    result.sin_family = AF_INET;
+    result.sin_port = htons(address.mPort);
+    result.sin_addr.s_addr = htonl(address.mAddress);
+    return result;
+}
+
+static SocketAddress FromSystem(const sockaddr_in &address)
+{
+    return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)};
+}
+
+static SocketResult ResultOfError(int error)
+{
+    switch (error)
+    {
+    case EAGAIN:
+    case ENOBUFS:
+    case EINTR:
+        return SocketResult::WouldWait;
+    case ECONNREFUSED:
+        return SocketResult::Refused;
+    case EMSGSIZE:
+        return SocketResult::TooLong;
+    case EHOSTUNREACH:
+    case ENETUNREACH:
+    case ENETDOWN:
+        return SocketResult::Unreachable;
+    case EADDRINUSE:
+        return SocketResult::InUse;
+    default:
+        return SocketResult::Failed;
+    }
+}
+
+static bool SetOption(i32 socket, int level, int name, int value)
+{
+    return setsockopt(socket, level, name, &value, sizeof value) == 0;
+}
+
+i32 OpenDatagramSocket(const DatagramSocketOptions &options, SocketResult &outResult)
+{
+    const i32 handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    const sockaddr_in local = ToSystem(options.mLocal);
+    const bool isOpen = handle >= 0 && SetOption(handle, IPPROTO_IP, IP_RECVERR, 1) &&
+                        (!options.mSharesPort || SetOption(handle, SOL_SOCKET, SO_REUSEADDR, 1)) &&
+                        SetSocketBroadcast(handle, options.mMayBroadcast) &&
+                        bind(handle, reinterpret_cast<const sockaddr *>(&local), sizeof local) == 0;
+    outResult = isOpen ? SocketResult::Done : ResultOfError(errno);
+    if (!isOpen)
+    {
+        CloseSocket(handle);
+        return kNoSocket;
+    }
+    return handle;
+}
+
+void CloseSocket(i32 socket)
+{
+    if (socket >= 0)
+    {
+        close(socket);
+    }
+}
+
+bool GetSocketAddress(i32 socket, SocketAddress &outAddress)
+{
+    sockaddr_in address = {};
+    socklen_t size = sizeof address;
+    const bool isKnown = getsockname(socket, reinterpret_cast<sockaddr *>(&address), &size) == 0;
+    outAddress = FromSystem(address);
+    return isKnown;
+}
+
+bool SetSocketBroadcast(i32 socket, bool mayBroadcast)
+{
+    return SetOption(socket, SOL_SOCKET, SO_BROADCAST, mayBroadcast);
+}
+
+/// A report that an earlier datagram was refused makes the next call fail, whatever that does: then it is done again.
+template <class Call>
+static ssize_t CallAgainAfterRefusal(Call &&call)
+{
+    ssize_t result = call();
+    for (u32 tries = 0; result < 0 && errno == ECONNREFUSED && tries < 8; ++tries)
+    {
+        result = call();
+    }
+    return result;
+}
+
+static SocketResult SendToSystem(i32 socket, const SocketAddress &receiver, Span<const u8> datagram)
+{
+    const sockaddr_in address = ToSystem(receiver);
+    const ssize_t sent = CallAgainAfterRefusal(
+        [&]
+        {
+            return sendto(socket,
+                          datagram.mData,
+                          datagram.mCount,
+                          MSG_NOSIGNAL,
+                          reinterpret_cast<const sockaddr *>(&address),
+                          sizeof address);
+        });
+    return sent >= 0 ? SocketResult::Done : ResultOfError(errno);
+}
+
+static u32 ReadMilliseconds()
+{
+    return u32(ReadPerformanceCounter() / (kTicksPerSecond / 1000));
+}
+
+/// What has travelled long enough on the bad wire.
+static void LetDatagramsArrive()
+{
+    Span<const u8> datagram;
+    u64 receiver;
+    while (sBadWire && sBadWire->Take(ReadMilliseconds(), datagram, receiver))
+    {
+        SendToSystem(i32(receiver >> 48), {u32(receiver >> 16), u16(receiver)}, datagram);
+    }
+}
+
+SocketResult SendDatagram(i32 socket, const SocketAddress &receiver, Span<const u8> datagram)
+{
+    if (!sBadWire)
+    {
+        return SendToSystem(socket, receiver, datagram);
+    }
+    sBadWire->Send(datagram, u64(socket) << 48 | u64(receiver.mAddress) << 16 | receiver.mPort, ReadMilliseconds());
+    LetDatagramsArrive();
+    return SocketResult::Done;
+}
+
+SocketResult ReceiveDatagram(i32 socket, Span<u8> buffer, u32 &outSize, SocketAddress &outSender)
+{
+    LetDatagramsArrive();
+    sockaddr_in address = {};
+    const ssize_t size = CallAgainAfterRefusal(
+        [&]
+        {
+            socklen_t addressSize = sizeof address;
+            return recvfrom(
+                socket, buffer.mData, buffer.mCount, MSG_TRUNC, reinterpret_cast<sockaddr *>(&address), &addressSize);
+        });
+    outSize = 0;
+    if (size < 0)
+    {
+        return ResultOfError(errno);
+    }
+    outSender = FromSystem(address);
+    if (size > ssize_t(buffer.mCount))
+    {
+        return SocketResult::TooLong;
+    }
+    outSize = u32(size);
+    return SocketResult::Done;
+}
+
+bool TakeRefusedAddress(i32 socket, SocketAddress &outAddress)
+{
+    sockaddr_in address = {};
+    alignas(cmsghdr) char control[512];
+    for (;;)
+    {
+        msghdr message = {};
+        message.msg_name = &address;
+        message.msg_namelen = sizeof address;
+        message.msg_control = control;
+        message.msg_controllen = sizeof control;
+        if (recvmsg(socket, &message, MSG_ERRQUEUE) < 0)
+        {
+            return false;
+        }
+        for (cmsghdr *part = CMSG_FIRSTHDR(&message); part; part = CMSG_NXTHDR(&message, part))
+        {
+            sock_extended_err error;
+            if (part->cmsg_level == IPPROTO_IP && part->cmsg_type == IP_RECVERR)
+            {
+                memcpy(&error, CMSG_DATA(part), sizeof error);
+                if (error.ee_errno == ECONNREFUSED)
+                {
+                    outAddress = FromSystem(address);
+                    return true;
+                }
+            }
+        }
+    }
+}
+
+u32 GetBroadcastAddresses(Span<u32> outAddresses)
+{
+    ifaddrs *networks = nullptr;
+    if (getifaddrs(&networks) != 0)
+    {
+        return 0;
+    }
+    u32 count = 0;
+    for (const ifaddrs *network = networks; network && count < outAddresses.mCount; network = network->ifa_next)
+    {
+        const bool isUsable = (network->ifa_flags & (IFF_UP | IFF_BROADCAST)) == (IFF_UP | IFF_BROADCAST);
+        if (isUsable && network->ifa_broadaddr && network->ifa_broadaddr->sa_family == AF_INET)
+        {
+            sockaddr_in address;
+            memcpy(&address, network->ifa_broadaddr, sizeof address);
+            outAddresses[count++] = FromSystem(address).mAddress;
+        }
+    }
+    freeifaddrs(networks);
+    return count;
+}
+
+void SetSocketFaults(const WireFaults *faults, u32 seed)
+{
+    delete sBadWire;
+    sBadWire = faults ? new (std::nothrow) BadWire(seed, *faults) : nullptr;
+}
+}

@@ -1,0 +1,339 @@
+#include "core/cipher/byte_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
+#include "net/packets/driver.h"
+#include "net/packets/game_messages.h"
+#include "platform/network/bad_wire.h"
+#include "play/disconnect_reason.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <map>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+/// All machines of a test, by their ports.
+struct Net
+{
+    explicit Net(const WireFaults &faults = {}, u32 seed = 1) : mWire(seed, faults)
+    {
+        gFrameTimer.mMilliseconds = 5000;
+    }
+
+    struct Datagram
+    {
+        u16 mSender;
+        std::vector<u8> mData;
+    };
+
+    void Step()
+    {
+        gFrameTimer.mMilliseconds += 16;
+        gFrameTimer.mUnscaledTime += 0.016f;
+        Span<const u8> datagram;
+        u64 ports;
+        while (mWire.Take(gFrameTimer.mMilliseconds, datagram, ports))
+        {
+            mArrived[u16(ports)].push_back({u16(ports >> 16), {datagram.begin(), datagram.end()}});
+        }
+    }
+
+    BadWire mWire;
+    std::map<u16, std::vector<Datagram>> mArrived;
+    std::vector<std::vector<u8>> mRecorded; // all that was sent
+};
+
+class WireTransport final : public Transport
+{
+public:
+    WireTransport(Net &net, u16 port) : mNet(net), mPort(port) {}
+    bool Open(u16 &port) override
+    {
+        port = mPort;
+        return true;
+    }
+    void Close() override {}
+    void SetBroadcast(bool) override {}
+    bool Receive(PacketListener &listener) override
+    {
+        std::vector<Net::Datagram> arrived;
+        arrived.swap(mNet.mArrived[mPort]);
+        for (const Net::Datagram &datagram : arrived)
+        {
+            listener.HandleListenerPacket(
+                {.mIPv4 = 1}, datagram.mSender, {datagram.mData.data(), u32(datagram.mData.size())});
+        }
+        return true;
+    }
+    bool Send(const NetAddress &, u16 port, Span<const u8> packet) override
+    {
+        mNet.mRecorded.emplace_back(packet.begin(), packet.end());
+        mNet.mWire.Send(packet, u64(mPort) << 16 | port, gFrameTimer.mMilliseconds);
+        return true;
+    }
+
+private:
+    Net &mNet;
+    const u16 mPort;
+};
+
+struct Machine final : ConnectedGame
+{
+    Machine(Net &net, u16 port) { EXPECT_TRUE(mDriver.Start(new WireTransport(net, port))); }
+
+    u32 GetMachineLimit() const override { return 4; }
+    u32 GetMachineCount() const override { return mPlayers.size(); }
+    u32 GetPlayerLimit() const override { return mPlayerLimit; }
+    Span<const EntityId> GetPlayers() const override { return {mPlayers.data(), u32(mPlayers.size())}; }
+    i32 FindMachine(EntityId player) const override { return i32(player - kHostId); }
+    DisconnectReason CheckJoiner(const NetAddress &, const ConnectionRequest &) const override { return mAnswer; }
+    i32 AddJoiner(const ConnectionRequest &) override
+    {
+        mPlayers.push_back(kHostId + u32(mPlayers.size()));
+        return i32(mPlayers.size()) - 1;
+    }
+    void OnJoined(i32 slot) override { mJoined.push_back(slot); }
+    void OnMachineLost(i32 slot) override { mLost.push_back(slot); }
+    void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool) override
+    {
+        mReceived.push_back(header.mSecondId);
+        mSender = machine;
+        mDataSize = data.mCount;
+    }
+    bool IsLevelRunning() const override { return mIsLevelRunning; }
+    void ApplyPings(Span<const PlayerPing> pings) override { mPings.assign(pings.begin(), pings.end()); }
+    Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
+
+    std::vector<EntityId> mPlayers{kHostId};
+    u32 mPlayerLimit = 4;
+    DisconnectReason mAnswer = DisconnectReason::None;
+    bool mIsLevelRunning = true;
+    std::vector<i32> mJoined, mLost;
+    std::vector<u32> mReceived;
+    std::vector<PlayerPing> mPings;
+    i32 mSender = -1;
+    u32 mDataSize = 0;
+    NetworkDriver mDriver{*this};
+};
+
+struct Party
+{
+    explicit Party(const WireFaults &faults = {}, u32 seed = 1) : mNet(faults, seed)
+    {
+        EXPECT_TRUE(mHost.mDriver.StartHosting(false));
+    }
+
+    void Run(f32 seconds)
+    {
+        for (f32 time = 0; time < seconds; time += 0.016f)
+        {
+            mNet.Step();
+            mHost.mDriver.Update();
+            mGuest.mDriver.Update();
+        }
+    }
+    f32 Join()
+    {
+        mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+        f32 time = 0;
+        for (; time < 10 && mGuest.mDriver.GetConnectState() != ConnectState::Connected; time += 0.016f)
+        {
+            Run(0.01f);
+        }
+        return time;
+    }
+    void Send(Machine &from, i32 slot, u32 number, bool isReliable)
+    {
+        u8 data[100] = {};
+        EntityMessage message;
+        message.mId = MessageId::Trigger;
+        message.mSecondId = number;
+        message.mPayload = data;
+        message.mPayloadSize = sizeof data;
+        message.mReliable = isReliable;
+        EXPECT_TRUE(from.mDriver.SendMessageToSlot(slot, message));
+    }
+
+    Net mNet;
+    Machine mHost{mNet, 10};
+    Machine mGuest{mNet, 11};
+};
+
+constexpr WireFaults kBadLine = {.mLost = 0.1f, .mRepeated = 0.05f, .mShortestDelay = 40, .mLongestDelay = 60};
+}
+
+TEST(Packets, MachinesJoinAndTalkOverABadLine)
+{
+    for (u32 seed = 1; seed <= 20; ++seed)
+    {
+        Party party(kBadLine, seed);
+        EXPECT_LT(party.Join(), 2.0f) << seed;
+        ASSERT_EQ(party.mHost.mJoined, std::vector<i32>{1});
+        for (u32 i = 0; i < 300; ++i)
+        {
+            party.Send(party.mHost, 1, i, true);
+            party.Send(party.mGuest, 0, i, true);
+            party.Run(0.05f);
+        }
+        party.Run(2);
+        for (const Machine *machine : {&party.mHost, &party.mGuest})
+        {
+            ASSERT_EQ(machine->mReceived.size(), 300u);
+            for (u32 i = 0; i < 300; ++i)
+            {
+                ASSERT_EQ(machine->mReceived[i], i);
+            }
+        }
+        EXPECT_EQ(party.mHost.mSender, 1);
+        EXPECT_EQ(party.mGuest.mSender, 0);
+        EXPECT_EQ(party.mGuest.mDataSize, 100u);
+        ASSERT_EQ(party.mHost.mPings.size(), 2u);
+        EXPECT_NEAR(party.mHost.mPings[1].mRoundTrip, 110, 40);
+    }
+}
+
+TEST(Packets, WhoIsNotWantedReadsWhy)
+{
+    const struct
+    {
+        DisconnectReason mReason;
+        void (*mPrepare)(Party &party);
+    } kCases[] = {
+        {DisconnectReason::ServerFull, [](Party &party) { party.mHost.mPlayerLimit = 1; }},
+        {DisconnectReason::ServerFull,
+         [](Party &party) {
+             party.mHost.mPlayers = {1000, 1001, 1002, 1003};
+         }},
+        {DisconnectReason::Password, [](Party &party) { party.mHost.mDriver.SetPassword("lamp"); }},
+        {DisconnectReason::NotInLobby, [](Party &party) { party.mHost.mAnswer = DisconnectReason::NotInLobby; }},
+    };
+    for (const auto &test : kCases)
+    {
+        Party party(kBadLine);
+        test.mPrepare(party);
+        party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+        party.Run(3);
+        EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), test.mReason);
+        EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::None);
+        EXPECT_TRUE(party.mHost.mJoined.empty());
+    }
+    Party party;
+    party.mHost.mDriver.SetPassword("lamp");
+    party.mGuest.mDriver.SetPassword("lamp");
+    party.Join();
+    EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
+}
+
+TEST(Packets, LostLinesEndAfterTheTimeout)
+{
+    Party party;
+    party.Join();
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.Run(13);
+    party.mNet.mWire.SetFaults({});
+    party.Send(party.mHost, 1, 7, true);
+    party.Run(1);
+    EXPECT_EQ(party.mGuest.mReceived, std::vector<u32>{7}); // he has kept his place
+
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.Run(21);
+    EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
+    EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::Timeout);
+    EXPECT_FALSE(party.mHost.mDriver.GetSlots()[1].mConnection);
+}
+
+TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)
+{
+    Party party;
+    party.Join();
+    party.mGuest.mDriver.Stop();
+    party.Run(0.1f);
+    EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
+
+    Party second;
+    second.Join();
+    second.mHost.mDriver.DropSlot(1, 1);
+    second.Run(0.9f);
+    EXPECT_TRUE(second.mHost.mLost.empty());
+    second.Run(0.3f);
+    EXPECT_EQ(second.mHost.mLost, std::vector<i32>{1});
+    EXPECT_EQ(second.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ServerQuit);
+}
+
+/// A whole session, played back by a stranger and by the guest's own address: cut, changed and in the wrong state.
+TEST(Packets, RecordedSessionsPlayedBackDoNoHarm)
+{
+    Party party;
+    party.Join();
+    for (u32 i = 0; i < 20; ++i)
+    {
+        party.Send(party.mGuest, 0, i, i % 2);
+        party.Run(0.1f);
+    }
+    const std::vector<std::vector<u8>> recorded = party.mNet.mRecorded;
+    RandomState random{3, 1};
+    for (const u16 sender : {u16(99), u16(11)})
+    {
+        for (const std::vector<u8> &packet : recorded)
+        {
+            for (u32 size = 0; size <= packet.size(); ++size)
+            {
+                std::vector<u8> copy(packet.begin(), packet.begin() + size);
+                if (size > 4)
+                {
+                    copy[4 + (StepRandom(random) >> 8) % (size - 4)] ^= u8(StepRandom(random) >> 16);
+                    const u16 checksum = PacketChecksum16(copy.data() + 4, size - 4, false);
+                    memcpy(copy.data() + 2, &checksum, 2);
+                }
+                party.mNet.mArrived[10].push_back({sender, copy});
+            }
+        }
+        party.mNet.Step();
+        party.mHost.mDriver.Update();
+        EXPECT_LE(party.mHost.mJoined.size(), 1u);
+    }
+}
+
+TEST(Packets, AddressesReadAsTheyAreWritten)
+{
+    constexpr u64 kUser = 0x0110'0001'0012'3456;
+    char text[kLongestAddressText];
+    NetAddress address;
+    u16 port;
+    AddressToText({.mUser = kUser}, 5, AddressMode::User, text);
+    EXPECT_STREQ(text, "001.016.000.001.000.018.052.086");
+    ASSERT_TRUE(TextToAddress(text, AddressMode::User, address, port));
+    EXPECT_EQ(address.mUser, kUser);
+
+    AddressToText({.mIPv4 = 0x0A000007}, 3658, AddressMode::IPv4, text);
+    EXPECT_STREQ(text, "10.0.0.7:3658");
+    const struct
+    {
+        const char *mText;
+        AddressMode mMode;
+        bool mIsAddress;
+        u32 mIPv4;
+        u16 mPort;
+    } kCases[] = {
+        {"10.0.0.7:3658", AddressMode::IPv4, true, 0x0A000007, 3658},
+        {"10.0.0.7:70000", AddressMode::IPv4, true, 0x0A000007, 0},
+        {"nobody", AddressMode::IPv4, true, 0, 0},
+        {"1.2.3.4", AddressMode::User, true, 0x01020304, 0},
+        {"1.2.3.4:0", AddressMode::User, true, 0x01020304, 0},
+        {"1.2.3.4:70000", AddressMode::User, false, 0, 0},
+        {"1.2.3.4.5.6", AddressMode::User, false, 0, 0},
+        {"1.2..4", AddressMode::User, false, 0, 0},
+    };
+    for (const auto &test : kCases)
+    {
+        EXPECT_EQ(TextToAddress(test.mText, test.mMode, address, port), test.mIsAddress) << test.mText;
+        EXPECT_EQ(address.mIPv4, test.mIPv4) << test.mText;
+        EXPECT_EQ(port, test.mPort) << test.mText;
+    }
+}
+}
