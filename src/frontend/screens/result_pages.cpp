@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
+#include "entity/messages/achievement_triggers.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
@@ -42,6 +43,8 @@ void OnLevelEnd()
     {
         return;
     }
+    constexpr NameHash kLevelEnded = 0x13E508BD;
+    RaiseAchievementEvent(kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {

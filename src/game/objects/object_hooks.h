@@ -8,6 +8,8 @@
 namespace Kovra
 {
 class ContainerEntity;
+class PhysicalObjectClient;
+struct DamageEvent;
 
 /// What drives a physical object or a container, as that sees it. It belongs to the object.
 class ObjectAi
@@ -51,8 +53,12 @@ struct BulletTest
     /// Metres a second. Moving objects are then hit where they will be when the bullet has come so far. 0: where they
     /// are.
     f32 mLeadSpeed = 0;
+    Vector3 mMuzzle;
 };
 extern BulletTest gBulletTest;
+
+/// How far an object that moves has come when the bullet of gBulletTest reaches it. Zero without lead.
+Vector3 FindBulletLead(const PhysicalObjectClient &object);
 
 /// While it is set, nothing loses health.
 extern bool gIsDamageOff;

@@ -188,6 +188,17 @@ void SearchTrigger::EndSearch()
     mSearcher = kNoEntity;
 }
 
+/// The dead let go: their machine no longer searches for them.
+bool SearchTrigger::SkipUpdate()
+{
+    const Actor *searcher = mIsSearched ? FindActor(mSearcher) : nullptr;
+    if (mIsSearched && (!searcher || searcher->GetHealth() <= 0))
+    {
+        EndSearch();
+    }
+    return InteractionTrigger::SkipUpdate();
+}
+
 bool SearchTrigger::HandleMessage(const EntityMessage &message)
 {
     const auto *searcher = message.GetPayload<WordPayload>();

@@ -94,6 +94,8 @@ void Firearm::LoadItemData()
     mTuning.mScopedDamageType = GetBlueprintInt(data, kScopedDamageType, 0);
     mTuning.mMagazineModel = GetBlueprintInt(data, kMagazineModel, 0);
     mTuning.mMuzzleFlash = GetBlueprintInt(data, kMuzzleFlash, 0);
+    mTuning.mShake = GetBlueprintInt(data, kShake, 0);
+    mTuning.mEachShotShake = GetBlueprintInt(data, kEachShotShake, 0);
     mTuning.mLaunchedItem = GetBlueprintInt(data, kLaunchedItem, 0);
     mTuning.mRecoilCurve = GetBlueprintInt(data, kRecoilCurve, 0);
     mTuning.mSpreadCurve = GetBlueprintInt(data, kSpreadCurve, 0);

@@ -429,6 +429,11 @@ void BulletCam::OnBulletImpact(u32 segment)
         const bool breaksBones = mVictimView.GetParts().mCount > 0;
         PlayPhaseSound(breaksBones ? PhaseAttribute::kEntrySound : PhaseAttribute::kImpactSound);
         ReleaseTarget(hit.mTarget);
+        const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
+        if (const NameHash effect = GetBlueprintInt(phase, PhaseAttribute::kEntryEffect, 0))
+        {
+            SpawnEffectAt(hit.mPoint, -mFlightDirection, effect);
+        }
     }
     ReleaseShotMessages(segment, mShot);
     StartCameraShakeAt(kBulletImpactShake, mBulletPosition);
