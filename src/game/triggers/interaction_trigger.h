@@ -53,6 +53,8 @@ public:
     void Write(Stream &stream) const override;
     void ReplicateState(EntityId player, bool reliable) override;
 
+    virtual void LetGo(EntityId character);
+
     InteractionSettings mSettings;
     EntityId mInteractor = kNoEntity; // who has used it
 
@@ -64,6 +66,7 @@ protected:
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;
+    bool MayBeUsed(const EntityMessage &message, EntityId character) const;
 };
 
 class SearchTrigger : public InteractionTrigger
@@ -87,6 +90,7 @@ public:
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    void LetGo(EntityId character) override;
 
     SearchSettings mSearch;
 
@@ -97,9 +101,15 @@ protected:
     void WriteClientState(Stream &stream) const override;
 
 private:
+    bool IsSearchOver() const;
+
     EntityId mSearcher = kNoEntity;
+    f32 mSearchStart = 0; // game time
     bool mIsSearched = false;
 };
+
+/// Host: this character has gone, and uses or searches nothing any more.
+void FreeTriggersOf(EntityId character);
 
 class InteractionTriggerClient : public VolumeTriggerClient
 {
