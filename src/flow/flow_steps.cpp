@@ -50,6 +50,7 @@
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
@@ -401,7 +402,9 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"screen effects", EndLevelScreenEffects},
     {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", RestartWeather},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},
@@ -444,17 +447,6 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"checkpoints", LeaveCheckpoints},
     {"network game: replication", nullptr},
 };
-
-void RunFlowSteps(Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (step.mRun)
-        {
-            step.mRun();
-        }
-    }
-}
 
 template <class State, u32 N>
 static void RunStateSteps(const StateStep<State> (&steps)[N], State state, Moment moment)
@@ -511,17 +503,6 @@ void ResetLevelWorld()
 void TearDownLevel()
 {
     RunFlowSteps(kTearDownSteps);
-}
-
-void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (!step.mRun)
-        {
-            ConsolePrint(u"%s: %s is not built yet", title, step.mName);
-        }
-    }
 }
 
 bool ListUnbuiltFlow(bool showHelp)

@@ -241,4 +241,14 @@ TEST_F(Spawners, ChoosersGiveWhatTheyPromise)
     chooser.SetKind(7);
     EXPECT_EQ(chooser.Choose(weights), -1);
 }
+
+TEST_F(Spawners, AbsurdLimitsDontFillTheLevel)
+{
+    AddPoint(kFirstPoint, {0, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 0x7FFFFFFF, .mSpawnsPerStep = 0x7FFFFFFF});
+    RunFrames(2, kFrame);
+    EXPECT_LE(GetActors().GetCount(), 256u);
+    controller.mLimits[0] = {.mMaxInPlay = i32(0x80000000), .mSpawnsPerStep = 1};
+    RunFrames(2, kFrame);
+}
 }

@@ -103,6 +103,14 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_EQ(TakeHeard(), "3 ");
     EXPECT_EQ(search.GetSearcher(), kNoEntity);
 
+    Actor &dying = AddCharacter(kNoEntity, {0, 0, 1});
+    Send(search.GetId(), MessageId::SearchBegins, WordPayload{dying.GetId()});
+    EXPECT_EQ(search.GetSearcher(), dying.GetId());
+    dying.SetHealth(0);
+    RunFrames(2, 0.1f);
+    EXPECT_EQ(search.GetSearcher(), kNoEntity) << "the dead let go";
+    EXPECT_EQ(TakeHeard(), "2 3 ");
+
     hold(1);
     Send(search.GetId(), MessageId::SearchBegins, WordPayload{AddCharacter(kNoEntity, {0, 0, 1}).GetId()});
     EXPECT_EQ(search.GetSearcher(), actor.GetId()) << "only one at a time";

@@ -3,7 +3,7 @@
 #include "audio/space/phonons.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/graves.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"

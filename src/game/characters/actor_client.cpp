@@ -21,20 +21,21 @@
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_hearing.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/moves/framework/body_links.h"
-#include "game/moves/player/player_object.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
+#include "game/moves/moves.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "physics/ragdoll_slots.h"
+#include "play/game_settings.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "play/game_settings.h"
-#include "game/characters/players.h"
 
 #include <algorithm>
 #include <new>
@@ -181,10 +182,7 @@ void ActorClient::BeginLocalControl(EntityId player)
     {
         mExertion = new (std::nothrow) ExertionMeter(*this);
     }
-    if (gCharacterHooks.mBeginLocalControl)
-    {
-        gCharacterHooks.mBeginLocalControl(*this);
-    }
+    GiveToLocalPlayer(*this);
 }
 
 void ActorClient::EndLocalControl()
@@ -193,10 +191,7 @@ void ActorClient::EndLocalControl()
     {
         return;
     }
-    if (gCharacterHooks.mEndLocalControl)
-    {
-        gCharacterHooks.mEndLocalControl(*this);
-    }
+    TakeFromLocalPlayer(*this);
     ResetPlayerHearing();
     delete mExertion;
     mExertion = nullptr;
@@ -207,9 +202,9 @@ void ActorClient::EndLocalControl()
 
 bool ActorClient::CreateMoves()
 {
-    if (!mMoveManager && gCharacterHooks.mCreateMoves)
+    if (!mMoveManager)
     {
-        mMoveManager = gCharacterHooks.mCreateMoves(*this);
+        mMoveManager = CreateCharacterMoves(*this);
     }
     return mMoveManager != nullptr;
 }

@@ -198,6 +198,17 @@ void SearchTrigger::EndSearch()
     mSearcher = kNoEntity;
 }
 
+/// The dead let go: their machine no longer searches for them.
+bool SearchTrigger::SkipUpdate()
+{
+    const Actor *searcher = mIsSearched ? FindActor(mSearcher) : nullptr;
+    if (mIsSearched && (!searcher || searcher->GetHealth() <= 0))
+    {
+        EndSearch();
+    }
+    return InteractionTrigger::SkipUpdate();
+}
+
 bool SearchTrigger::IsSearchOver() const
 {
     constexpr f32 kLag = 0.5f; // seconds

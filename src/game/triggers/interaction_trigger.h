@@ -95,6 +95,7 @@ public:
     SearchSettings mSearch;
 
 protected:
+    bool SkipUpdate() override;
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;
