@@ -8,6 +8,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -252,6 +253,7 @@ void PickupObject::UpdateRest()
     {
         return;
     }
+    MarkSyncEntryChanged(*this); // elsewhere it would hang in the air
     if (physics->IsPhysicsBodyAtRest())
     {
         if (mContent.mIsTransient)
@@ -502,10 +504,9 @@ void TakePickupsInFront()
     }
     else if (found)
     {
-        SendEntityMessage(
+        SendReliably(
             *character,
-            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()),
-            character->GetId());
+            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()));
     }
 }
 

@@ -11,6 +11,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -75,6 +76,7 @@ void ThrownItem::SpawnHeldProjectile()
         return;
     }
     mIsSpawned = true;
+    mIsTakenBack = false;
     mAssociatedEntity = kNoEntity; // its client half enters itself
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
@@ -120,19 +122,29 @@ void ThrownItem::TakeBack()
         return;
     }
     mIsSpawned = false;
-    if (EntityMessage *message = CreateEntityMessage(MessageId::Destroy, 0))
-    {
-        message->mAddress = mAssociatedEntity;
-        message->mSecondId = GetHolder().GetOwnerId();
-        message->mReliable = true;
-        PostEntityMessage(message);
-    }
-    mAssociatedEntity = kNoEntity;
+    mIsTakenBack = true;
+    DestroyTakenBack();
     AddCount(1);
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::ItemCount, ItemPayload{GetCategory().GetKey(), GetId(), GetCount()}))
     {
         message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+void ThrownItem::DestroyTakenBack()
+{
+    if (!mIsTakenBack || mAssociatedEntity == kNoEntity)
+    {
+        return;
+    }
+    mIsTakenBack = false;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::Destroy, 0))
+    {
+        message->mAddress = std::exchange(mAssociatedEntity, kNoEntity);
+        message->mSecondId = GetHolder().GetOwnerId();
         message->mReliable = true;
         PostEntityMessage(message);
     }
@@ -278,6 +290,7 @@ void ThrownItem::UpdateItemLocal()
         return;
     }
     UpdateBelt();
+    DestroyTakenBack();
     const bool decides = GetHolder().HasAuthority();
     switch (GetState())
     {
