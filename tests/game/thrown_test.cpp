@@ -1,6 +1,5 @@
 // Grenades, mines and charges: thrown, laid, and what they do when they go off.
 
-#include "flow/flow_hooks.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -251,11 +250,7 @@ TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
 {
     LoadBoxModel("Plain");
     LoadBoxModel("Painted");
-    Actor &player = AddThrower(kPaintedMine), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
-    static EntityId character;
-    character = player.GetId();
-    const auto findCharacter = gFlowHooks.mFindCharacter;
-    gFlowHooks.mFindCharacter = [](EntityId) { return character; };
+    Actor &player = AddThrower(kPaintedMine, kFirstPlayer), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
     CreateLocalPlayer();
     for (Actor *placer : {&player, &stranger})
     {
@@ -265,7 +260,6 @@ TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
         EXPECT_EQ(seen->GetModel()->GetPart(0), FindModelResource(HashName(placer == &player ? "Painted" : "Plain")));
     }
     DestroyLocalPlayer();
-    gFlowHooks.mFindCharacter = findCharacter;
 }
 
 TEST_F(Thrown, ThingWithASecondPartShowsIt)
@@ -452,5 +446,16 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
         }
     }
     EXPECT_EQ(CountProjectiles(), 0u);
+}
+
+TEST_F(Thrown, ArcsOfWhatNeverLandsHaveAnEnd)
+{
+    ItemDefinition &grenade = const_cast<ItemDefinition &>(*FindOrCreateItemDefinition(kGrenade));
+    const f32 fuse = std::exchange(grenade.mFuseTime, 1e30f);
+    ThrowArc arc{.mDefinition = &grenade, .mStart = {500, 0, 0}, .mVelocity = {0, -5, 0}};
+    UpdateThrowArc(arc);
+    EXPECT_FALSE(arc.mHasLanded);
+    EXPECT_LT(arc.mPoints[arc.mPointCount - 1].y, 1000);
+    grenade.mFuseTime = fuse;
 }
 }

@@ -43,7 +43,7 @@ class Company : public testing::Test
 protected:
     void SetUp() override
     {
-        ASSERT_TRUE(mGame.StartLevel("Fort/Fort"));
+        ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel));
         mGame.Wait(1.5f); // he doesn't listen at first
     }
 

@@ -1,7 +1,7 @@
 // What there is to do in the fort, and how the player is told.
 
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -70,7 +70,7 @@ TEST(Mission, IsPlayedUpToTheLamp)
 {
     using enum ObjectiveState;
     GameDriver game(kWithPictures);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(2.5f);
     EXPECT_EQ(GetState(GetInObjective), Ready);
     EXPECT_EQ(GetState(ClearYardObjective), NotReady);
@@ -136,7 +136,7 @@ TEST(Mission, IsPlayedUpToTheLamp)
 TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(0.5f);
     for (Actor *actor : GetActors())
     {
@@ -165,7 +165,7 @@ TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
 TEST(Mission, ShowsTheMap)
 {
     GameDriver game({.mWidth = 1720, .mHeight = 720, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(2.5f);
     EXPECT_FALSE(GetMapView());
     Look(game, "mission_wide");

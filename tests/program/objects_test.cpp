@@ -70,7 +70,7 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
-    const Span<const FortProp> props = GetFortProps();
+    const Span<const PlanThing> props = GetFortThings();
     for (u32 i = 0; i < props.mCount; ++i)
     {
         const ContainerEntity *prop = FindProp(i);
@@ -113,7 +113,7 @@ TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoin
     constexpr u32 kBarrel = 2;
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    ASSERT_EQ(GetFortProps()[kBarrel].mShape, Shape::Barrel);
+    ASSERT_EQ(GetFortThings()[kBarrel].mShape, Shape::Barrel);
     FindProp(kBarrel)->SetContainerTransform(At(-14.7f, -5.9f, 5.6f), {});
     game.Wait(0.3f, 0.05f);
     Shoot(*FindProp(kBarrel), 5, 130, {0, 0, 1});
@@ -180,7 +180,7 @@ TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
-    const Span<const FortProp> props = GetFortProps();
+    const Span<const PlanThing> props = GetFortThings();
     u32 powder = 0;
     while (powder + 1 < props.mCount && !props[powder].mHoldsPowder)
     {
@@ -321,7 +321,7 @@ TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
-    const FortPickup &plan = GetFortPickups()[0];
+    const PlanPickup &plan = GetFortPickups()[0];
     const PickupObjectClient *pickup = nullptr;
     VisitPickupsInBox({{plan.mPlace.x - 1, plan.mPlace.x + 1}, {-1, 1}, {plan.mPlace.z - 1, plan.mPlace.z + 1}},
                       [&](const PickupObjectClient &found)

@@ -1,10 +1,10 @@
 #include "data/data_set.h"
 
-#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <cmath>
 
@@ -79,7 +79,7 @@ static void AddHeart(ChunkFileWriter &file)
 
 void AddBreathSounds(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     AddHeart(file);
     const auto write = [&file](const char *name, f32 peak, std::vector<Signal> takes, bool loops = false)
     {

@@ -7,12 +7,12 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
-#include "flow/checkpoint.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 

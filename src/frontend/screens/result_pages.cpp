@@ -5,13 +5,12 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
-#include "flow/flow_hooks.h"
-#include "flow/level_states.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
@@ -33,7 +32,7 @@ static const LevelEntry *FindNextLevel()
     return place >= 0 ? GetListedLevel(static_cast<u32>(place) + 1, LevelList::Solo) : nullptr;
 }
 
-static bool IsShowingResults()
+bool IsShowingResults()
 {
     return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage);
 }
@@ -111,7 +110,6 @@ void StartResultPages()
                             { return noArgument || showHelp || PrintReason(); });
     RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText",
                     [](bool showHelp) { return showHelp || PrintReason(); });
-    gFlowHooks.mIsShowingResults = IsShowingResults;
     RegisterResultStatistics();
 }
 }

@@ -1,7 +1,7 @@
 #include "game/characters/game_statistics.h"
 
-#include "flow/checkpoint.h"
 #include "game/characters/kill_report.h"
+#include "play/level_state.h"
 
 #include <algorithm>
 #include <initializer_list>

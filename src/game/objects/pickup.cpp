@@ -45,7 +45,11 @@ enum PickupStateBit : u32
 {
     PickupIsTaken = 1,
     PickupIsExpiring = 2,
+    // In checkpoints
+    PickupIsListed = 4,
+    PickupHangs = 8,
 };
+constexpr u32 kKnownBits = PickupIsTaken | PickupIsExpiring | PickupIsListed | PickupHangs;
 
 constinit ClassInstanceTable<PickupObject> sPickups{32};
 u32 sListedCount;
@@ -72,8 +76,14 @@ PickupObject::PickupObject(EntityId id) : GamePhysicalObject(kClass, id)
 
 PickupObject::~PickupObject()
 {
-    sListedCount -= mIsListed;
+    SetListed(false);
     sPickups.RemoveClassInstance(*this);
+}
+
+void PickupObject::SetListed(bool isListed)
+{
+    sListedCount += u32(isListed) - u32(mIsListed);
+    mIsListed = isListed;
 }
 
 void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
@@ -144,8 +154,9 @@ void PickupObject::ReapplyState()
     {
         physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, 0xED23327C, 0)));
     }
-    if (mIsTaken)
+    if (mIsTaken || mHangs)
     {
+        mHangs = false;
         physics->SetPhysicsBodyInactive(true);
     }
     else if (mContent.mKind == PickupKind::Flag && !physics->IsPhysicsBodyInactive())
@@ -587,8 +598,7 @@ PickupObject *SpawnPickup(const PickupRequest &request)
     pickup->ReplicateState(kNoEntity, true);
     if (!request.mIsTransient && content.mKind != PickupKind::Flag && content.mKind != PickupKind::Tag)
     {
-        pickup->mIsListed = true;
-        ++sListedCount;
+        pickup->SetListed(true);
     }
     return pickup;
 }
@@ -622,6 +632,8 @@ void PickupObject::Read(Stream &stream)
     }
     mIsTaken = mStoredState & PickupIsTaken;
     mIsExpiring = mStoredState & PickupIsExpiring;
+    mHangs = mStoredState & PickupHangs;
+    SetListed(mStoredState & PickupIsListed);
     if (GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyAtRest())
     {
         AddToSyncTable(*this, false);
@@ -630,6 +642,8 @@ void PickupObject::Read(Stream &stream)
 
 void PickupObject::Write(Stream &stream) const
 {
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    const bool hangs = IsActive() && !mIsTaken && physics && physics->IsPhysicsBodyInactive();
     WriteStreamU32(stream, kRecordVersion);
     WriteStreamU32(stream, kBaseRecordVersion);
     WriteStreamVector3(stream, mSpawnPosition);
@@ -637,7 +651,7 @@ void PickupObject::Write(Stream &stream) const
     WriteStreamF32(stream, mRespawnTimer);
     WriteStreamF32(stream, mAge);
     WriteStreamI32(stream, mContent.mQuantity);
-    WriteStreamU32(stream, GetStateWord());
+    WriteStreamU32(stream, GetStateWord() | mIsListed * PickupIsListed | (hangs || mHangs) * PickupHangs);
     WriteStreamI32(stream, mRespawns);
     WriteStreamF32(stream, mRemovalTime);
     GamePhysicalObject::Write(stream);
@@ -653,8 +667,7 @@ void PickupObject::Write(Stream &stream) const
 
 u32 PickupObject::GetStateWord() const
 {
-    return (mStoredState & ~u32(PickupIsTaken | PickupIsExpiring)) | mIsTaken * PickupIsTaken |
-           mIsExpiring * PickupIsExpiring;
+    return (mStoredState & ~kKnownBits) | mIsTaken * PickupIsTaken | mIsExpiring * PickupIsExpiring;
 }
 
 void PickupObject::SendState()

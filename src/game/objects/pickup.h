@@ -97,6 +97,7 @@ private:
     friend void RemoveOnePickup();
 
     u32 GetStateWord() const;
+    void SetListed(bool isListed);
     void Respawn();
     /// False when it has gone.
     bool UpdateTimes();
@@ -120,6 +121,7 @@ private:
     bool mIsExpiring = false;
     bool mIsAlwaysTaken = false;
     bool mIsListed = false; // counts among those of which there may be 32
+    bool mHangs = false;    // where it was saved, and doesn't fall
 };
 
 class PickupObjectClient : public PhysicalObjectClient

@@ -51,6 +51,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    void ReplicateState(EntityId player, bool reliable) override;
 
     virtual void LetGo(EntityId character);
 

@@ -283,22 +283,6 @@ static Item *MakeFirearm(InventoryCategory &category, NameHash id)
     return weapon;
 }
 
-static WeaponCamera DescribeForCamera(const Item &item)
-{
-    const Weapon &weapon = static_cast<const Weapon &>(item);
-    WeaponCamera camera;
-    camera.mIsHeld = true;
-    camera.mNarrowFov = weapon.mScopeFov[0];
-    camera.mWideFov = weapon.mScopeFov[1];
-    camera.mAimFov = weapon.mAimFov;
-    return camera;
-}
-
-static Vector3 FindAimedPointOf(const Item &item)
-{
-    return static_cast<const Firearm &>(item).FindAimedPoint();
-}
-
 /// The first two can be set, and nothing shows paths.
 static void RegisterWeaponVariables()
 {
@@ -316,7 +300,5 @@ void StartWeapons()
 {
     RegisterWeaponVariables();
     SetWeaponMaker(MakeFirearm);
-    gWeaponCameraHooks.mDescribe = DescribeForCamera;
-    gWeaponCameraHooks.mFindAimedPoint = FindAimedPointOf;
 }
 }

@@ -3,7 +3,6 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
-#include "flow/level_states.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/screens/pause_menu.h"
@@ -23,6 +22,7 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_attributes.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "render/core/passes.h"
 #include "resources/blueprints/blueprints.h"
 

@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -421,6 +422,8 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     }
 
     const SwitchScope scope(gWorldObjectSwitches.mIsRestoring);
+    const ContainerEntity *entity = FindContainer(GetId());
+    mIsRestored = entity && entity->IsFromCheckpoint();
     mTemplateId = header.mTemplate;
     PlacedClientObject::SetTransform(header.mPosition, MatrixFromQuaternion(header.mOrientation));
     mWords = words;
@@ -645,7 +648,9 @@ bool ContainerClient::RayTest(const RayQuery &query, RayHit &hit)
 
 void ContainerClient::RunRules()
 {
-    RunChangedRules(mRecord.mRuleCompounds, RuleSide::Client, GetId(), *this);
+    // What has happened before a checkpoint isn't seen again when that is read.
+    const bool isNews = !std::exchange(mIsRestored, false);
+    RunChangedRules(mRecord.mRuleCompounds, RuleSide::Client, GetId(), *this, isNews);
 }
 
 bool ContainerClient::GetPieceStates(PartPath part, StateWords &outStates) const
@@ -668,12 +673,14 @@ PartPath ContainerClient::FindPartWithin(PartPath part, u32 templateId) const
 void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward)
 {
     CompoundObject *compound = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, part) : nullptr;
-    const WorldObject *place = compound ? compound->FindByTemplateId(attachment) : nullptr;
+    WorldObject *place = compound ? compound->FindByTemplateId(attachment) : nullptr;
     if (!place || place->GetType() != WorldObjectType::Alias)
     {
         return;
     }
-    isDownward ? SpawnEffectAt(place->mPosition, kWorldDown, effect)
-               : SpawnEffect(place->mPosition, place->mOrientation, effect);
+    Vector3 position;
+    Matrix3 orientation;
+    static_cast<AliasObject *>(place)->GetTargetPlace(position, orientation);
+    isDownward ? SpawnEffectAt(position, kWorldDown, effect) : SpawnEffect(position, orientation, effect);
 }
 }
