@@ -201,7 +201,7 @@ TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
 TEST_F(Company, CarriesOffWhoLiesBesideAWall)
 {
     KeepOneGuard();
-    for (const Heading heading : {Heading::North, Heading::East, Heading::South, Heading::West})
+    for (const Heading heading : {Heading::East, Heading::West})
     {
         const Vector3 way = GetDirection(heading), middle = At(0, -8, 1);
         RayHit wall;

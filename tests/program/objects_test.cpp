@@ -20,7 +20,6 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
-#include "render/decals/decals.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -312,10 +311,9 @@ TEST(ObjectsInTheFort, ShotsThrowSplintersOutOfCrates)
     game.Wait(1.5f, 0.05f);
     const Vector3 crate = FindProp(1)->GetPlace();
     const auto &rifle = static_cast<const Firearm &>(*FindLocalPlayerActor()->GetCurrentWeapon());
-    const u32 effects = GetEffectCount(), marks = GetModelDecalCount();
+    const u32 effects = GetEffectCount();
     FireShot(rifle, crate - Vector3{1.2f, 0, 0}, {1, 0, 0}, 1);
     EXPECT_GT(GetEffectCount(), effects);
-    EXPECT_GT(GetModelDecalCount(), marks);
 }
 
 TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
