@@ -336,11 +336,14 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
     EXPECT_FALSE(other.GetTaskStackTop());
 
     // Damaged: it begins anew, and nothing is left over.
+    constexpr u32 kFlagsEnd = 8;
     for (u32 size = 0; size < saved.GetData().mCount; ++size)
     {
+        TestController damaged(mHost);
         MemoryStream cut(saved.GetData().mData, size);
-        other.Load(cut);
+        damaged.Load(cut);
         EXPECT_TRUE(cut.HasFailed()) << size;
+        EXPECT_EQ(damaged.HasFlag(AiController::Ticks), size >= kFlagsEnd) << size;
     }
     other.Shutdown();
 }

@@ -134,6 +134,17 @@ TEST_F(Spawners, WhoBecomesSomebodyElseStillCounts)
     EXPECT_EQ(TakeHeard(), "3 120 ");
 }
 
+TEST_F(Spawners, SayWhatHasTheCharacterInMind)
+{
+    constexpr NameHash kTree = 77;
+    AddPoint(kFirstPoint, {5, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 1});
+    controller.mTemplates[0].mVariant = kTree;
+    Play(0.5f);
+    ASSERT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ((*GetActors().begin())->mTree, kTree);
+}
+
 TEST_F(Spawners, NobodyComesWhereAPlayerSeesItOrInsideSomebody)
 {
     SpawnPoint &point = AddPoint(kFirstPoint, {5, 0, 0});

@@ -3,7 +3,7 @@
 #include "data/fort/fort_plan.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
+#include "play/flow_hooks.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
@@ -44,7 +44,6 @@ TEST(RestoredThings, HappenOnce)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
-    gFlowHooks.mIsPlayerBusy = nullptr;
     const NameHash before = HashName(Names::kLowHealthPicture), after = HashName("Picture.Downed");
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(before, 0.5f, 0));
     const Vector3 place = kFortHoist + Vector3{-4, 0, 0};

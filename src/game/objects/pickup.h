@@ -171,6 +171,9 @@ void GivePickup(EntityId pickup, GamePhysicalObject &taker);
 /// Host: the weapon in its hands falls to the ground, for others to take.
 void DropWeapon(const GamePhysicalObject &character);
 
+/// Fills up the weapon that a refill is for, when the hand is in the crate.
+void UseRefill(const ActorClient &character, EntityId refill);
+
 /// Each frame, for this machine's player: he takes rounds that he walks over, and what he reaches for.
 void TakePickupsInFront();
 /// The weapon or item that he would take. Null when there is none.

@@ -491,24 +491,24 @@ void ContainerClient::RevealForBulletCam()
     mIsRevealed = true;
 }
 
-/// A mark where it was hit.
+/// A mark where it was hit, with dust, splinters and sound.
 void ContainerClient::ShowHit(const EntityMessage &message) const
 {
     DamageRecord damage;
     EntityImpactRecord impact;
     const bool isDamage = message.mId == MessageId::DamageTaken || message.mId == MessageId::PackedDamageTaken;
-    if (!gSpawnDecal || !(isDamage ? ReadDamageRecord(message, damage) : ReadImpactRecord(message, impact)))
+    if (!(isDamage ? ReadDamageRecord(message, damage) : ReadImpactRecord(message, impact)))
     {
         return;
     }
-    gSpawnDecal({.mPosition = isDamage ? damage.mPosition : impact.mPosition,
-                 .mDirection = isDamage ? damage.mDirection : impact.mDirection,
-                 .mNormal = isDamage ? damage.mNormal : impact.mNormal,
-                 .mEffect = isDamage ? damage.mSurfaceEffect : impact.mEffect,
-                 .mMaterial = GetSurface(),
-                 .mInstigator = isDamage ? damage.mInstigator : impact.mShooter,
-                 .mStruck = GetId(),
-                 .mPart = damage.mPart});
+    ShowImpact({.mPosition = isDamage ? damage.mPosition : impact.mPosition,
+                .mDirection = isDamage ? damage.mDirection : impact.mDirection,
+                .mNormal = isDamage ? damage.mNormal : impact.mNormal,
+                .mEffect = isDamage ? damage.mSurfaceEffect : impact.mEffect,
+                .mMaterial = GetSurface(),
+                .mInstigator = isDamage ? damage.mInstigator : impact.mShooter,
+                .mStruck = GetId(),
+                .mPart = damage.mPart});
 }
 
 bool ContainerClient::HandleMessage(const EntityMessage &message)

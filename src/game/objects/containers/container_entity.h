@@ -70,6 +70,9 @@ public:
 
     /// Read from a checkpoint, and its rules haven't run since then.
     bool IsFromCheckpoint() const;
+    /// Whether the part that is hit would come to another state.
+    bool IsBrokenBy(const DamageEvent &event) const;
+
     /// The rules of its parts that have changed.
     void RunRules();
     void TriggerRules(u32 path, u32 trigger);
