@@ -44,7 +44,7 @@ TEST(RestoredThings, HappenOnce)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
-    const NameHash before = HashName(Names::kLowHealthPicture), after = HashName("Picture.Hit");
+    const NameHash before = HashName(Names::kLowHealthPicture), after = HashName("Picture.Downed");
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(before, 0.5f, 0));
     const Vector3 place = kFortHoist + Vector3{-4, 0, 0};
     auto *blast = new PfxEffect(kNoEntity);
@@ -52,6 +52,7 @@ TEST(RestoredThings, HappenOnce)
     blast->mPlace.mEffect = HashName(Names::kExplosionEffect);
     blast->mPlace.mPosition = place;
     blast->ReapplyState();
+    blast->ReplicateState(kNoEntity, true);
     game.Frame();
     EXPECT_LT(GetPartBehind(blastId), 1);
     game.Wait(12);
