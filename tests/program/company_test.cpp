@@ -811,6 +811,19 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     ResetGameSettings();
 }
 
+TEST_F(Company, WhoFallsOutOfTheWorldIsDead)
+{
+    KeepOneGuard();
+    BringFriend();
+    const EntityId id = GetFriend().GetId();
+    Put(GetFriend(), {0, 1000, 0}, GetDirection(Heading::North));
+    mGame.Wait(1);
+    const ActorClient *fallen = FindActorClient(id);
+    ASSERT_TRUE(fallen) << "his way back needs him";
+    EXPECT_FALSE(fallen->IsAlive()) << "nobody can help him up there";
+    ResetGameSettings();
+}
+
 TEST_F(Company, HelpIsBrokenOff)
 {
     KeepOneGuard();

@@ -282,20 +282,9 @@ TEST(PlayerControl, SeesMoreThanHisBackInNarrowPlaces)
             soldier.Hold({'S', 'D'}, 9); // into the corner
             soldier.Frames(10);
             const Sight sight = LookAround(soldier.Get().GetId());
-            const std::string name = "narrow_" + std::to_string(index++);
-            const Vector3 at = soldier.GetPlace();
-            const Vector3 eye = ToLocal(MatrixFromDirection(way), soldier.GetCamera().mPosition - at);
-            printf("%s himself %.2f walls %.2f at %.1f %.1f %.1f camera %.2f %.2f %.2f\n",
-                   name.c_str(),
-                   f64(sight.mOfHimself),
-                   f64(sight.mOfWalls),
-                   f64(at.x),
-                   f64(at.z),
-                   f64(-at.y),
-                   f64(eye.x),
-                   f64(eye.y),
-                   f64(eye.z));
-            Look(soldier.mGame, name);
+            EXPECT_LT(sight.mOfHimself, 0.2f) << index;
+            EXPECT_LT(sight.mOfWalls, 0.6f) << index;
+            Look(soldier.mGame, "narrow_" + std::to_string(index++));
         }
     }
 }
