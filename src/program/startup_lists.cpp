@@ -40,6 +40,8 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
+#include "net/game/network_game.h"
+#include "net/game/network_statistics.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "render/core/display_settings.h"
@@ -206,7 +208,7 @@ constexpr Step kLoaderSteps[] = {
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
     {"stored resolution", ApplyStartupResolution},
-    {"network statistics and objective commands", nullptr},
+    {"network statistics", RegisterNetworkStatistics},
     {"fly camera", RegisterFlyCameraCommands},
     {"remote camera", RegisterRemoteCamera},
     {"GUI, 2D overlay and pointer cursor", StartGUI},
@@ -222,8 +224,7 @@ constexpr Step kSubsystemSteps[] = {
     {"world objects", InitWorldObjects},
     {"containers", StartContainers},
     {"physical objects", StartPhysicalObjects},
-    {"network pools", nullptr},
-    {"connection defaults", nullptr},
+    {"network games", StartNetworkGames},
     {"screen copy", CreateScreenEffectResources},
     {"screen effects", StartScreenEffects},
     {"morphological anti-aliasing", RegisterMlaaVariables},
@@ -275,7 +276,7 @@ constexpr Step kShutdownSteps[] = {
     {"particle effects", ShutdownEffects},
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},
-    {"network pools", nullptr},
+    {"network games", StopNetworkGames},
     {"world objects", ShutdownWorldObjects},
     {"delayed responses", ClearDelayedResponses},
     {"actor configuration", nullptr},

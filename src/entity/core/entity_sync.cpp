@@ -206,23 +206,35 @@ void RequestInactiveClientPass()
     sInactiveClientPassRequested = true;
 }
 
+static void ReplicateEntityTo(BaseEntity &entity, EntityId player)
+{
+    if (entity.HasClientClass())
+    {
+        entity.ReplicateState(player, true);
+    }
+    else if (entity.MirrorsStateToClient() && (IsInSyncTable(entity) || entity.WasSynced()))
+    {
+        ForwardMessagesToPlayer forward(player);
+        entity.SendState();
+    }
+}
+
 void ReplicateLiveEntities(EntityId player)
 {
     for (BaseEntity *entity : WalkEntities())
     {
-        if (!entity->IsActive())
+        if (entity->IsActive())
         {
-            continue;
+            ReplicateEntityTo(*entity, player);
         }
-        if (entity->HasClientClass())
-        {
-            entity->ReplicateState(player, true);
-        }
-        else if (entity->MirrorsStateToClient() && (IsInSyncTable(*entity) || entity->WasSynced()))
-        {
-            ForwardMessagesToPlayer forward(player);
-            entity->SendState();
-        }
+    }
+}
+
+void ReplicateEntity(EntityId id, EntityId player)
+{
+    if (BaseEntity *entity = FindEntity(id))
+    {
+        ReplicateEntityTo(*entity, player);
     }
 }
 
