@@ -58,13 +58,14 @@ static bool IsTooLate(const EntityMessage &message)
 
 static bool HandleMissingClient(const EntityMessage &message)
 {
+    if (!IsNetworkGame())
+    {
+        return false;
+    }
     switch (message.mId)
     {
     case MessageId::Destroy: // before anything else of it has come
-        if (IsNetworkGame())
-        {
-            NoteDestroyed(message.mSecondId, message.mTimeStamp);
-        }
+        NoteDestroyed(message.mSecondId, message.mTimeStamp);
         return true;
     case MessageId::ClassState:
     case MessageId::OneMemberMoved:
