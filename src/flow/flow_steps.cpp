@@ -20,6 +20,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "entity/values/variable_set.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
@@ -45,9 +46,11 @@
 #include "game/characters/players.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/deferred_spawns.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "net/game/joining_players.h"
 #include "net/game/network_game.h"
@@ -284,7 +287,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
 
-    {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"weapons: numbers of shots", ResetShotSerials}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
     {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
@@ -371,6 +374,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation", ResetNavigation},
     {"behaviour trees", ClearBehaviourTrees},
+    {"variables of behaviour trees", ClearVariableSetDefinitions},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry", ResetPointRegistry},
@@ -400,7 +404,9 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"screen effects", EndLevelScreenEffects},
     {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", RestartWeather},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},
@@ -443,17 +449,6 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"checkpoints", LeaveCheckpoints},
     {"network game: replication", ForgetReplicatedStates},
 };
-
-void RunFlowSteps(Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (step.mRun)
-        {
-            step.mRun();
-        }
-    }
-}
 
 template <class State, u32 N>
 static void RunStateSteps(const StateStep<State> (&steps)[N], State state, Moment moment)
@@ -510,17 +505,6 @@ void ResetLevelWorld()
 void TearDownLevel()
 {
     RunFlowSteps(kTearDownSteps);
-}
-
-void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (!step.mRun)
-        {
-            ConsolePrint(u"%s: %s is not built yet", title, step.mName);
-        }
-    }
 }
 
 bool ListUnbuiltFlow(bool showHelp)

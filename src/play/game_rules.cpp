@@ -5,11 +5,8 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
-#include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
-#include "flow/level_states.h"
-#include "game/characters/players.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 namespace Kovra
 {
@@ -48,13 +45,15 @@ static bool TellAllMachines(const EntityMessage &message)
 
 static bool TellAllPlayers(const EntityMessage &message)
 {
-    RepostEntityMessage(message, ToAllPlayers);
+    RepostEntityMessage(message, ToAllPlayers, kNoEntity, Reliability::Yes);
     return true;
 }
 
+/// Who sends it has seen it.
 static bool TellOtherMachines(const EntityMessage &message)
 {
-    RepostEntityMessage(message, ToMachinesWithoutPlayer, kNoEntity, Reliability::No);
+    const u32 address = message.mSenderMachine == 0 ? ToOtherMachines : ToMachinesWithoutPlayer;
+    RepostEntityMessage(message, address, message.mSenderPlayer, Reliability::No);
     return true;
 }
 
@@ -68,48 +67,6 @@ static bool EndGame(const EntityMessage &message)
         TellAllMachines(message);
     }
     return true;
-}
-
-/// Players of other machines ask for it with AskRestart.
-static bool RestartFromLastCheckpoint(const EntityMessage &message)
-{
-    if (IsSentByHost(message))
-    {
-        RestartFromCheckpoint(true);
-    }
-    return true;
-}
-
-/// The host's own wish is done at once, another machine's is asked about.
-static bool HandleRestartVote(const EntityMessage &message)
-{
-    enum Question : u8
-    {
-        FromStart,
-        FromCheckpoint,
-        OwnCharacter,
-    };
-    const auto *question = message.GetPayload<FlagPayload>();
-    if (!question)
-    {
-        return false;
-    }
-    if (!IsSentByHost(message))
-    {
-        return CallHook(gFlowHooks.mHandleRestartVote, message);
-    }
-    if (question->mValue >= OwnCharacter)
-    {
-        const PlayerObjectBase *player = GetLocalPlayerObject();
-        return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
-    }
-    RequestLevelRestart(question->mValue == FromCheckpoint);
-    return true;
-}
-
-static bool RespawnPlayer(const EntityMessage &message)
-{
-    return MayActForPlayer(message, message.mSecondId) && SpawnPlayer(message.mSecondId);
 }
 
 /// It hears of it, and so do the players. Players tag in their own name.
@@ -130,12 +87,6 @@ static bool TagEntity(const EntityMessage &message)
 }
 
 // What each machine does about it
-
-static bool TakeCheckpointRequest(const EntityMessage &)
-{
-    RequestCheckpointSave();
-    return true;
-}
 
 static bool TakeLevelResult(const EntityMessage &message)
 {
@@ -170,14 +121,15 @@ static Rule sRules[] = {
     {MessageId::WaveStarts, TellAllPlayers},
     {MessageId::WaveEnds, TellAllPlayers},
     {MessageId::ForwardToPlayerCharacter, TellAllPlayers},
-    {MessageId::RestartFromCheckpoint, RestartFromLastCheckpoint},
-    {MessageId::AskRestart, HandleRestartVote},
-    {MessageId::RequestRespawn, RespawnPlayer},
     {MessageId::Tag, TagEntity},
     {MessageId::ShotTrail, TellOtherMachines},
     {MessageId::PackedShotTrail, TellOtherMachines},
     {MessageId::BulletCamRecord, TellOtherMachines},
+    // Owner: flow/
+    {MessageId::RestartFromCheckpoint},
+    {MessageId::AskRestart},
     // Owner: game/characters
+    {MessageId::RequestRespawn},
     {MessageId::RequestPause},
     {MessageId::RequestResume},
     {MessageId::Explosion},
@@ -197,8 +149,9 @@ static Rule sRules[] = {
 };
 
 static Rule sNotices[] = {
-    {MessageId::RequestCheckpoint, TakeCheckpointRequest},
     {MessageId::EndGame, TakeLevelResult},
+    // Owner: flow/
+    {MessageId::RequestCheckpoint},
     // Owner: game/objects, game/weapons, game/moves
     {MessageId::HitRecord},
     {MessageId::PackedHitRecord},

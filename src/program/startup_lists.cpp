@@ -42,6 +42,7 @@
 #include "gui/gui.h"
 #include "net/game/network_game.h"
 #include "net/game/network_statistics.h"
+#include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "render/core/display_settings.h"
@@ -232,6 +233,7 @@ constexpr Step kSubsystemSteps[] = {
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
+    {"what other machines may say", StartSenderRules},
     {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
     {"shadow maps", nullptr},

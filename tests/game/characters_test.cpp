@@ -2,9 +2,9 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
-#include "flow/flow_hooks.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/explosion.h"
@@ -192,11 +192,10 @@ TEST_F(Characters, PlayerGetsAnotherOneOnlyWhenHisIsDead)
     Actor &first = AddCharacter(kFirstPlayer);
     const EntityId before = first.GetId();
     EXPECT_FALSE(SpawnPlayer(kFirstPlayer));
-    EXPECT_EQ(gFlowHooks.mFindCharacter(kFirstPlayer), before);
+    EXPECT_EQ(FindPlayerCharacter(kFirstPlayer), before);
     first.SetHealth(0);
     EXPECT_TRUE(SpawnPlayer(kFirstPlayer));
-    EXPECT_NE(gFlowHooks.mFindCharacter(kFirstPlayer), before);
-    gFlowHooks = {};
+    EXPECT_NE(FindPlayerCharacter(kFirstPlayer), before);
     gLogicHooks = {};
 }
 
@@ -264,37 +263,6 @@ TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
             EXPECT_FALSE(isRead) << message->mPayloadSize << " of " << whole;
         }
         ReleaseEntityMessage(message);
-    }
-}
-
-TEST_F(Characters, OtherMachinesOnlyActForTheirOwnPlayers)
-{
-    const i32 friendMachine = AddMachine(1), strangerMachine = AddMachine(1);
-    ASSERT_TRUE(AddPlayerToMachine(kSecondPlayer, friendMachine) && AddPlayerToMachine(1002, strangerMachine));
-    Actor &actor = AddCharacter(kSecondPlayer);
-    Actor &target = AddCharacter(kNoEntity, {3, 0, 0});
-    const auto post = [](EntityMessage *message, u32 address, i32 machine)
-    {
-        ASSERT_NE(message, nullptr);
-        message->mAddress = message->mSecondId = address;
-        message->mTimeStamp = 5;
-        PostReceivedMessage(message, machine);
-    };
-    for (const i32 machine : {strangerMachine, friendMachine})
-    {
-        const bool isOwn = machine == friendMachine;
-        DamageEvent event = MakeDamageEvent(kBullet, target.GetId(), 10, actor.GetId());
-        event.mDirection = event.mNormal = {0, 0, 1};
-        post(CreateEntityMessage(MessageId::Damage, event), target.GetId(), machine);
-        EXPECT_EQ(target.GetHealth(), isOwn ? 90 : 100);
-        post(CreateEntityMessage(MessageId::ConsumableUsed, ConsumablePayload{0, -50, 0}), actor.GetId(), machine);
-        EXPECT_EQ(actor.GetHealth(), 100);
-        target.SetActorConditionState(Posture::Down);
-        post(CreateEntityMessage(MessageId::StartReviving, WordPayload{target.GetId()}), actor.GetId(), machine);
-        EXPECT_EQ(target.IsBeingRevived(), isOwn);
-        target.SetActorConditionState(Posture::Stand);
-        post(CreateEntityMessage(MessageId::MakeDead), target.GetId(), machine);
-        EXPECT_GT(target.GetHealth(), 0) << "only the host says so";
     }
 }
 

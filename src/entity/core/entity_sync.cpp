@@ -206,9 +206,31 @@ void RequestInactiveClientPass()
     sInactiveClientPassRequested = true;
 }
 
-static void ReplicateEntityTo(BaseEntity &entity, EntityId player)
+/// His machine has made a client half from the level's data, which knows nothing of what has happened since.
+static void TellInactive(const BaseEntity &entity, EntityId player)
 {
-    if (entity.HasClientClass())
+    EntityMessage *message = entity.MirrorsStateToClient() && !entity.HasClientClass()
+                                 ? CreateEntityMessage(MessageId::Deactivate, 0, entity.GetClassId())
+                                 : nullptr;
+    if (message)
+    {
+        message->mAddress = ToClientObjects;
+        message->mSecondId = entity.GetId();
+        message->mReliable = true;
+        SendMessageToPlayerMachine(message, player);
+    }
+}
+
+static void ReplicateEntityTo(BaseEntity &entity, EntityId player, bool isElsewhere)
+{
+    if (!entity.IsActive())
+    {
+        if (isElsewhere)
+        {
+            TellInactive(entity, player);
+        }
+    }
+    else if (entity.HasClientClass())
     {
         entity.ReplicateState(player, true);
     }
@@ -221,12 +243,10 @@ static void ReplicateEntityTo(BaseEntity &entity, EntityId player)
 
 void ReplicateLiveEntities(EntityId player)
 {
+    const bool isElsewhere = FindMachineOfPlayer(player) > 0;
     for (BaseEntity *entity : WalkEntities())
     {
-        if (entity->IsActive())
-        {
-            ReplicateEntityTo(*entity, player);
-        }
+        ReplicateEntityTo(*entity, player, isElsewhere);
     }
 }
 
@@ -234,15 +254,15 @@ void ReplicateEntity(EntityId id, EntityId player)
 {
     if (BaseEntity *entity = FindEntity(id))
     {
-        ReplicateEntityTo(*entity, player);
+        ReplicateEntityTo(*entity, player, FindMachineOfPlayer(player) > 0);
     }
 }
 
-bool CollectLiveEntityIds(DynamicArray<EntityId> &ids)
+bool CollectEntityIds(DynamicArray<EntityId> &ids)
 {
-    for (BaseEntity *entity : WalkEntities())
+    for (const BaseEntity *entity : WalkEntities())
     {
-        if (entity->IsActive() && !(ids.GrowArray() && ids.AppendToArray(entity->GetId())))
+        if (!ids.GrowAndAppend(entity->GetId()))
         {
             return false;
         }

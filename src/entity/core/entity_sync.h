@@ -41,5 +41,5 @@ void ReplicateLiveEntities(EntityId player);
 /// The same for one; nothing when it has gone.
 void ReplicateEntity(EntityId id, EntityId player);
 /// False without memory.
-bool CollectLiveEntityIds(DynamicArray<EntityId> &ids);
+bool CollectEntityIds(DynamicArray<EntityId> &ids);
 }

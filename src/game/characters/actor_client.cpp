@@ -1,13 +1,17 @@
 #include "game/characters/actor_client.h"
 
+#include "animation/animation_template.h"
 #include "animation/character/animation_controller.h"
+#include "animation/frame_clock.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -17,20 +21,21 @@
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_hearing.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/moves/framework/body_links.h"
-#include "game/moves/player/player_object.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
+#include "game/moves/moves.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "physics/ragdoll_slots.h"
+#include "play/game_settings.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "play/game_settings.h"
-#include "game/characters/players.h"
 
 #include <algorithm>
 #include <new>
@@ -151,6 +156,20 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
         BeginLocalControl(player);
     }
     mItems.SetAuthority(IsSimulatedHere());
+    if (RunsEntities())
+    {
+        return;
+    }
+    // His entity half has its body elsewhere. This machine's player walks with one, the others take theirs along.
+    const Vector3 position = GetPosition();
+    const Matrix3 orientation = GetOrientation();
+    if (PhysicsComponent *body =
+            CreateCharacterBody(IsSimulatedHere() ? BodyKind::FrameMoved : BodyKind::OwnerMoved, mPosture))
+    {
+        SetClientBody(body);
+        body->SetPhysicsBodyOrientation(orientation);
+        body->SetPhysicsBodyPosition(position);
+    }
 }
 
 void ActorClient::BeginLocalControl(EntityId player)
@@ -163,10 +182,7 @@ void ActorClient::BeginLocalControl(EntityId player)
     {
         mExertion = new (std::nothrow) ExertionMeter(*this);
     }
-    if (gCharacterHooks.mBeginLocalControl)
-    {
-        gCharacterHooks.mBeginLocalControl(*this);
-    }
+    GiveToLocalPlayer(*this);
 }
 
 void ActorClient::EndLocalControl()
@@ -175,10 +191,7 @@ void ActorClient::EndLocalControl()
     {
         return;
     }
-    if (gCharacterHooks.mEndLocalControl)
-    {
-        gCharacterHooks.mEndLocalControl(*this);
-    }
+    TakeFromLocalPlayer(*this);
     ResetPlayerHearing();
     delete mExertion;
     mExertion = nullptr;
@@ -189,22 +202,14 @@ void ActorClient::EndLocalControl()
 
 bool ActorClient::CreateMoves()
 {
-    if (!mMoveManager && gCharacterHooks.mCreateMoves)
+    if (!mMoveManager)
     {
-        mMoveManager = gCharacterHooks.mCreateMoves(*this);
+        mMoveManager = CreateCharacterMoves(*this);
     }
     return mMoveManager != nullptr;
 }
 
 // Posture, stance, speed
-
-static bool AskForMove(const ActorClient &character, NameHash move)
-{
-    EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, MoveRequestPayload{.mMove = move});
-    const bool isPosted = message != nullptr;
-    SendEntityMessage(character, message);
-    return isPosted;
-}
 
 /// The body changes with the posture, and the entity half is told: no message carries an AI's moves.
 void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
@@ -242,7 +247,7 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
     else if (move != 0 && mMoveManager)
     {
-        AskForMove(*this, move);
+        RequestMove(GetId(), move);
     }
 }
 
@@ -385,7 +390,7 @@ bool ActorClient::GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedCla
 
 bool ActorClient::RequestFallMove()
 {
-    return mFlags.mIsPlayerControlled && !mFlags.mIsScripted && AskForMove(*this, HashName("Dravik2_Move_Fall"));
+    return mFlags.mIsPlayerControlled && !mFlags.mIsScripted && RequestMove(GetId(), MoveId::kFall);
 }
 
 // Directions
@@ -537,7 +542,7 @@ void ActorClient::SetReviving(bool isReviving)
     mIsReviving = isReviving;
     mIsReviveComplete = false;
     const MessageId id = isReviving ? MessageId::StartReviving : MessageId::StopReviving;
-    SendEntityMessage(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
+    SendReliably(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
 }
 
 void ActorClient::ResetRecoveryState()
@@ -588,7 +593,7 @@ void ActorClient::LeaveTurret()
 void ActorClient::Regenerate()
 {
     Actor *entity = FindEntityHalf();
-    if (!entity || mPlayer == kNoEntity || entity->GetHealth() <= 0 || mType == CharacterType::Special)
+    if (!entity || mPlayer == kNoEntity || entity->GetHealth() <= 0 || mType == CharacterType::Special || IsDowned())
     {
         return;
     }
@@ -648,6 +653,10 @@ void ActorClient::Update()
         mBreathSounds.Stop();
     }
     PhysicalObjectClient::Update();
+    if (PhysicsComponent *body = GetClientBody(); body && body->IsPhysicsBodyInactive() == IsAlive())
+    {
+        body->SetPhysicsBodyInactive(!IsAlive()); // or it would kick his own limbs away
+    }
     if (GetModel() && !mRagdoll)
     {
         FollowClipTags();
@@ -742,6 +751,41 @@ void ActorClient::HearBullet(const EntityMessage &message) const
     }
 }
 
+/// Where the whole body goes along, a move carries out what his mind has him play.
+static void PlayForMind(const ActorClient &character, const AiAnimation &animation)
+{
+    constexpr u32 kHasNoPlace = 1, kMovesBody = 2, kIsHeld = 4;
+    CharacterAnimationController &controller = *character.GetAnimationController();
+    MoveManager *moves = character.GetMoveManager();
+    const AnimTemplate *animTemplate = FindAnimationTemplate(u32(animation.mTemplate));
+    const f32 elapsed = animTemplate ? std::max(FrameClock() - animation.mStartTime, 0.0f) : 0;
+    const Move *running = moves ? moves->GetCurrentMove() : nullptr;
+    if (running && running->GetId() == MoveId::kAnimTemplate)
+    {
+        moves->AbortCurrentMove();
+    }
+    const f32 whole = animTemplate ? GetTemplateDuration(*animTemplate, controller.mState.mTags) : 0;
+    if (!moves || whole <= elapsed || !(animation.mFlags & kMovesBody))
+    {
+        controller.PlayTemplate(u32(animation.mTemplate), elapsed);
+        return;
+    }
+    TemplateMoveRequest request;
+    request.mMove = MoveId::kAnimTemplate;
+    request.mTemplate = u32(animation.mTemplate);
+    request.mStartPhase = elapsed / whole;
+    request.mPosition = animation.mPoint;
+    request.mOrientation = animation.mOrientation;
+    request.mUsesOwnModes = (animation.mFlags & kHasNoPlace) != 0;
+    request.mAligns = (animation.mFlags & kIsHeld) != 0;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
+    {
+        message->mAddress = message->mSecondId = character.GetId();
+        moves->HandleMessage(*message); // each machine asks its own half
+        ReleaseEntityMessage(message);
+    }
+}
+
 bool ActorClient::HandleMessage(const EntityMessage &message)
 {
     if (mMoveManager && mMoveManager->HandleMessage(message))
@@ -764,20 +808,14 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::ItemSelection:
     case MessageId::ItemStep:
-        mItems.DispatchItemMessage(message);
-        return true;
     case MessageId::RequestWeaponAction:
     case MessageId::RequestItemUse:
-        if (IsSentByHost(message))
-        {
-            mItems.DispatchItemMessage(message);
-        }
+        mItems.DispatchItemMessage(message);
         return true;
     case MessageId::AiMoveEnded:
         if (const auto *animation = message.GetPayload<AiAnimation>(); animation && mAnimationController)
         {
-            const f32 elapsed = std::max(gFrameTimer.mGameClock - animation->mStartTime, 0.0f);
-            mAnimationController->PlayTemplate(u32(animation->mTemplate), animation->mTemplate == -1 ? 0 : elapsed);
+            PlayForMind(*this, *animation);
         }
         return true;
     case MessageId::SetModelPart:

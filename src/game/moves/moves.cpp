@@ -33,7 +33,7 @@ static void GiveToPlayer(ActorClient &character, PlayerObject &player)
     }
 }
 
-static void BeginLocalControl(ActorClient &character)
+void GiveToLocalPlayer(ActorClient &character)
 {
     PlayerObject *player = GetLocalPlayer();
     if (player && character.GetPlayerId() == player->GetId())
@@ -42,7 +42,7 @@ static void BeginLocalControl(ActorClient &character)
     }
 }
 
-static void EndLocalControl(ActorClient &character)
+void TakeFromLocalPlayer(ActorClient &character)
 {
     PlayerObject *player = GetLocalPlayer();
     if (player && player->GetControlledEntity() == character.GetId())
@@ -54,16 +54,8 @@ static void EndLocalControl(ActorClient &character)
     character.mCamera = nullptr;
 }
 
-static MoveManager *CreateMoves(ActorClient &character)
-{
-    return CreateCharacterMoves(character);
-}
-
 void StartMoves()
 {
-    gCharacterHooks.mCreateMoves = CreateMoves;
-    gCharacterHooks.mBeginLocalControl = BeginLocalControl;
-    gCharacterHooks.mEndLocalControl = EndLocalControl;
     RegisterPlayerNames();
     StartPlayerCheckpoints();
 }
@@ -88,15 +80,21 @@ static void LookOverLedge(ActorClient &character)
 static void OfferActions(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
-    if (!loco || character.IsDowned() || character.HasStance() || !character.IsAlive())
+    if (!loco)
     {
         return;
     }
-    if (loco->mHasCommitted || !character.IsCurrentMoveFree())
+    const bool isUnable = character.IsDowned() || !character.IsAlive();
+    const bool isBusy = loco->mHasCommitted || !character.IsCurrentMoveInterruptible();
+    if (isUnable || isBusy || character.HasStance())
     {
         loco->mHasCommitted = false;
+        loco->mUseCandidate = LocomotionAction::Other;
+        // Behind a wall its own movement says what he could do.
+        loco->mPromptCandidate = character.HasStance() && !isUnable ? loco->mPromptCandidate : LocomotionAction::Other;
         return;
     }
+    character.mPostureRequest = Posture::None; // a wish to leave cover that has gone by itself
     if (!UpdateUseAction(*loco))
     {
         UpdateContextAction(*loco);

@@ -6,6 +6,8 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
@@ -94,12 +96,19 @@ bool PhysicalObjectClient::MakeOwnBody(BodyKind kind)
     return mBody != nullptr;
 }
 
+/// A body of its own that goes where the object is. That of somebody who is controlled here leads him, also while one
+/// of his moves holds it.
+static bool FollowsObject(const PhysicsComponent *body, EntityId object)
+{
+    const ActorClient *character = body && body->GetKind() == BodyKind::OwnerMoved ? FindActorClient(object) : nullptr;
+    return body && (body->GetKind() == BodyKind::OwnerMoved || body->GetKind() == BodyKind::Fixed) &&
+           !(character && character->IsSimulatedHere());
+}
+
 /// The body that says where the object is. Null: the object says where its body is, or it has none.
 const PhysicsComponent *PhysicalObjectClient::FindLeadingBody() const
 {
-    const bool leadsItsBody =
-        mBody && (mBody->GetKind() == BodyKind::OwnerMoved || mBody->GetKind() == BodyKind::Fixed);
-    return GetAttachParent() == kNoEntity && !leadsItsBody ? GetPhysicsComponent() : nullptr;
+    return GetAttachParent() == kNoEntity && !FollowsObject(mBody, GetId()) ? GetPhysicsComponent() : nullptr;
 }
 
 Vector3 PhysicalObjectClient::GetPosition() const
@@ -148,18 +157,23 @@ Vector3 PhysicalObjectClient::GetOffsetOnGround(const Vector3 &point) const
 
 // Rays
 
+Vector3 FindBulletLead(const PhysicalObjectClient &object)
+{
+    if (!gBulletTest.mIsOn || gBulletTest.mLeadSpeed <= 0 || object.GetHealth() <= 0)
+    {
+        return {};
+    }
+    return object.GetVelocity() * (Length3(object.GetPosition() - gBulletTest.mMuzzle) / gBulletTest.mLeadSpeed);
+}
+
 bool PhysicalObjectClient::RayTest(const RayQuery &query, RayHit &hit)
 {
     if (gBulletTest.mIsOn && mStateFlags & PhysicalObject::PassesBullets)
     {
         return false;
     }
-    if (!gBulletTest.mIsOn || gBulletTest.mLeadSpeed <= 0 || mHealth <= 0)
-    {
-        return ModelClientObject::RayTest(query, hit);
-    }
     RayQuery led = query;
-    led.mStart = query.mStart - GetVelocity() * (Length3(GetPosition() - query.mStart) / gBulletTest.mLeadSpeed);
+    led.mStart -= FindBulletLead(*this);
     return ModelClientObject::RayTest(led, hit);
 }
 
@@ -464,7 +478,7 @@ void PhysicalObjectClient::Update()
         mHitReactor->UpdateHitReactor(gFrameTimer.mScaledFrameTime);
     }
     ModelClientObject::Update();
-    if (mBody && mBody->GetKind() == BodyKind::OwnerMoved)
+    if (mBody && mBody->GetKind() == BodyKind::OwnerMoved && FollowsObject(mBody, GetId()))
     {
         mBody->SetPhysicsBodyOrientation(GetOrientation());
         mBody->SetPhysicsBodyPosition(GetPosition());

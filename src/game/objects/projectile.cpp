@@ -153,9 +153,11 @@ void GenericProjectile::FaceVelocity()
 void GenericProjectile::SetDud()
 {
     mIsDud = true;
-    if (GetPhysicsComponent())
+    if (PhysicsComponent *physics = GetPhysicsComponent())
     {
-        GetPhysicsComponent()->SetGravityFactor(1);
+        physics->SetGravityFactor(1);
+        physics->SetPhysicsBodyFlag(BodyPassesOthers, true); // it knocks against nobody any more
+        physics->SetPhysicsBodyFlag(BodyLiesOnOthers, true);
     }
 }
 
@@ -247,9 +249,10 @@ void GenericProjectile::Update()
     mTimeAlive += time;
     if (!mIsLaunched)
     {
-        if (!FindActor(GetAttachParent()))
+        const Actor *holder = FindActor(GetAttachParent());
+        if (!holder || !holder->mItems.FindItem(kItemGroup, mBlueprintName))
         {
-            DestroyEntityAndNotify(*this); // nobody is left who could throw it
+            DestroyEntityAndNotify(*this); // nobody is left who could throw it, or he has lost them all
         }
         return;
     }
@@ -424,12 +427,25 @@ GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request
     return projectile;
 }
 
+GenericProjectile *FindProjectileInHand(const Actor &thrower, EntityId id)
+{
+    for (GenericProjectile *projectile : sProjectiles)
+    {
+        if (projectile->GetOwnerId() == thrower.GetId() && !projectile->IsLaunched() && IsEntityLive(*projectile) &&
+            (id == kNoEntity || id == projectile->GetId()))
+        {
+            return projectile;
+        }
+    }
+    return nullptr;
+}
+
 void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower)
 {
-    GenericProjectile *projectile = sProjectiles.FindClassInstance(request.mProjectile);
+    GenericProjectile *projectile = FindProjectileInHand(thrower, request.mProjectile);
     const bool isSound = IsFinite(request.mPosition) && IsFinite(request.mVelocity) &&
                          std::isfinite(request.mDamageScale + request.mFuseLeft);
-    if (projectile && isSound && projectile->GetOwnerId() == thrower.GetId() && !projectile->IsLaunched())
+    if (projectile && isSound)
     {
         projectile->Launch(request.mPosition,
                            MatrixFromQuaternion(NormalisedQuaternion(request.mRotation)),

@@ -11,6 +11,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -75,6 +76,7 @@ void ThrownItem::SpawnHeldProjectile()
         return;
     }
     mIsSpawned = true;
+    mIsTakenBack = false;
     mAssociatedEntity = kNoEntity; // its client half enters itself
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
@@ -120,15 +122,38 @@ void ThrownItem::TakeBack()
         return;
     }
     mIsSpawned = false;
+    mIsTakenBack = true;
+    DestroyTakenBack();
+    AddCount(1);
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::ItemCount, ItemPayload{GetCategory().GetKey(), GetId(), GetCount()}))
+    {
+        message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+void ThrownItem::DestroyTakenBack()
+{
+    if (!mIsTakenBack || mAssociatedEntity == kNoEntity)
+    {
+        return;
+    }
+    mIsTakenBack = false;
     if (EntityMessage *message = CreateEntityMessage(MessageId::Destroy, 0))
     {
-        message->mAddress = mAssociatedEntity;
+        message->mAddress = std::exchange(mAssociatedEntity, kNoEntity);
         message->mSecondId = GetHolder().GetOwnerId();
         message->mReliable = true;
         PostEntityMessage(message);
     }
-    mAssociatedEntity = kNoEntity;
-    AddCount(1);
+}
+
+/// Whoever is dead or down throws nothing.
+static bool IsOut(const ActorClient &owner)
+{
+    return owner.GetHealth() <= 0 || owner.IsDowned();
 }
 
 // States
@@ -217,8 +242,7 @@ void ThrownItem::UpdateAiming()
         SpawnHeldProjectile();
     }
     // A player aims until he lets go.
-    mIsAiming =
-        owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && owner.GetHealth() > 0 && GetFuseLeft() > 0;
+    mIsAiming = owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && !IsOut(owner) && GetFuseLeft() > 0;
     if (!mIsAiming)
     {
         StepItemState(GetState(), false, 0, true);
@@ -233,8 +257,7 @@ void ThrownItem::UpdateAiming()
 
 void ThrownItem::UpdateRelease()
 {
-    const bool isDead = GetHolder().GetActorClient()->GetHealth() <= 0;
-    if (mIsSpawned && isDead)
+    if (mIsSpawned && IsOut(*GetHolder().GetActorClient()))
     {
         TakeBack();
     }
@@ -267,6 +290,7 @@ void ThrownItem::UpdateItemLocal()
         return;
     }
     UpdateBelt();
+    DestroyTakenBack();
     const bool decides = GetHolder().HasAuthority();
     switch (GetState())
     {

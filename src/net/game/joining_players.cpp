@@ -2,19 +2,14 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/time/frame_timer.h"
-#include "entity/core/base_entity.h"
-#include "entity/core/entity_lists.h"
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
-#include "flow/flow_hooks.h"
-#include "game/characters/actor.h"
-#include "game/characters/characters.h"
 #include "game/characters/player_info.h"
-#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "net/game/network_game.h"
 #include "net/packets/driver.h"
+#include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 
@@ -92,6 +87,7 @@ void StartJoiningPlayers()
     SetGameNotice(MessageId::LevelLoaded, TakeLevelLoaded);
     SetGameNotice(MessageId::WarmupEnds, TakeLevelTimer);
     gFlowHooks.mArePlayersReady = AreOtherPlayersReady;
+    gFlowHooks.mIsHostReady = IsHostReady;
     gFlowHooks.mGetSessionEnd = GetNetworkEnd;
 }
 
@@ -101,6 +97,7 @@ void StopJoiningPlayers()
     SetGameNotice(MessageId::LevelLoaded, nullptr);
     SetGameNotice(MessageId::WarmupEnds, nullptr);
     gFlowHooks.mArePlayersReady = nullptr;
+    gFlowHooks.mIsHostReady = nullptr;
     gFlowHooks.mGetSessionEnd = nullptr;
 }
 
@@ -126,14 +123,6 @@ void LetPlayersIn()
 
 bool AreOtherPlayersReady()
 {
-    if (!IsNetworkGame())
-    {
-        return true;
-    }
-    if (!IsHost())
-    {
-        return sIsHostReady;
-    }
     for (const EntityId player : GetPlayers())
     {
         if (FindMachineOfPlayer(player) > 0 && !FindJoiner(player))
@@ -142,6 +131,16 @@ bool AreOtherPlayersReady()
         }
     }
     return true;
+}
+
+bool IsHostReady()
+{
+    return sIsHostReady;
+}
+
+void WaitForHost()
+{
+    sIsHostReady = false;
 }
 
 bool IsPlayerInWorld(EntityId player)
@@ -183,7 +182,7 @@ static void FinishCatchUp(EntityId player)
 static void BeginCatchUp(JoiningPlayer &joiner)
 {
     CreatePlayerInfoForJoiner(joiner.mPlayer);
-    joiner.mIsCatchingUp = CollectLiveEntityIds(joiner.mEntities);
+    joiner.mIsCatchingUp = CollectEntityIds(joiner.mEntities);
 }
 
 void CatchUpJoiningPlayers()
@@ -216,19 +215,5 @@ void CatchUpJoiningPlayers()
             FinishCatchUp(player);
         }
     }
-}
-
-void RemovePlayer(EntityId player)
-{
-    PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
-    if (!info)
-    {
-        return;
-    }
-    if (Actor *character = FindActor(info->GetCharacter()))
-    {
-        DestroyEntityAndNotify(*character);
-    }
-    DestroyEntityAndNotify(*info);
 }
 }

@@ -22,11 +22,12 @@ void LetPlayersIn();
 /// Host, each frame.
 void CatchUpJoiningPlayers();
 
-/// Host: all machines that play have loaded the level. The others: the host's level runs, and they know its state.
+/// Host: all machines that play have loaded the level.
 bool AreOtherPlayersReady();
+/// The others: the host's level runs, and they know its state.
+bool IsHostReady();
+/// This machine has loaded a level, and told the host so.
+void WaitForHost();
 /// He knows the world, or is being told. Before that its changes mean nothing to him.
 bool IsPlayerInWorld(EntityId player);
-
-/// Who has left: his character and what belongs to him go.
-void RemovePlayer(EntityId player);
 }

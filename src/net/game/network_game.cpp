@@ -8,7 +8,7 @@
 #include "entity/messages/network/message_queues.h"
 #include "entity/messages/network/missing_clients.h"
 #include "entity/messages/system_messages.h"
-#include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
 #include "net/game/joining_players.h"
 #include "net/packets/driver.h"
@@ -124,11 +124,7 @@ void NetworkGame::OnMachineLost(i32 slot)
     {
         ForgetJoiningPlayer(machine.mPlayers[i]);
     }
-    RemoveMachine(slot);
-    for (u32 i = 0; i < machine.mPlayerCount; ++i)
-    {
-        RemovePlayer(machine.mPlayers[i]);
-    }
+    DismissMachine(slot);
 }
 
 // Messages
@@ -236,7 +232,14 @@ void StartNetworkGames()
     SetEngineMessageHandler(MessageId::ReplicatedState, TakeReplicatedStates);
     gMessageHooks.mStartNetwork = StartGame;
     gMessageHooks.mStopNetwork = StopGame;
-    gMessageHooks.mSendToHost = [](const EntityMessage &message) { sGame ? sGame->SendToMachine(message, 0) : void(); };
+    gMessageHooks.mSendToHost = [](const EntityMessage &message)
+    {
+        if (message.mId == MessageId::PlayerReady)
+        {
+            WaitForHost();
+        }
+        sGame ? sGame->SendToMachine(message, 0) : void();
+    };
     gMessageHooks.mSendToMachine = [](const EntityMessage &message, i32 slot)
     { sGame ? sGame->SendToMachine(message, slot) : void(); };
     gMessageHooks.mSendToAllClients = [](const EntityMessage &message)

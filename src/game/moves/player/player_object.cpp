@@ -4,14 +4,15 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
-#include "flow/level_states.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/waves.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/player/player_checkpoint.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 #include <cmath>
 #include <new>
@@ -165,6 +166,7 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = GetId();
+        message->mReliable = true;
         PostEntityMessage(message);
         mHasAskedForRespawn = true;
         gRespawnDisplay.mShowsMessage = false;
@@ -233,6 +235,10 @@ void CreateLocalPlayer()
 {
     DestroyLocalPlayer();
     sLocalPlayer = new (std::nothrow) PlayerObject;
+    if (sLocalPlayer)
+    {
+        TakeRestoredControls(sLocalPlayer->mController);
+    }
 }
 
 void DestroyLocalPlayer()

@@ -3,6 +3,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "flow/level_states.h"
 #include "frontend/hud/hud_state.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -11,7 +12,7 @@
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
 #include "play/game_settings.h"
 
 namespace Kovra
@@ -100,6 +101,12 @@ static void ClearViewToggles(PlayerController &controller)
     controller.mIsScopeToggled = controller.mIsAimToggled = controller.mAreBinocularsToggled = false;
 }
 
+void LowerSight(PlayerController &controller)
+{
+    controller.mRequestedViewMode = ViewMode::Normal;
+    ClearViewToggles(controller);
+}
+
 static Item *GetHeldWeapon(const ActorClient &character)
 {
     return character.mItems.GetCurrentCategoryItem(kWeaponGroup);
@@ -118,11 +125,10 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
     const bool binoculars = hasBinoculars && controller.IsHeld(PlayerAction::Binoculars);
     const bool scope = controller.IsHeld(PlayerAction::Scope);
     const bool aim = controller.IsHeld(PlayerAction::Aim);
-    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() ||
+    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() || IsLevelComplete() ||
         character.GetSpeedClass() == SpeedClass::Sprint)
     {
-        controller.mRequestedViewMode = ViewMode::Normal;
-        ClearViewToggles(controller);
+        LowerSight(controller);
         return;
     }
     controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars
@@ -335,10 +341,11 @@ static void UpdateZoom(PlayerController &controller, ActorClient &character, Thi
     zoom.mLevels = weapon.mNarrowFov < weapon.mWideFov ? kStops : 1;
     if (IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope)
     {
+        const f32 before = zoom.mZoom;
         gHUD.mHasToggledZoom = ReadZoom(controller);
-        if (gHUD.mHasToggledZoom)
+        if (Item *sight = gHUD.mHasToggledZoom ? character.GetCurrentWeapon() : nullptr)
         {
-            PlaySound({.mEvent = FindSoundEvent(HashName("Scope.Zoom"))});
+            static_cast<Firearm *>(sight)->PlayZoomSound(zoom.mZoom > before);
         }
     }
     else if (controller.mViewMode == ViewMode::Normal && !gControlOptions.mKeepsZoom)
