@@ -52,6 +52,8 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "net/game/joining_players.h"
+#include "net/game/network_game.h"
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
 #include "physics/physics.h"
@@ -267,7 +269,7 @@ static constexpr FlowStep kStartSteps[] = {
 // A level's way through its states
 
 static constexpr StateStep<LevelState> kLevelSteps[] = {
-    {LevelState::Load, Moment::Enter, {"network game: session prepares the level", nullptr}},
+    {LevelState::Load, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
     {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
     {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
     {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
@@ -426,7 +428,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
 };
 
 static constexpr FlowStep kTearDownSteps[] = {
-    {"network game: records of the level", nullptr},
+    {"network game: who plays", ForgetJoiningPlayers},
     {"tasks of a level", StopLevelTasks},
     {"shot trails", ClearShotTrails},
     {"weapons: sounds, hooks in the renderer", nullptr},
@@ -445,7 +447,7 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},
-    {"network game: replication", nullptr},
+    {"network game: replication", ForgetReplicatedStates},
 };
 
 template <class State, u32 N>

@@ -4,6 +4,8 @@
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "flow/flow_steps.h"
+#include "net/game/joining_players.h"
+#include "net/game/network_game.h"
 
 namespace Kovra
 {
@@ -11,27 +13,19 @@ static constexpr f32 kTickTime = 0.09f; // seconds of game time
 
 static f32 sTimeSinceTick;
 
-// Steps of a network game. Owner: net/.
+// Steps of a network game
 
 static constexpr FlowStep kBeginSteps[] = {
-    {"client: wait for the ids from the host, with a time-out", nullptr},
-    {"host: ids of players who have left the lobby may be used again", nullptr},
+    {"host: the others may come in", LetPlayersIn},
 };
 static constexpr FlowStep kReceiveSteps[] = {
-    {"connections: UpdateConnections", nullptr},
-    {"host: states for players who join, bit by bit: CatchUpJoiningPlayers", nullptr},
-    {"client: game clock by the earliest message: SyncGameClock", nullptr},
-    {"messages that have come, if their sender may send them: PostReceivedMessage with its machine", nullptr},
-};
-static constexpr FlowStep kOpenSteps[] = {
-    {"host: BeginReplicationPass", nullptr},
+    {"connections", UpdateNetworkConnections},
+    {"host: states for players who join, bit by bit", CatchUpJoiningPlayers},
+    {"messages that have come, and the game clock by them", PostMessagesOfOthers},
 };
 static constexpr FlowStep kTickSteps[] = {
-    {"host: EndReplicationPass, SendStateBundle", nullptr},
-    {"queues: FlushAllQueues", nullptr},
-};
-static constexpr FlowStep kLinkSteps[] = {
-    {"link: PumpNetworkLink", nullptr},
+    {"host: what has changed", SendChangedStates},
+    {"messages that wait", SendQueuedMessages},
 };
 
 static void RunNetworkSteps(Span<const FlowStep> steps)
@@ -63,7 +57,6 @@ void NetworkMessageStep()
 void NetworkSendStep()
 {
     const bool isTick = sTimeSinceTick >= kTickTime;
-    RunNetworkSteps(kOpenSteps);
     if (IsHost())
     {
         UpdateEntitySync(isTick);
@@ -73,15 +66,12 @@ void NetworkSendStep()
         sTimeSinceTick = 0;
         RunNetworkSteps(kTickSteps);
     }
-    RunNetworkSteps(kLinkSteps);
 }
 
 void ListUnbuiltNetworkSteps()
 {
     ListUnbuiltFlowSteps(u"Network game", kBeginSteps);
     ListUnbuiltFlowSteps(u"Network game", kReceiveSteps);
-    ListUnbuiltFlowSteps(u"Network game", kOpenSteps);
     ListUnbuiltFlowSteps(u"Network game", kTickSteps);
-    ListUnbuiltFlowSteps(u"Network game", kLinkSteps);
 }
 }

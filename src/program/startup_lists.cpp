@@ -40,6 +40,8 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
+#include "net/game/network_game.h"
+#include "net/game/network_statistics.h"
 #include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -207,7 +209,7 @@ constexpr Step kLoaderSteps[] = {
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
     {"stored resolution", ApplyStartupResolution},
-    {"network statistics and objective commands", nullptr},
+    {"network statistics", RegisterNetworkStatistics},
     {"fly camera", RegisterFlyCameraCommands},
     {"remote camera", RegisterRemoteCamera},
     {"GUI, 2D overlay and pointer cursor", StartGUI},
@@ -223,8 +225,7 @@ constexpr Step kSubsystemSteps[] = {
     {"world objects", InitWorldObjects},
     {"containers", StartContainers},
     {"physical objects", StartPhysicalObjects},
-    {"network pools", nullptr},
-    {"connection defaults", nullptr},
+    {"network games", StartNetworkGames},
     {"screen copy", CreateScreenEffectResources},
     {"screen effects", StartScreenEffects},
     {"morphological anti-aliasing", RegisterMlaaVariables},
@@ -277,7 +278,7 @@ constexpr Step kShutdownSteps[] = {
     {"particle effects", ShutdownEffects},
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},
-    {"network pools", nullptr},
+    {"network games", StopNetworkGames},
     {"world objects", ShutdownWorldObjects},
     {"delayed responses", ClearDelayedResponses},
     {"actor configuration", nullptr},

@@ -143,9 +143,10 @@ Party::Party(u32 count, const WireOptions &wire, const GameOptions &options) : m
         mPrograms.push_back(std::make_unique<Program>(options));
     }
     u16 host = 0;
+    u32 seeds = 0;
     for (const std::unique_ptr<Program> &program : mPrograms)
     {
-        const u16 port = program->Ask([wire](GameDriver &) { return OpenWire(wire); });
+        const u16 port = program->Ask([wire, seed = ++seeds](GameDriver &) { return OpenWire(wire, seed); });
         if (host == 0)
         {
             host = port;
@@ -222,12 +223,7 @@ void Party::Frame(f32 seconds)
     {
         if (mIsIn[i] && mPrograms[i]->IsRunning())
         {
-            mPrograms[i]->Do(
-                [seconds](GameDriver &game)
-                {
-                    UpdateWire();
-                    game.Frame(seconds);
-                });
+            mPrograms[i]->Do([seconds](GameDriver &game) { game.Frame(seconds); });
         }
     }
 }

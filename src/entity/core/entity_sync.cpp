@@ -221,36 +221,48 @@ static void TellInactive(const BaseEntity &entity, EntityId player)
     }
 }
 
+static void ReplicateEntityTo(BaseEntity &entity, EntityId player, bool isElsewhere)
+{
+    if (!entity.IsActive())
+    {
+        if (isElsewhere)
+        {
+            TellInactive(entity, player);
+        }
+    }
+    else if (entity.HasClientClass())
+    {
+        entity.ReplicateState(player, true);
+    }
+    else if (entity.MirrorsStateToClient() && (IsInSyncTable(entity) || entity.WasSynced()))
+    {
+        ForwardMessagesToPlayer forward(player);
+        entity.SendState();
+    }
+}
+
 void ReplicateLiveEntities(EntityId player)
 {
     const bool isElsewhere = FindMachineOfPlayer(player) > 0;
     for (BaseEntity *entity : WalkEntities())
     {
-        if (!entity->IsActive())
-        {
-            if (isElsewhere)
-            {
-                TellInactive(*entity, player);
-            }
-            continue;
-        }
-        if (entity->HasClientClass())
-        {
-            entity->ReplicateState(player, true);
-        }
-        else if (entity->MirrorsStateToClient() && (IsInSyncTable(*entity) || entity->WasSynced()))
-        {
-            ForwardMessagesToPlayer forward(player);
-            entity->SendState();
-        }
+        ReplicateEntityTo(*entity, player, isElsewhere);
     }
 }
 
-bool CollectLiveEntityIds(DynamicArray<EntityId> &ids)
+void ReplicateEntity(EntityId id, EntityId player)
 {
-    for (BaseEntity *entity : WalkEntities())
+    if (BaseEntity *entity = FindEntity(id))
     {
-        if (entity->IsActive() && !(ids.GrowArray() && ids.AppendToArray(entity->GetId())))
+        ReplicateEntityTo(*entity, player, FindMachineOfPlayer(player) > 0);
+    }
+}
+
+bool CollectEntityIds(DynamicArray<EntityId> &ids)
+{
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        if (!ids.GrowAndAppend(entity->GetId()))
         {
             return false;
         }

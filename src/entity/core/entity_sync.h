@@ -38,6 +38,8 @@ void RequestInactiveClientPass();
 
 /// Sends a player who has just come the state of all entities.
 void ReplicateLiveEntities(EntityId player);
+/// The same for one; nothing when it has gone.
+void ReplicateEntity(EntityId id, EntityId player);
 /// False without memory.
-bool CollectLiveEntityIds(DynamicArray<EntityId> &ids);
+bool CollectEntityIds(DynamicArray<EntityId> &ids);
 }

@@ -37,6 +37,7 @@ bool NetConnection::SendPacket(Span<const u8> packet)
         if (mSlot)
         {
             mSlot->mBytesSent += packet.mCount + kPacketOverhead;
+            mSlot->mTotalSent += packet.mCount + kPacketOverhead;
         }
         return true;
     }

@@ -28,6 +28,7 @@ struct ConnectionSlot
     u32 mPeakSendRate = 0;
     u32 mPeakReceiveRate = 0;
 
+    u64 mTotalSent = 0; // bytes
     // Packets
     u32 mSentAgain = 0;
     u32 mAcknowledged = 0;

@@ -1,0 +1,101 @@
+#include "entity/messages/network/missing_clients.h"
+
+#include "core/containers/hash_table.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/core/state_requests.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kGenerationTime = 5; // seconds; what is destroyed is known for one to two of them
+constexpr u16 kLookAtTriggerClass = 35;
+constexpr u16 kContainerClass = 83;
+
+HashTable<f32> sDestroyed[2] = {HashTable<f32>(256), HashTable<f32>(256)}; // when, game clock
+u32 sCurrent;
+f32 sAge;
+}
+
+static void NoteDestroyed(EntityId id, f32 time)
+{
+    if (f32 *known = sDestroyed[sCurrent].FindHashEntry(id))
+    {
+        *known = time > *known ? time : *known;
+    }
+    else
+    {
+        sDestroyed[sCurrent].InsertHashEntry(id, time);
+    }
+}
+
+static const f32 *FindDestroyed(EntityId id)
+{
+    const f32 *time = sDestroyed[sCurrent].FindHashEntry(id);
+    return time ? time : sDestroyed[sCurrent ^ 1].FindHashEntry(id);
+}
+
+static void AgeDestroyed()
+{
+    sAge += gFrameTimer.mFrameTime;
+    if (sAge > kGenerationTime)
+    {
+        sAge = 0;
+        sCurrent ^= 1;
+        sDestroyed[sCurrent].ClearHashTable();
+    }
+}
+
+/// Only what makes the object anew, and was sent after its end, may reach it.
+static bool IsTooLate(const EntityMessage &message)
+{
+    const f32 *time = FindDestroyed(message.mSecondId);
+    return time && (message.mId != MessageId::CreateClient || message.mTimeStamp <= *time);
+}
+
+static bool HandleMissingClient(const EntityMessage &message)
+{
+    if (!IsNetworkGame())
+    {
+        return false;
+    }
+    switch (message.mId)
+    {
+    case MessageId::Destroy: // before anything else of it has come
+        NoteDestroyed(message.mSecondId, message.mTimeStamp);
+        return true;
+    case MessageId::ClassState:
+    case MessageId::OneMemberMoved:
+    case MessageId::MembersMoved:
+        if (message.mSenderClass == kLookAtTriggerClass || message.mSenderClass == kContainerClass)
+        {
+            RequestClassState(message);
+        }
+        return true;
+    default:
+        return false;
+    }
+}
+
+void StartMissingClients()
+{
+    ForgetDestroyedClients();
+    gEntityHooks.mClientDestroyed = NoteDestroyed;
+    gEntityHooks.mAgeDestroyedIds = AgeDestroyed;
+    gMessageHooks.mIsTooLate = IsTooLate;
+    gMessageHooks.mMissingClient = HandleMissingClient;
+}
+
+void ForgetDestroyedClients()
+{
+    for (HashTable<f32> &generation : sDestroyed)
+    {
+        generation.DestroyHashTable();
+    }
+    sCurrent = 0;
+    sAge = 0;
+}
+}

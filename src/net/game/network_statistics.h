@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Kovra
+{
+/// "Network.Stats.ShowSummmaryInConsole"
+void RegisterNetworkStatistics();
+}
