@@ -44,16 +44,16 @@ struct DataSet::Contents
         return mFiles.emplace_back(path);
     }
 
-    Category &FindCategory(const char *name)
+    Category &FindCategory(NameHash name)
     {
         for (Category &category : mCategories)
         {
-            if (category.mName == HashName(name))
+            if (category.mName == name)
             {
                 return category;
             }
         }
-        return mCategories.emplace_back(HashName(name));
+        return mCategories.emplace_back(name);
     }
 };
 
@@ -85,12 +85,43 @@ void DataSet::AddBlueprint(const char *category, const BlueprintData &blueprint)
         mContents->mAttributes.emplace_back(blueprint.mAttributes.begin(), blueprint.mAttributes.end());
     BlueprintData copy = blueprint;
     copy.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
-    mContents->FindCategory(category).mBlueprints.push_back(copy);
+    mContents->FindCategory(HashName(category)).mBlueprints.push_back(copy);
 }
 
 void DataSet::AddBlueprintCurve(const char *category, const BlueprintCurveData &curve)
 {
-    mContents->FindCategory(category).mCurves.push_back(curve);
+    mContents->FindCategory(HashName(category)).mCurves.push_back(curve);
+}
+
+void DataSet::Append(DataSet &&other)
+{
+    constexpr u32 kFileHeader = 8; // that each writer begins with
+    for (const Contents::StoredFile &from : other.mContents->mFiles)
+    {
+        if (!from.mChunks)
+        {
+            SetPlainFile(from.mPath.c_str(), {from.mPlain.data(), static_cast<u32>(from.mPlain.size())});
+            continue;
+        }
+        ChunkFileWriter &file = File(from.mPath.c_str());
+        const Span<const u8> chunks = from.mChunks->GetData();
+        file.Write(chunks.mCount - kFileHeader, chunks.mData + kFileHeader);
+        if (from.mChunks->HasFailed())
+        {
+            file.Fail(from.mChunks->GetFailure());
+        }
+    }
+    for (const Contents::Category &from : other.mContents->mCategories)
+    {
+        Contents::Category &category = mContents->FindCategory(from.mName);
+        category.mBlueprints.insert(category.mBlueprints.end(), from.mBlueprints.begin(), from.mBlueprints.end());
+        category.mCurves.insert(category.mCurves.end(), from.mCurves.begin(), from.mCurves.end());
+    }
+    for (auto &attributes : other.mContents->mAttributes)
+    {
+        mContents->mAttributes.push_back(std::move(attributes)); // blueprints still point into it
+    }
+    other.mContents->mAttributes.clear();
 }
 
 bool DataSet::Save(const char *folder)

@@ -8,7 +8,8 @@
 //         WritePageChunk(file, page);
 //     }
 //
-// Each function has its line in contents.inc; they run in that order. Content is code: nothing binary is stored, and
+// Each function has its line in contents.inc; what they add stands in that order. Those that take long run beside the
+// others on any thread, and may share nothing with them that changes. Content is code: nothing binary is stored, and
 // each chunk goes through the writer that stands beside its reader. What can't be made is a failure of its file:
 //
 //     file.Fail("nobody can walk there");
@@ -39,7 +40,11 @@ public:
     /// For the blueprints of the category, which name it. The curve itself stays the caller's.
     void AddBlueprintCurve(const char *category, const BlueprintCurveData &curve);
 
-    /// False when a file has failed or can't be written; all those are named on stderr. Nothing may be added afterwards.
+    /// All of another one, behind what is there already. Only what it read from others must still be there.
+    void Append(DataSet &&other);
+
+    /// False when a file has failed or can't be written; all those are named on stderr. Nothing may be added
+    /// afterwards.
     [[nodiscard]] bool Save(const char *folder);
 
     u32 GetFileCount() const;

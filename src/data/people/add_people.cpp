@@ -1,3 +1,4 @@
+#include "core/threads/parallel_for.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/dead_clips.h"
 #include "data/clips/soldier_clips.h"
@@ -17,6 +18,9 @@
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+
+#include <deque>
+#include <iterator>
 
 namespace Kovra
 {
@@ -130,80 +134,67 @@ static void WriteWeapons(FigureWriter &writer)
     }
 }
 
-static void WriteUndead(FigureWriter &writer)
+static void WriteSoldier(FigureWriter &writer)
 {
-    struct Row
-    {
-        const char *mName; // of its models, before their number
-        Figure mFigure;
-        u32 mVariants;
-        bool mHasHelmets = false;
-    };
-    Row rows[] = {{"drudge", MakeDrudge(), kDrudgeVariants},
-                  {"climber", MakeClimber(), kClimberVariants},
-                  {"fuse", MakeFuse(), kFuseVariants},
-                  {"rifleman", MakeRifleman(), kRiflemanVariants, true},
-                  {"marksman", MakeMarksman(), kMarksmanVariants}};
     const PersonLocators locators;
-    for (Row &row : rows)
-    {
-        row.mFigure.Pack(kPersonTexture);
-        FigureFile file = {.mMaterial = row.mName,
-                           .mFigure = &row.mFigure,
-                           .mHasHoles = true,
-                           .mGlow = {0.1f, 1.25f, 0.95f},
-                           .mLocators = locators.Get(),
-                           .mSounds = GetClipSounds(Speaker::Undead)};
-        for (file.mVariant = 0; file.mVariant < row.mVariants; ++file.mVariant)
-        {
-            file.mName = std::string(row.mName) + "_" + std::to_string(file.mVariant);
-            file.mHats = Hats::On;
-            writer.Write(file);
-            if (row.mHasHelmets)
-            {
-                file.mName += "_bare";
-                file.mHats = Hats::Off;
-                writer.Write(file);
-            }
-        }
-        if (row.mHasHelmets)
-        {
-            writer.Write({.mName = "undead_helmet",
-                          .mMaterial = row.mName,
-                          .mHats = Hats::Alone,
-                          .mOrigin = row.mFigure.GetPlan().mJoints[kHead] + kHatMiddle,
-                          .mFigure = &row.mFigure,
-                          .mIsPerson = false,
-                          .mHasHoles = true});
-        }
-    }
-}
-
-void AddPeople(DataSet &data)
-{
-    ChunkFileWriter &file = data.File(Names::kLevelsFile);
-    FigureWriter writer(file);
-    const PersonLocators locators;
-
     Figure soldier = MakeSoldier();
     soldier.Pack(2 * kPersonTexture); // players look at his back all the time
-    writer.Write({.mName = "soldier",
-                  .mFigure = &soldier,
-                  .mLocators = locators.Get(),
-                  .mSounds = GetClipSounds(Speaker::Soldier)});
-    for (u32 variant = 1; variant < kSoldierVariants; ++variant)
+    for (u32 variant = 0; variant < kSoldierVariants; ++variant)
     {
-        writer.Write({.mName = "soldier_" + std::to_string(variant),
+        writer.Write({.mName = variant ? "soldier_" + std::to_string(variant) : "soldier",
                       .mMaterial = "soldier",
                       .mVariant = variant,
                       .mFigure = &soldier,
                       .mLocators = locators.Get(),
                       .mSounds = GetClipSounds(Speaker::Soldier)});
     }
-    WriteUndead(writer);
+}
+
+/// name: of his models, before their number.
+static void WriteUndead(FigureWriter &writer, const char *name, Figure figure, u32 variants, bool hasHelmets = false)
+{
+    const PersonLocators locators;
+    figure.Pack(kPersonTexture);
+    FigureFile file = {.mMaterial = name,
+                       .mFigure = &figure,
+                       .mHasHoles = true,
+                       .mGlow = {0.1f, 1.25f, 0.95f},
+                       .mLocators = locators.Get(),
+                       .mSounds = GetClipSounds(Speaker::Undead)};
+    for (file.mVariant = 0; file.mVariant < variants; ++file.mVariant)
+    {
+        file.mName = std::string(name) + "_" + std::to_string(file.mVariant);
+        file.mHats = Hats::On;
+        writer.Write(file);
+        if (hasHelmets)
+        {
+            file.mName += "_bare";
+            file.mHats = Hats::Off;
+            writer.Write(file);
+        }
+    }
+    if (hasHelmets)
+    {
+        writer.Write({.mName = "undead_helmet",
+                      .mMaterial = name,
+                      .mHats = Hats::Alone,
+                      .mOrigin = figure.GetPlan().mJoints[kHead] + kHatMiddle,
+                      .mFigure = &figure,
+                      .mIsPerson = false,
+                      .mHasHoles = true});
+    }
+}
+
+static void WriteBones(FigureWriter &writer)
+{
     Figure bones = MakeBones();
     bones.Pack(256);
     writer.Write({.mName = "bones", .mFigure = &bones, .mGlow = {0.1f, 1.25f, 0.95f}});
+}
+
+static void WriteHeavy(FigureWriter &writer)
+{
+    const PersonLocators locators;
     Figure heavy = MakeHeavy();
     heavy.Pack(kPersonTexture);
     writer.Write({.mName = "heavy",
@@ -212,17 +203,47 @@ void AddPeople(DataSet &data)
                   .mGlow = {1.7f, 0.5f, 0.07f},
                   .mLocators = locators.Get(),
                   .mSounds = GetClipSounds(Speaker::Heavy)});
-    WriteWeapons(writer);
-    WriteRifleClips(file);
-    WriteGunMount(writer, file);
-    writer.WriteMaterials();
+}
 
+static void WriteSoldierClips(FigureWriter &writer)
+{
     const HashedName rest = NameForHash("", kRestClip);
-    WriteClip(file, GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
-    WriteClips(file, Build::Soldier, MakeSoldierClips());
-    WriteClips(file, Build::Soldier, MakePistolClips());
-    WriteClips(file, Build::Undead, MakeUndeadClips());
-    WriteClips(file, Build::Heavy, MakeHeavyClips());
+    WriteClip(writer.GetFile(), GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
+    WriteClips(writer.GetFile(), Build::Soldier, MakeSoldierClips());
+    WriteClips(writer.GetFile(), Build::Soldier, MakePistolClips());
+}
+
+void AddPeople(DataSet &data)
+{
+    // They don't need each other. What they write stands in this order.
+    constexpr void (*kParts[])(FigureWriter &) = {
+        WriteSoldier,
+        [](FigureWriter &writer) { WriteUndead(writer, "drudge", MakeDrudge(), kDrudgeVariants); },
+        [](FigureWriter &writer) { WriteUndead(writer, "climber", MakeClimber(), kClimberVariants); },
+        [](FigureWriter &writer) { WriteUndead(writer, "fuse", MakeFuse(), kFuseVariants); },
+        [](FigureWriter &writer) { WriteUndead(writer, "rifleman", MakeRifleman(), kRiflemanVariants, true); },
+        [](FigureWriter &writer) { WriteUndead(writer, "marksman", MakeMarksman(), kMarksmanVariants); },
+        WriteBones,
+        WriteHeavy,
+        WriteWeapons,
+        [](FigureWriter &writer) { WriteRifleClips(writer.GetFile()); },
+        [](FigureWriter &writer) { WriteGunMount(writer, writer.GetFile()); },
+        WriteSoldierClips,
+        [](FigureWriter &writer) { WriteClips(writer.GetFile(), Build::Undead, MakeUndeadClips()); },
+        [](FigureWriter &writer) { WriteClips(writer.GetFile(), Build::Heavy, MakeHeavyClips()); },
+    };
+    constexpr u32 kCount = std::size(kParts);
+    MemoryStream streams[kCount];
+    std::deque<FigureWriter> parts(streams, streams + kCount);
+    ParallelFor(kCount, 1, [&](u32 part) { kParts[part](parts[part]); });
+
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
+    FigureWriter writer(file);
+    for (FigureWriter &part : parts)
+    {
+        writer.Append(part);
+    }
+    writer.WriteMaterials();
     WriteFaces(file);
     WriteRagdoll(file, "soldier", Build::Soldier);
     WriteRagdoll(file, "undead", Build::Undead);

@@ -243,6 +243,19 @@ void FigureWriter::Write(const FigureFile &figure)
     WriteTextures(figure);
 }
 
+void FigureWriter::Append(FigureWriter &other)
+{
+    const Span<const u8> chunks = other.mFile.GetData();
+    mFile.Write(chunks.mCount, chunks.mData);
+    if (other.mFile.HasFailed())
+    {
+        mFile.Fail(other.mFile.GetFailure());
+    }
+    mMaterials.insert(mMaterials.end(), other.mMaterials.begin(), other.mMaterials.end());
+    other.mFile.Clear();
+    other.mMaterials.clear();
+}
+
 void FigureWriter::WriteMaterials()
 {
     // The texture of gloss says how much of it a place shows.

@@ -2,6 +2,7 @@
 
 // Writes figures as the game reads them: a model with its levels of detail, a texture, materials.
 
+#include "core/streams/memory_stream.h"
 #include "data/people/figure.h"
 #include "render/materials/material.h"
 #include "render/models/model_resource.h"
@@ -31,15 +32,20 @@ struct FigureFile
 class FigureWriter
 {
 public:
-    explicit FigureWriter(Stream &file) : mFile(file) {}
+    explicit FigureWriter(MemoryStream &file) : mFile(file) {}
+
+    /// For what goes with figures.
+    Stream &GetFile() const { return mFile; }
 
     void Write(const FigureFile &figure);
+    /// What another one has written, into a stream of its own. It stays empty.
+    void Append(FigureWriter &other);
     void WriteMaterials();
 
 private:
     void WriteTextures(const FigureFile &figure);
 
-    Stream &mFile;
+    MemoryStream &mFile;
     std::vector<MaterialRecord> mMaterials; // of the file so far
 };
 }
