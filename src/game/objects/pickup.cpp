@@ -15,6 +15,7 @@
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_definition.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -140,7 +141,8 @@ void PickupObject::ReapplyState()
     }
     if (const Blueprint *blueprint = FindObjectBlueprint(*this))
     {
-        physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, 0xED23327C, 0)));
+        physics->SetPhysicsBodyShapeKind(
+            static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, ThrownAttribute::kShapeKind, 0)));
     }
     if (mIsTaken)
     {

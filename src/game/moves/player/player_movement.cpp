@@ -11,6 +11,7 @@
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 
 #include <cmath>
 
@@ -59,7 +60,7 @@ static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorCli
     return {isInAction && weapon->GetActionCode() != kReload,
             isInAction && weapon->GetActionCode() == kReload,
             weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 && controller.IsHeld(PlayerAction::Fire),
-            weapon->mItemType == kHeavyWeapon};
+            weapon->mItemType == ItemType::kHeavy};
 }
 
 /// A toggle lasts until he is out of breath.
