@@ -3,7 +3,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
-#include "flow/level_states.h"
+#include "play/level_state.h"
 #include "frontend/hud/hud_state.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
