@@ -226,6 +226,8 @@ void Actor::DestroyFallen()
     }
     else if (GetHealth() > 0)
     {
+        mDowned.mPlayerDownTime = mDowned.mProtectionTime = 0; // nobody can help him up there
+        mFlags.mIsDownAndOut = false;
         KillCharacter(GetId());
     }
 }

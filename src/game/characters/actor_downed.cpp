@@ -115,7 +115,7 @@ void Actor::ApplyDownRules(const DamageEvent &event, HitDecision &hit)
     const bool isCoop = IsCoopMultiplayerGame();
     if (mPosture == Posture::Down)
     {
-        if (IsPlayerSide() && !mFlags.mHoldsDownedPose && isCoop)
+        if (IsPlayerSide() && !mFlags.mHoldsDownedPose && isCoop && GetDownTime() > 0)
         {
             mFlags.mIsDownAndOut = true;
             hit.mAmount = GetHealth() - 2;

@@ -10,6 +10,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/player/player_checkpoint.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 
@@ -233,6 +234,10 @@ void CreateLocalPlayer()
 {
     DestroyLocalPlayer();
     sLocalPlayer = new (std::nothrow) PlayerObject;
+    if (sLocalPlayer)
+    {
+        TakeRestoredControls(sLocalPlayer->mController);
+    }
 }
 
 void DestroyLocalPlayer()

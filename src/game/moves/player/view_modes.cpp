@@ -14,6 +14,7 @@
 #include "game/weapons/item.h"
 #include "game/weapons/item_types.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 namespace Kovra
 {
@@ -98,6 +99,12 @@ static void ClearViewToggles(PlayerController &controller)
     controller.mIsScopeToggled = controller.mIsAimToggled = controller.mAreBinocularsToggled = false;
 }
 
+void LowerSight(PlayerController &controller)
+{
+    controller.mRequestedViewMode = ViewMode::Normal;
+    ClearViewToggles(controller);
+}
+
 static Item *GetHeldWeapon(const ActorClient &character)
 {
     return character.mItems.GetCurrentCategoryItem(kWeaponGroup);
@@ -116,11 +123,10 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
     const bool binoculars = hasBinoculars && controller.IsHeld(PlayerAction::Binoculars);
     const bool scope = controller.IsHeld(PlayerAction::Scope);
     const bool aim = controller.IsHeld(PlayerAction::Aim);
-    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() ||
+    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() || IsLevelComplete() ||
         character.GetSpeedClass() == SpeedClass::Sprint)
     {
-        controller.mRequestedViewMode = ViewMode::Normal;
-        ClearViewToggles(controller);
+        LowerSight(controller);
         return;
     }
     controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars
