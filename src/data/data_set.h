@@ -28,9 +28,6 @@ public:
     /// The same path gives the same file again.
     ChunkFileWriter &File(const char *path);
 
-    /// A file that is not made of chunks. Replaces an earlier one.
-    void SetPlainFile(const char *path, Span<const u8> content);
-
     /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
     /// first. Attributes are copied, but texts in them stay the caller's.
     void AddBlueprint(const char *category, const BlueprintData &blueprint);
@@ -39,9 +36,6 @@ public:
 
     /// False when a file can't be written. Nothing may be added afterwards.
     [[nodiscard]] bool Save(const char *folder);
-
-    u32 GetFileCount() const;
-    const char *GetFilePath(u32 index) const;
 
 private:
     struct Contents;

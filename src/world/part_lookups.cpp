@@ -16,11 +16,6 @@ CompoundObject *FindTaggedChild(WorldObject &top, u32 code)
     return static_cast<CompoundObject *>(FindPart(&top, code, WorldObjectType::Compound));
 }
 
-ModelObject *FindModelNodeOfKind1(WorldObject &top, u32 code)
-{
-    return static_cast<ModelObject *>(FindPart(&top, code, WorldObjectType::Model));
-}
-
 ObjectState *FindModelNode(ObjectState &top, u32 code)
 {
     return code != kNoPath ? top.FindByPath(AlignPath(code)) : nullptr;
@@ -63,16 +58,6 @@ bool GetPartPosition(const PartOwner &owner, u32 code, Vector3 &outPosition)
         outPosition = transform->mPosition;
     }
     return transform != nullptr;
-}
-
-Quaternion GetPartOrientation(const PartOwner &owner, u32 code)
-{
-    if (const PhysicsComponent *body = FindPartBody(owner, code))
-    {
-        return QuaternionFromMatrix3(body->GetPhysicsBodyOrientation());
-    }
-    const BodyStateRecord *transform = GetPartTransform(owner, code);
-    return transform ? transform->mOrientation : owner.mOrientation;
 }
 
 bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types)

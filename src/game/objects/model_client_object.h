@@ -94,7 +94,6 @@ public:
     virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
     /// Of its model. Null without one.
     const EntityCollisionShape *FindModelShape() const;
-    virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
 
     /// Runs its moves. Null when nobody has given it any; the object owns it.
     MoveManager *GetMoveManager() const { return mMoveManager; }
@@ -202,7 +201,6 @@ private:
 /// Start-up: objects that are drawn with the sky.
 void StartSkyObjects();
 
-const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();
 /// Null when there is none.
 ModelClientObject *FindModelClientObject(EntityId id);
 }

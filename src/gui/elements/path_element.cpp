@@ -97,25 +97,6 @@ f32 PathElement::ProjectOnTrack(const Vector2 &point, bool isLimited) const
     return f32(nearest) / kSteps;
 }
 
-void PathElement::FitScrollPath()
-{
-    if (mCurve.mSamples.GetCount() != 2 || mChildren.IsEmpty())
-    {
-        return;
-    }
-    f32 top = mChildren[0]->mDesignRect.mMin.y;
-    f32 bottom = mChildren[0]->mDesignRect.mMax.y;
-    for (const GUIObject *child : mChildren)
-    {
-        top = std::min(top, child->mDesignRect.mMin.y);
-        bottom = std::max(bottom, child->mDesignRect.mMax.y);
-    }
-    const f32 half = (bottom - top) / 2;
-    const f32 x = mCurve.mSamples[0].x;
-    const f32 length = GetRectHeight(mDesignRect);
-    InitCurveFromPoints(mCurve, 2, Vector2{x, half}, Vector2{mCurve.mSamples[1].x, length - half}, 0, 1);
-}
-
 void PathElement::CopyFrom(const GUIObject &source)
 {
     GUIElement::CopyFrom(source);

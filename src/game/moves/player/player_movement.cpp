@@ -104,13 +104,13 @@ static void LimitSprint(ActorClient &character, Movement &move)
     constexpr i32 kWithinLimits = 4;
     if (character.GetSpeedClass() == SpeedClass::Sprint)
     {
-        character.SetCharacterStateValue(kMovementSlot, kWithinLimits);
+        character.SetLookLimits(kMovementSlot, kWithinLimits);
         const CharacterLocomotion *loco = character.GetLocomotion();
         move.mSprints = move.mSprints && (!loco || CanSprintAhead(*loco));
     }
     else if (!character.HasStance())
     {
-        character.SetCharacterStateValue(kMovementSlot, 0);
+        character.SetLookLimits(kMovementSlot, 0);
     }
 }
 

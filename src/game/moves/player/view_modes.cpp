@@ -129,11 +129,11 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         LowerSight(controller);
         return;
     }
-    controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars
-                                    : scope && !isMounted                          ? ViewMode::Scope
-                                    : aim                                          ? ViewMode::Aim
-                                    : isMounted && !character.IsActorStateKind21() ? ViewMode::Aim
-                                                                                   : ViewMode::Normal;
+    controller.mRequestedViewMode = binoculars && !isMounted                 ? ViewMode::Binoculars
+                                    : scope && !isMounted                    ? ViewMode::Scope
+                                    : aim                                    ? ViewMode::Aim
+                                    : isMounted && !character.IsLeavingGun() ? ViewMode::Aim
+                                                                             : ViewMode::Normal;
     if (binoculars || scope || aim)
     {
         ClearViewToggles(controller);
@@ -378,7 +378,7 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
         mode = ViewMode::Aim;
     }
     bool isForced = false;
-    if (mode == ViewMode::Aim && character.IsActiveWeaponKind20())
+    if (mode == ViewMode::Aim && character.IsMountingGun())
     {
         mode = character.mTurret != kNoEntity ? ViewMode::Aim : ViewMode::Normal;
     }
