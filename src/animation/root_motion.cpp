@@ -4,7 +4,6 @@
 
 namespace Kovra
 {
-static constexpr f32 kPhysicsStep = 1.0f / 90; // seconds
 
 bool GetRootMotionTransform(AnimationTree &tree, BoneTransform &outTransform)
 {
