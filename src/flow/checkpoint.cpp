@@ -9,6 +9,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/flow_steps.h"
@@ -167,7 +168,8 @@ bool RestartFromCheckpoint(bool restore)
         return false;
     }
     CloseAllMessageBoxes();
-    const bool isAllowed = !IsMultiplayerGame() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
+    // A guest only asks for it.
+    const bool isAllowed = !IsHost() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
     if (IsMultiplayerGame())
     {
         CallHook(gFlowHooks.mShowRestart, isAllowed);
@@ -260,12 +262,9 @@ static bool TakeCheckpointRequest(const EntityMessage &)
 }
 
 /// Players of other machines ask for it with AskRestart.
-static bool RestartFromLastCheckpoint(const EntityMessage &message)
+static bool RestartFromLastCheckpoint(const EntityMessage &)
 {
-    if (IsSentByHost(message))
-    {
-        RestartFromCheckpoint(true);
-    }
+    RestartFromCheckpoint(true);
     return true;
 }
 

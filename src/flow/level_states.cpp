@@ -7,6 +7,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/checkpoint.h"
@@ -200,7 +201,7 @@ static void StepWaitForPlayers()
 static void StepWaitForLevel()
 {
     NetworkSendStep();
-    if (ArePlayersReady() && GetLevelTimer() != 0)
+    if (CallHook(gFlowHooks.mIsHostReady) && GetLevelTimer() != 0)
     {
         RequestLevelState(LevelState::StartWorld);
     }

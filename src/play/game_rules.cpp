@@ -45,13 +45,15 @@ static bool TellAllMachines(const EntityMessage &message)
 
 static bool TellAllPlayers(const EntityMessage &message)
 {
-    RepostEntityMessage(message, ToAllPlayers);
+    RepostEntityMessage(message, ToAllPlayers, kNoEntity, Reliability::Yes);
     return true;
 }
 
+/// Who sends it has seen it.
 static bool TellOtherMachines(const EntityMessage &message)
 {
-    RepostEntityMessage(message, ToMachinesWithoutPlayer, kNoEntity, Reliability::No);
+    const u32 address = message.mSenderMachine == 0 ? ToOtherMachines : ToMachinesWithoutPlayer;
+    RepostEntityMessage(message, address, message.mSenderPlayer, Reliability::No);
     return true;
 }
 

@@ -42,6 +42,7 @@
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
 #include "physics/physics.h"
+#include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "render/core/display_settings.h"
@@ -228,6 +229,7 @@ constexpr Step kSubsystemSteps[] = {
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
+    {"what other machines may say", StartSenderRules},
     {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
     {"screen fade", ResetScreenFade},

@@ -381,7 +381,6 @@ void Actor::UpdateRevive()
     mFlags.mIsDownAndOut = false;
     mHealth = GetMaximumHealth() / 2;
     MarkRevived();
-    mLastStateTime = mStateReceivedTime; // states that are under way still say that it lies
     SetActorConditionState(Posture::Stand);
 }
 

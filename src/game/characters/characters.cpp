@@ -9,6 +9,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/down_rules.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/kill_report.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
@@ -28,9 +29,10 @@ namespace Kovra
 {
 CharacterHooks gCharacterHooks;
 
+/// Who plays on another machine waits as long as the match wants it.
 static bool RespawnPlayer(const EntityMessage &message)
 {
-    return MayActForPlayer(message, message.mSecondId) && SpawnPlayer(message.mSecondId);
+    return (IsSentByHost(message) || MayRespawn(message.mSecondId)) && SpawnPlayer(message.mSecondId);
 }
 
 void StartCharacters()

@@ -12,6 +12,8 @@
 //
 // Main thread.
 
+#include "core/types.h"
+
 namespace Kovra
 {
 class ActorClient;
@@ -25,4 +27,7 @@ void UpdateMoves();
 /// for one that has them.
 void GiveToLocalPlayer(ActorClient &character);
 void TakeFromLocalPlayer(ActorClient &character);
+
+/// A player's own machine may say that his character begins this move.
+bool MayPlayersBegin(NameHash move);
 }

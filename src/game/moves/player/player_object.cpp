@@ -166,6 +166,7 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = GetId();
+        message->mReliable = true;
         PostEntityMessage(message);
         mHasAskedForRespawn = true;
         gRespawnDisplay.mShowsMessage = false;
