@@ -18,11 +18,6 @@ AnimationWeightModifier *AnimationNode::CloneLink() const
     return mOwnLink ? mOwnLink->Clone() : new (std::nothrow) AnimationWeightModifier;
 }
 
-void SetAnimationNodeFlags(AnimationNode &node, u32 flags)
-{
-    node.mFlags = flags;
-}
-
 AnimationBlendNode::AnimationBlendNode(AnimationTree *tree, u32 id, u32 flags, u32 priority, AnimationBlendNode *parent)
     : AnimationNode(tree, id, flags, priority), mPose(flags & SharePose && parent ? &parent->GetPose() : &mOwnPose)
 {

@@ -161,7 +161,6 @@ bool DetachAnimationNode(AnimationBlendNode &parent, AnimationNode *node);
 bool ClearBlendNodeChildren(AnimationBlendNode &node);
 /// Null for a first child.
 AnimationNode *GetPreviousSibling(const AnimationNode &node);
-void SetAnimationNodeFlags(AnimationNode &node, u32 flags);
 /// The pose, and clones of all children.
 void CopyBlendNodeState(AnimationBlendNode &node, const AnimationBlendNode &source);
 }

@@ -176,36 +176,9 @@ void AnimationRequest::ApplyBlendTimes()
     }
 }
 
-f32 AnimationRequest::GetClipLength() const
-{
-    const AnimationClip *clip = GetClip();
-    return clip ? clip->mDuration : 0;
-}
-
 f32 AnimationRequest::GetPosition() const
 {
     const AnimationClipPlayer *player = GetNode();
     return player ? player->GetPosition() : 0;
-}
-
-bool AnimationRequest::GetRootTransform(f32 time, BoneTransform &outTransform) const
-{
-    const AnimationClip *clip = GetClip();
-    return clip && SampleRootTrack(*clip, mTree ? mTree->mSkeleton : nullptr, time, false, outTransform);
-}
-
-bool AnimationRequest::GetRootTranslation(f32 time, Vector3 &outVelocity) const
-{
-    const AnimationClip *clip = GetClip();
-    Vector3 axis;
-    f32 speed;
-    return clip && GetClipRootRates(*clip, mTree ? mTree->mSkeleton : nullptr, time, outVelocity, axis, speed);
-}
-
-bool AnimationRequest::GetRootRotation(f32 time, Vector3 &outAxis, f32 &outSpeed) const
-{
-    const AnimationClip *clip = GetClip();
-    Vector3 velocity;
-    return clip && GetClipRootRates(*clip, mTree ? mTree->mSkeleton : nullptr, time, velocity, outAxis, outSpeed);
 }
 }

@@ -25,7 +25,6 @@ public:
     bool Play(AnimationTree &tree, bool loops);
     /// False: it has ended, or is gone.
     bool Update() const;
-    void MarkDone() { mStatus = Status::Done; }
     /// A loop ends here, or as much later as it takes to fade out.
     void Release();
     /// Takes it away, unless it is to keep its last pose.
@@ -38,13 +37,7 @@ public:
     /// Null once it is gone.
     AnimationClipPlayer *GetNode() const;
     const AnimationClip *GetClip() const { return FindAnimationClip(mClip); }
-    f32 GetClipLength() const; // seconds
-    f32 GetPosition() const;   // 0 to 1
-
-    // Of the clip's root, at a part of its length. False without a root track.
-    bool GetRootTransform(f32 time, BoneTransform &outTransform) const;
-    bool GetRootTranslation(f32 time, Vector3 &outVelocity) const;
-    bool GetRootRotation(f32 time, Vector3 &outAxis, f32 &outSpeed) const;
+    f32 GetPosition() const; // 0 to 1
 
     NameHash mClip = 0;
     u32 mNodeFlags = 0;

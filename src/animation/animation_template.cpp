@@ -140,46 +140,6 @@ const AnimTemplateEntry *TemplateEntryAt(const AnimTemplate &animTemplate, f32 t
     return last;
 }
 
-static bool GetRatesAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &velocity,
-                       Vector3 &axis, f32 &speed)
-{
-    f32 timeInEntry;
-    const AnimTemplateEntry *entry = TemplateEntryAt(animTemplate, time, tags, timeInEntry);
-    const AnimationClip *clip = entry ? FindAnimationClip(ResolveEntryClip(*entry, tags)) : nullptr;
-    const bool isReversed = entry && entry->mFlags & AnimTemplateEntry::Reversed;
-    if (!clip || clip->mDuration <= 0)
-    {
-        return false;
-    }
-    const f32 position = ClampToUnit(timeInEntry / clip->mDuration);
-    if (!GetClipRootRates(*clip, nullptr, isReversed ? 1 - position : position, velocity, axis, speed))
-    {
-        return false;
-    }
-    velocity = isReversed ? -velocity : velocity;
-    speed = isReversed ? -speed : speed;
-    if (entry->mFlags & AnimTemplateEntry::Mirrored)
-    {
-        velocity.x = -velocity.x;
-        axis = {axis.x, -axis.y, -axis.z};
-    }
-    return true;
-}
-
-bool TemplateRootTranslationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outVelocity)
-{
-    Vector3 axis;
-    f32 speed;
-    return GetRatesAt(animTemplate, time, tags, outVelocity, axis, speed);
-}
-
-bool TemplateRootRotationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outAxis,
-                            f32 &outSpeed)
-{
-    Vector3 velocity;
-    return GetRatesAt(animTemplate, time, tags, velocity, outAxis, outSpeed);
-}
-
 static void AddRootWay(const AnimationClip &clip, f32 position, BoneTransform &place)
 {
     BoneTransform way;

@@ -114,10 +114,6 @@ f32 GetTemplateDuration(const AnimTemplate &animTemplate, const TagList &tags);
 /// What plays after a time, and how long it has. Null when nothing does.
 const AnimTemplateEntry *TemplateEntryAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags,
                                          f32 &outTimeInEntry);
-// What the root does then. False without a root track.
-bool TemplateRootTranslationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outVelocity);
-bool TemplateRootRotationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outAxis,
-                            f32 &outSpeed);
 /// Where it will have carried the root after a time, 1e30 for its end. False when it has no end and that was asked.
 bool TemplateRootTransformAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, BoneTransform &outPlace);
 

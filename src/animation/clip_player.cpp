@@ -289,21 +289,6 @@ void SetPlayerRangeEnd(AnimationClipPlayer &player, f32 end)
     player.mRangeEnd = end >= player.mRangeStart ? end : player.mRangeEnd;
 }
 
-bool RequestAnimationNodeState(AnimationClipPlayer &player, AnimationClipPlayer::State state)
-{
-    switch (state)
-    {
-    case AnimationClipPlayer::Paused:
-        return player.RequestPause();
-    case AnimationClipPlayer::Playing:
-        return player.RequestPlay();
-    case AnimationClipPlayer::Finished:
-        return player.RequestFinish();
-    default:
-        return false;
-    }
-}
-
 /// Whether the last update touched a part of the clip. Both ends count.
 bool AnimationClipPlayer::HasSwept(f32 start, f32 end) const
 {

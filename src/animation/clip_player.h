@@ -48,16 +48,12 @@ public:
 
     /// Where the clip is now, as its tracks count it. From the previous time to this one events and tags happen.
     f32 GetTime() const { return mTime; }
-    f32 GetPreviousTime() const { return mPreviousTime; }
     f32 GetPosition() const { return mPosition; }
     f32 GetDuration() const { return mDuration; }
     State GetState() const { return mState; }
-    State GetPendingState() const { return mPendingState; }
     NameHash GetClipId() const { return mClipId; }
     /// Null when it isn't loaded.
     const AnimationClip *GetClip() const { return mClip; }
-    f32 GetRangeStart() const { return mRangeStart; }
-    f32 GetRangeEnd() const { return mRangeEnd; }
     /// It hasn't finished, and isn't about to.
     bool IsGoingOn() const { return mState != Finished && mPendingState != Finished; }
 
@@ -137,7 +133,6 @@ void SetPlayerStartDelay(AnimationClipPlayer &player, f32 delay);
 void SetPlayerDuration(AnimationClipPlayer &player, f32 duration);
 void SetPlayerRangeStart(AnimationClipPlayer &player, f32 start);
 void SetPlayerRangeEnd(AnimationClipPlayer &player, f32 end);
-bool RequestAnimationNodeState(AnimationClipPlayer &player, AnimationClipPlayer::State state);
 
 /// Once for each pass, however long the update was.
 ClipEventState TestClipEvent(const AnimationClipPlayer &player, const ClipEvent &event);

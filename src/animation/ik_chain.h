@@ -230,7 +230,6 @@ public:
     bool AddIkChain(NameHash name, IkChain *chain);
     IkChain *FindIkChain(NameHash name) const;
     void ReleaseIkChains();
-    bool HasChains() const { return !mChains.IsEmpty(); }
     /// Fades. False when there is no such chain.
     bool SetChainEnabled(NameHash name, bool enable);
 

@@ -63,23 +63,6 @@ static f32 GetTurn(Quaternion turn, Vector3 &axis)
     return 2 * std::atan2(length, turn.w * sign);
 }
 
-bool GetClipRootRates(const AnimationClip &clip, const Skeleton *skeleton, f32 time, Vector3 &outVelocity,
-                      Vector3 &outAxis, f32 &outSpeed)
-{
-    const ClipTrack *track = GetRootTrack(clip);
-    if (!track || track->mKeyCount == 0 || clip.mDuration <= 0)
-    {
-        return false;
-    }
-    RootStep step;
-    const f32 seconds = track->mKeyCount > 1 ? GetKeyStep(clip, time, clip.mDuration, step) : 0;
-    const f32 rate = seconds > 0 ? 1 / seconds : 0;
-    outVelocity = step.mWay * (rate * GetRootMotionScale(clip, skeleton));
-    outAxis = {0, 1, 0};
-    outSpeed = GetTurn(step.mTurn, outAxis) * rate;
-    return true;
-}
-
 bool AnimationClipPlayer::GetRootRates(const Skeleton &skeleton, f32 time, Vector3 &outVelocity, Vector3 &outAxis,
                                        f32 &outSpeed) const
 {

@@ -8,16 +8,6 @@ namespace Kovra
 {
 static constexpr Quaternion kNoTurn;
 
-void SetBoneRotationFromMatrix(BoneTransform &bone, const Matrix3 &rotation)
-{
-    bone.mRotation = QuaternionFromMatrix3(rotation);
-}
-
-void SlerpBoneRotation(BoneTransform &bone, const Quaternion &rotation, f32 t)
-{
-    bone.mRotation = SlerpQuaternion(bone.mRotation, rotation, t);
-}
-
 bool ResizePose(Pose &pose, u32 boneCount)
 {
     if (pose.GetBoneCount() == boneCount)

@@ -35,9 +35,6 @@ constexpr BoneTransform ToParentFrame(const BoneTransform &parent, const BoneTra
     return {RotateVector3ByQuaternion(inverse, world.mPosition - parent.mPosition), inverse * world.mRotation};
 }
 
-void SetBoneRotationFromMatrix(BoneTransform &bone, const Matrix3 &rotation);
-void SlerpBoneRotation(BoneTransform &bone, const Quaternion &rotation, f32 t);
-
 struct BoneMask
 {
     u64 mWords[kMaxBones / 64] = {};

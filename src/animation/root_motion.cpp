@@ -4,7 +4,6 @@
 
 namespace Kovra
 {
-static constexpr f32 kPhysicsStep = 1.0f / 90; // seconds
 
 bool GetRootMotionTransform(AnimationTree &tree, BoneTransform &outTransform)
 {
@@ -40,53 +39,6 @@ bool GetRootAngularVelocity(AnimationTree &tree, Vector3 &outAxis, f32 &outSpeed
     }
     outAxis = pose.mRootRotationAxis;
     outSpeed = pose.mRootRotationAngle;
-    return true;
-}
-
-static Vector3 ToRootFrame(AnimationTree &tree, const Vector3 &vector)
-{
-    BoneTransform root;
-    return GetRootMotionTransform(tree, root) ? RotateVector3ByQuaternion(ConjugateQuaternion(root.mRotation), vector)
-                                              : vector;
-}
-
-Vector3 GetRootVelocityInRootFrame(AnimationTree &tree)
-{
-    Vector3 velocity;
-    return GetRootVelocity(tree, velocity) ? ToRootFrame(tree, velocity) : Vector3{};
-}
-
-f32 GetRootAngularVelocityInRootFrame(AnimationTree &tree, Vector3 &outAxis)
-{
-    f32 speed;
-    outAxis = {0, 1, 0};
-    if (!GetRootAngularVelocity(tree, outAxis, speed))
-    {
-        return 0;
-    }
-    outAxis = ToRootFrame(tree, outAxis);
-    return speed;
-}
-
-bool PredictLocatorVelocity(const ModelInstance &model, NameHash locator, Vector3 &outVelocity)
-{
-    // A copy that is one step of physics ahead. The model itself stays as it is.
-    ModelInstance now(model);
-    ModelPlace before, after;
-    now.SetModelTransform(model.GetPosition(), model.GetOrientation());
-    if (!now.FindModelLocator(locator, before, true))
-    {
-        return false;
-    }
-    const Vector3 velocity = GetRootVelocityInRootFrame(now.GetAnimationTree());
-    now.GetModelPose(kPhysicsStep, false);
-    now.SetModelTransform(model.GetPosition() + ToWorld(model.GetOrientation(), velocity) * kPhysicsStep,
-                          model.GetOrientation());
-    if (!now.FindModelLocator(locator, after, true))
-    {
-        return false;
-    }
-    outVelocity = (after.mPosition - before.mPosition) / kPhysicsStep;
     return true;
 }
 }

@@ -48,17 +48,6 @@ AnimationWeightModifier *AnimationWeightModifier::Clone() const
     return new (std::nothrow) AnimationWeightModifier(*this);
 }
 
-AnimationWeightModifier *CreateWeightModifierFromTemplate(const WeightModifierTemplate &record)
-{
-    AnimationWeightModifier *link = new (std::nothrow) AnimationWeightModifier(record.mWeight, record.mSync);
-    if (link)
-    {
-        link->mFlags |= record.mLayering * AnimationWeightModifier::Layering;
-        link->mFlags |= record.mSeparateSpeed * AnimationWeightModifier::SeparateSpeed;
-    }
-    return link;
-}
-
 void SetWeightModifierDistanceFade(AnimationWeightModifier &link, f32 nearDistance, f32 farDistance)
 {
     link.mFadeDistance = farDistance;

@@ -66,7 +66,6 @@ struct WeightModifierTemplate
     f32 mWeight = 1;
     bool mSync = false, mLayering = false, mSeparateSpeed = false;
 };
-AnimationWeightModifier *CreateWeightModifierFromTemplate(const WeightModifierTemplate &record);
 void SetWeightModifierDistanceFade(AnimationWeightModifier &link, f32 nearDistance, f32 farDistance);
 
 /// Fades its node out, at once or when that has finished, and removes it.

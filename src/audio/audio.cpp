@@ -139,11 +139,6 @@ void InitAudioOn(AudioOutputKind output, u32 channels)
     }
 }
 
-bool IsAudioInitialised()
-{
-    return sIsInitialised;
-}
-
 void UpdateAudio(u32 flags)
 {
     if (!sIsInitialised)

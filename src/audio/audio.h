@@ -42,8 +42,6 @@ void ChooseAudioOutput(AudioOutputKind output);
 /// InitAudio on an output of the caller's choice. `channels`: of one without a card.
 void InitAudioOn(AudioOutputKind output, u32 channels = 2);
 
-bool IsAudioInitialised();
-
 /// At least once a frame. Further calls in the same frame serve the streams and what their flags add; nothing moves on
 /// in time twice.
 void UpdateAudio(u32 flags);

@@ -74,11 +74,6 @@ ChunkFileWriter &DataSet::File(const char *path)
     return *file.mChunks;
 }
 
-void DataSet::SetPlainFile(const char *path, Span<const u8> content)
-{
-    mContents->FindFile(path).mPlain.assign(content.begin(), content.end());
-}
-
 void DataSet::AddBlueprint(const char *category, const BlueprintData &blueprint)
 {
     const auto &attributes =
@@ -159,15 +154,5 @@ bool DataSet::Save(const char *folder)
         }
     }
     return isSaved;
-}
-
-u32 DataSet::GetFileCount() const
-{
-    return static_cast<u32>(mContents->mFiles.size());
-}
-
-const char *DataSet::GetFilePath(u32 index) const
-{
-    return mContents->mFiles[index].mPath.c_str();
 }
 }

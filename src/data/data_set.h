@@ -31,9 +31,6 @@ public:
     /// The same path gives the same file again.
     ChunkFileWriter &File(const char *path);
 
-    /// A file that is not made of chunks. Replaces an earlier one.
-    void SetPlainFile(const char *path, Span<const u8> content);
-
     /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
     /// first. Attributes are copied, but texts in them stay the caller's.
     void AddBlueprint(const char *category, const BlueprintData &blueprint);
@@ -46,9 +43,6 @@ public:
     /// False when a file has failed or can't be written; all those are named on stderr. Nothing may be added
     /// afterwards.
     [[nodiscard]] bool Save(const char *folder);
-
-    u32 GetFileCount() const;
-    const char *GetFilePath(u32 index) const;
 
 private:
     struct Contents;

@@ -114,20 +114,14 @@ static void PrintVersion()
 }
 
 static constexpr FlowStep kSteps[] = {
-    {"properties of the player for flow graphs, filter of messages", nullptr},
-    {"hits: ApplyHitAsDamage", nullptr},
-    {"pickups: BuildPickupTable", nullptr},
-    {"weapons: tuning by material", nullptr},
     {"audio: what walls keep back", StartGameOcclusion},
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
-    {"page of the display options: its texts, resolutions and way back", nullptr},
     {"map rotation, statistics, multiplayer machines", nullptr},
     {"achievements", nullptr},
-    {"input of the local player", nullptr},
     {"votes", nullptr},
     {"version", PrintVersion},
     {"invitation that came with the start", nullptr},

@@ -10,42 +10,42 @@
 #include "core/time/step_watch.h"
 #include "effects/effects.h"
 #include "effects/world/affectors.h"
+#include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_lists.h"
+#include "flow/flow_steps.h"
+#include "flow/network_steps.h"
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
-#include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/fly_camera.h"
-#include "game/objects/collision_sounds.h"
-#include "game/objects/objects.h"
-#include "game/objects/pickup.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/view_driver.h"
+#include "game/characters/characters.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
-#include "game/characters/characters.h"
+#include "game/objects/collision_sounds.h"
+#include "game/objects/deferred_spawns.h"
+#include "game/objects/objects.h"
+#include "game/objects/pickup.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "gui/gui.h"
 #include "physics/physics.h"
 #include "physics/ragdoll_slots.h"
-#include "gui/gui.h"
+#include "play/screen_fade.h"
 #include "render/core/view_drivers.h"
 #include "render/decals/decals.h"
 #include "render/environment/environment_zones.h"
+#include "render/lights/light_tree.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
-#include "game/objects/deferred_spawns.h"
-#include "flow/flow_steps.h"
-#include "flow/network_steps.h"
-#include "play/screen_fade.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
-#include "render/lights/light_tree.h"
-#include "render/screen/layers/effect_stacks.h"
-#include "entity/classes/effects/dynamic_light.h"
 
 namespace Kovra
 {
@@ -73,7 +73,6 @@ static constexpr FlowStep kWorkerSteps[] = {
     {"menu actions", nullptr},
     {"particle effects", UpdateAffectorStatistics},
     {"texture animations", AdvanceTextureAnimationClocks},
-    {"decals", nullptr},
     {"environment settings", UpdateEnvironment},
     {"screen effect stacks", UpdateAllScreenEffectStacks},
 };
@@ -92,20 +91,16 @@ static constexpr UpdateTask kTasks[] = {
     {"VideoTask: UpdateAllMoviePlayers", nullptr},
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
     {"PlayerControllerTask", RunPlayerSteps, Where::Level},
-    {"MaterialLevelTask: materials of models", nullptr, Where::Level},
     {"BulletCamTask", UpdateShotMessages, Where::Level},
     {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
     {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
-    {"model states of animated client objects", nullptr},
-    {"StaggeredUpdateCallback: poses of characters and vehicles", nullptr, Where::Level},
     {"TuningTask", nullptr, Where::Level},
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
     {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
     {"WorldObjectTask", UpdateWorldObjects},
     {"delayed responses of rules", RunDueResponses},
-    {"TypedNodeTask: vision cones", nullptr},
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
@@ -115,9 +110,7 @@ static constexpr UpdateTask kTasks[] = {
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", UpdateShotTrails, Where::Level},
     {"glints of scopes", UpdateScopeGlints, Where::Level},
-    {"AppearanceTask: of characters", nullptr},
     {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
-    {"PlayerPostUpdateTask", nullptr, Where::Level},
     {"pickups that the player takes", TakePickupsInFront, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"what the player is shown", UpdateHUD, Where::Level},
@@ -148,7 +141,6 @@ static constexpr UpdateTask kTasks[] = {
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
     {"MultiplayerMatchTask", nullptr, Where::Level},
     {"PauseTask", UpdatePause, Where::Level},
-    {"PlayerHudTask", nullptr, Where::Level},
 };
 
 static bool IsWanted(Where where)

@@ -262,13 +262,6 @@ void NudgeBody(PhysicsBody &body, const Vector3 &displacement, Span<const Vector
     DisplaceBody(body, kShiftShare * displacement, turn);
 }
 
-Vector3 GetLongestAxis(const PhysicsBody &body)
-{
-    const Vector3 &half = body.mShape.mHalfExtents;
-    const u32 axis = half.x >= half.y && half.x >= half.z ? 0 : half.y >= half.z ? 1 : 2;
-    return body.mShapeKind == BodyShapeKind::Box ? half[axis] * body.mRotation.mAxes[axis] : Vector3();
-}
-
 void ApplyImpulseAtArm(PhysicsBody &body, const Vector3 &arm, const Vector3 &impulse)
 {
     body.mLinearVelocity += body.GetInverseMass() * impulse;

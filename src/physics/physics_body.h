@@ -178,9 +178,6 @@ void DisplaceBody(PhysicsBody &body, const Vector3 &translation, const Vector3 &
 /// the whole way, straight. The bounds stay.
 void NudgeBody(PhysicsBody &body, const Vector3 &displacement, Span<const Vector3> points);
 
-/// The axis of its largest half extent, as long as that. Zero unless it is a box.
-Vector3 GetLongestAxis(const PhysicsBody &body);
-
 /// arm: from its centre.
 inline Vector3 BodyPointVelocity(const PhysicsBody &body, const Vector3 &arm)
 {

@@ -221,11 +221,6 @@ bool PhysicsComponent::IsPhysicsBodyInactive() const
     return mBody->Has(BodyDisabled);
 }
 
-bool PhysicsComponent::GetPhysicsBodyFlag(PhysicsBodyFlag flag) const
-{
-    return mBody->Has(flag);
-}
-
 void PhysicsComponent::SetPhysicsBodyFlag(PhysicsBodyFlag flag, bool isSet)
 {
     mBody->mFlags = isSet ? mBody->mFlags | flag : mBody->mFlags & ~flag;
@@ -237,19 +232,9 @@ void PhysicsComponent::SetPhysicsBodyOwner(EntityId owner)
     mBody->mOwner = owner;
 }
 
-EntityId PhysicsComponent::GetPhysicsBodyOwner() const
-{
-    return mBody->mOwner;
-}
-
 void PhysicsComponent::SetPhysicsBodyLink(BodyId other)
 {
     mBody->mNeverCollides = other;
-}
-
-BodyId PhysicsComponent::GetPhysicsBodyLink() const
-{
-    return mBody->mNeverCollides;
 }
 
 void PhysicsComponent::SetPhysicsBodyCollisionCategory(u32 category)
@@ -265,11 +250,6 @@ void PhysicsComponent::SetPhysicsBodyCollisionMask(u32 mask)
 u32 PhysicsComponent::GetPhysicsBodyCollisionCategory() const
 {
     return mBody->mCategory;
-}
-
-u32 PhysicsComponent::GetPhysicsBodyCollisionMask() const
-{
-    return mBody->mMask;
 }
 
 void PhysicsComponent::SetPhysicsBodyFilterWord(u16 excludeMask)

@@ -109,20 +109,16 @@ public:
     // Whether it takes part.
     void SetPhysicsBodyInactive(bool isInactive);
     bool IsPhysicsBodyInactive() const;
-    bool GetPhysicsBodyFlag(PhysicsBodyFlag flag) const;
     void SetPhysicsBodyFlag(PhysicsBodyFlag flag, bool isSet);
 
     // Whom it meets.
     void SetPhysicsBodyOwner(EntityId owner);
-    EntityId GetPhysicsBodyOwner() const;
     /// The two never touch. kNoBody ends it.
     void SetPhysicsBodyLink(BodyId other);
-    BodyId GetPhysicsBodyLink() const;
     /// Two bodies touch when each one's category meets the other's mask.
     void SetPhysicsBodyCollisionCategory(u32 category);
     void SetPhysicsBodyCollisionMask(u32 mask);
     u32 GetPhysicsBodyCollisionCategory() const;
-    u32 GetPhysicsBodyCollisionMask() const;
     /// Static surfaces with one of these flags don't count for it.
     void SetPhysicsBodyFilterWord(u16 excludeMask);
     u16 GetPhysicsBodyFilterWord() const;

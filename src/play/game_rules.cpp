@@ -137,8 +137,6 @@ static Rule sRules[] = {
     {MessageId::AppearanceAndLoadout},
     // Owner: frontend/
     {MessageId::AnswerRestart},
-    {MessageId::PauseRequestOn},
-    {MessageId::PauseRequestOff},
     // Owner: online/, for multiplayer games
     {MessageId::ResendAppearances},
     {MessageId::RequestTeam},

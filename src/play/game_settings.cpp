@@ -24,11 +24,6 @@ bool IsAdversarialGame()
     return IsMultiplayerGame() && gGameSettings.mIsAdversarial;
 }
 
-void SetAdversarialMode(bool isAdversarial)
-{
-    gGameSettings.mIsAdversarial = isAdversarial;
-}
-
 void ApplyGameModeFlags()
 {
     const GameMode mode = gGameSettings.mMode;

@@ -89,7 +89,6 @@ extern GameSettings gGameSettings;
 bool IsMultiplayerGame();
 bool IsCoopMultiplayerGame();
 bool IsAdversarialGame();
-void SetAdversarialMode(bool isAdversarial);
 /// Who plays against whom, by the mode.
 void ApplyGameModeFlags();
 

@@ -21,37 +21,40 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
-#include "physics/physics.h"
-#include "frontend/frontend.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
+#include "flow/app_state.h"
+#include "flow/async_loader.h"
+#include "frontend/frontend.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
-#include "game/cameras/shakes/camera_shakes.h"
-#include "game/characters/characters.h"
-#include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/view_driver.h"
+#include "game/characters/characters.h"
 #include "game/moves/moves.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/marks.h"
 #include "game/objects/objects.h"
+#include "game/weapons/firearm.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
 #include "net/game/network_game.h"
 #include "net/game/network_statistics.h"
+#include "physics/physics.h"
 #include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "render/core/display_settings.h"
-#include "resources/blueprints/blueprints.h"
-#include "resources/blueprints/damage_types.h"
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/decals/decals.h"
+#include "render/environment/weather.h"
+#include "render/glow/placed_coronas.h"
+#include "render/lights/lights.h"
 #include "render/materials/materials.h"
 #include "render/models/models.h"
 #include "render/screen/ambient_occlusion.h"
@@ -66,22 +69,19 @@
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/damage_types.h"
 #include "resources/files/content_packs.h"
 #include "resources/files/data_file.h"
 #include "resources/fonts/fonts.h"
-#include "resources/textures/streaming.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/stores/named_records.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
-#include "flow/app_state.h"
-#include "flow/async_loader.h"
-#include "world/world_objects.h"
-#include "render/environment/weather.h"
-#include "render/glow/placed_coronas.h"
-#include "render/lights/lights.h"
+#include "resources/textures/streaming.h"
 #include "world/rules/delayed_responses.h"
+#include "world/world_objects.h"
 
 namespace Kovra
 {
@@ -202,7 +202,6 @@ constexpr Step kLoaderSteps[] = {
     {"text language", StartTexts},
     {"kinds of world objects", StartObjectTypes},
     {"loader thread", StartLoader},
-    {"particle flush waits for its data", nullptr},
     {"rating notice variable", RegisterRatingNoticeVariable},
 };
 
@@ -213,8 +212,6 @@ constexpr Step kSubsystemSteps[] = {
     {"fly camera", RegisterFlyCameraCommands},
     {"remote camera", RegisterRemoteCamera},
     {"GUI, 2D overlay and pointer cursor", StartGUI},
-    {"resource tables", nullptr},
-    {"resource words", nullptr},
     {"behaviour trees", InitBehaviourTrees},
     {"animation", StartAnimation},
     {"audio", InitAudio},
@@ -236,7 +233,6 @@ constexpr Step kSubsystemSteps[] = {
     {"what other machines may say", StartSenderRules},
     {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
-    {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
     {"chat display and kill feed", InitChatDisplay},
@@ -265,13 +261,11 @@ constexpr Step kShutdownSteps[] = {
     {"lobby, leaderboards, network link", nullptr},
     {"screen effects", ShutdownScreenEffects},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
-    {"shadow maps", nullptr},
     {"pointer cursors, 2D overlay and GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"named records", ClearNamedRecords},
     {"cutscenes", nullptr},
-    {"weapons and items", nullptr},
     {"coronas without lamps", ClearPlacedCoronas},
     {"world and entities", TearDownWorld},
     {"decals", ShutdownDecals},
@@ -281,8 +275,6 @@ constexpr Step kShutdownSteps[] = {
     {"network games", StopNetworkGames},
     {"world objects", ShutdownWorldObjects},
     {"delayed responses", ClearDelayedResponses},
-    {"actor configuration", nullptr},
-    {"game modules", nullptr},
     {"notice of installed content", UnregisterDlcInstalledCallback},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation", StopAnimation},
@@ -290,9 +282,7 @@ constexpr Step kShutdownSteps[] = {
     {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},
     {"navigation", StopNavigation},
-    {"resource words", nullptr},
     {"audio", ShutdownAudio},
-    {"resource tables", nullptr},
     {"console", ShutdownConsole},
     {"occlusion", StopOcclusion},
     {"models", ClearModels},
@@ -301,10 +291,8 @@ constexpr Step kShutdownSteps[] = {
     {"input devices", ShutdownInputDevices},
     {"file handles", CloseAllDataFiles},
     {"input action maps", ShutdownActionMaps},
-    {"network record reader", nullptr},
     {"ground cover", FreeGroundCover},
     {"menu actions", nullptr},
-    {"model drawing", nullptr},
     {"display settings", StopDisplaySettings},
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
     {"point registry", ResetPointRegistry},
@@ -312,7 +300,6 @@ constexpr Step kShutdownSteps[] = {
     {"online service", nullptr},
     {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
-    {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},
     {"statistics and achievements", ClearAchievementTriggers},
 };

@@ -104,12 +104,6 @@ bool AddToUpdateList(const ObjectReference &object)
     return object.mPath != kNoPath && sUpdated.GrowArray() && sUpdated.InsertSortedEntry({GetListKey(object), false});
 }
 
-bool IsInUpdateList(const ObjectReference &object)
-{
-    const ListEntry *entry = sUpdated.FindSortedEntry(GetListKey(object));
-    return entry && !entry->mIsGone;
-}
-
 /// The entry itself goes with the next walk.
 void RemoveFromUpdateList(const ObjectReference &object)
 {

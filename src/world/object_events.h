@@ -19,7 +19,6 @@ bool AreBlastsPending();
 
 /// True when it is there afterwards.
 bool AddToUpdateList(const ObjectReference &object);
-bool IsInUpdateList(const ObjectReference &object);
 void RemoveFromUpdateList(const ObjectReference &object);
 
 /// The object follows the free body after each physics step. Models do this themselves.

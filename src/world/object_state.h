@@ -273,8 +273,6 @@ public:
     /// Takes the joint's state, with the places of both bodies if there are two. object: a ConstraintObject.
     void Bind(const WorldObject &object);
     f32 GetStrength() const { return mStrength; }
-    /// Null unless it has taken or read them.
-    const Frame *GetFrames() const { return mHasFrames ? mFrames : nullptr; }
 
     void Attach(ObjectState *outer, StateContext &context) override;
     u32 WriteValueChange(Stream &stream) const override;

@@ -66,11 +66,6 @@ ObjectTemplate *FindTypedRecordById(u32 id)
     return sTemplates.FindStoreEntry(id);
 }
 
-u32 GetObjectTemplateCount()
-{
-    return sTemplates.GetCount();
-}
-
 void FreeReplacedTemplates()
 {
     for (ObjectTemplate *objectTemplate : sReplaced)

@@ -85,7 +85,6 @@ protected:
 bool AddObjectTemplate(ObjectTemplate *objectTemplate);
 /// Null when there is none.
 ObjectTemplate *FindTypedRecordById(u32 id);
-u32 GetObjectTemplateCount();
 
 /// A "CONA" chunk.
 void WriteObjectTemplate(const ObjectTemplate &objectTemplate, Stream &file);

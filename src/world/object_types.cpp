@@ -48,30 +48,6 @@ static void EnterCreator(Creator &slot, Creator creator, bool replace)
     slot = replace || !slot ? creator : slot;
 }
 
-void RegisterTemplateCreator(u32 type, TemplateCreator creator, bool replace)
-{
-    if (TypeEntry *entry = FindTypeEntry(type))
-    {
-        EnterCreator(entry->mTemplate, creator, replace);
-    }
-}
-
-void RegisterWorldObjectCreator(u32 type, WorldObjectCreator creator, bool replace)
-{
-    if (TypeEntry *entry = FindTypeEntry(type))
-    {
-        EnterCreator(entry->mObject, creator, replace);
-    }
-}
-
-void RegisterObjectStateCreator(u32 type, ObjectStateCreator creator, bool replace)
-{
-    if (TypeEntry *entry = FindTypeEntry(type))
-    {
-        EnterCreator(entry->mState, creator, replace);
-    }
-}
-
 void RegisterContainerCreator(ContainerCreator creator, bool replace)
 {
     EnterCreator(sRegistry.mContainer, creator, replace);

@@ -18,9 +18,6 @@ using ContainerCreator = BaseEntity *(*)(EntityId id);
 using ContainerClientCreator = ClientObject *(*)(EntityId id);
 
 // All keep the first entry unless `replace` is set. A type without a place in the registry is ignored.
-void RegisterTemplateCreator(u32 type, TemplateCreator creator, bool replace);
-void RegisterWorldObjectCreator(u32 type, WorldObjectCreator creator, bool replace);
-void RegisterObjectStateCreator(u32 type, ObjectStateCreator creator, bool replace);
 void RegisterContainerCreator(ContainerCreator creator, bool replace);
 void RegisterContainerClientCreator(ContainerClientCreator creator, bool replace);
 

@@ -16,11 +16,6 @@ CompoundObject *FindTaggedChild(WorldObject &top, u32 code)
     return static_cast<CompoundObject *>(FindPart(&top, code, WorldObjectType::Compound));
 }
 
-ModelObject *FindModelNodeOfKind1(WorldObject &top, u32 code)
-{
-    return static_cast<ModelObject *>(FindPart(&top, code, WorldObjectType::Model));
-}
-
 ObjectState *FindModelNode(ObjectState &top, u32 code)
 {
     return code != kNoPath ? top.FindByPath(AlignPath(code)) : nullptr;

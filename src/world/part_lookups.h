@@ -11,8 +11,6 @@ namespace Kovra
 {
 /// Null unless there is a compound.
 CompoundObject *FindTaggedChild(WorldObject &top, u32 code);
-/// Null unless there is a model. Aliases lead to what they stand for.
-ModelObject *FindModelNodeOfKind1(WorldObject &top, u32 code);
 ObjectState *FindModelNode(ObjectState &top, u32 code);
 
 /// Its body on this machine. top: what the client half shows; may be null.
@@ -35,8 +33,6 @@ PhysicsComponent *FindPartBody(const PartOwner &owner, u32 code);
 const BodyStateRecord *GetPartTransform(const PartOwner &owner, u32 code);
 /// False: nobody knows.
 bool GetPartPosition(const PartOwner &owner, u32 code, Vector3 &outPosition);
-/// The container's own when nobody knows.
-Quaternion GetPartOrientation(const PartOwner &owner, u32 code);
 
 /// Whether all parts of some types lie in the shapes. False when none has a place; outHasPlaces says which it is.
 bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types, bool &outHasPlaces);

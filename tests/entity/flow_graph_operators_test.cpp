@@ -204,12 +204,6 @@ protected:
                     {[](u64 set, NameHash id) { return id == 1 ? reinterpret_cast<VariableSet *>(set) : nullptr; },
                      reinterpret_cast<u64>(&mVariables)}};
     }
-    void TearDown() override
-    {
-        gSourcePropertyHooks = {};
-        EntityTest::TearDown();
-    }
-
     /// Assign gives no value, so its success shows only in what it changed.
     void Assign(const Record &target, const TypedValue &value)
     {
@@ -286,25 +280,12 @@ TEST_F(FlowGraphProperties, SourcesAreEntitiesOrPlayersOrTheSystem)
 
     const Record firstPlayer = Property(4, kNoEntity, kCount);
     EXPECT_TRUE(Evaluate(firstPlayer).IsEmpty());
-    static PropertyEntity *sPlayerInfo;
-    sPlayerInfo = mSecond;
-    gSourcePropertyHooks.mFindPlayerInfo = [](EntityId player) -> EntityObject *
-    { return player == 1000 ? sPlayerInfo : nullptr; };
+    auto *player = new PropertyEntity(1000);
     EXPECT_TRUE(Evaluate(firstPlayer).Equals(MakeIntValue(7)));
     Assign(firstPlayer, MakeIntValue(6));
-    EXPECT_TRUE(mSecond->mCount.Equals(MakeIntValue(6)));
+    EXPECT_TRUE(player->mCount.Equals(MakeIntValue(6)));
     EXPECT_TRUE(Evaluate(Property(1, 1000, kCount)).Equals(MakeIntValue(6)));
-    auto *entity = new PropertyEntity(1000);
-    EXPECT_TRUE(Evaluate(Property(1, 1000, kCount)).Equals(MakeIntValue(7))) << "entities come first";
-    entity->MarkForDestroy();
-
-    gSourcePropertyHooks.mGetProperty = [](u32 source, NameHash property, TypedValue &outValue)
-    {
-        outValue.AssignIntValue(5);
-        return source == kSystemSource && property == 1;
-    };
-    EXPECT_TRUE(Evaluate(Property(3, kNoEntity, 1)).Equals(MakeIntValue(5)));
-    EXPECT_TRUE(Evaluate(Property(3, kNoEntity, kFrameTime)).Equals(MakeFloatValue(0.25f)));
+    player->MarkForDestroy();
 }
 
 TEST_F(FlowGraphProperties, AttributesComeFromTheOwnersBlueprintFirst)

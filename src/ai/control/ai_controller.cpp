@@ -7,13 +7,13 @@
 #include "ai/tasks/task_pools.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/guidance_orders.h"
+#include "game/characters/actor_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
 static constexpr f32 kTickPeriod = 0.1f; // seconds
 static constexpr u32 kCommandTask = 6;   // follows guidance
-static constexpr NameHash kTreeAttribute = 0x08B9412E;
 
 static DynamicArray<AiController *> sControllers;
 
@@ -355,7 +355,7 @@ u32 AiController::GetTreeId() const
         return mTreeIdOverride;
     }
     const BlueprintRef blueprint = mHost.GetBlueprintRef();
-    return GetBlueprintInt(FindBlueprint(blueprint.mCategory, blueprint.mName), kTreeAttribute, 0);
+    return GetBlueprintInt(FindBlueprint(blueprint.mCategory, blueprint.mName), ActorAttribute::kBehaviourTree, 0);
 }
 
 void AiController::StartBehaviourTree()

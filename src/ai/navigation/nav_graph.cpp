@@ -15,7 +15,6 @@ Span<const NavNode> gNavNodes;
 static NavGraph sGraph;
 static DynamicArray<u16> sChanged;
 static i32 sRevision = kFirstRevision;
-static f32 sProbeMargin = 0;
 
 const NavGraph &GetNavGraph()
 {
@@ -48,22 +47,11 @@ void FinishNavChanges()
     sChanged.TruncateArray(0);
 }
 
-f32 GetNavProbeMargin()
-{
-    return sProbeMargin;
-}
-
-void SetNavProbeMargin(f32 margin)
-{
-    sProbeMargin = std::isfinite(margin) ? std::clamp(margin, 0.0f, 10.0f) : 0;
-}
-
 void ResetNavGraph()
 {
     SetNavGraph(NavGraph());
     sChanged.ClearBuffer();
     sRevision = kFirstRevision;
-    sProbeMargin = 0;
 }
 
 u16 GetNavNodeIndex(const NavNode &node)

@@ -38,10 +38,6 @@ i32 GetNavRevision();
 Span<const u16> TakeNavChanges();
 void FinishNavChanges();
 
-/// Metres by which probes are wider than the agent.
-f32 GetNavProbeMargin();
-void SetNavProbeMargin(f32 margin);
-
 /// Brings the nodes into the order of their tree, which it builds. mLinkCount of the nodes, and links by node, must
 /// stand. False without memory.
 [[nodiscard]] bool FinishNavGraph(NavGraph &graph);

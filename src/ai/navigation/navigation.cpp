@@ -159,26 +159,6 @@ void UpdateNavigation()
     FinishNavChanges();
 }
 
-Span<const char *const> GetNavLinkTypeNames()
-{
-    static constexpr const char *kNames[] = {"Blocked",
-                                             "Fall",
-                                             "LongFall",
-                                             "Restrictive",
-                                             "Jump",
-                                             "Block Human",
-                                             "Block Dog",
-                                             "GS2",
-                                             "No Human",
-                                             "Context Sensitive Move",
-                                             "No Arch Type",
-                                             "Undead Sniper Jump",
-                                             "Undead Vault",
-                                             "Don't do AI lunge attack",
-                                             "Ignore collision avoidance"};
-    return kNames;
-}
-
 // Claims
 
 static NodeClaim *FindClaims(u16 node)

@@ -100,8 +100,7 @@ u32 GetWaitingRouteCount();
 /// Once a frame, before anybody thinks. It takes less than a millisecond, whatever waits.
 void UpdateNavigation();
 
-/// What links are for: a bit of NavLink::mTypes each, from the first on.
-Span<const char *const> GetNavLinkTypeNames();
+/// What links are for: bits of NavLink::mTypes.
 enum NavLinkType : u16
 {
     NavLinkBlocked = 0x1,

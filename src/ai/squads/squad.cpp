@@ -316,24 +316,6 @@ void Squad::UpdateTargets()
     }
 }
 
-bool Squad::GetMemberTargetPosition(EntityId character, Vector3 &outPosition)
-{
-    constexpr f32 kJustSeen = 0.25f; // seconds
-    const SquadMember *member = FindSquadMember(character);
-    const SquadTarget *target = member ? FindSquadTarget(member->mTarget) : nullptr;
-    if (!target || target->mTime == 0)
-    {
-        return false;
-    }
-    if (target->GetAge() <= kJustSeen)
-    {
-        const BaseEntity *entity = FindEntity(target->mTarget);
-        return entity && entity->GetPosition(outPosition);
-    }
-    outPosition = target->mPerceivedPosition;
-    return !(outPosition == Vector3());
-}
-
 // Each frame
 
 void Squad::RestFromThrowing()

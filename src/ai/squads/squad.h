@@ -79,8 +79,6 @@ public:
     SquadTarget *FindSquadTarget(EntityId target);
     Span<const SquadMember> GetMembers() const { return {mMembers.GetData(), mMembers.GetCount()}; }
     Span<const SquadTarget> GetTargets() const { return {mTargets.GetData(), mTargets.GetCount()}; }
-    /// Where a member believes his target to be. False when he has none.
-    bool GetMemberTargetPosition(EntityId character, Vector3 &outPosition);
     const Vector3 &GetCentre() const { return mCentre; }
 
     bool MirrorsStateToClient() const override { return false; }

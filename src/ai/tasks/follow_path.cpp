@@ -440,12 +440,6 @@ bool FollowPathTask::PlanPathToPose(const Vector3 &goal, const Matrix3 &orientat
     return isFound;
 }
 
-bool FollowPathTask::PlanPathWithRadius(const Vector3 &threat, f32 distance)
-{
-    Reset();
-    return Plan(MakeFleeRoute(threat, distance));
-}
-
 PathStatus FollowPathTask::Request(NavigationRoute *route)
 {
     mRoute = route;

@@ -131,8 +131,6 @@ public:
     bool PlanPathTo(const Vector3 &goal);
     /// He looks that way when he comes near.
     bool PlanPathToPose(const Vector3 &goal, const Matrix3 &orientation);
-    /// Away from a place, until it is so far.
-    bool PlanPathWithRadius(const Vector3 &threat, f32 distance);
 
     // Over several frames.
     virtual PathStatus RequestPathTo(const Vector3 &goal);

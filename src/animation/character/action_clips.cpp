@@ -182,36 +182,6 @@ bool CharacterAnimationController::PlayActionA(NameHash clip, NameHash delta, f3
     return true;
 }
 
-static ActionClip MakeOverlayAction(NameHash clip, NameHash delta)
-{
-    ActionClip action{.mClip = clip, .mDelta = delta};
-    action.mFadesAtEnd = true;
-    action.mFlags |= AnimationNode::Overlay;
-    return action;
-}
-
-bool CharacterAnimationController::PlayActionB(NameHash clip, NameHash delta)
-{
-    if (!CanAct())
-    {
-        return false;
-    }
-    mActionClipA = 0;
-    mActionClipB = clip != 0 ? PlayAction(MakeOverlayAction(clip, delta)) : 0;
-    return clip != 0;
-}
-
-bool CharacterAnimationController::PlayActionC(NameHash clip, NameHash delta)
-{
-    if (!CanAct())
-    {
-        return false;
-    }
-    mActionClipB = 0;
-    mActionClipA = clip != 0 ? PlayAction(MakeOverlayAction(clip, delta)) : 0;
-    return clip != 0;
-}
-
 /// A reload that began standing goes on lying.
 void CharacterAnimationController::RestartActionForStance(PoseStance oldStance)
 {

@@ -237,49 +237,6 @@ bool CharacterAnimationController::HasDied() const
     return !player || player->IsFinished() || player->GetPosition() >= mDeathEventTime;
 }
 
-u32 CharacterAnimationController::GetCurrentClipEventTags() const
-{
-    const AnimationClipPlayer *player = mSets.GetCurrentPlayer();
-    return player ? player->GetEventTags() : 0;
-}
-
-bool CharacterAnimationController::IsCurrentClipFinished() const
-{
-    const AnimationClipPlayer *player = mSets.GetCurrentPlayer();
-    return !player || player->IsFinished();
-}
-
-void CharacterAnimationController::PauseLocomotion()
-{
-    mSets.VisitPlayers(
-        [](AnimationClipPlayer &player)
-        {
-            if (player.GetState() == AnimationClipPlayer::Playing)
-            {
-                player.RequestPause();
-            }
-        });
-}
-
-void CharacterAnimationController::ResumeLocomotion()
-{
-    mSets.VisitPlayers(
-        [](AnimationClipPlayer &player)
-        {
-            if (player.GetState() != AnimationClipPlayer::Playing)
-            {
-                player.RequestPlay();
-            }
-        });
-}
-
-void CharacterAnimationController::SetLocomotionLooping(bool loops)
-{
-    mSets.VisitPlayers(
-        [loops](AnimationClipPlayer &player)
-        { player.mFlags = loops ? player.mFlags | AnimationNode::Loop : player.mFlags & ~AnimationNode::Loop; });
-}
-
 void CharacterAnimationController::ResetHeading()
 {
     mMoveAngle = 0;

@@ -89,9 +89,6 @@ public:
     bool TakeTransition(MovementTransition &outTransition);
     /// The death clip has come to where he falls by himself, or is gone.
     bool HasDied() const;
-    /// Of the standing and going clip that counts most.
-    u32 GetCurrentClipEventTags() const;
-    bool IsCurrentClipFinished() const;
     bool IsShowingIdleVariation() const { return mIdleVariations.IsShowingIdleVariation(); }
     /// Takes a hit.
     bool IsFlinching() const;
@@ -117,8 +114,6 @@ public:
     void StopActionGroup();
     /// position: 0 to 1. False: it can't act.
     bool PlayActionA(NameHash clip, NameHash delta, f32 position);
-    bool PlayActionB(NameHash clip, NameHash delta);
-    bool PlayActionC(NameHash clip, NameHash delta);
     /// resume: as a loaded game finds it, near its end. False without such a clip.
     bool PlayDeathClip(NameHash clip, bool resume);
     /// The blueprint of its actions or of its deaths, by the weapon in its hands. 0: none.
@@ -139,10 +134,6 @@ public:
 
     // ---- Standing and going
 
-    /// Stops and starts the legs as they are.
-    void PauseLocomotion();
-    void ResumeLocomotion();
-    void SetLocomotionLooping(bool loops);
     /// Faces where the body does, from standing.
     void ResetHeading();
     /// What plays from now on lies over what stands there. Returns the new layer's id, 0 when there is none.

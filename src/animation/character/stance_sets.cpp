@@ -138,11 +138,6 @@ const PoseClips *StanceSets::GetCurrentClips() const
     return &entry->mClips;
 }
 
-AnimationBlendNode *StanceSets::GetIdleSetNode(u32 speedLow) const
-{
-    return speedLow == 0 && mSlots[0].mNode ? FindBlendNode(mController.mTree, mSlots[0].mNode) : nullptr;
-}
-
 void StanceSets::PlayStanceSets(Request request)
 {
     if (request.mBlend < 1e-4f)

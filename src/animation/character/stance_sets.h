@@ -34,8 +34,6 @@ public:
     /// Of the direction and speed that count most. Null without any.
     const PoseClips *GetCurrentClips() const;
     AnimationClipPlayer *GetCurrentPlayer() const;
-    /// The set that plays while the character stands still. Null when it goes.
-    AnimationBlendNode *GetIdleSetNode(u32 speedLow) const;
 
     /// Of the speed that counts most: where a transition can lead.
     struct Place

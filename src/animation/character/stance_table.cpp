@@ -432,32 +432,4 @@ const char *GetSpeedName(u32 speed)
     static constexpr const char *kNames[kPoseSpeeds] = {"Idle", "Slow", "Medium", "Fast"};
     return speed < kPoseSpeeds ? kNames[speed] : "Invalid State";
 }
-
-bool BuildStanceAnimationName(char *text, u32 size, u32 aim, u32 stance, u32 speed)
-{
-    const u32 speedIndex = std::min(speed, kPoseSpeeds - 1);
-    static constexpr const char *kAims[kPoseAims] = {"Aim", "Cook", "", "Neutral"};
-    const char *words[] = {stance == 0 ? "" : GetStanceName(std::min(stance, kPoseStances - 1), false),
-                           speedIndex == 0 ? "" : "Move",
-                           speedIndex == 1   ? "Slow"
-                           : speedIndex == 3 ? "Fast"
-                                             : "",
-                           kAims[std::min(aim, kPoseAims - 1)]};
-    char name[64] = "";
-    for (const char *word : words)
-    {
-        const u32 length = u32(std::strlen(name));
-        if (*word)
-        {
-            FormatString(name + length, sizeof(name) - length, "%s%s", length > 0 ? "." : "", word);
-        }
-    }
-    const char *result = *name ? name : "Idle";
-    const bool fits = std::strlen(result) < size;
-    if (size > 0)
-    {
-        FormatString(text, size, "%s", fits ? result : "");
-    }
-    return fits;
-}
 }

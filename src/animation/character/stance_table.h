@@ -158,8 +158,6 @@ const PoseTableEntry *LookupPoseEntry(NameHash key, u32 aim, u32 stance, u32 spe
 /// Of the item, if the entry has that. key: speed, aim, stance, group, item. Null when there is no such entry.
 const PoseClips *FindPoseClips(NameHash table, const u32 (&key)[5]);
 
-/// "Crouch.Move.Fast.Aim", for lists and messages.
-bool BuildStanceAnimationName(char *text, u32 size, u32 aim, u32 stance, u32 speed);
 const char *GetStanceName(u32 stance, bool coverAsPlain);
 const char *GetSpeedName(u32 speed);
 }

@@ -84,7 +84,6 @@ public:
     /// Music only. The first pass with it begins a short fade-in, and ReleaseVoice fades out. To have only the latter,
     /// enable and release under one AudioHold.
     void EnableFadeEffect() { SetFadeEnabled(true); }
-    void DisableFadeEffect() { SetFadeEnabled(false); }
 
     /// It is heard through these voices of CreateSubmixVoiceRecord alone, and its own place and sends don't count.
     /// False, and nothing changes, when one of them is something else.
@@ -98,9 +97,6 @@ public:
     bool SubmitBuffer(const void *data, u32 bytes, void *context);
     /// Before the first buffer.
     void SetBufferEndHook(BufferEndHook hook) { mBufferEndHook = hook; }
-
-    /// 1 while a stream is being opened.
-    u32 GetInputChannels() const { return mChannels; }
 
 private:
     friend class VoicePool;

@@ -21,8 +21,6 @@ struct WaveSample
     /// It can be played.
     bool IsReady() const;
 
-    /// Then it has samples only while somebody holds a load reference, from some time after the first was taken.
-    bool HasSourceFile() const { return mSourceFile != nullptr; }
     /// False, and none is taken, without a source file and while too many waves wait to be loaded.
     bool AddLoadReference();
     /// Returns how many are left. Voices play on.

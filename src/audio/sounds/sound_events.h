@@ -144,7 +144,6 @@ struct SoundEvent final : SoundItem, SoundEventSettings
     ~SoundEvent();
 
     bool IsLooping() const { return mLooping; }
-    f32 GetAudibleDistance() const { return mAudibleDistance; }
     u32 GetLimitKey() const { return mLimitKey ? mLimitKey : mNameHash; }
 
     DynamicArray<SoundItem *> mChildren; // it is a user of each

@@ -49,11 +49,6 @@ void EndOcclusionFrame()
     }
 }
 
-bool IsOcclusionFrame()
-{
-    return sIsOcclusionFrame;
-}
-
 static f32 GetTransmission(const RayHit &hit)
 {
     return 1 - ClampToUnit(gOcclusionRules.mOfSurface(hit));

@@ -35,7 +35,6 @@ void StartGameOcclusion();
 /// Around the voices' update. Without `allowsRays` they stay as they are.
 void BeginOcclusionFrame(bool allowsRays);
 void EndOcclusionFrame();
-bool IsOcclusionFrame();
 
 /// Casts the voice's rays, if it is its turn.
 void TestVoiceOcclusion(VoiceSpace &voice);

@@ -103,15 +103,4 @@ bool ConsoleCommand::ExecuteNarrow(const char *argument, bool showHelp) const
 {
     return IsEnabled() && RunCommand(*this, argument, showHelp);
 }
-
-u32 ConsoleCommand::GetBindingText(char16_t *destination, u32 size) const
-{
-    const char16_t *text = mKind == Kind::Plain ? u"+/- To Execute" : mKind == Kind::Bool ? u"+ On, - Off" : u"";
-    return CopyWideStringBounded(destination, text, size);
-}
-
-u32 ConsoleCommand::GetUsage(char16_t *destination, u32 size) const
-{
-    return FormatWideString(destination, size, mKind == Kind::Plain ? u"? %s" : u"%s", mName);
-}
 }

@@ -256,14 +256,6 @@ Var *RegisterStringVariable(const char16_t *name, char16_t *buffer, u32 size)
         name, Var::Type::String, {.mString = buffer}, {}, {.mInt = static_cast<i32>(size)}, false);
 }
 
-Var *RegisterPrefixedStringVariable(char16_t *buffer, u32 size, const char16_t *firstPart, const char16_t *secondPart)
-{
-    char16_t name[64];
-    const u32 length = CopyWideStringBounded(name, firstPart, 64);
-    CopyWideStringBounded(name + length, secondPart, 64 - length);
-    return RegisterStringVariable(name, buffer, size);
-}
-
 Var *SetConsoleVariableHelp(Var *variable, const char *help)
 {
     if (!variable->mHelp)

@@ -69,12 +69,6 @@ public:
 
     bool IsEnabled() const { return mFunction.mPlain != nullptr; }
 
-    /// Whether a key can run it. The text says what the keys + and - do then.
-    bool IsBindable() const { return mKind == Kind::Plain || mKind == Kind::Bool; }
-    u32 GetBindingText(char16_t *destination, u32 size) const;
-
-    u32 GetUsage(char16_t *destination, u32 size) const;
-
     Kind mKind = Kind::Plain;
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
@@ -133,9 +127,6 @@ Var *RegisterBoolVariable(const char16_t *name, bool *storage);
 Var *RegisterIntVariable(const char16_t *name, i32 *storage, i32 minimum, i32 maximum);
 Var *RegisterFloatVariable(const char16_t *name, f32 *storage, f32 minimum, f32 maximum);
 Var *RegisterStringVariable(const char16_t *name, char16_t *buffer, u32 size);
-
-/// The name is the two parts joined.
-Var *RegisterPrefixedStringVariable(char16_t *buffer, u32 size, const char16_t *firstPart, const char16_t *secondPart);
 
 /// What the functions above come down to. They take a name over that level data declared first; refuseExisting doesn't.
 Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage storage, Var::Limit minimum,

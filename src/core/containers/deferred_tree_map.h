@@ -115,13 +115,6 @@ void DestroyObjectVisitor(u32, T *&value)
     delete std::exchange(value, nullptr);
 }
 
-/// The same for blocks of the heap.
-template <class T>
-void FreeBlockVisitor(u32, T *&value)
-{
-    FreeHeap(std::exchange(value, nullptr));
-}
-
 /// Whether one of the objects is busy. Those after it aren't asked:
 ///
 ///     AnyObjectActiveVisitor<Move> visitor;

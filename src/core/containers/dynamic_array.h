@@ -98,7 +98,6 @@ public:
     u32 GetCount() const { return mCount; }
     u32 GetCapacity() const { return mCapacity; }
     bool IsEmpty() const { return mCount == 0; }
-    ContainerAllocator *GetAllocator() const { return mAllocator; }
 
     T &operator[](u32 index) { return mData[index]; }
     const T &operator[](u32 index) const { return mData[index]; }

@@ -297,23 +297,6 @@ bool SetMenuPointerMode(bool isOn)
     return isOn;
 }
 
-void SetPointerFree(bool isFree)
-{
-    sPointerFree = isFree;
-    if (!isFree)
-    {
-        PlaceCursorOverPointer();
-    }
-}
-
-bool IsPointerAvailable()
-{
-    i32 x = 0;
-    i32 y = 0;
-    const Window *window = GetWindow();
-    return sWantCapture || (window && window->GetCursor(x, y));
-}
-
 static void PlacePointerUnderCursor(const Window &window)
 {
     i32 x = 0;

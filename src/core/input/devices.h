@@ -72,10 +72,4 @@ bool SetMenuPointerMode(bool isOn);
 /// While nobody aims with it, the mouse may leave a window, to its close button for instance. The pointer then stands
 /// where the cursor is, and the GUI draws it. Full screen keeps the mouse.
 void ShareMouseWithDesktop(bool share);
-
-/// A free pointer doesn't follow the cursor; the cursor is kept out of its way.
-void SetPointerFree(bool isFree);
-
-/// The mouse is captured, or the cursor is over the window.
-bool IsPointerAvailable();
 }

@@ -90,15 +90,6 @@ bool IsPointerPressed()
     return sPointer.mIsPressed;
 }
 
-void PointerToNormalised(f32 x, f32 y, f32 &outX, f32 &outY)
-{
-    f32 width = 1;
-    f32 height = 1;
-    GetPictureSize(width, height);
-    outX = ClampToUnit(x / width);
-    outY = ClampToUnit(y / height);
-}
-
 void UpdatePointerIdle()
 {
     sPointer.mMoveX = sPointer.mNewMoveX;

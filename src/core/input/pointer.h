@@ -46,9 +46,6 @@ void GetPointerMovementPixels(i32 &outX, i32 &outY);
 void SetPointerClicked(bool isClicked);
 bool IsPointerPressed();
 
-/// Pixels to fractions, inside the picture.
-void PointerToNormalised(f32 x, f32 y, f32 &outX, f32 &outY);
-
 /// Once a frame, after everything that moves the pointer.
 void UpdatePointerIdle();
 }

@@ -370,26 +370,6 @@ f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold)
                : FindLastPart(track, [&](const Vector4 &value) { return value.w > threshold; });
 }
 
-bool Vector4SampleRange(const Vector4Track &track, Vector4 &outMin, Vector4 &outMax, bool lastOnly)
-{
-    const u32 count = track.mSamples.GetCount();
-    if (count == 0)
-    {
-        return false;
-    }
-    outMin = outMax = track.mSamples[count - 1];
-    for (u32 i = 0; !lastOnly && i + 1 < count; ++i)
-    {
-        const Vector4 &value = track.mSamples[i];
-        for (f32 Vector4::*part : {&Vector4::x, &Vector4::y, &Vector4::z, &Vector4::w})
-        {
-            outMin.*part = value.*part < outMin.*part ? value.*part : outMin.*part;
-            outMax.*part = value.*part > outMax.*part ? value.*part : outMax.*part;
-        }
-    }
-    return true;
-}
-
 #define KOVRA_CURVE(Value)                                                                                             \
     template Value EvaluateCurve(const Curve<Value> &, f32);                                                           \
     template Value IntegrateCurve(const Curve<Value> &, f32);                                                          \

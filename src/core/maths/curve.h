@@ -97,8 +97,6 @@ Vector2 TrackMaxAbsXY(const Vector3Track &track, f32 x);
 f32 CurveLastPositive(const FloatCurve &curve);
 /// From when on the fourth value isn't above the threshold any more.
 f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold);
-/// False without samples. lastOnly: of the last one.
-bool Vector4SampleRange(const Vector4Track &track, Vector4 &outMin, Vector4 &outMax, bool lastOnly);
 
 // Called for each particle in each frame.
 template <class Value>

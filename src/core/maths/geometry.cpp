@@ -6,31 +6,11 @@
 
 namespace Kovra
 {
-bool ProjectPointOnSegment(const Vector3 &point, const Vector3 &a, const Vector3 &b, Vector3 &outFoot)
-{
-    const Vector3 along = b - a;
-    const f32 t = Dot3(point - a, along) / Dot3(along, along);
-    if (!(t >= 0 && t <= 1))
-    {
-        return false;
-    }
-    outFoot = a + t * along;
-    return true;
-}
-
 Vector3 ClosestPointOnSegmentClamped(const Vector3 &a, const Vector3 &b, const Vector3 &point)
 {
     const Vector3 along = b - a;
     const f32 square = Dot3(along, along);
     return square > 0 ? a + ClampToUnit(Dot3(point - a, along) / square) * along : a;
-}
-
-bool FlipToLargestPositive(const Vector3 &v, Vector3 &out)
-{
-    const f32 x = std::fabs(v.x), y = std::fabs(v.y), z = std::fabs(v.z);
-    const f32 largest = x > y && x > z ? v.x : y > z ? v.y : v.z;
-    out = v * f32((largest > 0) - (largest < 0));
-    return largest < 0;
 }
 
 f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, Vector3 &outCentre)
@@ -58,17 +38,5 @@ f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, const Quaternion &orie
                                Vector3 &outCentre)
 {
     return FrustumSliceBoundingSphere(slice, MatrixFromQuaternion(orientation), position, outCentre);
-}
-
-f32 ConeFalloff(const LightCone &light, const Vector3 &point)
-{
-    const Vector3 local = ToLocal(light.mOrientation, point - light.mPosition);
-    if (local.z <= 0)
-    {
-        return 0;
-    }
-    const f32 along = 2 * Length3(local) / light.mRange - 1;
-    const f32 aside = std::fmax(std::fabs(local.y), std::fabs(local.x) / light.mAspect) / local.z;
-    return 1 - std::fmax(aside / std::tan(light.mAngle / 2), along);
 }
 }

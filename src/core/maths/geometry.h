@@ -4,20 +4,7 @@
 
 namespace Kovra
 {
-/// The foot of the perpendicular from a point. False when it lies outside a to b.
-bool ProjectPointOnSegment(const Vector3 &point, const Vector3 &a, const Vector3 &b, Vector3 &outFoot);
-
 Vector3 ClosestPointOnSegmentClamped(const Vector3 &a, const Vector3 &b, const Vector3 &point);
-
-/// Turns a vector so that its component of largest magnitude is positive; equal ones count from the last. True when it
-/// was turned round.
-bool FlipToLargestPositive(const Vector3 &v, Vector3 &out);
-
-/// The slope at t of a t^3 + b t^2 + c t + d.
-constexpr Vector3 CubicTangent(const Vector3 &a, const Vector3 &b, const Vector3 &c, f32 t)
-{
-    return 3 * t * t * a + 2 * t * b + c;
-}
 
 /// A part of a view between two distances. Slopes: half the width and half the height at a distance of 1.
 struct FrustumSlice
@@ -43,9 +30,6 @@ struct LightCone
     f32 mAspect = 1; // width / height
 };
 
-/// 1 along the middle up to half the range, 0 at the rim and at the end of the range, less outside. Behind the light 0.
-f32 ConeFalloff(const LightCone &light, const Vector3 &point);
-
 struct Rect
 {
     Vector2 mMin, mMax{1, 1};
@@ -67,13 +51,4 @@ struct UnitRect
 {
     f32 mLeft = 0, mTop = 0, mWidth = 1, mHeight = 1;
 };
-
-/// Cuts off what would lie beyond the picture's right and lower side.
-constexpr void SetUnitRect(UnitRect &rect, f32 left, f32 top, f32 width, f32 height)
-{
-    rect.mLeft = left < 1 ? left : 1;
-    rect.mTop = top < 1 ? top : 1;
-    rect.mWidth = width < 1 - rect.mLeft ? width : 1 - rect.mLeft;
-    rect.mHeight = height < 1 - rect.mTop ? height : 1 - rect.mTop;
-}
 }

@@ -91,19 +91,6 @@ Matrix4 operator*(const Matrix4 &a, const Matrix4 &b)
     return out;
 }
 
-Matrix4 TransposeMatrix4(const Matrix4 &matrix)
-{
-    Matrix4 result;
-    for (u32 row = 0; row < 4; ++row)
-    {
-        for (u32 column = 0; column < 4; ++column)
-        {
-            result.m[row][column] = matrix.m[column][row];
-        }
-    }
-    return result;
-}
-
 Matrix4 InvertRigidAffine(const Matrix4 &transform)
 {
     const f32(&m)[4][4] = transform.m;

@@ -115,8 +115,6 @@ constexpr Matrix4 MakeTransform(const Matrix3 &orientation, const Vector3 &posit
              {position.x, position.y, position.z, 1}}};
 }
 
-Matrix4 TransposeMatrix4(const Matrix4 &matrix);
-
 /// Only for rotations with a position, without scale.
 Matrix4 InvertRigidAffine(const Matrix4 &transform);
 

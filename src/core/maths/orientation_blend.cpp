@@ -11,12 +11,6 @@ QuaternionBlend::QuaternionBlend(const Quaternion &orientation)
 {
 }
 
-void QuaternionBlend::SetFromTo(const Quaternion &from, const Quaternion &to, f32 duration)
-{
-    SetTarget(to, duration);
-    mStart = from;
-}
-
 void QuaternionBlend::SetTarget(const Quaternion &target, f32 duration)
 {
     mStart = mCurrent;

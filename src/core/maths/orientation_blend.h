@@ -14,7 +14,6 @@ public:
     explicit QuaternionBlend(const Quaternion &orientation = {});
 
     void SetOrientation(const Quaternion &orientation) { mStart = mTarget = orientation; }
-    void SetFromTo(const Quaternion &from, const Quaternion &to, f32 duration);
     void SetTarget(const Quaternion &target) { mTarget = target; }
     /// Starts from where the blend is now.
     void SetTarget(const Quaternion &target, f32 duration);

@@ -41,12 +41,6 @@ Quaternion NormalisedQuaternion(const Quaternion &q);
 /// The shorter way round.
 Quaternion SlerpQuaternion(const Quaternion &a, const Quaternion &b, f32 t);
 
-/// Component by component; neither the shorter way round nor of unit length.
-constexpr Quaternion LerpQuaternion(const Quaternion &a, const Quaternion &b, f32 t)
-{
-    return {(1 - t) * a.x + t * b.x, (1 - t) * a.y + t * b.y, (1 - t) * a.z + t * b.z, (1 - t) * a.w + t * b.w};
-}
-
 /// The same turn, whatever the sign of the quaternions.
 bool QuaternionsNearlyEqual(const Quaternion &a, const Quaternion &b, f32 tolerance);
 

@@ -15,11 +15,6 @@ constexpr f32 ClampToUnit(f32 value)
     return ClampValue(value, 0, 1);
 }
 
-constexpr Vector4 ClampColour(const Vector4 &colour)
-{
-    return {ClampToUnit(colour.x), ClampToUnit(colour.y), ClampToUnit(colour.z), ClampToUnit(colour.w)};
-}
-
 /// Each component in -1 to 1.
 constexpr Vector3 ClampUnitVector(const Vector3 &v)
 {

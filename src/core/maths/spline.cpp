@@ -219,28 +219,9 @@ f32 GetSplinePlacement(const Spline &spline, f32 distance, Vector3 &outPoint, Qu
     return distance;
 }
 
-Vector3 GetSplinePointAtFraction(const Spline &spline, f32 fraction)
-{
-    return GetSplinePoint(spline, fraction * spline.GetLength());
-}
-
 Vector3 GetSplineTangentAtFraction(const Spline &spline, f32 fraction)
 {
     return GetSplineTangent(spline, fraction * spline.GetLength());
-}
-
-void GetSplinePlacementAtFraction(const Spline &spline, f32 fraction, Vector3 &outPoint, Quaternion &outRotation)
-{
-    const u32 segments = spline.GetSegmentCount();
-    if (segments == 0 || spline.GetLength() > 0)
-    {
-        GetSplinePlacement(spline, fraction * spline.GetLength(), outPoint, outRotation);
-        return;
-    }
-    const f32 place = ClampToUnit(fraction) * f32(segments);
-    const u32 segment = place < f32(segments) ? u32(place) : segments - 1;
-    outPoint = EvaluateSplinePoint(spline, segment, place - f32(segment));
-    outRotation = EvaluateSplineRotation(spline, segment, place - f32(segment));
 }
 
 // Stored arrays come in two forms: bare, with the path's count, or as blocks that begin with a version and a count.

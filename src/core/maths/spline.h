@@ -58,11 +58,8 @@ Vector3 GetSplineTangent(const Spline &spline, f32 distance);
 /// Returns the distance held to the path's length.
 f32 GetSplinePlacement(const Spline &spline, f32 distance, Vector3 &outPoint, Quaternion &outRotation);
 
-// By a fraction of the whole length.
-Vector3 GetSplinePointAtFraction(const Spline &spline, f32 fraction);
+/// By a fraction of the whole length.
 Vector3 GetSplineTangentAtFraction(const Spline &spline, f32 fraction);
-/// A path that stays in one place still turns.
-void GetSplinePlacementAtFraction(const Spline &spline, f32 fraction, Vector3 &outPoint, Quaternion &outRotation);
 
 void ReadSpline(Spline &spline, Stream &stream);
 void ReadSplineWithRotations(Spline &spline, Stream &stream);

@@ -44,10 +44,4 @@ void FreeAligned(void *block)
 {
     std::free(block);
 }
-
-void FreeAlignedArray(AlignedArray &array)
-{
-    FreeAligned(array.mData);
-    array = {};
-}
 }

@@ -26,8 +26,6 @@ struct AlignedArray
     u32 mCapacity = 0;
 };
 
-void FreeAlignedArray(AlignedArray &array);
-
 /// For tests: the allocation after `successes` further ones fails, once. Calling thread only.
 void FailAllocationAfter(u32 successes);
 }

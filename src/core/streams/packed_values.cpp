@@ -212,23 +212,6 @@ Vector3 ReadPackedVector3(BitReader &reader)
     return {x, y, ReadPackedFloat(reader)};
 }
 
-void WriteOptionalPositiveFloat(BitWriter &writer, f32 value)
-{
-    writer.WriteBool(value > 0);
-    if (value > 0)
-    {
-        WritePackedFloat(writer, value);
-    }
-}
-
-void ReadOptionalPackedFloat(BitReader &reader, f32 &outValue)
-{
-    if (reader.ReadBool())
-    {
-        outValue = ReadPackedFloat(reader);
-    }
-}
-
 void WriteRangedFloat(BitWriter &writer, f32 value, f32 minimum, f32 maximum, u32 bits)
 {
     if (bits == 32)

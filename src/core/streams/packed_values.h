@@ -39,10 +39,6 @@ void WritePackedFloat(BitWriter &writer, f32 value);
 f32 ReadPackedFloat(BitReader &reader);
 void WritePackedVector3(BitWriter &writer, const Vector3 &value);
 Vector3 ReadPackedVector3(BitReader &reader);
-/// 1 bit for 0 and less.
-void WriteOptionalPositiveFloat(BitWriter &writer, f32 value);
-/// Without a number `outValue` stays.
-void ReadOptionalPackedFloat(BitReader &reader, f32 &outValue);
 /// Evenly spread over the range; with 32 bits exact.
 void WriteRangedFloat(BitWriter &writer, f32 value, f32 minimum, f32 maximum, u32 bits);
 f32 ReadRangedFloat(BitReader &reader, f32 minimum, f32 maximum, u32 bits);

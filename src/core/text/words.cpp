@@ -89,16 +89,6 @@ bool FormatVectorText(const Vector3 &vector, DynamicString &outText)
     return outText.AssignText(text);
 }
 
-u32 CountTextLines(const char16_t *text)
-{
-    u32 count = text ? 1 : 0;
-    for (; text && *text; ++text)
-    {
-        count += *text == '\n';
-    }
-    return count;
-}
-
 void StripPrivateUseChars(const char16_t *text)
 {
     constexpr char16_t kFirstPrivate = 0xE000;

@@ -23,9 +23,6 @@ bool ParseKeyValueLines(const char *text, DynamicArray<DynamicString> &outKeys);
 /// "( 1.000000, 2.000000, 3.000000 )". False without memory.
 bool FormatVectorText(const Vector3 &vector, DynamicString &outText);
 
-/// One more than it has line feeds; 0 for null.
-u32 CountTextLines(const char16_t *text);
-
 /// Prints a text without the characters that stand for keys, buttons and colours.
 void StripPrivateUseChars(const char16_t *text);
 }

@@ -113,14 +113,6 @@ bool IsFullScreen()
     return sMain.mFullScreen;
 }
 
-void SetWindowCaption(const char *caption)
-{
-    if (Window *window = GetWindow())
-    {
-        window->SetTitle(caption);
-    }
-}
-
 void GetRenderSize(i32 &outWidth, i32 &outHeight)
 {
     outWidth = sMain.mRenderWidth;

@@ -33,8 +33,6 @@ bool IsFullScreen();
 /// Alt+Enter. The window comes back to the place and size that it had.
 void ToggleFullScreen();
 
-void SetWindowCaption(const char *caption);
-
 /// The size of the picture: what the renderer draws, in pixels. Pointer positions are fractions of it.
 void GetRenderSize(i32 &outWidth, i32 &outHeight);
 

@@ -5,10 +5,11 @@
 #include "data/name_for_hash.h"
 #include "data/people/figure.h"
 #include "data/people/victim_parts.h"
+#include "data/weapons/weapons.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/cameras/bulletcam/victim_view.h"
-#include "data/weapons/weapons.h"
+#include "game/characters/reference_points.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -19,8 +20,6 @@ namespace Kovra
 using Attribute = BlueprintAttributeData;
 
 // Where a person is looked at.
-static constexpr NameHash kEyes = 0x002FBC62;
-static constexpr NameHash kMiddle = 0xE5A85D03;
 
 static Attribute Float(const char *name, f32 value)
 {
@@ -84,7 +83,7 @@ static void AddStartUps(DataSet &data)
               Float("Camera.FieldOfView.Initial", 50),
               Float("Camera.FieldOfView.Final", 38),
               Hash("Camera.Target", kMuzzleLocator),
-              Hash("Camera.Anchor", kEyes),
+              Hash("Camera.Anchor", BoneName::kEyes),
               Float("Camera.Angle", 155),
               Float("Camera.Offset.Initial", 0.9f),
               Float("Camera.Offset.Final", 0.6f),
@@ -138,17 +137,28 @@ static void AddTravels(DataSet &data)
     AddNamed(data,
              "BulletCamPhase",
              "Await",
-             {Name("Type", "TravelVictim"),          Float("Duration", 1.6f),
-              Float("Duration.ImpactTime", 1.6f),    Name("Sound.Travel", "BulletCam.Flight"),
-              Float("Sound.Travel.Time", 0.02f),     Float("TimeScale", 0.05f),
-              Float("Bullet.SpinRate", 1500),        Hash("Camera.Shooter", kMiddle),
-              Hash("Camera.Target.Victim", kMiddle), Hash("Camera.Anchor", kEyes),
-              Float("Camera.Look.Initial", 0),       Float("Camera.Look.Final", 0.9f),
-              Float("Camera.Side.Initial", 0.3f),    Float("Camera.Side.Final", 0.9f),
-              Float("Camera.Offset.Initial", -1.2f), Float("Camera.Offset.Final", -0.8f),
-              Float("Camera.FieldOfView.Near", 34),  Float("Camera.FieldOfView.Initial", 14),
-              Float("Camera.FieldOfView.Final", 55), Float("Camera.Distance.Near", 15),
-              Float("Camera.Distance.Far", 100),     Float("Camera.Path.MinimumClear", 0.5f)});
+             {Name("Type", "TravelVictim"),
+              Float("Duration", 1.6f),
+              Float("Duration.ImpactTime", 1.6f),
+              Name("Sound.Travel", "BulletCam.Flight"),
+              Float("Sound.Travel.Time", 0.02f),
+              Float("TimeScale", 0.05f),
+              Float("Bullet.SpinRate", 1500),
+              Hash("Camera.Shooter", BoneName::kMiddle),
+              Hash("Camera.Target.Victim", BoneName::kMiddle),
+              Hash("Camera.Anchor", BoneName::kEyes),
+              Float("Camera.Look.Initial", 0),
+              Float("Camera.Look.Final", 0.9f),
+              Float("Camera.Side.Initial", 0.3f),
+              Float("Camera.Side.Final", 0.9f),
+              Float("Camera.Offset.Initial", -1.2f),
+              Float("Camera.Offset.Final", -0.8f),
+              Float("Camera.FieldOfView.Near", 34),
+              Float("Camera.FieldOfView.Initial", 14),
+              Float("Camera.FieldOfView.Final", 55),
+              Float("Camera.Distance.Near", 15),
+              Float("Camera.Distance.Far", 100),
+              Float("Camera.Path.MinimumClear", 0.5f)});
 }
 
 static void AddHits(DataSet &data)

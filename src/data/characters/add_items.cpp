@@ -9,6 +9,7 @@
 #include "game/characters/damage_event.h"
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
@@ -84,7 +85,7 @@ void AddItems(DataSet &data)
     isExplosive.mName = DamageTypeAttribute::kIsExplosive;
     data.AddBlueprint("damagetype", {kBlastDamage, HashName("Base"), {&isExplosive, 1}});
 
-    ItemData("grenade", "grenade", 7, 3, 5)
+    ItemData("grenade", "grenade", ItemType::kGrenade, 3, 5)
         .Blast(150, 2, 6, 150)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
         .Hash(ThrownAttribute::kFlightEffect, HashName(Names::kFuseEffect))
@@ -112,7 +113,7 @@ void AddItems(DataSet &data)
         .AddTo(data);
 
     // On somebody's shoulders, who runs with it.
-    ItemData("keg", "keg", 5, 1, 1)
+    ItemData("keg", "keg", ItemType::kHeavy, 1, 1)
         .Blast(90, 1.5f, 5, 150)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
         .Hash(ThrownAttribute::kHeldEffect, HashName(kKegFuseEffect))
@@ -120,7 +121,7 @@ void AddItems(DataSet &data)
         .Float(ThrownAttribute::kMass, 12)
         .AddTo(data);
 
-    ItemData mine("mine", "mine", 8, 2, 4);
+    ItemData mine("mine", "mine", ItemType::kMine, 2, 4);
     mine.Blast(180, 2, 5, 180).Trap(TrapKind::Mine, kBlast, 10).Bool(TrapAttribute::kHasBox, true);
     constexpr f32 kBox[6] = {-0.5f, 0.5f, -0.5f, 0.1f, -0.5f, 0.5f};
     for (u32 side = 0; side < 6; ++side)
@@ -129,7 +130,7 @@ void AddItems(DataSet &data)
     }
     mine.AddTo(data);
 
-    ItemData("tripmine", "mine", 9, 2, 2)
+    ItemData("tripmine", "mine", ItemType::kTripMine, 2, 2)
         .Blast(180, 2, 5, 180)
         .Trap(TrapKind::Tripmine, kBlast, 10)
         .Hash(TrapAttribute::kWireModel, HashName("trip_wire"))
@@ -138,9 +139,12 @@ void AddItems(DataSet &data)
         .Float(0xBF819EDD, 8)
         .AddTo(data);
 
-    ItemData("satchel", "satchel", 10, 1, 1).Blast(400, 3, 7, 400).Trap(TrapKind::Satchel, kBigBlast, 10).AddTo(data);
+    ItemData("satchel", "satchel", ItemType::kSatchel, 1, 1)
+        .Blast(400, 3, 7, 400)
+        .Trap(TrapKind::Satchel, kBigBlast, 10)
+        .AddTo(data);
 
-    ItemData("bandage", "bandage", 0, 2, 3)
+    ItemData("bandage", "bandage", ItemType::kMedicine, 2, 3)
         .Float(0x7D2106EC, 50) // health, in so many seconds
         .Float(0xBB35737F, 3)
         .AddTo(data);

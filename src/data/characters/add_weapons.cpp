@@ -10,6 +10,7 @@
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -43,12 +44,12 @@ struct WeaponRow
 };
 
 constexpr WeaponRow kWeapons[] = {
-    {"rifle", 1,   "RifleRounds", 110, 1,  0.9f, false, 5,     25,      2.5f,
-     4,       380, 160,           -1,  40, 20,   6,     false, nullptr, kRifleClips},
-    {"pistol", 2,    "PistolRounds", 34,           1,        4,   false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42,
-     42,       true, nullptr,        kPistolClips, kHolster, true},
+    {"rifle", ItemType::kRifle, "RifleRounds", 110, 1, 0.9f, false, 5, 25, 2.5f, 4, 380, 160, -1, 40, 20, 6,
+     false,   nullptr,          kRifleClips},
+    {"pistol", ItemType::kPistol, "PistolRounds", 34,       1,   4, false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42, 42,
+     true,     nullptr,           kPistolClips,   kHolster, true},
     {"submachine_gun",
-     3,
+     ItemType::kMachineGun,
      "SubmachineGunRounds",
      22,
      1,
@@ -69,36 +70,19 @@ constexpr WeaponRow kWeapons[] = {
      kSoldierClips,
      kLeftHip,
      true},
-    {"shotgun", 4,  "Shells", 18, 8,  1.1f, false, 6,       18,          5,          6,
-     300,       10, 6,        44, 44, 44,   false, nullptr, kShellClips, kLeftOfBack},
-    {"old_rifle", 1,   "OldRounds", 20, 1,  1,  false, 5,     200,     2.5f,
-     4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
-    {"machine_gun", 3,          "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40, false,
-     "machine_gun", kHeavyClips},
-    {"rampart_gun",
-     3,
-     "RampartRounds",
-     26,
-     1,
-     9,
-     true,
-     100,
-     200,
-     1,
-     3,
-     350,
-     40,
-     40,
-     42,
-     42,
-     42,
-     false,
-     "machine_gun",
-     "soldier.mounted"},
-    {"binoculars", 11, "", 0, 0, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 16, 5, true, nullptr, kSoldierClips, kLeftHip},
+    {"shotgun", ItemType::kShotgun, "Shells",   18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false,
+     nullptr,   kShellClips,        kLeftOfBack},
+    {"old_rifle", ItemType::kRifle, "OldRounds", 20, 1, 1, false, 5, 200, 2.5f, 4, 380, 40, -1, 40, 40, 40,
+     false,       "rifle",          kRifleClips},
+    {"machine_gun", ItemType::kMachineGun, "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40,
+     false,         "machine_gun",         kHeavyClips},
+    {"rampart_gun", ItemType::kMachineGun, "RampartRounds",  26, 1, 9, true, 100, 200, 1, 3, 350, 40, 40, 42, 42, 42,
+     false,         "machine_gun",         "soldier.mounted"},
+    {"binoculars", ItemType::kBinoculars, "",      0, 0, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 16, 5, true,
+     nullptr,      kSoldierClips,         kLeftHip},
     // Who only strikes: these never fire.
-    {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
-    {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
+    {"claws", ItemType::kRifle, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
+    {"fists", ItemType::kRifle, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
 };
 
 /// Of damage, by where it hits.

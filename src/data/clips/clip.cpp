@@ -89,16 +89,4 @@ BodyStance FindBetween(const std::vector<KeyStance> &keys, f32 time)
     const KeyStance &to = keys[next];
     return MixStances(from.mStance, to.mStance, Ease((time - from.mTime) / (to.mTime - from.mTime), to.mEase));
 }
-
-BodyPose MirrorPose(const BodyPose &pose)
-{
-    BodyPose mirrored;
-    for (u32 bone = 0; bone < kPeopleBones; ++bone)
-    {
-        const Quaternion &turn = pose.mTurns[GetMirroredBone(bone)];
-        mirrored.mTurns[bone] = {turn.x, -turn.y, -turn.z, turn.w};
-    }
-    mirrored.mHips = {-pose.mHips.x, pose.mHips.y, pose.mHips.z};
-    return mirrored;
-}
 }

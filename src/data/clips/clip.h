@@ -74,7 +74,4 @@ f32 SmoothShare(f32 time);
 
 /// Rises and falls once between two times.
 f32 Pulse(f32 time, f32 from, f32 to);
-
-/// Left and right exchanged, except for who holds the rifle: only for those without one.
-BodyPose MirrorPose(const BodyPose &pose);
 }

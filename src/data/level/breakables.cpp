@@ -11,6 +11,7 @@
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/shot_score.h"
 #include "physics/collision/collision_mesh.h"
@@ -31,7 +32,7 @@ namespace
 constexpr EntityId kFirstPropId = 2200;
 constexpr EntityId kFirstPaneId = 2700;
 
-constexpr NameHash kBlastCategory = 0xB45FD2E8, kBlastDamage = 0x41B0F569;
+constexpr NameHash kBlastCategory = 0xB45FD2E8;
 constexpr char kPowder[] = "Powder";
 constexpr char kToughnessCategory[] = "Toughness";
 

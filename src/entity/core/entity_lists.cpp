@@ -156,11 +156,6 @@ EntityRange<ClientObject> WalkClientObjects()
     return EntityRange<ClientObject>(sLists.mClientObjects);
 }
 
-EntityRange<PlacedClientObject> WalkPlacedObjects()
-{
-    return EntityRange<PlacedClientObject>(sLists.mPlacedObjects);
-}
-
 EntityRange<PlacedClientObject> WalkShownObjects()
 {
     return EntityRange<PlacedClientObject>(sLists.mShownObjects);

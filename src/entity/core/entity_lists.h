@@ -26,7 +26,6 @@ bool IsClientObjectLeaving(EntityId id);
 // Without objects marked for destruction, and nothing while the world is being torn down. Objects may come and go.
 EntityRange<BaseEntity> WalkEntities();
 EntityRange<ClientObject> WalkClientObjects();
-EntityRange<PlacedClientObject> WalkPlacedObjects();
 /// Placed objects that aren't hidden.
 EntityRange<PlacedClientObject> WalkShownObjects();
 

@@ -42,7 +42,6 @@ public:
     bool IsTriggered() const override { return (mTriggerFlags & Triggered) != 0; }
 
     virtual bool ContainsPoint(const Vector3 &point) const { return mVolume.ContainsPoint(point); }
-    virtual bool ContainsBox(const OrientedBox &box) const { return mVolume.OverlapsOrientedBox(box); }
 
     VolumeShapeSet mVolume;
     EntityId mFilter = kNoEntity; // whom it waits for, in classes that can be told so

@@ -134,7 +134,6 @@ public:
         mKind = ValueKind::None;
     }
 
-    void AssignHandleValue(u32 value) { Assign(ValueKind::Handle, value); }
     void AssignIntValue(i32 value) { Assign(ValueKind::Int, value); }
     void AssignFloatValue(f32 value) { Assign(ValueKind::Float, value); }
     void AssignBoolValue(bool value) { Assign(ValueKind::Bool, value); }
@@ -157,7 +156,6 @@ public:
     bool AssignListValue(DynamicArray<TypedValue> &&elements);
 
     // False, and the result stays as it was, for a value of another kind.
-    bool GetHandleValue(u32 &out) const { return Get(ValueKind::Handle, out); }
     bool GetIntValue(i32 &out) const { return Get(ValueKind::Int, out); }
     bool GetFloatValue(f32 &out) const { return Get(ValueKind::Float, out); }
     bool GetBoolValue(bool &out) const { return Get(ValueKind::Bool, out); }

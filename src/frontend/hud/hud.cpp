@@ -71,11 +71,6 @@ void PulseHudMarkers()
     }
 }
 
-bool IsHUDShowing()
-{
-    return sHUD && sHUD->GetShownTime() > 0;
-}
-
 static void DestroyPlayerHUD()
 {
     if (sHUD)

@@ -28,7 +28,4 @@ void ShowHUDTemporarily();
 
 /// The player asks what he has to do, and where.
 void PulseHudMarkers();
-
-/// It has been up for a while.
-bool IsHUDShowing();
 }

@@ -12,6 +12,7 @@
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/scope.h"
 #include "frontend/hud/tag_markers.h"
+#include "game/weapons/item_types.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -231,10 +232,9 @@ static bool PrintProgressText(bool showHelp)
 
 static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
 {
-    constexpr i32 kBinoculars = 11;
     const PlayerHUD *hud = noArgument || showHelp ? nullptr : GetPlayerHUD();
     const bool hasWeapon =
-        hud && hud->GetCharacter().mWeapon.mExists && hud->GetCharacter().mWeapon.mType != kBinoculars;
+        hud && hud->GetCharacter().mWeapon.mExists && hud->GetCharacter().mWeapon.mType != ItemType::kBinoculars;
     return !hasWeapon || PrintThing(hud->GetCharacter().mWeapon.mName);
 }
 

@@ -6,14 +6,13 @@
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/scope.h"
+#include "game/weapons/item_types.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace Kovra
 {
-static constexpr i32 kScopedRifle = 1; // types of weapons
-static constexpr i32 kBinoculars = 11;
 static constexpr i32 kNearlyEmpty = 2; // rounds
 
 PlayerHUD::PlayerHUD(EntityId owner) : mOwner(owner)
@@ -203,14 +202,14 @@ void PlayerHUD::UpdateWeapon()
     {
         return;
     }
-    if (weapon.mType != kBinoculars)
+    if (weapon.mType != ItemType::kBinoculars)
     {
         gHUD.mClipRounds = static_cast<i32>(weapon.mClip);
         gHUD.mReserveRounds = weapon.mIsUnlimited
                                   ? kUnlimitedRounds
                                   : static_cast<i32>(std::min<u32>(weapon.mReserve, kUnlimitedRounds - 1));
     }
-    if (weapon.mType == kScopedRifle)
+    if (weapon.mType == ItemType::kRifle)
     {
         gHUD.mScope = weapon.mScope;
         gHUD.mHasFiredRifle = weapon.mIsFired;

@@ -33,13 +33,11 @@ public:
     void TriggerNearMiss();
     /// There is no room for this posture.
     void ShowNoStanceChangeHint(Posture posture);
-    void RestartFadeIn() { mFadeInTime = 0; }
     void RestartWeaponTimer() { mWeaponTimer = 0; }
 
     EntityId GetOwnerId() const { return mOwner; }
     const HUDCharacter &GetCharacter() const { return mCharacter; }
     const HitIndicatorList &GetHits() const { return mHits; }
-    f32 GetShownTime() const { return mShownTime; }
 
 private:
     void UpdateFadeIn(const HUDFrame &frame);

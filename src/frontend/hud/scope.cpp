@@ -44,11 +44,6 @@ void ResetScopeDisplay()
     sRange = -1;
 }
 
-f32 GetScopeRange()
-{
-    return sRange;
-}
-
 /// His eye is focused on it. What is far away is misty, and out of reach for his shots.
 static void LookAtWhatIsAhead(const char *instrument)
 {

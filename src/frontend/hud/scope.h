@@ -10,9 +10,6 @@ void ShowScopeAmmo(bool isClipLow);
 void MarkScopeRaised();
 void ResetScopeDisplay();
 
-/// Metres to what the scope points at; below 0 when that is too far.
-f32 GetScopeRange();
-
 void RegisterScopeCommands();
 void RegisterBinocularCommands();
 }

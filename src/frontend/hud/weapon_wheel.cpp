@@ -10,6 +10,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/player/player_controller.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 #include "gui/elements/row_content.h"
 #include "resources/textures/texture_names.h"
 
@@ -20,7 +21,6 @@
 namespace Kovra
 {
 static constexpr u32 kMostWeapons = 4;
-static constexpr i32 kScopedRifle = 1, kBinoculars = 11; // types
 
 namespace
 {
@@ -52,7 +52,7 @@ static void ListWeapons(const InventoryCategory &group)
     sWheel.mCount = 0;
     for (const Item *item : group.GetItems())
     {
-        if (item->mItemType == kBinoculars || !item->IsSelectable() || sWheel.mCount == kMostWeapons)
+        if (item->mItemType == ItemType::kBinoculars || !item->IsSelectable() || sWheel.mCount == kMostWeapons)
         {
             continue;
         }
@@ -98,7 +98,8 @@ void UpdateWeaponWheel(const ActorClient &character, f32 time)
     }
     ListWeapons(*group);
     const NameHash chosen = controls->mPendingWeapon != 0 ? controls->mPendingWeapon : current->GetId();
-    const bool hasChanged = sWheel.mChosen != 0 && chosen != sWheel.mChosen && current->mItemType != kBinoculars;
+    const bool hasChanged =
+        sWheel.mChosen != 0 && chosen != sWheel.mChosen && current->mItemType != ItemType::kBinoculars;
     sWheel.mChosen = chosen;
     if (hasChanged || IsChoosing(*controls))
     {
@@ -109,7 +110,7 @@ void UpdateWeaponWheel(const ActorClient &character, f32 time)
     gHUD.mShowsWheel = sWheel.mTimeLeft > 0 && sWheel.mCount > 1;
 
     const Item *weapon = group->FindItem(chosen);
-    const bool isRifle = weapon && weapon->mItemType == kScopedRifle;
+    const bool isRifle = weapon && weapon->mItemType == ItemType::kRifle;
     gHUD.mIsRiflePressed = gHUD.mShowsWheel && isRifle;
     gHUD.mIsNextWeaponPressed = gHUD.mShowsWheel && !isRifle;
     gHUD.mIsNextItemPressed = controls->IsPressed(PlayerAction::NextItem);

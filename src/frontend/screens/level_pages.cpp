@@ -32,12 +32,6 @@ NameHash GetLevelPage(u32 index)
     return index < sizeof(kPages) / sizeof(kPages[0]) ? kPages[index] : 0;
 }
 
-bool IsNonPauseMenuPageCurrent()
-{
-    const u32 page = GetCurrentMenuPageName();
-    return page != 0 && page != GetLevelPage(kPageMovie);
-}
-
 void CloseLevelPages()
 {
     for (const u32 page : {kPageOverlay, kPageMatchOverlay, kPageLoadout})

@@ -25,9 +25,6 @@ enum LevelPage : u32
 /// The page's id, the hash of its name. 0 for a place without one.
 NameHash GetLevelPage(u32 index);
 
-/// A page has the focus, and it isn't the one on which the pointer stays hidden.
-bool IsNonPauseMenuPageCurrent();
-
 /// Those that belong to a running level.
 void CloseLevelPages();
 }

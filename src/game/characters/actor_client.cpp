@@ -281,7 +281,7 @@ void ActorClient::FollowPosture(Posture posture)
     }
 }
 
-Posture ActorClient::GetSelectedItemValue(bool previous) const
+Posture ActorClient::GetPostureWithItem(bool previous) const
 {
     const Item *item = GetSelectedItem();
     const Posture wanted = item ? item->GetPostureOverride() : Posture::None;
@@ -334,7 +334,7 @@ void ActorClient::SetSpeedClass(SpeedClass speedClass)
     mSpeedClass = speedClass;
 }
 
-void ActorClient::SetCharacterStateValue(u32 slot, i32 value)
+void ActorClient::SetLookLimits(u32 slot, i32 value)
 {
     if (slot < 3)
     {
@@ -342,7 +342,7 @@ void ActorClient::SetCharacterStateValue(u32 slot, i32 value)
     }
 }
 
-i32 ActorClient::FirstNonZeroOfThree() const
+i32 ActorClient::GetLookLimits() const
 {
     const i32 *found = std::find_if(mStateValues, mStateValues + 3, [](i32 value) { return value != 0; });
     return found != mStateValues + 3 ? *found : 0;
@@ -440,12 +440,6 @@ bool ActorClient::IsWeaponGroupBusy() const
                        weapons->GetItems().end(),
                        [](const Item *item)
                        { return item->GetState() == ItemState::Drawing || item->GetState() == ItemState::Stowing; });
-}
-
-bool ActorClient::IsActiveWeaponStateOne() const
-{
-    const Item *weapon = GetCurrentWeapon();
-    return weapon && weapon->GetState() == ItemState::Drawing;
 }
 
 Item *ActorClient::GetWeaponInUse() const

@@ -66,7 +66,6 @@ public:
     /// It moves here, and the host is told: its player's, or an AI's on the host.
     bool IsSimulatedHere() const;
     bool IsAirborne() const { return mFlags.mIsAirborne; }
-    bool IsCharacterFlag4Set() const { return mFlags.mIsAiDriven; }
     bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
     /// Of an AI.
     Awareness GetAlertness() const { return Awareness(mAlertness); }
@@ -93,19 +92,18 @@ public:
     /// Without `immediate` a move leads over. The shape of the body changes at once.
     void SetCharacterPosture(Posture posture, bool immediate);
     /// The one that the selected item wants, else its own.
-    Posture GetSelectedItemValue(bool previous) const;
+    Posture GetPostureWithItem(bool previous) const;
     /// That of the running move, else the stored one.
     Stance GetCharacterStance(bool ignoreMove = false) const;
     bool HasStance(bool ignoreMove = false) const { return GetCharacterStance(ignoreMove) != Stance::None; }
     bool IsInCoverStance() const { return IsCoverStance(GetCharacterStance()); }
     void SetCharacterStance(Stance stance);
     SpeedClass GetSpeedClass() const { return mSpeedClass; }
-    SpeedClass GetPreviousSpeedClass() const { return mPreviousSpeedClass; }
     void SetSpeedClass(SpeedClass speedClass);
-    bool HasCharacterActionBits() const { return (mRiding & RidesAnywhere) != 0; }
+    bool IsRiding() const { return (mRiding & RidesAnywhere) != 0; }
     /// Which of them the mount move limits the look by. Others than 0 to 2 are ignored.
-    void SetCharacterStateValue(u32 slot, i32 value);
-    i32 FirstNonZeroOfThree() const;
+    void SetLookLimits(u32 slot, i32 value);
+    i32 GetLookLimits() const;
 
     // The running move.
     bool IsInMove() const;
@@ -115,9 +113,8 @@ public:
     i32 GetCurrentMoveKind() const;
     bool IsCoverEmerging() const { return GetCurrentMoveKind() == 13; }
     bool IsMovingCoverToCover() const { return GetCurrentMoveKind() == 14; }
-    bool IsActiveWeaponKind20() const { return GetCurrentMoveKind() == 20; }
-    bool IsActorStateKind21() const { return GetCurrentMoveKind() == 21; }
-    bool IsActiveWeaponKind8To10() const { return GetCurrentMoveKind() >= 8 && GetCurrentMoveKind() <= 10; }
+    bool IsMountingGun() const { return GetCurrentMoveKind() == 20; }
+    bool IsLeavingGun() const { return GetCurrentMoveKind() == 21; }
     /// False: the character goes where its input says.
     bool GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const;
     /// A player falls. False when he can't.
@@ -145,7 +142,6 @@ public:
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
     Item *GetInventoryWeapon(u32 entry) const;
     bool IsWeaponGroupBusy() const;
-    bool IsActiveWeaponStateOne() const;
     /// For a move that needs the hands. Whoever forgets to draw it again is helped by TakeWeaponBack.
     void HolsterWeapon();
     /// Each frame: once the hands are free they have the weapon again.

@@ -58,7 +58,7 @@ static PoseStance GetPoseStance(const ActorClient &character)
     {
         return PoseStance::BeingCarried;
     }
-    switch (character.GetSelectedItemValue(false)) // some things are carried close to the ground
+    switch (character.GetPostureWithItem(false)) // some things are carried close to the ground
     {
     case Posture::Crouch:
         return GetCrouchedPose(character);
@@ -107,7 +107,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mCover = GetCover(GetCharacterStance());
     state.mIsAiming = mFlags.mAimsThroughSight;
     state.mAlertness = mAlertness;
-    state.mIsMounted = HasCharacterActionBits() || mTurret != kNoEntity;
+    state.mIsMounted = IsRiding() || mTurret != kNoEntity;
     state.mCarriesBody = mCarriesBody;
     state.mIsCarried = mCarrier != kNoEntity;
     state.mSpeed = static_cast<PoseSpeed>(mSpeedClass);

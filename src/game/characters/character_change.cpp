@@ -8,6 +8,7 @@
 #include "game/characters/characters.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -22,11 +23,10 @@ static void GiveTree(const Actor &character, NameHash tree)
 
 static void GiveSecondGun(const Actor &from, Actor &to)
 {
-    constexpr i32 kSecondGun = 2;
     const InventoryCategory *weapons = from.mItems.FindInventoryCategory(kWeaponGroup);
     for (const Item *weapon : weapons ? weapons->GetItems() : Span<Item *const>())
     {
-        if (weapon->mClassCode == kSecondGun)
+        if (weapon->mClassCode == WeaponPlace::kThird)
         {
             to.mItems.GiveItem(weapon->GetId());
             return;

@@ -133,7 +133,7 @@ void ExertionMeter::UpdateTarget()
     }
     const SpeedClass speed = mOwner.GetSpeedClass();
     mTarget = mRestingRate;
-    if (mOwner.GetSelectedItemValue(false) == Posture::Prone)
+    if (mOwner.GetPostureWithItem(false) == Posture::Prone)
     {
         return;
     }

@@ -30,7 +30,6 @@ public:
     /// By so many beats a minute.
     void QuickenHeart(f32 rise) { mRate += rise; }
     f32 GetRestingRate() const { return mRestingRate; }
-    f32 GetRecoveryLeft() const { return mRecoveryLeft; }
     /// Since he holds his breath.
     f32 GetHoldTime() const { return mHoldTime; }
     /// What he has of his sight, 0 to 1: its borders and its colours fade while he concentrates.

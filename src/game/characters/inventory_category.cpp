@@ -109,15 +109,6 @@ bool InventoryCategory::SelectItem(NameHash id, u32 argument)
     return true;
 }
 
-void InventoryCategory::PutAway()
-{
-    mNextItem = 0;
-    if (mCurrentItem != 0)
-    {
-        mSwitchState = SwitchState::PuttingAway;
-    }
-}
-
 void InventoryCategory::SetCurrentItem(NameHash id)
 {
     if (Item *before = GetCurrentItem(); before && id != mCurrentItem)
@@ -246,20 +237,5 @@ Item *FindCategoryItemByKind(const InventoryCategory *category, i32 kind)
         }
     }
     return nullptr;
-}
-
-NameHash FindCategoryItemIdByKey(const InventoryCategory *category, u32 slotKey)
-{
-    if (category)
-    {
-        for (const Item *item : category->GetItems())
-        {
-            if (item->mTag == slotKey)
-            {
-                return item->GetId();
-            }
-        }
-    }
-    return 0;
 }
 }

@@ -50,8 +50,6 @@ public:
     virtual bool CanSelect(const Item &item, u32 argument) const;
     /// Where this machine decides: begins the change. False when the item can't be taken.
     bool SelectItem(NameHash id, u32 argument = 0);
-    /// Puts the current item away and takes none.
-    void PutAway();
     /// The item is in the hands at once, without a clip.
     void SetCurrentItem(NameHash id);
 
@@ -91,6 +89,4 @@ void SetWeaponMaker(WeaponMaker maker);
 
 /// The first one of the kind, or null.
 Item *FindCategoryItemByKind(const InventoryCategory *category, i32 kind);
-/// 0 for none.
-NameHash FindCategoryItemIdByKey(const InventoryCategory *category, u32 slotKey);
 }

@@ -60,7 +60,6 @@ public:
     /// Null for 0 and without memory; made with nothing in it.
     AmmoRecord *FindOrCreateAmmo(NameHash type);
     const AmmoRecord *FindAmmo(NameHash type) const;
-    Span<AmmoRecord> GetAmmo() { return {mAmmo.GetData(), mAmmo.GetCount()}; }
 
     /// Each frame.
     void UpdateInventoryCategories();

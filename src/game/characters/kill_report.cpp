@@ -117,7 +117,8 @@ void ScoreObjectKill(const DamageEvent &event)
     report.mDistance = event.mDistance;
     report.mIsCharacterOrVehicle = character || IsVehicle(*victim);
     report.mIsCharacter = character != nullptr;
-    report.mItemType = GetBlueprintInteger(item ? item : FindBlueprint(kWeaponCategory, event.mWeapon), 0x51DDE356, 0);
+    report.mItemType =
+        GetBlueprintInteger(item ? item : FindBlueprint(kWeaponCategory, event.mWeapon), WeaponAttribute::kItemType, 0);
     report.mFlags = (event.mIsScoped ? KillReport::Scoped : 0u) | (event.mHitsHead ? KillReport::HitHead : 0u) |
                     (IsVehicle(*victim) || isExplosion ? KillReport::WasVehicle : 0u) |
                     (isExplosion ? KillReport::WasExplosion : 0u) | (isFinishing ? KillReport::WasFinishing : 0u) |

@@ -5,6 +5,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/shot_score.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -118,9 +119,9 @@ void SwapRifleVsMGRoles(Actor &killer, const Actor *victim)
     const ActorClient *own = killer.FindClient();
     const ActorClient *other = victim ? victim->FindClient() : nullptr;
     PlayerInfoRecord *records[] = {FindRecord(&killer), FindRecord(victim)};
-    constexpr u32 kRifle = 0;
     if (!IsAdversarialGame() || gGameSettings.mMode != GameMode::RifleVersusMachineGun || !own || !other ||
-        !records[0] || !records[1] || own->GetInventoryWeapon(kRifle) || !other->GetInventoryWeapon(kRifle))
+        !records[0] || !records[1] || own->GetInventoryWeapon(WeaponPlace::kRifle) ||
+        !other->GetInventoryWeapon(WeaponPlace::kRifle))
     {
         return;
     }

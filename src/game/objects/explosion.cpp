@@ -232,17 +232,6 @@ EntityMessage *CreateExplosionMessage(const ExplosionRecord &record)
     return message;
 }
 
-void TellExplosion(const ExplosionRecord &record)
-{
-    if (EntityMessage *message = CreateExplosionMessage(record))
-    {
-        message->mAddress = ToGameSystem;
-        message->mSecondId = record.mInstigator;
-        message->mReliable = true;
-        PostEntityMessage(message);
-    }
-}
-
 /// Another machine only lets things go off in the name of its own player's character.
 static bool HandleExplosionMessage(const EntityMessage &message)
 {

@@ -47,7 +47,6 @@ void ApplyExplosion(const ExplosionRecord &record);
 [[nodiscard]] bool ReadExplosionRecord(const EntityMessage &message, ExplosionRecord &outRecord);
 /// For a multiplayer game the packed form. Null when there are no messages left.
 [[nodiscard]] EntityMessage *CreateExplosionMessage(const ExplosionRecord &record);
-void TellExplosion(const ExplosionRecord &record);
 
 /// How much of a blast is left at a distance, 0 to 1.
 f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius);

@@ -11,7 +11,6 @@ public:
     ExplosiveObject(u16 classId, EntityId id);
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
-    bool HasExploded() const { return mHasExploded; }
     /// Nothing when it has gone off already. It is marked for destruction on return.
     void Detonate();
 

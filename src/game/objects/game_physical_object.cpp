@@ -11,6 +11,7 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
+#include "game/characters/actor_attributes.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/object_states.h"
 #include "game/objects/physical_object_client.h"
@@ -166,7 +167,7 @@ void GamePhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
     PhysicalObject::ApplyBlueprint(blueprint);
     mSurfaceMaterial = GetBlueprintInt(&blueprint, kSurfaceCategory, mSurfaceMaterial);
     mTypeKey = GetBlueprintInt(&blueprint, kTypeCategory, mTypeKey);
-    mTeam = GetBlueprintInt(&blueprint, 0x843F8D15, mTeam);
+    mTeam = GetBlueprintInt(&blueprint, ActorAttribute::kTeam, mTeam);
 }
 
 void GamePhysicalObject::DestroyFallen()

@@ -84,7 +84,6 @@ public:
     virtual EntityId GetPlayerId() const { return kNoEntity; }
     virtual ItemHolder *GetInventory() const { return nullptr; }
     virtual Item *GetCurrentWeapon() const { return nullptr; }
-    virtual bool GetObjectFlag() const { return false; }
     virtual bool IsFlaggedFor(u32 /*what*/) const { return false; }
     virtual Vector3 GetAimPoint() const { return {}; }
     /// The sphere that an explosion looks at. False when it has neither model nor body.
@@ -99,7 +98,6 @@ public:
 
     // An effect that is seen on it, such as fire.
     NameHash GetStatusEffect() const { return mStatusEffect; }
-    f32 GetStatusDuration() const { return mStatusDuration; }
     bool IsStatusOver() const { return mStatusTimeLeft == 0; }
     void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
     /// Messages do it, which wake the object.
@@ -113,8 +111,6 @@ public:
 
     /// With its client halves.
     virtual void Teleport(const Vector3 &position, const Quaternion &rotation);
-    /// Before the last SetPosition.
-    virtual const Vector3 &GetPreviousPosition() const { return mPreviousPosition; }
     /// It has fallen out of the world.
     virtual void DestroyFallen();
     virtual void UpdateStatus();

@@ -17,11 +17,6 @@ constexpr f32 kFarthestMove = 15; // metres between two places; beyond it has ju
 constinit ClassInstanceTable<ModelClientObject> sObjects{256};
 }
 
-const ClassInstanceTable<ModelClientObject> &GetModelClientObjects()
-{
-    return sObjects;
-}
-
 ModelClientObject *FindModelClientObject(EntityId id)
 {
     return sObjects.FindClassInstance(id);

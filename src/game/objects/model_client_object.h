@@ -95,7 +95,6 @@ public:
     virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
     /// Of its model. Null without one.
     const EntityCollisionShape *FindModelShape() const;
-    virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
 
     /// Runs its moves. Null when nobody has given it any; the object owns it.
     MoveManager *GetMoveManager() const { return mMoveManager; }
@@ -208,7 +207,6 @@ private:
 /// Start-up: objects that are drawn with the sky.
 void StartSkyObjects();
 
-const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();
 /// Null when there is none.
 ModelClientObject *FindModelClientObject(EntityId id);
 }

@@ -1,6 +1,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/kill_report.h"
@@ -20,11 +21,11 @@ bool gIsDamageOff = false;
 
 void GamePhysicalObject::ApplyTypeRules(HitDecision &hit) const
 {
-    if (IsNotPlayerSide() && !GetBlueprintBool(hit.mType, 0x386627A7, true))
+    if (IsNotPlayerSide() && !GetBlueprintBool(hit.mType, DamageTypeAttribute::kHurtsOthers, true))
     {
         hit.mFinishes = hit.mApplies = false;
     }
-    if (IsPlayerSide() && !GetBlueprintBool(hit.mType, 0xDE1CDEE0, true))
+    if (IsPlayerSide() && !GetBlueprintBool(hit.mType, DamageTypeAttribute::kHurtsPlayers, true))
     {
         hit.mFinishes = false;
         hit.mAmount = 0;
@@ -163,14 +164,14 @@ void GamePhysicalObject::RefillGauge(f32 seconds)
 void GamePhysicalObject::StartDamageOverTime(const Blueprint *type, EntityId instigator)
 {
     Wake();
-    const f32 duration = GetBlueprintFloat(type, 0x8F50393E, 0);
-    const f32 total = GetBlueprintFloat(type, 0xDF0394FA, 0);
+    const f32 duration = GetBlueprintFloat(type, DamageTypeAttribute::kLastingTime, 0);
+    const f32 total = GetBlueprintFloat(type, DamageTypeAttribute::kLastingTotal, 0);
     if (duration > 0 && total > 0)
     {
         mBurnTimeLeft = duration;
         mBurnRate = total / duration;
         mBurnInstigator = instigator;
-        SetStatusEffect(GetBlueprintInt(type, 0xA112D334, 0));
+        SetStatusEffect(GetBlueprintInt(type, DamageTypeAttribute::kStatusEffect, 0));
         SetStatusTime(0);
     }
 }

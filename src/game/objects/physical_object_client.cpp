@@ -24,11 +24,6 @@ namespace Kovra
 {
 static constinit ClassInstanceTable<PhysicalObjectClient> sObjects{256};
 
-const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients()
-{
-    return sObjects;
-}
-
 PhysicalObjectClient *FindPhysicalObjectClient(EntityId id)
 {
     return sObjects.FindClassInstance(id);
@@ -138,21 +133,6 @@ void PhysicalObjectClient::SetTransform(const Vector3 &position, const Matrix3 &
     }
     mVelocityEstimate.Reset();
     ModelClientObject::SetTransform(position, rotation);
-}
-
-Vector3 PhysicalObjectClient::GetOffsetOnGround(const Vector3 &point) const
-{
-    constexpr f32 kCosine = 0.70710678f; // of 45 degrees
-    Vector3 forward = GetOrientation().GetForward();
-    forward.y = 0;
-    if (NormaliseVector3(forward) < 0.001f)
-    {
-        forward = {0, 0, 1};
-    }
-    const Vector3 way = GetPosition() - point;
-    const f32 x = way.z * forward.x - way.x * forward.z > 0 ? kCosine : -kCosine;
-    const f32 z = Dot3(way, forward) > 0 ? -kCosine : kCosine;
-    return ToWorld(MatrixFromDirection(forward), {x, 0, z});
 }
 
 // Rays

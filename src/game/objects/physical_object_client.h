@@ -53,9 +53,6 @@ public:
     virtual EntityId GetControllerId() const { return kNoEntity; }
     virtual f32 GetDisplayValue() const { return 0; }
     virtual u32 GetNetPriority() const { return 3; }
-    virtual Quaternion GetRestOrientation() const { return {}; }
-    /// Half a diagonal towards the side of `point`, on the ground.
-    virtual Vector3 GetOffsetOnGround(const Vector3 &point) const;
     virtual NameHash GetTeam() const { return mTeam; }
     virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
     virtual NameHash GetTypeKey() const { return mTypeKey; }
@@ -139,7 +136,6 @@ private:
     u32 mStateFlags = 0; // PhysicalObject::StateFlags
 };
 
-const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();
 /// Null when there is none.
 PhysicalObjectClient *FindPhysicalObjectClient(EntityId id);
 }

@@ -38,8 +38,6 @@ public:
         mHolder = holder;
         Wake();
     }
-    /// Whether AI sees past it.
-    bool IsSeenPast() const { return !mBlocksView; }
 
     void ReapplyState() override;
     void Update() override;

@@ -18,6 +18,7 @@
 #include "game/objects/pickup_records.h"
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
+#include "game/weapons/item_definition.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -152,7 +153,8 @@ void PickupObject::ReapplyState()
     }
     if (const Blueprint *blueprint = FindObjectBlueprint(*this))
     {
-        physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, 0xED23327C, 0)));
+        physics->SetPhysicsBodyShapeKind(
+            static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, ThrownAttribute::kShapeKind, 0)));
     }
     if (mIsTaken || mHangs)
     {

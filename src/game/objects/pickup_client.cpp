@@ -5,6 +5,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/objects/pickup_records.h"
+#include "game/weapons/item_definition.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -121,7 +122,7 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     RefreshTeamLook();
     if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))
     {
-        const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0);
+        const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), ThrownAttribute::kShapeKind, 0);
         GetClientBody()->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
     }
 }

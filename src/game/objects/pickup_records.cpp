@@ -1,6 +1,7 @@
 #include "game/objects/pickup_records.h"
 
 #include "core/streams/primitives.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -13,11 +14,11 @@ static PickupKind ToPickupKind(i32 kind)
 void ReadPickupContent(PickupContent &content, const Blueprint &blueprint)
 {
     constexpr NameHash kEffects[] = {0x0AA2EC13, 0x98322A24, 0xB53A9ACE, 0x7965491A};
-    content.mMatch = GetBlueprintInt(&blueprint, 0xA2AC3708, 0);
+    content.mMatch = GetBlueprintInt(&blueprint, WeaponAttribute::kAmmoType, 0);
     content.mItem = GetBlueprintInt(&blueprint, 0x86DFF4E0, 0);
     content.mWeapon = GetBlueprintInt(&blueprint, 0x9AB887F7, 0);
     content.mKind = ToPickupKind(GetBlueprintInteger(&blueprint, 0xC689FBB6, 0));
-    content.mRefilled = GetBlueprintInteger(&blueprint, 0x51DDE356, 0);
+    content.mRefilled = GetBlueprintInteger(&blueprint, WeaponAttribute::kItemType, 0);
     content.mValue = GetBlueprintInteger(&blueprint, 0x463E48CD, 0);
     content.mQuantity = GetBlueprintInteger(&blueprint, 0xB368648B, 0);
     for (u32 i = 0; i < 4; ++i)

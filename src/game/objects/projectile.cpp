@@ -495,11 +495,6 @@ extern const EntityClass DRAVIK2_ENTITYCLASS_GENERICPROJECTILE = {
 
 static constinit ClassInstanceTable<GenericProjectileClient> sClients{32};
 
-const ClassInstanceTable<GenericProjectileClient> &GetProjectileClients()
-{
-    return sClients;
-}
-
 GenericProjectileClient::GenericProjectileClient(EntityId id) : PhysicalObjectClient(GenericProjectile::kClass, id)
 {
     mBlueprintCategory = kItemCategory;

@@ -64,7 +64,6 @@ public:
     explicit GenericProjectileClient(EntityId id);
     ~GenericProjectileClient() override;
 
-    EntityId GetThrower() const { return mThrower; }
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
@@ -87,7 +86,6 @@ private:
 };
 
 const ClassInstanceTable<GenericProjectile> &GetProjectiles();
-const ClassInstanceTable<GenericProjectileClient> &GetProjectileClients();
 
 // What the thrower is told. His items must have the thing.
 GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower);

@@ -127,7 +127,6 @@ public:
     explicit TrapClient(EntityId id) : TrapClient(Trap::kClass, id) {}
     ~TrapClient() override;
 
-    EntityId GetPlacer() const { return mPlacer; }
     void ReadSpawnData(Stream &stream, f32 time) override;
     bool HandleMessage(const EntityMessage &message) override;
 

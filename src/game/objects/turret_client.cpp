@@ -200,7 +200,7 @@ void TurretClient::AdvancePose()
         const ActorClient *gunner = FindOperator();
         const bool aims = gunner && gunner->mTurret == GetId();
         const TurretAim::Operator aim = {gunner ? gunner->GetAimDirection() : Vector3(),
-                                         gunner && gunner->IsActorStateKind21()};
+                                         gunner && gunner->IsLeavingGun()};
         mAim->UpdateTurretAim(aims ? &aim : nullptr, mHomeRotation, gFrameTimer.mScaledFrameTime);
     }
     PhysicalObjectClient::AdvancePose();

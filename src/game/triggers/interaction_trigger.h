@@ -119,7 +119,6 @@ public:
 
     const InteractionSettings &GetSettings() const { return mSettings; }
     bool IsInUse() const { return (mTriggerFlags & VolumeTriggerBase::Triggered) != 0; }
-    EntityId GetInteractor() const { return mInteractor; }
     /// The character stands where it must, looks where it must, and nobody uses the trigger.
     bool IsOfferedTo(const ActorClient &character) const;
     /// This machine's player uses it, once he is on his feet.
@@ -148,7 +147,6 @@ class SearchTriggerClient : public InteractionTriggerClient
 public:
     explicit SearchTriggerClient(EntityId id) : InteractionTriggerClient(SearchTrigger::kClass, id) {}
 
-    const SearchSettings &GetSearch() const { return mSearch; }
     EntityId GetSearcher() const { return mSearcher; }
     /// From 0 to 1.
     f32 GetProgress() const;
@@ -171,8 +169,6 @@ private:
     EntityId mSearcher = kNoEntity;
     f32 mTime = 0; // seconds that it has taken
 };
-
-const ClassInstanceTable<InteractionTriggerClient> &GetInteractionTriggerClients();
 
 /// What this machine's player can use where he stands.
 struct TriggerOffer

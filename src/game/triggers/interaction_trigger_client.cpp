@@ -19,11 +19,6 @@ namespace Kovra
 static constinit ClassInstanceTable<InteractionTriggerClient> sTriggers{32};
 static TriggerOffer sOffer;
 
-const ClassInstanceTable<InteractionTriggerClient> &GetInteractionTriggerClients()
-{
-    return sTriggers;
-}
-
 InteractionTriggerClient::InteractionTriggerClient(u16 classId, EntityId id) : VolumeTriggerClient(classId, id)
 {
     sTriggers.AddClassInstance(*this);

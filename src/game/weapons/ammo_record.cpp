@@ -2,6 +2,7 @@
 
 #include "core/streams/primitives.h"
 #include "game/characters/actor_attributes.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
@@ -31,7 +32,7 @@ bool LoadAmmoData(AmmoRecord &record)
                                            {&AmmoRecord::mRicochetEffect, 0x65254B95},
                                            {&AmmoRecord::mExitEffect, 0x2561750E},
                                            {&AmmoRecord::mPresentation, 0x06426847},
-                                           {&AmmoRecord::mMuzzleFlash, 0xBBD6D0B3},
+                                           {&AmmoRecord::mMuzzleFlash, WeaponAttribute::kMuzzleFlash},
                                            {&AmmoRecord::mCasingModel, 0x0D4A151A}};
     for (const NameField &field : kNames)
     {
@@ -41,7 +42,8 @@ bool LoadAmmoData(AmmoRecord &record)
     record.mTrailEffects[1] = GetBlueprintInt(data, 0xEEDDACE5, 0);
     record.mAdversarialTrailEffects[0] = GetBlueprintInt(data, 0xAAE40871, 0);
     record.mAdversarialTrailEffects[1] = GetBlueprintInt(data, 0xA6D99CE8, 0);
-    record.mMaximumCount = static_cast<u32>(std::fmax(0.0f, std::nearbyint(GetBlueprintFloat(data, 0x28B065EF, 0))));
+    record.mMaximumCount =
+        static_cast<u32>(std::fmax(0.0f, std::nearbyint(GetBlueprintFloat(data, WeaponAttribute::kMaximumCount, 0))));
     record.mWindFactor = GetBlueprintFloat(data, 0xE089C9DF, 0);
     record.mGravity = GetBlueprintFloat(data, 0x5390C70C, 10);
     record.mDamageFactor = GetBlueprintFloat(data, 0xEF6FAF46, 1);

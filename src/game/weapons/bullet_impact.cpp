@@ -22,6 +22,7 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
@@ -124,7 +125,8 @@ static void Reflect(const Bullet &bullet, const RayHit &hit, const PenetrationPa
 static bool Ricochets(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface)
 {
     const f32 cosine = Dot3(bullet.mDirection, hit.mNormal);
-    if (!bullet.mIsFirstImpact || bullet.mWeapon.mClassCode != 0 || cosine >= 0 || FindActorClient(hit.mEntity))
+    if (!bullet.mIsFirstImpact || bullet.mWeapon.mClassCode != WeaponPlace::kRifle || cosine >= 0 ||
+        FindActorClient(hit.mEntity))
     {
         return false;
     }
@@ -359,7 +361,7 @@ static f32 ComputeDamage(const Bullet &bullet, const RayHit &hit, const ActorCli
     }
     const CharacterType type = character->GetCharacterType();
     const bool isStrong = type == CharacterType::Special || type == CharacterType::Big;
-    const bool isOneShotGame = options.mOneShotKills && bullet.mWeapon.mClassCode == 0;
+    const bool isOneShotGame = options.mOneShotKills && bullet.mWeapon.mClassCode == WeaponPlace::kRifle;
     if (!isStrong && damage > 0 && (isOneShotGame || KillsAtOnce(*character, body)))
     {
         return kDeadly;
@@ -377,10 +379,10 @@ static NameHash GetDamageType(const Bullet &bullet)
 /// A part that holds a machine together: a rifle finds it.
 static bool IsWeakPoint(const Bullet &bullet, const RayHit &hit)
 {
-    const PhysicalObjectClient *object =
-        bullet.mIsPlayers && bullet.mWeapon.mClassCode == 0 && hit.mPart != -1 && !FindActorClient(hit.mEntity)
-            ? FindPhysicalObjectClient(hit.mEntity)
-            : nullptr;
+    const PhysicalObjectClient *object = bullet.mIsPlayers && bullet.mWeapon.mClassCode == WeaponPlace::kRifle &&
+                                                 hit.mPart != -1 && !FindActorClient(hit.mEntity)
+                                             ? FindPhysicalObjectClient(hit.mEntity)
+                                             : nullptr;
     return object && GetBlueprintInt(FindObjectBlueprint(*object), PenetrationAttribute::kWeakPart, 0) ==
                          static_cast<NameHash>(hit.mPart);
 }
@@ -398,7 +400,7 @@ static DamageEvent DescribeHit(const Bullet &bullet, const RayHit &hit, NameHash
     event.mImpulse = bullet.mAmmo ? bullet.mAmmo->mSecondValue : 0;
     event.mBone = hit.mBone;
     event.mPart = hit.mPart;
-    event.mIsQuiet = bullet.mWeapon.mClassCode == 1 && bullet.mWeapon.GetTuning().mIsQuiet;
+    event.mIsQuiet = bullet.mWeapon.mClassCode == WeaponPlace::kPistol && bullet.mWeapon.GetTuning().mIsQuiet;
     event.mIsScoped = bullet.mIsScoped;
     event.mDistance = bullet.mTravelled;
     return event;
@@ -518,7 +520,8 @@ static void PostImpactNoise(const Bullet &bullet, bool isQuiet)
     {
         PostWeaponStimulus(bullet.mShooter,
                            bullet.mPosition,
-                           bullet.mWeapon.mClassCode == 0 ? StimulusKind::kOtherTrace : StimulusKind::kTrace,
+                           bullet.mWeapon.mClassCode == WeaponPlace::kRifle ? StimulusKind::kOtherTrace
+                                                                            : StimulusKind::kTrace,
                            kRadius);
     }
 }
@@ -650,8 +653,8 @@ void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
         return;
     }
     const BulletWay way = FindBulletWay(bullet, hit);
-    const bool isQuiet =
-        hit.mEntity != kNoEntity && bullet.mWeapon.mClassCode == 1 && bullet.mWeapon.GetTuning().mIsQuiet;
+    const bool isQuiet = hit.mEntity != kNoEntity && bullet.mWeapon.mClassCode == WeaponPlace::kPistol &&
+                         bullet.mWeapon.GetTuning().mIsQuiet;
     PostImpactNoise(bullet, isQuiet);
     const Vector3 lead = FindShownLead(bullet, hit.mEntity); // the dead have none
     if (hit.mEntity == kNoEntity)

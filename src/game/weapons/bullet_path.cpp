@@ -11,6 +11,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
@@ -96,7 +97,7 @@ static void CheckNearMiss(const Bullet &bullet, const ActorClient &character)
     const NearMissPayload payload{.mAnimationSet = bullet.mWeapon.mAnimationSet,
                                   .mPlace = place,
                                   .mShooter = bullet.mShooter,
-                                  .mKind = bullet.mWeapon.mClassCode == 0 ? 0x10003u : 3u};
+                                  .mKind = bullet.mWeapon.mClassCode == WeaponPlace::kRifle ? 0x10003u : 3u};
     if (EntityMessage *message = CreateEntityMessage(MessageId::NearMiss, payload))
     {
         message->mAddress = character.GetId();
@@ -142,8 +143,7 @@ static void FireMountedShot(const Firearm &weapon, const Vector3 &origin, const 
 
 void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction, i32 serial)
 {
-    constexpr i32 kLauncher = 5; // type of weapon
-    if (weapon.mItemType == kLauncher)
+    if (weapon.mItemType == ItemType::kHeavy)
     {
         FireMountedShot(weapon, origin, direction);
         return;
@@ -152,7 +152,8 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const ActorClient *owner = holder.GetActorClient();
     const bool isPlayers = QueryOwnerState(holder);
     const PlayerController *controller = isPlayers && owner ? owner->GetPlayerController() : nullptr;
-    const bool isScoped = controller && controller->mViewMode == ViewMode::Scope && weapon.mClassCode == 0;
+    const bool isScoped =
+        controller && controller->mViewMode == ViewMode::Scope && weapon.mClassCode == WeaponPlace::kRifle;
     ShotScore score(weapon, serial, isScoped);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),

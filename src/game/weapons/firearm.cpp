@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -125,7 +126,7 @@ AmmoRecord *Firearm::GetWeaponAmmoRecord() const
 static bool HasEndlessAmmo(const Firearm &weapon)
 {
     return !QueryOwnerState(weapon.GetHolder()) ||
-           (weapon.mItemType == 2 && gGameSettings.mOptions.mInfinitePistolAmmo);
+           (weapon.mItemType == ItemType::kPistol && gGameSettings.mOptions.mInfinitePistolAmmo);
 }
 
 bool Firearm::CanReload() const

@@ -19,6 +19,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/scope_readings.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -322,9 +323,8 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 void HandlePlayerWeapon(const ActorClient &character)
 {
     const PlayerController *controller = character.GetPlayerController();
-    constexpr i32 kBinoculars = 3;
     Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
-    if (weapon && weapon->mClassCode != kBinoculars)
+    if (weapon && weapon->mClassCode != WeaponPlace::kBinoculars)
     {
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
                                                                 controller->IsHeld(PlayerAction::FireWeapon),
@@ -494,7 +494,7 @@ void Firearm::Fire(u32 shots)
     const bool isPlayers = QueryOwnerState(GetHolder());
     const ActorClient *owner = GetHolder().GetActorClient();
     // Whoever takes aim with a rifle hits what he aims at. An AI aims beside somebody when it is to miss him.
-    const bool isExact = owner && owner->mFlags.mAimsThroughSight && mClassCode == 0;
+    const bool isExact = owner && owner->mFlags.mAimsThroughSight && mClassCode == WeaponPlace::kRifle;
     Vector3 origin, direction;
     ComputeShotOrigin(origin, direction);
     const f32 factor = isPlayers ? 1 : GetAiSpreadFactor();

@@ -5,8 +5,10 @@
 #include "game/characters/character_types.h"
 #include "game/characters/inventory_category.h"
 #include "game/weapons/consumable_item.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/placeable_item.h"
 #include "game/weapons/thrown_item.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -16,7 +18,6 @@
 namespace Kovra
 {
 static constexpr u32 kVersion = 6;
-static constexpr NameHash kItemType = 0x51DDE356;
 
 Item::Item(ItemKind kind, InventoryCategory &category, NameHash id) : mKind(kind), mCategory(category), mId(id)
 {
@@ -45,9 +46,9 @@ void Item::LoadItemData()
         return;
     }
     mAnimationSet = GetBlueprintInt(data, 0x8AF75923, 0);
-    mMaximumCount = ToCount(GetBlueprintFloat(data, 0x28B065EF, 1));
-    mCount = ToCount(GetBlueprintFloat(data, 0x1A7037CF, 1));
-    mItemType = GetBlueprintInteger(data, kItemType, 0);
+    mMaximumCount = ToCount(GetBlueprintFloat(data, WeaponAttribute::kMaximumCount, 1));
+    mCount = ToCount(GetBlueprintFloat(data, WeaponAttribute::kCount, 1));
+    mItemType = GetBlueprintInteger(data, WeaponAttribute::kItemType, 0);
     mDataValue = static_cast<i32>(GetBlueprintInt(data, 0x8B16AD2F, 0));
     mClassCode = GetBlueprintInteger(data, 0xBA8879A4, 0);
 }
@@ -59,7 +60,7 @@ const Blueprint *Item::GetDataRecord() const
 
 const char *Item::GetDisplayName() const
 {
-    return GetBlueprintString(GetDataRecord(), 0x07D3E1FD, "????");
+    return GetBlueprintString(GetDataRecord(), WeaponAttribute::kDisplayName, "????");
 }
 
 const char *Item::GetDescription() const
@@ -174,16 +175,16 @@ static Item *MakeItemOfType(i32 type, NameHash id, InventoryCategory &category)
 {
     switch (type)
     {
-    case 0:
+    case ItemType::kMedicine:
         return new (std::nothrow) ConsumableItem(category, id);
-    case 5:
-    case 7:
-    case 12:
+    case ItemType::kHeavy:
+    case ItemType::kGrenade:
+    case ItemType::kOtherThrown:
         return new (std::nothrow) ThrownItem(category, id);
-    case 8:
-    case 10:
+    case ItemType::kMine:
+    case ItemType::kSatchel:
         return new (std::nothrow) PlaceableItem(category, id);
-    case 9:
+    case ItemType::kTripMine:
         return new (std::nothrow) CarriedPlaceableItem(category, id);
     default:
         return nullptr;
@@ -193,7 +194,8 @@ static Item *MakeItemOfType(i32 type, NameHash id, InventoryCategory &category)
 Item *CreateItemFromRecord(NameHash id, InventoryCategory &category)
 {
     const Blueprint *data = FindBlueprint(kItemCategory, id);
-    Item *item = data ? MakeItemOfType(GetBlueprintInteger(data, kItemType, 0), id, category) : nullptr;
+    Item *item =
+        data ? MakeItemOfType(GetBlueprintInteger(data, WeaponAttribute::kItemType, 0), id, category) : nullptr;
     if (item)
     {
         item->LoadItemData();

@@ -97,13 +97,10 @@ public:
     virtual bool IsSelectable() const { return true; }
     virtual bool IsAutomatic() const { return false; }
     virtual bool IsBusy() const { return false; }
-    virtual bool MatchesAnimationSet(NameHash) const { return false; }
-    virtual NameHash GetKindItemId() const { return 0; }
     /// How the owner must hold himself for it; Posture::None: as he likes.
     virtual Posture GetPostureOverride() const;
     /// The fastest that the owner can go with it.
     virtual SpeedClass GetMaxMoveLevel() const;
-    virtual void ExtendItemBounds(Bounds &) const {}
     /// The locator of its owner where it hangs for all to see, and to shoot at. 0: nowhere.
     virtual NameHash GetCarriedAt() const { return 0; }
     /// What its player sees of it besides: in the same moment objects draw themselves.

@@ -12,6 +12,7 @@
 #include "game/objects/trap.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/item_types.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -165,7 +166,7 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
                                        : Statistic::MinesLaid,
                            1);
         }
-        if (wireEnd || mItemType == 8)
+        if (wireEnd || mItemType == ItemType::kMine)
         {
             FireActionTriggers(wireEnd ? kWirePlaced : kMinePlaced);
         }

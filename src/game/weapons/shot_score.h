@@ -38,7 +38,6 @@ public:
     void Finish();
 
     f32 GetScore() const { return mScore; }
-    u32 GetKillCount() const { return mKillCount; }
 
 private:
     /// Whom a bullet camera would show.

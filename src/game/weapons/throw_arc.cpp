@@ -98,28 +98,6 @@ private:
 };
 }
 
-Vector3 PredictLandingPoint(const Item &item)
-{
-    constexpr f32 kLongest = 3;
-    const ActorClient *thrower = FindActorClient(item.GetHolder().GetOwnerId());
-    const ItemDefinition *definition = thrower ? FindOrCreateItemDefinition(item.GetId()) : nullptr;
-    if (!definition || !item.GetDataRecord())
-    {
-        return {};
-    }
-    Flight flight(
-        definition, thrower, FindThrowOrigin(*thrower), ComputeLaunchVelocity(thrower->GetAimDirection(), definition));
-    for (f32 time = 0; time < kLongest; time += kStep)
-    {
-        SweepResult hit;
-        if (f32 share; flight.Hits(time, time + kStep, {}, hit, share))
-        {
-            return hit.mEnd;
-        }
-    }
-    return {};
-}
-
 void UpdateThrowArc(ThrowArc &arc)
 {
     constexpr f32 kLongest = 10; // seconds: nobody sees more of an arc

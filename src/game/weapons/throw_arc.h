@@ -16,9 +16,6 @@ struct ItemDefinition;
 Vector3 FindThrowOrigin(const ActorClient &thrower);
 /// Zero without a definition.
 Vector3 ComputeLaunchVelocity(const Vector3 &aim, const ItemDefinition *definition);
-/// Where the item that a character holds would land now. The origin when it can't say, and when it is farther than 3
-/// seconds.
-Vector3 PredictLandingPoint(const Item &item);
 
 struct ThrowArc
 {

@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "render/models/model_attachment.h"
 #include "resources/blueprints/blueprints.h"
@@ -39,7 +40,10 @@ const Blueprint *Weapon::GetDataRecord() const
 void Weapon::LoadItemData()
 {
     Item::LoadItemData();
-    mClassCode = mItemType == 1 ? 0 : mItemType == 2 ? 1 : mItemType == 11 ? 3 : 2;
+    mClassCode = mItemType == ItemType::kRifle        ? WeaponPlace::kRifle
+                 : mItemType == ItemType::kPistol     ? WeaponPlace::kPistol
+                 : mItemType == ItemType::kBinoculars ? WeaponPlace::kBinoculars
+                                                      : WeaponPlace::kThird;
     const Blueprint *data = GetDataRecord();
     if (!data)
     {

@@ -393,18 +393,6 @@ void UpdateFocusedPage()
     SetFocusedPage(nullptr);
 }
 
-u32 ReleaseMenuPageRef(u32 id, bool all)
-{
-    OpenPageRecord *record = FindRecordById(id);
-    if (!record || record->mOpenCount == 0)
-    {
-        return 0;
-    }
-    const u32 left = --record->mOpenCount;
-    record->mOpenCount = all ? 0 : left;
-    return left;
-}
-
 void ForgetOpenPage(MenuPage &page)
 {
     OpenPageRecord *record = FindOpenPageRecord(page);

@@ -66,8 +66,6 @@ bool IsPageWaitingForBackLink(const MenuPage &page);
 /// Its own link's page is still closing: buttons don't act meanwhile.
 bool IsWaitingForClosingPage(const MenuPage &page);
 
-/// Lets one opener go, or all. Returns how many are left.
-u32 ReleaseMenuPageRef(u32 id, bool all = false);
 /// Removes records without openers. After drawing.
 void PurgeClosedPageRecords();
 void ClearOpenPageList();
@@ -90,5 +88,4 @@ bool IsPageDrawable(const MenuPage &page);
 bool DrawOpenPages(bool intoTexture);
 /// Pages up to priority 70.
 void SetHUDPagesShown(bool shown);
-void SetMinimumPagePriority(i32 priority);
 }

@@ -15,13 +15,11 @@ static GUIInput sInput;
 static Vector2 sLastPointer[2]; // on the screen, on the menu surface
 static bool sWereDrawn;         // since the last update
 static bool sHUDPagesShown = true;
-static i32 sMinimumPriority = INT_MIN;
 
 void ResetPageFrame()
 {
     sInput = {};
     sHUDPagesShown = true;
-    sMinimumPriority = INT_MIN;
 }
 
 static Vector2 GetPointerOn(bool menuSurface)
@@ -135,16 +133,10 @@ void SetHUDPagesShown(bool shown)
     sHUDPagesShown = shown;
 }
 
-void SetMinimumPagePriority(i32 priority)
-{
-    sMinimumPriority = priority;
-}
-
 bool IsPageDrawable(const MenuPage &page)
 {
     const bool isOpen = page.GetState() != kPageClosed || page.mChildPageOnly;
-    const bool isWanted =
-        page.mPriority >= sMinimumPriority && (sHUDPagesShown || page.mPriority > kHighestHUDPriority);
+    const bool isWanted = sHUDPagesShown || page.mPriority > kHighestHUDPriority;
     return isOpen && isWanted && !page.IsFullyHidden() && !IsPageWaitingForBackLink(page);
 }
 

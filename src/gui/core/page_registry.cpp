@@ -177,12 +177,6 @@ GUIObject *FindGUIObject(u32 id)
     return nullptr;
 }
 
-MenuPage *FindOwningPage(u32 objectId)
-{
-    const GUIObject *object = FindGUIObject(objectId);
-    return object ? object->GetRootPage() : nullptr;
-}
-
 void EnterFocusMap(GUIWidget &widget)
 {
     if (GUIWidget **entry = sFocusMap.FindTreeMapEntry(widget.GetId()))

@@ -32,8 +32,6 @@ void DeleteReleasedObjects();
 
 /// Of any page: the page itself, or the first object below one.
 GUIObject *FindGUIObject(u32 id);
-/// The page that the object is on.
-MenuPage *FindOwningPage(u32 objectId);
 
 // Widgets by id, which finds them without a walk through their page. Kept by GUIWidget and MenuPage.
 void EnterFocusMap(GUIWidget &widget);

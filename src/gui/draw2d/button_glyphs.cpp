@@ -314,12 +314,4 @@ u32 GetColourCharacterColour(char16_t code)
 {
     return code >= kLobbyColourCode && code <= kSystemColourCode ? sColours[code - kLobbyColourCode] : ~0u;
 }
-
-void SetColourCharacterColour(char16_t code, u32 colour)
-{
-    if (code >= kLobbyColourCode && code <= kSystemColourCode)
-    {
-        sColours[code - kLobbyColourCode] = colour;
-    }
-}
 }

@@ -70,5 +70,4 @@ constexpr bool IsTextColourCode(char16_t code)
 
 /// Of the first four codes; ~0 for all others.
 u32 GetColourCharacterColour(char16_t code);
-void SetColourCharacterColour(char16_t code, u32 colour);
 }

@@ -119,11 +119,6 @@ const char *GetMouseTile(u32 input)
     }
 }
 
-Span<const KeyName> GetKeyNames()
-{
-    return kKeyNames;
-}
-
 const char16_t *GetInputName(u32 input, char16_t (&buffer)[2])
 {
     for (const KeyName &name : kKeyNames)

@@ -28,8 +28,6 @@ struct KeyName
     const char *mTextKey;
     const char16_t *mEnglish;
 };
-/// Keys that have no character of their own.
-Span<const KeyName> GetKeyNames();
 
 /// As the player knows it. The character on the key is written into `buffer`. Null for an input without a name.
 const char16_t *GetInputName(u32 input, char16_t (&buffer)[2]);

@@ -72,21 +72,6 @@ f32 GetLineHeight()
     return font ? font->mLineHeight * font->mScale : 0;
 }
 
-f32 GetGlyphAdvance(char16_t code, f32 size)
-{
-    if (code == 0 || code == '\n' || code == '\r' || IsTextColourCode(code))
-    {
-        return 0;
-    }
-    if (IsButtonCode(code))
-    {
-        return GetButtonGlyphWidth(code, size);
-    }
-    const Font *font = GetSelectedFont();
-    const FoundGlyph found = font ? FindGlyph(*font, code) : FoundGlyph();
-    return found.mGlyph ? found.mGlyph->mWidth * size : 0;
-}
-
 f32 GetKerning(const Font &font, const FontGlyph *left, char16_t right, f32 size)
 {
     // From the glyph's place on: a count, then pairs of a character and an offset.

@@ -37,7 +37,6 @@ const Font *GetSelectedFont();
 
 /// At size 1.
 f32 GetLineHeight();
-f32 GetGlyphAdvance(char16_t code, f32 size);
 /// How much farther apart the two stand than others; most often closer.
 f32 GetKerning(char16_t left, char16_t right, f32 size);
 

@@ -145,16 +145,4 @@ bool GlyphPen::DrawGlyphQuad(const FoundGlyph &found, f32 x, f32 y, u32 colour)
     AddGlyphQuad(place, texture, colour);
     return true;
 }
-
-bool DrawGlyphAt(const Rect *clip, f32 x, f32 y, f32 size, u32 colour, char16_t code)
-{
-    const Font *font = GetSelectedFont();
-    if (!font)
-    {
-        return false;
-    }
-    const PictureSize picture = GetPictureSize();
-    const Rect screen = {{0, 0}, {picture.mWidth, picture.mHeight}};
-    return GlyphPen(*font, size, clip ? *clip : screen).DrawGlyphQuad(FindGlyph(*font, code), x, y, colour);
-}
 }

@@ -59,7 +59,4 @@ private:
     f32 mScaleX; // from pixels to clip space
     f32 mScaleY;
 };
-
-/// A character of the current font at a place. False without a font, and for what it can't draw.
-bool DrawGlyphAt(const Rect *clip, f32 x, f32 y, f32 size, u32 colour, char16_t code);
 }

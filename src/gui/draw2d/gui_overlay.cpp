@@ -39,14 +39,6 @@ void Shutdown2dOverlay()
     ShutdownPointerCursors();
 }
 
-static void Run(void (*step)())
-{
-    if (step)
-    {
-        step();
-    }
-}
-
 void DrawGUIOverlay(bool intoTexture)
 {
     if (!IsRenderFeatureOn(RenderFeature::GUI))
@@ -58,12 +50,7 @@ void DrawGUIOverlay(bool intoTexture)
     {
         ResolveSupersampling();
     }
-    const bool isHUDShown = IsRenderFeatureOn(RenderFeature::HUD);
-    SetHUDPagesShown(isHUDShown);
-    if (isHUDShown && !intoTexture)
-    {
-        Run(gOverlayHooks.mDrawMarkers);
-    }
+    SetHUDPagesShown(IsRenderFeatureOn(RenderFeature::HUD));
     if (DrawOpenPages(intoTexture))
     {
         DrawAspectBars();
@@ -78,7 +65,10 @@ void DrawGUIOverlay(bool intoTexture)
 void GuiDrawPass()
 {
     DrawGUIOverlay();
-    Run(gOverlayHooks.mDrawSubtitles);
+    if (gOverlayHooks.mDrawSubtitles)
+    {
+        gOverlayHooks.mDrawSubtitles();
+    }
 }
 
 /// What the pointer is over, in the world. False for the sky.

@@ -16,7 +16,6 @@ void Shutdown2dOverlay();
 /// What others draw with the pages. Their owners set them; missing ones are skipped.
 struct OverlayHooks
 {
-    void (*mDrawMarkers)() = nullptr;   // of the HUD, below the pages
     void (*mDrawSubtitles)() = nullptr; // of films
     bool (*mIsPauseMenuShown)() = nullptr;
 };

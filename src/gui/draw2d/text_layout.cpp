@@ -16,8 +16,6 @@ namespace Kovra
 {
 static constexpr f32 kNoLimit = 1e30f;
 
-static bool sIsEnabled = true;
-
 namespace
 {
 /// From the units of a request to pixels.
@@ -283,15 +281,10 @@ f32 TextPainter::DrawLine(u32 first, const TextLine &line, f32 x, f32 y)
     return x;
 }
 
-void SetText2DEnabled(bool isEnabled)
-{
-    sIsEnabled = isEnabled;
-}
-
 TextExtent DrawText2D(const TextRequest &request)
 {
     const Font *font = GetSelectedFont();
-    if (!sIsEnabled || !font || (!request.mText && request.mCaret < 0))
+    if (!font || (!request.mText && request.mCaret < 0))
     {
         return {};
     }
@@ -325,7 +318,7 @@ TextExtent DrawText2D(const TextRequest &request)
 f32 MeasureTextHeight(const char16_t *text, const Rect &rect, f32 lineSpacing, f32 size, u32 flags)
 {
     const Font *font = GetSelectedFont();
-    if (!sIsEnabled || !font || !text)
+    if (!font || !text)
     {
         return 0;
     }
@@ -341,7 +334,7 @@ f32 MeasureTextHeight(const char16_t *text, const Rect &rect, f32 lineSpacing, f
 f32 MeasureTextWidth(const char16_t *text, const Rect &rect, f32 size, u32 flags)
 {
     const Font *font = GetSelectedFont();
-    if (!sIsEnabled || !font || !text)
+    if (!font || !text)
     {
         return 0;
     }

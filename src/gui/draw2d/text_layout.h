@@ -81,9 +81,6 @@ struct TextExtent
 
 TextExtent DrawText2D(const TextRequest &request);
 
-/// Off: nothing is drawn, and all sizes are 0.
-void SetText2DEnabled(bool isEnabled);
-
 // Measuring. The rectangle is the layout rectangle.
 
 f32 MeasureTextHeight(const char16_t *text, const Rect &rect, f32 lineSpacing, f32 size, u32 flags);
@@ -117,25 +114,10 @@ void DrawFormattedText(const TextRequest &request, const FormatArgument *argumen
 void DrawFormattedText(const TextRequest &request, const char *text, const FormatArgument *arguments, u32 count);
 
 template <typename... Arguments>
-void DrawTextInRect(const Rect &rect, f32 x, f32 y, f32 lineSpacing, f32 size, u32 colour, u32 flags,
-                    const char16_t *text, Arguments... arguments)
-{
-    const FormatArgument list[] = {arguments..., 0};
-    DrawFormattedText(
-        {text, &rect, &rect, x, y, lineSpacing, size, colour, flags | kTextInRect}, list, sizeof...(arguments));
-}
-
-template <typename... Arguments>
 void DrawTextAtSized(f32 x, f32 y, f32 size, u32 colour, u32 flags, const char16_t *text, Arguments... arguments)
 {
     const FormatArgument list[] = {arguments..., 0};
     DrawFormattedText({text, nullptr, nullptr, x, y, 1, size, colour, flags}, list, sizeof...(arguments));
-}
-
-template <typename... Arguments>
-void DrawTextAt(f32 x, f32 y, u32 colour, u32 flags, const char16_t *text, Arguments... arguments)
-{
-    DrawTextAtSized(x, y, 1, colour, flags, text, arguments...);
 }
 
 template <typename... Arguments>

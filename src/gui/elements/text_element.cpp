@@ -49,13 +49,6 @@ void TextElement::SetTextElementText(const char16_t *text)
     }
 }
 
-void TextElement::SetTextFromNarrow(const char *text)
-{
-    char16_t wide[1024];
-    WidenText(wide, text ? text : "", 1024);
-    SetTextElementText(wide);
-}
-
 void TextElement::ClearTextElementText()
 {
     if (!mText.IsEmpty() && mReveal)

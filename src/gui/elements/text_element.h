@@ -23,7 +23,6 @@ public:
 
     /// A copy. Null changes nothing.
     void SetTextElementText(const char16_t *text);
-    void SetTextFromNarrow(const char *text);
     /// That of the key shows again.
     void ClearTextElementText();
     /// Null when it has none of its own.

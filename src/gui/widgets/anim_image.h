@@ -54,7 +54,6 @@ public:
     /// Nothing for an animation without frames.
     void StartAnimation(u32 animation, PlayMode mode, u16 loops, bool isBackwards);
     void StopAnimation() { mPlayMode = PlayMode::Stopped; }
-    PlayMode GetPlayMode() const { return mPlayMode; }
     u32 GetCurrentFrame() const { return mCurrentFrame; }
 
     f32 mSpeed = 1; // factor; 0: stands still

@@ -36,7 +36,6 @@ public:
     /// Closing keeps the choice as it was.
     void OpenDropDown(bool open);
     bool IsOpen() const { return mIsOpen; }
-    i32 GetCurrentIndex() const { return mCurrentIndex; }
 
     RowCommands mDisplayCommands; // fill the other children; they get the choice
     bool mLiveUpdate = false;     // the open list writes its variable at every step

@@ -22,13 +22,6 @@ SegmentMeeting ClosestPointsOfSegments(const Vector3 (&a)[2], const Vector3 (&b)
     return {onA, divide(onA * ab + gapB, bb)};
 }
 
-f32 SegmentDistanceSquared(const Vector3 (&a)[2], const Vector3 (&b)[2])
-{
-    const SegmentMeeting meeting = ClosestPointsOfSegments(a, b);
-    const Vector3 gap = LerpVector3(a[0], a[1], meeting.mOnA) - LerpVector3(b[0], b[1], meeting.mOnB);
-    return Dot3(gap, gap);
-}
-
 /// When the centre comes as near to a point as the radius, in units of the motion. False when it doesn't, or moves
 /// away.
 static bool ReachPoint(const Vector3 &gap, f32 radius, const Vector3 &motion, f32 &outFraction)

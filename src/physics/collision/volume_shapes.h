@@ -94,7 +94,6 @@ public:
     }
 
     const Bounds &GetBoxBounds() const { return mBounds; }
-    void SetBoxBounds(const Bounds &bounds) { mBounds = bounds; }
 
     VolumeKind GetKind() const override { return VolumeKind::Box; }
     VolumeShape *Clone() const override { return new (std::nothrow) VolumeBox(*this); }

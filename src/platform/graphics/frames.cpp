@@ -61,11 +61,6 @@ u64 GetCurrentFrame()
     return std::atomic_ref<u64>(sFrame).load();
 }
 
-bool IsRecording()
-{
-    return sRecording;
-}
-
 FrameSlot &GetRecordingSlot()
 {
     FrameSlot &slot = sSlots[sFrame % kSlots];

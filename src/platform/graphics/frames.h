@@ -29,7 +29,6 @@ u64 GetCurrentFrame();
 
 /// The slot that is recorded into. The first call of a frame waits until the slot's former frame is done.
 FrameSlot &GetRecordingSlot();
-bool IsRecording();
 
 /// Memory for the caller to write before it records a copy from it into this frame.
 [[nodiscard]] bool StageForFrame(u64 size, StagedBytes &outBytes);

@@ -164,9 +164,4 @@ void RenewPadRumble()
         }
     }
 }
-
-bool HasPadRumble(u32 pad)
-{
-    return pad < kPadCount && sPads[pad].mController != nullptr && SDL_GameControllerHasRumble(sPads[pad].mController);
-}
 }

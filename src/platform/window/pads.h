@@ -26,6 +26,4 @@ bool ReadPad(u32 pad, PadState &outState);
 
 /// Strengths of the low-frequency and the high-frequency motor. They hold until the next call.
 void SetPadRumble(u32 pad, u16 low, u16 high);
-
-bool HasPadRumble(u32 pad);
 }

@@ -15,6 +15,11 @@
 #include "render/decals/decals.h"
 #include "render/glow/coronas.h"
 #include "render/glow/light_shafts.h"
+#include "render/lights/deferred_lighting.h"
+#include "render/lights/lamp_shadows.h"
+#include "render/lights/light_culling.h"
+#include "render/lights/shadow_cascades.h"
+#include "render/lights/shadow_casters.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"
 #include "render/screen/ambient_occlusion.h"
@@ -29,11 +34,6 @@
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_drawing.h"
-#include "render/lights/deferred_lighting.h"
-#include "render/lights/lamp_shadows.h"
-#include "render/lights/light_culling.h"
-#include "render/lights/shadow_cascades.h"
-#include "render/lights/shadow_casters.h"
 
 #include <algorithm>
 
@@ -101,14 +101,11 @@ static constexpr Pass kPasses[] = {
     {kPassParticlesLate, "particles over the picture", RenderFeature::PFX, DrawParticlePass<EffectBucket::Overlay>},
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
-    {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},
     {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
     {kPassFrontEndHook, "front end, bars of cutscenes: DrawLetterbox", RenderFeature::Always, nullptr},
     {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
     {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
-    {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
     {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},
-    {kPassViewRect, "frame around the view", RenderFeature::Always, nullptr},
     {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, DrawOcclusionDebug},
     {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
     {kPassConsolePanel, "console", RenderFeature::Always, DrawConsolePass},

@@ -92,11 +92,6 @@ void SetBlendMode(BlendMode mode)
     }
 }
 
-Sampler *GetSharedSampler(SharedSampler sampler)
-{
-    return sStates.mSamplers[static_cast<u32>(sampler)];
-}
-
 void CreateSamplerStates()
 {
     static constexpr TextureFilter kFilters[] = {

@@ -46,7 +46,6 @@ enum class SharedSampler : u32
     MagPointClamp,
     Count,
 };
-Sampler *GetSharedSampler(SharedSampler sampler);
 
 /// Makes them again and binds them, after the anisotropy option has changed. Takes the render lock.
 void CreateSamplerStates();

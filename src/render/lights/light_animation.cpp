@@ -136,26 +136,6 @@ void AnimateLightColour(LightAnimation &animation, const LightDefinition &light)
     animation.mColour = isOff ? Vector3() : colour;
 }
 
-bool PeakLightFactors(const LightDefinition &light, LightValues &values, bool isFinal)
-{
-    constexpr u32 kCurves = LightDefinition::ColourCurve | LightDefinition::ScaleCurve;
-    if (!(light.mFlags & (kCurves | LightDefinition::Flickers)))
-    {
-        return false;
-    }
-    Vector4 least, most;
-    const bool isLast = isFinal && !(light.mFlags & LightDefinition::Cyclic);
-    if ((light.mFlags & kCurves) && Vector4SampleRange(light.mColourTrack, least, most, isLast))
-    {
-        if (light.mFlags & LightDefinition::ColourCurve)
-        {
-            values.mColour = {values.mColour.x * most.x, values.mColour.y * most.y, values.mColour.z * most.z};
-        }
-        values.mRadius *= light.mFlags & LightDefinition::ScaleCurve ? std::fmax(most.w, 0.0f) : 1;
-    }
-    return true; // a flicker only takes light away
-}
-
 void ReadLightAnimationBlock(LightAnimation &animation, Stream &stream, u32 version)
 {
     animation.mFlags = ReadStreamU32(stream);

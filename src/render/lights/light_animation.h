@@ -63,10 +63,6 @@ bool AdvanceLightFade(LightAnimation &animation, const LightDefinition &light);
 /// Works out mColour and mScale.
 void AnimateLightColour(LightAnimation &animation, const LightDefinition &light);
 
-/// The most that the definition's curves and its flicker can make of these values. isFinal: where a light that doesn't
-/// repeat them ends. False when nothing changes them.
-bool PeakLightFactors(const LightDefinition &light, LightValues &values, bool isFinal);
-
 /// `version` is that of the light's record.
 void ReadLightAnimationBlock(LightAnimation &animation, Stream &stream, u32 version);
 void WriteLightAnimationBlock(const LightAnimation &animation, Stream &stream);

@@ -80,7 +80,4 @@ extern AmbientLight (*gGetLampsAt)(const Vector3 &position);
 /// way. Whoever installs it takes it out again. stencil_marks.h has one.
 extern void (*gMaterialDrawHook)(i32 firstClass, i32 secondClass);
 void CallMaterialDrawHook(const MaterialRecord *first, const MaterialRecord *second);
-
-/// May change the colour that a model's materials are multiplied with. The game's, while a level runs.
-extern void (*gAlbedoHook)(const ModelInstance *instance, u32 materialClass, Vector3 &modifier);
 }

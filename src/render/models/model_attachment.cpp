@@ -75,11 +75,6 @@ bool ModelAttachment::AttachToLocator(ModelInstance &instance, NameHash key, boo
     return false;
 }
 
-bool ModelAttachment::AttachByName(ModelInstance &instance, const char *name, bool owned)
-{
-    return AttachToLocator(instance, HashName(name), owned);
-}
-
 bool ModelAttachment::AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned)
 {
     if (mParent || IsCarriedBy(instance, GetCarriedInstance()) ||
@@ -128,11 +123,6 @@ bool ModelAttachment::ReattachToLocator(ModelInstance &instance, NameHash key, b
         Detach();
     }
     return AttachToLocator(instance, key, owned);
-}
-
-bool ModelAttachment::ReattachByName(ModelInstance &instance, const char *name, bool owned)
-{
-    return ReattachToLocator(instance, HashName(name), owned);
 }
 
 static const ModelLocator *GetLocator(const ModelInstance &instance, u32 part, i32 locator)
@@ -388,14 +378,6 @@ bool InstanceAttachment::GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) c
     outCentre = bounds.mCentre;
     outRadius = bounds.mRadius;
     return outRadius >= 0;
-}
-
-void InstanceAttachment::SetCarriedModel(u32 model)
-{
-    if (mInstance)
-    {
-        mInstance->SetModelPart(model, 0);
-    }
 }
 
 PinnedInstanceAttachment::PinnedInstanceAttachment(ModelInstance *instance, bool ownsInstance, i32 bone,

@@ -40,14 +40,12 @@ public:
     /// At the first locator of this key, on the model or on an instance that hangs on it. False when it hangs somewhere
     /// already, and when there is no such locator: then an owned one is gone.
     virtual bool AttachToLocator(ModelInstance &instance, NameHash key, bool owned);
-    bool AttachByName(ModelInstance &instance, const char *name, bool owned);
     /// offset: in the bone's space. kNoBone: on the model itself. False when it hangs somewhere already, and for a bone
     /// that the model doesn't have.
     virtual bool AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned);
     /// An owned one is gone afterwards.
     virtual void Detach();
     bool ReattachToLocator(ModelInstance &instance, NameHash key, bool owned);
-    bool ReattachByName(ModelInstance &instance, const char *name, bool owned);
 
     virtual bool IsFinished() const { return false; }
     virtual void SetHidden(bool) {}
@@ -78,7 +76,6 @@ public:
     /// In the model's space.
     bool GetAttachmentLocalTransform(ModelPlace &outPlace);
     void SetAttachmentOffset(const BoneTransform &offset);
-    const BoneTransform &GetAttachmentOffset() const { return mOffset; }
 
     ModelInstance *GetParent() const { return mParent; }
     ModelAttachment *GetNext() const { return mNext; }
@@ -140,7 +137,6 @@ public:
     bool UpdateFromPose(Span<const BoneTransform> bones, bool isInWorld) override;
     bool GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) const override;
     void ReleaseContent() override;
-    void SetCarriedModel(u32 model);
 
     bool mAppliesRootMotion = true;
     f32 mNextTimeStep = -1; // for the next tick alone; negative: the usual one

@@ -148,7 +148,6 @@ public:
     /// On the model, then on what hangs on it. toWorld: else in the model's space. group: only what hangs in this
     /// group.
     bool FindModelLocator(NameHash key, ModelPlace &outPlace, bool toWorld, i32 group = kAnyGroup);
-    bool GetLocatorTransformByIndex(u32 locator, u32 part, ModelPlace &outPlace, bool toWorld);
     bool GetBoneModelSpaceTransform(i32 bone, ModelPlace &outPlace, bool toWorld);
     /// A place in the model's space as the bone sees it: what hangs there keeps it.
     bool GetBoneTransform(const BoneTransform &place, i32 bone, BoneTransform &outPlace);

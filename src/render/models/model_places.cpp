@@ -110,13 +110,6 @@ bool ModelInstance::FindCachedLocatorTransform(NameHash key, ModelPlace &outPlac
     return true;
 }
 
-bool ModelInstance::GetLocatorTransformByIndex(u32 locator, u32 part, ModelPlace &outPlace, bool toWorld)
-{
-    const ModelResource *model = GetPart(part);
-    return model && locator < model->mLocators.GetCount() &&
-           FindCachedLocatorTransform(model->mLocators[locator].mKey, outPlace, toWorld);
-}
-
 bool ModelInstance::FindModelLocator(NameHash key, ModelPlace &outPlace, bool toWorld, i32 group)
 {
     if (!mParts[0])

@@ -85,19 +85,6 @@ MeshRecord *GetModelMesh(const ModelResource &model)
     return FindMesh(model.mId);
 }
 
-u32 ListModelMaterials(const ModelResource &model, Span<NameHash> outMaterials, bool allLevels)
-{
-    u32 count = 0;
-    for (const ModelResource *level = &model; level; level = allLevels ? level->mNextLevel : nullptr)
-    {
-        if (const MeshRecord *mesh = GetModelMesh(*level))
-        {
-            count += ListMeshMaterials(*mesh, {outMaterials.mData + count, outMaterials.mCount - count});
-        }
-    }
-    return count;
-}
-
 bool AnyModelMaterial(const ModelResource &model, bool (*test)(NameHash material, bool useRemap), bool useRemap)
 {
     const MeshRecord *mesh = GetModelMesh(model);
@@ -117,12 +104,6 @@ bool IsTranslucentMaterialHash(NameHash material, bool useRemap)
 {
     const MaterialRecord *record = FindMaterial(material, useRemap);
     return record && record->IsTranslucent();
-}
-
-bool IsAnimatedMaterialHash(NameHash material, bool useRemap)
-{
-    const MaterialRecord *record = FindMaterial(material, useRemap);
-    return record && record->mTextureAnimation != 0;
 }
 
 void ClearModelResources()

@@ -117,12 +117,9 @@ const Bounds &GetModelResourceBounds(const ModelResource &model);
 [[nodiscard]] bool SetModelBoneCount(ModelResource &model, u32 count);
 
 MeshRecord *GetModelMesh(const ModelResource &model);
-/// Those of the model's mesh, with `allLevels` also of the coarser ones. Returns how many were written.
-u32 ListModelMaterials(const ModelResource &model, Span<NameHash> outMaterials, bool allLevels);
 /// Whether the test holds for one of the mesh's materials.
 bool AnyModelMaterial(const ModelResource &model, bool (*test)(NameHash material, bool useRemap), bool useRemap);
 bool IsTranslucentMaterialHash(NameHash material, bool useRemap);
-bool IsAnimatedMaterialHash(NameHash material, bool useRemap);
 
 struct ModelBone
 {

@@ -84,7 +84,6 @@ struct Cut
 }
 
 static XRayResources sResources;
-static bool sIsOn = true;
 
 EffectHandleObject *CreateEffectHandleObject(i32 kind)
 {
@@ -354,14 +353,9 @@ void DrawXRayCuts(const XRayCutaway &xray, ModelInstance &instance)
     EndModelBatch();
 }
 
-void SetXRaySwitch(bool isOn)
-{
-    sIsOn = isOn;
-}
-
 void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance)
 {
-    if (IsDrawingTranslucentModels() && sIsOn)
+    if (IsDrawingTranslucentModels())
     {
         return DrawXRayCuts(xray, instance);
     }

@@ -72,8 +72,6 @@ struct GrowingCut
 /// seconds: since it began. False, and nothing changes, when the model lacks one of the bones.
 bool GrowCut(XRayCutaway &xray, const GrowingCut &cut, ModelInstance &instance, f32 seconds);
 
-/// Off: models that would be cut open are drawn whole.
-void SetXRaySwitch(bool isOn);
 void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance);
 /// The cuts alone, over a model that has been drawn. The target's depth needs a stencil.
 void DrawXRayCuts(const XRayCutaway &xray, ModelInstance &instance);

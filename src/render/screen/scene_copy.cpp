@@ -141,11 +141,6 @@ const TextureViews &GetSceneCopyTarget()
     return sCopy.mTarget;
 }
 
-bool IsSceneInCopy()
-{
-    return sCopy.mHoldsPicture;
-}
-
 void SetScreenEffectRegion(f32 x, f32 y, f32 width, f32 height)
 {
     if (!gContext)

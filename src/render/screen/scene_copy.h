@@ -42,7 +42,6 @@ void DrawPictureBytes(TextureView *target);
 
 /// The copy itself, for effects with steps of their own.
 const TextureViews &GetSceneCopyTarget();
-bool IsSceneInCopy();
 
 /// Limits effects to a part of the picture: fractions from its upper left corner. (0, 0, 1, 1) is all of it.
 void SetScreenEffectRegion(f32 x, f32 y, f32 width, f32 height);

@@ -29,8 +29,6 @@ struct BlueprintEntry
         NameHash mType = 0; // what it stands for
     };
 
-    /// Names another blueprint.
-    bool IsReference() const { return mKind == AttributeKind::Hash && mWord.mType == kReferenceType; }
     static constexpr NameHash kReferenceType = HashName("Blueprint");
 
     AttributeValue GetValue() const

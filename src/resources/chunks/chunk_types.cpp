@@ -63,7 +63,6 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("LMPL"), 16, true}, // what lamps that can go out add to the baked light
     {ChunkCode("EMOD"), 20, true}, // sets of stop points
     {ChunkCode("STPS"), 64, true}, // one stop point
-    {ChunkCode("APFO"), 16},       // key tables
     {ChunkCode("AFSO"), 16},       // key tables
     {ChunkCode("REND"), 16},
     {ChunkCode("FSX2"), 16}, // full-screen effect layers
@@ -74,11 +73,8 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("SDPH"), 16, true}, // world objects
     {ChunkCode("CONA"), 16, true}, // object templates
     {ChunkCode("ATRT"), 16, true}, // point registry
-    {ChunkCode("WPSG"), 16},       // weapon settings
-    {ChunkCode("oinf"), 16},       // actor configuration
     // AI
     {ChunkCode("NAV1"), 24, true}, // navigation graph
-    {ChunkCode("navn"), 16},       // navigation names
     {ChunkCode("AXBT"), 16},       // behaviour trees
     {ChunkCode("AXBB"), 16},       // variable sets of behaviour trees
     // Effects

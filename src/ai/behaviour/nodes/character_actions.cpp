@@ -12,8 +12,9 @@
 #include "core/maths/matrix.h"
 #include "entity/messages/event_links.h"
 #include "game/characters/actor.h"
-#include "game/weapons/item.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/animation_entries.h"
+#include "game/weapons/item.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <iterator>
@@ -219,7 +220,7 @@ struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
 {
     /// Parts of the model that show a state: emerged, invulnerable, vulnerable, recharging, resurrected, injured, sunk.
     static constexpr NameHash kParts[] = {
-        0x9E9A43D1, 0xBFFC6A2D, 0x9DDAC748, 0x9D4D8DA4, 0x93DF92A1, 0x74300561, 0x1E5C61FA};
+        0x9E9A43D1, 0xBFFC6A2D, 0x9DDAC748, 0x9D4D8DA4, kResurrectDamage, 0x74300561, 0x1E5C61FA};
     struct Part
     {
         bool mIsEnabled = false;

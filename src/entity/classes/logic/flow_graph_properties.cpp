@@ -11,8 +11,6 @@
 
 namespace Kovra
 {
-SourcePropertyHooks gSourcePropertyHooks;
-
 static constexpr EntityId kFirstPlayer = 1000;
 
 static bool IsEntitySource(u32 source)
@@ -23,12 +21,7 @@ static bool IsEntitySource(u32 source)
 static EntityObject *FindSourceEntity(u32 source)
 {
     const EntityId id = source == kFirstPlayerSource ? kFirstPlayer : source;
-    if (!IsEntitySource(id))
-    {
-        return nullptr;
-    }
-    EntityObject *entity = FindEntity(id);
-    return entity || !gSourcePropertyHooks.mFindPlayerInfo ? entity : gSourcePropertyHooks.mFindPlayerInfo(id);
+    return IsEntitySource(id) ? FindEntity(id) : nullptr;
 }
 
 static bool GetSystemProperty(NameHash property, TypedValue &outValue)
@@ -48,10 +41,6 @@ static bool GetSystemProperty(NameHash property, TypedValue &outValue)
 
 bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue)
 {
-    if (gSourcePropertyHooks.mGetProperty && gSourcePropertyHooks.mGetProperty(source, property, outValue))
-    {
-        return true;
-    }
     if (source == kSystemSource)
     {
         return GetSystemProperty(property, outValue);
@@ -62,10 +51,6 @@ bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue)
 
 bool SetSourceProperty(u32 source, NameHash property, const TypedValue &value)
 {
-    if (gSourcePropertyHooks.mSetProperty && gSourcePropertyHooks.mSetProperty(source, property, value))
-    {
-        return true;
-    }
     EntityObject *entity = FindSourceEntity(source);
     return entity && entity->SetProperty(property, value);
 }

@@ -20,18 +20,6 @@ inline constexpr u32 kFirstPlayerSource = 3;
 bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue);
 bool SetSourceProperty(u32 source, NameHash property, const TypedValue &value);
 
-/// What others add. Each owner enters its function at start-up; null: not built yet.
-struct SourcePropertyHooks
-{
-    // Asked first. False for a property that isn't theirs.
-    bool (*mGetProperty)(u32 source, NameHash property, TypedValue &outValue);
-    bool (*mSetProperty)(u32 source, NameHash property, const TypedValue &value);
-
-    /// The entity that holds what is known about a player. Null when there is none.
-    EntityObject *(*mFindPlayerInfo)(EntityId player);
-};
-extern SourcePropertyHooks gSourcePropertyHooks;
-
 /// An entity's own graph, as a Delegate that finds its variables.
 inline constexpr NameHash kGraphProperty = 0x4D04EFF1;
 

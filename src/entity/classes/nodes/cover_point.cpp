@@ -129,11 +129,6 @@ static f32 GetHeight(bool isLow, NameHash lowName, f32 low)
     return isLow ? GetBlueprintFloat(settings, lowName, low) : GetBlueprintFloat(settings, 0xCFE2D0F3, 2);
 }
 
-f32 CoverpointNode::GetFirstHeight() const
-{
-    return GetHeight(mIsLow, 0xFDA5F2A5, 1);
-}
-
 f32 CoverpointNode::GetSecondHeight() const
 {
     return GetHeight(mIsLow, 0x982DA51A, 1.25f);

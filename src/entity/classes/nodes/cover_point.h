@@ -53,8 +53,7 @@ public:
     bool IsCoveredFrom(const Vector3 &threat) const;
     /// The same, and he can hit who stands there when he leans out.
     bool IsGoodCoverAgainst(const Vector3 &target) const;
-    /// Of the eyes in cover, and of those of who leans out of it. Metres.
-    f32 GetFirstHeight() const;
+    /// Of the eyes of who leans out of it. Metres.
     f32 GetSecondHeight() const;
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }

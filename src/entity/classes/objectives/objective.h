@@ -113,8 +113,6 @@ public:
     bool IsTimerRunning() const { return mIsTimerRunning; }
     /// Seconds, never below 0.
     f32 GetTimeLeft() const;
-    /// Some of its markers hold only for players who stand in their volume: then one is chosen.
-    bool ChoosesMarker() const { return mHasMarkerVolume; }
     /// Of those, or kNoEntity.
     EntityId GetChosenMarker() const { return mChosenMarker; }
 

@@ -21,13 +21,6 @@ const PointRegistry &GetPointRegistry()
     return sRegistry;
 }
 
-Vector3 AttachedPoint::GetWorldOffset() const
-{
-    BaseEntity *entity = FindEntity(mEntity);
-    Quaternion rotation;
-    return entity && GetEntityRotation(*entity, rotation) ? RotateVector3ByQuaternion(rotation, mPosition) : mPosition;
-}
-
 RegisteredPoint *PointRegistry::FindLevelRecord(u32 id) const
 {
     RegisteredPoint **point = id != kNoEntity ? mById.FindHashEntry(id) : nullptr;

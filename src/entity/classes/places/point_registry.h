@@ -25,9 +25,6 @@ struct RegisteredPoint
 /// Its position is one of the entity's own axes.
 struct AttachedPoint : RegisteredPoint
 {
-    /// From where the entity is. As it is stored when there is no such entity.
-    Vector3 GetWorldOffset() const;
-
     EntityId mEntity = kNoEntity;
     Vector3 mMoreVectors[2];
 };

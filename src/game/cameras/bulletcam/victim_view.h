@@ -85,7 +85,6 @@ public:
     Vector3 FindPartPlace(u32 index) const;
     /// Mirrors where they are looked at from.
     void Mirror(const Matrix3 &flight);
-    bool IsCutOpenForParts() const { return mHasPartCut; }
     void ShowPart(u32 index);
 
     void Show(EntityId victim);

@@ -203,25 +203,6 @@ void StopCameraShakesOfSource(EntityId source)
     RemoveThose([source](const CameraShake &shake) { return shake.mSource == source; });
 }
 
-template <class Condition>
-static void ScaleThose(f32 scale, Condition &&isMeant)
-{
-    for (CameraShake &shake : sShakes)
-    {
-        shake.mScale = scale >= 0 && isMeant(shake) ? scale : shake.mScale;
-    }
-}
-
-void SetCameraShakeScale(ShakeId id, f32 scale)
-{
-    ScaleThose(scale, [id](const CameraShake &shake) { return shake.mId == id; });
-}
-
-void SetCameraShakeScaleOfSource(EntityId source, f32 scale)
-{
-    ScaleThose(scale, [source](const CameraShake &shake) { return shake.mSource == source; });
-}
-
 void PauseCameraShakes(bool isPaused)
 {
     for (CameraShake &shake : sShakes)

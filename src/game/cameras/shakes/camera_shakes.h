@@ -33,9 +33,6 @@ ShakeId StartCameraShakeAt(NameHash shake, const Vector3 &position);
 /// Then it is kNoShake.
 void StopCameraShake(ShakeId &shake);
 void StopCameraShakesOfSource(EntityId source);
-// Of angles and motors. Below 0: stays as it is.
-void SetCameraShakeScale(ShakeId shake, f32 scale);
-void SetCameraShakeScaleOfSource(EntityId source, f32 scale);
 /// For as long as a film covers the picture.
 void PauseCameraShakes(bool isPaused);
 u32 CountCameraShakes();

@@ -65,21 +65,6 @@ bool GameMove::FindMoveAnimation(NameHash attribute, const ActorClient &whose)
     return clip != 0;
 }
 
-void GameMove::LinkFollowOnMovesById(Span<const NameHash> moves)
-{
-    if (HasFollowOnMoves())
-    {
-        return;
-    }
-    for (const NameHash id : moves)
-    {
-        if (Move *move = mManager.FindMoveById(id))
-        {
-            LinkFollowOnMove(*move);
-        }
-    }
-}
-
 void GameMove::TakeOwnerPlace()
 {
     const ActorClient &character = GetCharacter();
@@ -133,7 +118,7 @@ bool GameMove::Begin(const MoveRequestView &request)
     }
     if (!character.mFlags.mIsAiDriven)
     {
-        character.SetCharacterStateValue(0, mStateValue);
+        character.SetLookLimits(0, mStateValue);
         character.mLookLimits = {mStateVector, mLookLimit};
     }
     mHasPassedExit = mHasExited = mExitsWithoutInput = false;
@@ -240,7 +225,7 @@ void GameMove::LeaveAnimation()
 void GameMove::End()
 {
     ActorClient &character = GetCharacter();
-    character.SetCharacterStateValue(0, 0);
+    character.SetLookLimits(0, 0);
     if (mPositionMode == PositionMode::Place)
     {
         HoldBody(false);
@@ -252,7 +237,7 @@ void GameMove::End()
 void GameMove::Finish()
 {
     ActorClient &character = GetCharacter();
-    character.SetCharacterStateValue(0, 0);
+    character.SetLookLimits(0, 0);
     if (mAnimation.mRerollsVariation)
     {
         RerollVariation(character);
@@ -295,14 +280,6 @@ GameMoveManager::GameMoveManager(ActorClient &character)
 GameMoveManager::~GameMoveManager()
 {
     delete mLocomotion;
-}
-
-void GameMoveManager::ForwardToCurrentMove(u32 first, u32 second)
-{
-    if (GameMove *move = GetCurrentGameMove())
-    {
-        move->OnOwnerEvent(first, second);
-    }
 }
 
 AnimationTree *GameMoveManager::FindAnimationTree() const

@@ -75,7 +75,6 @@ public:
     virtual Stance GetStance() const { return mStance; }
     /// Each frame, with the ClipTags that begin in it: of all clips that play on the character.
     virtual void ApplyOwnerStance(u32) {}
-    virtual void OnOwnerEvent(u32, u32) {}
 
     /// The dead do nothing; what is done with them are moves too.
     bool CanStart(const MoveRequestView &) override;
@@ -101,8 +100,6 @@ protected:
     bool FindMoveAnimation(NameHash attribute);
     /// The same from that of another, whose clip fits together with this one.
     bool FindMoveAnimation(NameHash attribute, const ActorClient &whose);
-    /// Only while it has none.
-    void LinkFollowOnMovesById(Span<const NameHash> moves);
     /// Re-reads where the character is: for moves that don't steer it.
     void TakeOwnerPlace();
 
@@ -140,7 +137,6 @@ public:
     CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
     /// They are all moves of the game.
     GameMove *GetCurrentGameMove() const { return static_cast<GameMove *>(GetCurrentMove()); }
-    void ForwardToCurrentMove(u32 first, u32 second);
 
     AnimationTree *FindAnimationTree() const override;
     bool IsPlayerControlled(EntityId id) const override;

@@ -98,12 +98,6 @@ void OrientationTarget::Aim(const Quaternion &target, f32 duration, PathKind pat
     mTurn.mFlags |= RotationDriver::Enabled | RotationDriver::Timed | static_cast<u32>(path) << 7;
 }
 
-void OrientationTarget::SetOrientationTargetGoal(const Matrix3 &orientation)
-{
-    mTurn.mTarget = QuaternionFromMatrix3(orientation);
-    mTurn.mFlags |= RotationDriver::Enabled;
-}
-
 void OrientationTarget::StartOrientationTarget(const Quaternion &orientation, const MotionRecord &motion)
 {
     mTurn.mFlags |= RotationDriver::Started;

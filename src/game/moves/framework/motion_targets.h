@@ -81,7 +81,6 @@ struct OrientationTarget : MoveRequestState
     Vector3 mPreferredAxis = kWorldUp; // of a half turn
 
     void Aim(const Quaternion &target, f32 duration, PathKind path);
-    void SetOrientationTargetGoal(const Matrix3 &orientation);
     PathKind GetPath() const { return static_cast<PathKind>((mTurn.mFlags & RotationDriver::PathKind) >> 7); }
 
     void StartOrientationTarget(const Quaternion &orientation, const MotionRecord &motion);

@@ -34,20 +34,16 @@ public:
     Move &operator=(const Move &) = delete;
 
     NameHash GetId() const { return mId; }
-    MoveManager &GetManager() const { return mManager; }
-    Move *GetPreviousMove() const { return mPreviousMove; }
     u32 GetBeginFrame() const { return mBeginFrame; }
     PositionMode GetPositionMode() const { return mPositionMode; }
     /// It also decides where its owner looks.
     bool IsTurning() const { return mOrientation.mIsUsed; }
-    bool IsAborting() const { return mIsAborting; }
     /// What its owner does otherwise rests meanwhile.
     bool HoldsPose() const { return mAnimation.IsStill(); }
     virtual const char *GetName() const { return "<UNKNOWN MOVE>"; }
 
     /// It may begin by itself when this one is over. A second link to the same move does nothing.
     void LinkFollowOnMove(Move &next);
-    bool HasFollowOnMoves() const { return !mFollowOnMoves.IsEmpty(); }
     /// The first that can start now, or null.
     Move *FindFollowOnMove();
 
@@ -66,7 +62,6 @@ public:
     virtual bool IsFinished();
     virtual void End();
     virtual void Finish();
-    virtual void OnManagerEvent() {}
 
     // What it tells other machines when it has begun by itself.
     virtual void SendStartMessage();

@@ -55,14 +55,6 @@ Move *MoveManager::FindAutoStartMove() const
     return nullptr;
 }
 
-void MoveManager::NotifyCurrentMove()
-{
-    if (mCurrent)
-    {
-        mCurrent->OnManagerEvent();
-    }
-}
-
 void MoveManager::Abort(Move &move)
 {
     const bool wasAborting = move.mIsAborting;

@@ -36,12 +36,9 @@ public:
     virtual bool HandleMessage(const EntityMessage &message);
     /// Broken off without a word to other machines.
     virtual void AbortCurrentMove();
-    void NotifyCurrentMove();
 
     /// False when it can't; then nothing runs.
     bool StartMove(Move &move, const MoveRequestView &request);
-    /// It may start by itself while nothing runs. They are tried in this order.
-    void AddAutoStartMove(Move &move) { mAutoStartMoves.GrowAndAppend(&move); }
 
     /// Of the owner's model. Null without one.
     virtual AnimationTree *FindAnimationTree() const { return nullptr; }

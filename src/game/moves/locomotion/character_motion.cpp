@@ -253,7 +253,7 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
     {
         FollowTurret(character, *loco, *body, time);
     }
-    else if (!character.HasCharacterActionBits())
+    else if (!character.IsRiding())
     {
         Walk(character, *loco, *body, time);
         NoteFall(character, *loco, *body, time);

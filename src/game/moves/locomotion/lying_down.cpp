@@ -6,6 +6,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 #include "physics/collision/surface.h"
 
 #include <cmath>
@@ -177,7 +178,7 @@ bool ProbeLieDown(CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
     const Item *weapon = loco.GetOwner().GetCurrentWeapon();
-    if (weapon && weapon->mItemType == kHeavyWeapon)
+    if (weapon && weapon->mItemType == ItemType::kHeavy)
     {
         return false;
     }

@@ -9,9 +9,6 @@ namespace Kovra
 class ActorClient;
 class CharacterLocomotion;
 
-/// A type of weapons: nobody lies down with one.
-inline constexpr i32 kHeavyWeapon = 5;
-
 inline constexpr Bounds kLyingBody = {{-0.28f, 0.28f}, {-0.55f, 0}, {-0.9f, 0.8f}};
 
 /// Whether he can lie down where he stands. Sets the action, with a place when he has to be moved for it.

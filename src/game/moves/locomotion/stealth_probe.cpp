@@ -15,7 +15,7 @@ bool CanBeKilledSilently(const ActorClient &killer, const ActorClient &other)
 {
     const CharacterType type = other.GetCharacterType();
     return &killer != &other && other.mFlags.mIsAiDriven && other.IsAlive() && other.IsStanding() &&
-           other.GetTeam() != killer.GetTeam() && !other.HasCharacterActionBits() && other.mTurret == kNoEntity &&
+           other.GetTeam() != killer.GetTeam() && !other.IsRiding() && other.mTurret == kNoEntity &&
            other.GetCharacterMarkByte() == 0 && other.mStealthKillPartner == kNoEntity && !other.mFlags.mIsTaken &&
            type != CharacterType::Big && static_cast<i32>(type) != 7 && static_cast<i32>(type) != 8;
 }
@@ -60,11 +60,5 @@ bool FindStealthKillTarget(CharacterLocomotion &loco)
         }
     }
     return false;
-}
-
-bool IsWithinAimLimits(const ActorClient &character, const Vector3 &direction, f32 yaw, f32 pitch)
-{
-    const Vector3 level = Normalised({direction.x, 0, direction.z});
-    return std::fabs(direction.y) <= std::sin(pitch / 2) && Dot3(level, character.GetFacing()) >= std::cos(yaw / 2);
 }
 }

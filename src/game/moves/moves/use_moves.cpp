@@ -95,7 +95,7 @@ void MountMove::Finish()
     {
         SetCurrentTurret(gunner, mTurret);
         gunner.mPendingTurret = kNoEntity;
-        gunner.SetCharacterStateValue(2, 4);
+        gunner.SetLookLimits(2, 4);
         gunner.mLookLimits = {turret->GetHomeRotation().GetForward(), turret->GetYawLimit()};
     }
     mTurret = kNoEntity;
@@ -125,7 +125,7 @@ Move *DismountMove::Update()
     {
         gunner.mPendingTurret = gunner.mTurret;
         SetCurrentTurret(gunner, kNoEntity);
-        gunner.SetCharacterStateValue(2, 0);
+        gunner.SetLookLimits(2, 0);
     }
     return GameMove::Update();
 }

@@ -4,13 +4,10 @@
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 
 namespace Kovra
 {
-static constexpr u32 kRifle = 0; // places of weapons
-static constexpr u32 kPistol = 1;
-static constexpr u32 kThirdWeapon = 2;
-static constexpr u32 kBinoculars = 3;
 static constexpr f32 kCycleDelay = 0.3f; // seconds for further presses
 static constexpr f32 kChangePause = 0.25f;
 
@@ -60,8 +57,9 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
         PlayerAction mAction;
         u32 mPlace;
     };
-    constexpr Key kKeys[] = {
-        {PlayerAction::Rifle, kRifle}, {PlayerAction::Pistol, kPistol}, {PlayerAction::ThirdWeapon, kThirdWeapon}};
+    constexpr Key kKeys[] = {{PlayerAction::Rifle, WeaponPlace::kRifle},
+                             {PlayerAction::Pistol, WeaponPlace::kPistol},
+                             {PlayerAction::ThirdWeapon, WeaponPlace::kThird}};
     for (const Key &key : kKeys)
     {
         if (controller.IsPressed(key.mAction))
@@ -87,7 +85,7 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
         const Item *from =
             controller.mPendingWeapon ? weapons.FindItem(controller.mPendingWeapon) : weapons.GetCurrentItem();
         const Item *weapon = FindNeighbour(weapons, from, isNext);
-        if (weapon && u32(weapon->mClassCode) == kBinoculars) // they have a key of their own
+        if (weapon && weapon->mClassCode == WeaponPlace::kBinoculars) // they have a key of their own
         {
             weapon = FindNeighbour(weapons, weapon, isNext);
         }
@@ -112,11 +110,11 @@ static void TakePendingWeapon(PlayerController &controller, ActorClient &charact
     {
         return;
     }
-    if (now == character.GetInventoryWeapon(kPistol))
+    if (now == character.GetInventoryWeapon(WeaponPlace::kPistol))
     {
         FireActionTriggers(kPistolTaken);
     }
-    else if (before && before == character.GetInventoryWeapon(kPistol))
+    else if (before && before == character.GetInventoryWeapon(WeaponPlace::kPistol))
     {
         FireActionTriggers(kPistolPutAway);
     }
@@ -133,7 +131,7 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
         return;
     }
     const Item *weapon = character.GetCurrentWeapon();
-    if (weapon && weapon->mItemType == kHeavyWeapon && character.IsProne())
+    if (weapon && weapon->mItemType == ItemType::kHeavy && character.IsProne())
     {
         character.SetCharacterPosture(Posture::Crouch, false);
     }
@@ -144,8 +142,6 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
     }
     controller.mWeaponSelectDelay -= gFrameTimer.mFrameTime;
 }
-
-static constexpr i32 kGrenade = 7, kMine = 8, kTripMine = 9; // types of items
 
 /// The first in the order of the group that can be used.
 static void SelectItemOfType(InventoryCategory &items, i32 type)
@@ -174,7 +170,7 @@ static void SelectNamedItem(InventoryCategory &items, NameHash id)
     }
     else
     {
-        SelectItemOfType(items, kGrenade);
+        SelectItemOfType(items, ItemType::kGrenade);
     }
 }
 
@@ -185,11 +181,11 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
         PlayerAction mAction;
         i32 mType;
     };
-    constexpr Key kKeys[] = {{PlayerAction::SelectGrenade, kGrenade},
-                             {PlayerAction::SelectKind12, 12},
-                             {PlayerAction::SelectMine, kMine},
-                             {PlayerAction::SelectKind9, kTripMine},
-                             {PlayerAction::SelectKind10, 10}};
+    constexpr Key kKeys[] = {{PlayerAction::SelectGrenade, ItemType::kGrenade},
+                             {PlayerAction::SelectKind12, ItemType::kOtherThrown},
+                             {PlayerAction::SelectMine, ItemType::kMine},
+                             {PlayerAction::SelectKind9, ItemType::kTripMine},
+                             {PlayerAction::SelectKind10, ItemType::kSatchel}};
     struct NamedKey
     {
         PlayerAction mAction;
@@ -221,9 +217,9 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
             return;
         }
     }
-    if (selected && selected->mItemType == kGrenade && !selected->CanUseNow())
+    if (selected && selected->mItemType == ItemType::kGrenade && !selected->CanUseNow())
     {
-        SelectItemOfType(items, kGrenade); // the last of its kind has gone
+        SelectItemOfType(items, ItemType::kGrenade); // the last of its kind has gone
     }
 }
 
@@ -235,7 +231,8 @@ static void FireItemTriggers(const Item &before, const Item &now)
         i32 mType;
         NameHash mTaken, mPutAway;
     };
-    constexpr Trigger kTriggers[] = {{kTripMine, 0xEE59BA56, 0x76A4C3AF}, {kMine, 0xB42D1A68, 0x15206741}};
+    constexpr Trigger kTriggers[] = {{ItemType::kTripMine, 0xEE59BA56, 0x76A4C3AF},
+                                     {ItemType::kMine, 0xB42D1A68, 0x15206741}};
     for (const Trigger &trigger : kTriggers)
     {
         const bool isTaken = now.mItemType == trigger.mType;

@@ -18,11 +18,6 @@ bool gIsCameraFixed;
 static bool sShowsCamera;
 bool gUsesTeamChat;
 
-bool IsPlayerViewNormal()
-{
-    return !IsBulletCamActive() && !gIsCameraFixed && !gIsFlyCameraOn;
-}
-
 static bool Die(bool showHelp)
 {
     const PlayerObject *player = GetLocalPlayer();

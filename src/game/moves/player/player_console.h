@@ -7,8 +7,6 @@ void RegisterPlayerNames();
 
 /// "Player.FixCam": the view stays where it is.
 extern bool gIsCameraFixed;
-/// Neither that, nor the fly camera, nor a bullet camera.
-bool IsPlayerViewNormal();
 /// "Player.UsingTeamChat": what he writes is for his own side.
 extern bool gUsesTeamChat;
 }

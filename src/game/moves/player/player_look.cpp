@@ -73,7 +73,7 @@ static LookAngles ReadLookAxes(const PlayerController &controller, const ActorCl
                    : ReadAxes(controller, PlayerAction::LookUpTurret, PlayerAction::LookRightTurret);
     case CameraState::Scope:
     {
-        const i32 limits = character.FirstNonZeroOfThree();
+        const i32 limits = character.GetLookLimits();
         if (limits != 0 && limits != 4)
         {
             return {};
@@ -332,7 +332,7 @@ static Vector3 LimitToTarget(const PlayerController &controller, const ActorClie
 static Vector3 LimitToMove(const PlayerController &controller, const ActorClient &character, const Vector3 &look)
 {
     constexpr i32 kWithinLimits = 4;
-    if (controller.mViewMode != ViewMode::Scope || character.FirstNonZeroOfThree() != kWithinLimits)
+    if (controller.mViewMode != ViewMode::Scope || character.GetLookLimits() != kWithinLimits)
     {
         return look;
     }

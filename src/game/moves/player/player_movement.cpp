@@ -11,6 +11,7 @@
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 
 #include <cmath>
 
@@ -60,7 +61,7 @@ static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorCli
     return {isInAction && weapon->GetActionCode() != kReload,
             isInAction && weapon->GetActionCode() == kReload,
             weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 && controller.IsHeld(PlayerAction::Fire),
-            weapon->mItemType == kHeavyWeapon};
+            weapon->mItemType == ItemType::kHeavy};
 }
 
 /// A toggle lasts until he is out of breath. In the scope the same key holds his breath.
@@ -103,13 +104,13 @@ static void LimitSprint(ActorClient &character, Movement &move)
     constexpr i32 kWithinLimits = 4;
     if (character.GetSpeedClass() == SpeedClass::Sprint)
     {
-        character.SetCharacterStateValue(kMovementSlot, kWithinLimits);
+        character.SetLookLimits(kMovementSlot, kWithinLimits);
         const CharacterLocomotion *loco = character.GetLocomotion();
         move.mSprints = move.mSprints && (!loco || CanSprintAhead(*loco));
     }
     else if (!character.HasStance())
     {
-        character.SetCharacterStateValue(kMovementSlot, 0);
+        character.SetLookLimits(kMovementSlot, 0);
     }
 }
 

@@ -39,8 +39,6 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
-    i32 GetPlayerAwarenessLevel() const { return mAwareness.mLevel; }
-
     /// Asks the host for a new character. onlyIfAllowed: not before its time, nor twice. True while it hasn't answered.
     bool RequestRespawn(bool onlyIfAllowed);
 

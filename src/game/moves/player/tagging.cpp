@@ -120,11 +120,6 @@ void PlaceGroundMarker(const Vector3 &position)
     }
 }
 
-bool IsTagAssistValid(const TagMarker &marker)
-{
-    return sTuning.mAssistWindow >= sTuning.mMarkerTime - marker.mTimeLeft;
-}
-
 void TaggingObject::LoadTaggingTuning()
 {
     const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kBlueprint);

@@ -45,8 +45,6 @@ void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers);
 void RemoveTag(EntityId target);
 /// In place of the last one.
 void PlaceGroundMarker(const Vector3 &position);
-/// It is fresh enough to count as help for whoever hits the target.
-bool IsTagAssistValid(const TagMarker &marker);
 
 /// Of the local player.
 class TaggingObject

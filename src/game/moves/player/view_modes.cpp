@@ -3,7 +3,6 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
-#include "flow/level_states.h"
 #include "frontend/hud/hud_state.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -13,13 +12,13 @@
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/item.h"
+#include "game/weapons/item_types.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 namespace Kovra
 {
-static constexpr i32 kScopedRifle = 1; // types of weapons
-static constexpr i32 kBinoculars = 11;
-static constexpr u32 kBinocularsEntry = 3;
 
 static void FireViewTriggers(ViewMode before, ViewMode now)
 {
@@ -121,7 +120,7 @@ static bool IsOfType(const Item *weapon, i32 type)
 static void ReadViewControls(PlayerController &controller, const ActorClient &character)
 {
     const bool isMounted = character.mTurret != kNoEntity;
-    const bool hasBinoculars = character.GetInventoryWeapon(kBinocularsEntry) != nullptr;
+    const bool hasBinoculars = character.GetInventoryWeapon(WeaponPlace::kBinoculars) != nullptr;
     const bool binoculars = hasBinoculars && controller.IsHeld(PlayerAction::Binoculars);
     const bool scope = controller.IsHeld(PlayerAction::Scope);
     const bool aim = controller.IsHeld(PlayerAction::Aim);
@@ -131,11 +130,11 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         LowerSight(controller);
         return;
     }
-    controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars
-                                    : scope && !isMounted                          ? ViewMode::Scope
-                                    : aim                                          ? ViewMode::Aim
-                                    : isMounted && !character.IsActorStateKind21() ? ViewMode::Aim
-                                                                                   : ViewMode::Normal;
+    controller.mRequestedViewMode = binoculars && !isMounted                 ? ViewMode::Binoculars
+                                    : scope && !isMounted                    ? ViewMode::Scope
+                                    : aim                                    ? ViewMode::Aim
+                                    : isMounted && !character.IsLeavingGun() ? ViewMode::Aim
+                                                                             : ViewMode::Normal;
     if (binoculars || scope || aim)
     {
         ClearViewToggles(controller);
@@ -145,7 +144,7 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
     {
         controller.mIsScopeToggled = controller.mAreBinocularsToggled = false;
     }
-    const bool canScope = !isMounted && IsOfType(GetHeldWeapon(character), kScopedRifle);
+    const bool canScope = !isMounted && IsOfType(GetHeldWeapon(character), ItemType::kRifle);
     bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
     if (hasBinoculars && !isMounted && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {
@@ -186,7 +185,7 @@ static void SwitchScopeAndAim(PlayerController &controller, const ActorClient &c
     const ViewMode mode = controller.mRequestedViewMode;
     const bool holdsScope = mode == ViewMode::Scope && controller.IsHeld(PlayerAction::Scope);
     const bool holdsAim = mode == ViewMode::Aim && controller.IsHeld(PlayerAction::Aim) &&
-                          character.mTurret == kNoEntity && IsOfType(GetHeldWeapon(character), kScopedRifle);
+                          character.mTurret == kNoEntity && IsOfType(GetHeldWeapon(character), ItemType::kRifle);
     if (!holdsScope && !holdsAim)
     {
         controller.mIsHeldViewSwitched = false;
@@ -236,10 +235,10 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
                                      bool isTooSoon)
 {
     Item *weapon = GetHeldWeapon(character);
-    const bool holdsBinoculars = IsOfType(weapon, kBinoculars);
+    const bool holdsBinoculars = IsOfType(weapon, ItemType::kBinoculars);
     if (holdsBinoculars == (mode == ViewMode::Binoculars))
     {
-        return mode == ViewMode::Scope && !IsOfType(weapon, kScopedRifle) ? ViewMode::Aim : mode;
+        return mode == ViewMode::Scope && !IsOfType(weapon, ItemType::kRifle) ? ViewMode::Aim : mode;
     }
     const bool canSwitch = !character.IsWeaponGroupBusy() && character.IsCurrentMoveFree() &&
                            !IsItemInAction(character) && character.mTurret == kNoEntity && !isTooSoon &&
@@ -248,7 +247,7 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
     if (canSwitch && category)
     {
         const Item *before = category->GetPreviousItem();
-        const Item *wanted = !holdsBinoculars ? FindItemOfType(*category, kBinoculars)
+        const Item *wanted = !holdsBinoculars ? FindItemOfType(*category, ItemType::kBinoculars)
                              : before         ? before
                                               : character.GetInventoryWeapon(0); // a loaded game doesn't remember
         if (wanted)
@@ -381,7 +380,7 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
         mode = ViewMode::Aim;
     }
     bool isForced = false;
-    if (mode == ViewMode::Aim && character.IsActiveWeaponKind20())
+    if (mode == ViewMode::Aim && character.IsMountingGun())
     {
         mode = character.mTurret != kNoEntity ? ViewMode::Aim : ViewMode::Normal;
     }
@@ -390,7 +389,7 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
         mode = ViewMode::Normal;
     }
     isForced =
-        isForced || (controller.mViewMode == ViewMode::Scope && !IsOfType(GetHeldWeapon(character), kScopedRifle));
+        isForced || (controller.mViewMode == ViewMode::Scope && !IsOfType(GetHeldWeapon(character), ItemType::kRifle));
     if (character.mFlags.mAimsThrow && !character.IsMovingCoverToCover())
     {
         mode = ViewMode::ItemAim;

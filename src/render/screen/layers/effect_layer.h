@@ -126,7 +126,6 @@ public:
 
     virtual i32 GetTextureId() const { return kHasNoTexture; }
     virtual const char *GetTextureName() const { return nullptr; }
-    bool UsesTexture() const { return GetTextureId() != kHasNoTexture; }
 
     /// After the type. A version that isn't known leaves the layer as it is.
     void Load(Stream &stream);

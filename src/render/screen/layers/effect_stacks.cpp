@@ -129,32 +129,6 @@ bool ScreenEffectStack::StartScreenEffectSet(u32 name, f32 intensity, f32 fadeTi
     return true;
 }
 
-ScreenEffectSet *ScreenEffectStack::StopScreenEffectSet(u32 name)
-{
-    ScreenEffectSet *set = FindScreenEffectSet(name);
-    Entry *entry = FindEntry(name);
-    if (!entry)
-    {
-        return nullptr;
-    }
-    entry->mFade = {};
-    if (set)
-    {
-        TakeRectangle(entry->mRectangle, *set);
-    }
-    return set;
-}
-
-void ScreenEffectStack::SetScreenEffectSetRect(u32 name, f32 x, f32 y, f32 width, f32 height)
-{
-    const ScreenEffectSet *set = FindScreenEffectSet(name);
-    if (Entry *entry = set ? FindOrAddEntry(name, *set) : nullptr)
-    {
-        entry->mFade = {.mWeight = entry->mFade.mWeight, .mStartWeight = entry->mFade.mWeight};
-        SetRectangle(entry->mRectangle, x, y, width, height);
-    }
-}
-
 f32 ScreenEffectStack::GetWeight(u32 name) const
 {
     for (const Entry &entry : mEntries)

@@ -38,12 +38,6 @@ public:
     /// From the weight that it has to `intensity` within `fadeTime` seconds. False when there is no such set.
     bool StartScreenEffectSet(u32 name, f32 intensity, f32 fadeTime);
 
-    /// At once. Null when it was never started here.
-    ScreenEffectSet *StopScreenEffectSet(u32 name);
-
-    /// Parts of the picture. The set stays dark until it is started again.
-    void SetScreenEffectSetRect(u32 name, f32 x, f32 y, f32 width, f32 height);
-
     /// 0 when it isn't here.
     f32 GetWeight(u32 name) const;
 
