@@ -163,6 +163,10 @@ void EffectObject::Spawn()
         return;
     }
     mEffect = SpawnEffect(mPosition, mOrientation, effect.mEffect, kEffectInAllViews, mOwnerEntity);
+    if (effect.mMostDelay <= 0 && IsLastingEffectMissing(mEffect, effect.mEffect))
+    {
+        ScheduleObjectEvent(kEffectRetryTime, GetReference(), kSpawnEvent);
+    }
     if (effect.mEffectFlags & EffectObjectTemplate::kHasPath)
     {
         SetEffectPath(mEffect, &effect.mPath);

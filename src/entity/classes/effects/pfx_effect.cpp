@@ -207,13 +207,18 @@ void PfxEffectClient::Update()
         return;
     }
     const f32 now = gFrameTimer.mScaledTime;
+    const bool isMissing = IsLastingEffectMissing(mHandle, mPlace.mEffect);
     if (mNextTime == 0)
     {
-        mNextTime = now + RandomFloatInRange(mPlace.mLeastDelay, mPlace.mMostDelay);
+        mNextTime = now + (isMissing ? kEffectRetryTime : RandomFloatInRange(mPlace.mLeastDelay, mPlace.mMostDelay));
     }
     else if (now >= mNextTime)
     {
         Play();
+        if (mPlace.mMostDelay <= 0 && mHandle != kNoEffect)
+        {
+            LeaveClientUpdateList();
+        }
     }
 }
 
@@ -222,7 +227,7 @@ void PfxEffectClient::Activate()
     if (IsEntityLive(*this) && mPlace.mEffect && mHandle == kNoEffect)
     {
         Play();
-        if (mPlace.mMostDelay > 0)
+        if (mPlace.mMostDelay > 0 || IsLastingEffectMissing(mHandle, mPlace.mEffect))
         {
             JoinClientUpdateList();
         }
