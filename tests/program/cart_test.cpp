@@ -58,7 +58,7 @@ static void SaveAndLoad(GameDriver &game)
 {
     gFlowHooks.mIsPlayerBusy = nullptr;
     game.Wait(3); // it waits for the player to stand still
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save") && game.Frame() && HasCheckpoint());
+    ASSERT_TRUE(game.SaveCheckpoint());
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     game.Wait(1);
     ASSERT_TRUE(game.ReachPlay());

@@ -254,7 +254,7 @@ TEST_F(CrowdsInTheFort, LeaveNothingAfterCheckpoints)
     {
         SCOPED_TRACE(round);
         Fight(4);
-        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.Frame() && HasCheckpoint());
+        ASSERT_TRUE(mGame.SaveCheckpoint());
         const Things saved = Count();
         Fight(1);
         ASSERT_TRUE(RestartFromCheckpoint(true));

@@ -320,8 +320,7 @@ TEST_F(Tactics, WhoWasCalledGetsUpAfterACheckpoint)
         return nullptr;
     };
     ASSERT_TRUE(mGame.WaitUntil(findCalled));
-    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
-    ASSERT_TRUE(mGame.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
+    ASSERT_TRUE(mGame.SaveCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
     GetActor().mDowned.mIsInvulnerable = true;
     ASSERT_TRUE(findCalled());
