@@ -1,6 +1,7 @@
 #include "data/fort/enemies.h"
 
 #include "ai/squads/infantry_squad.h"
+#include "data/fort/advice.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/patrols.h"
 #include "data/level/link_sets.h"
@@ -93,6 +94,7 @@ static bool CountSleepers(SpawnController &sleepers, LinkSets &links)
 {
     EventLinkSet killed, allDead;
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
+    AddFallenSleeper(killed);
     allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
     const EventLinkRef refs[] = {links.Add(SpawnerEvent::kKilled, std::move(killed)),
                                  links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
