@@ -1,5 +1,6 @@
 # make run     builds the game and starts it        ARGS=-language=french: its options; WINDOW=-fullscreen
 # make game    only builds it                       PRESET=release: without assertions
+# make launcher  starts the game by its launcher
 # make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
 # make bench   measures speeds                      ONLY=containers: one group of scenes
 # make format  formats the sources
@@ -11,7 +12,7 @@ PRESET ?= dev
 WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 
-.PHONY: run test bench format game build configure
+.PHONY: run launcher test bench format game build configure
 .NOTPARALLEL:
 
 configure:
@@ -26,6 +27,10 @@ game: configure
 
 run: game
 	@tools/run $(OUT)/game/bin/Gravecall $(WINDOW) $(ARGS)
+
+launcher: game
+	@cmake --build $(OUT) --target Launcher
+	@tools/run $(OUT)/game/Launcher $(ARGS)
 
 test: build
 	@cd $(OUT) && ctest --output-on-failure -j $$(nproc)

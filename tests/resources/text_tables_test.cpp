@@ -180,6 +180,8 @@ TEST_F(TextTables, LanguageFromTheOptionOrTheFiles)
         {"-language=GERMAN", "en fr ", "ge", "am"},
         {"-language=\"chinese(simplified)\"", "en cs ge ", "cs", "cs"},
         {"-language=klingon", "en ge ", "ge", "ge"},
+        {"-langfra", "en fr ge ", "fr", "fr"},
+        {"-langesn", "en fr ge sp ", "sp", "sp"},
         {"-language", "en ge ", "ge", "ge"},
     };
     for (const auto &test : cases)

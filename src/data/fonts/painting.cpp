@@ -1,6 +1,7 @@
 #include "data/fonts/painting.h"
 
 #include "core/maths/scalar.h"
+#include "core/text/format.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
 
@@ -43,6 +44,36 @@ static void AppendBytes(std::vector<u8> &bytes, const std::vector<Vector4> &texe
             bytes.push_back(static_cast<u8>(ClampToUnit(value) * 255 + 0.5f));
         }
     }
+}
+
+std::vector<u8> Painting::MakePlainPicture(const Vector2 &leftTop, f32 texelsPerPixel, u32 width, u32 height) const
+{
+    char header[32];
+    const u32 headerSize = FormatString(header, sizeof(header), "P6 %u %u 255\n", width, height);
+    std::vector<u8> picture(header, header + headerSize);
+    const auto findTexel = [texelsPerPixel](u32 pixel, f32 start, u32 size)
+    { return std::min(static_cast<u32>(start + static_cast<f32>(pixel) * texelsPerPixel), size); };
+    for (u32 pixel = 0; pixel < width * height; ++pixel)
+    {
+        const u32 left = findTexel(pixel % width, leftTop.x, mWidth - 1);
+        const u32 right = findTexel(pixel % width + 1, leftTop.x, mWidth);
+        const u32 top = findTexel(pixel / width, leftTop.y, mHeight - 1);
+        const u32 bottom = findTexel(pixel / width + 1, leftTop.y, mHeight);
+        Vector4 sum;
+        for (u32 y = top; y < bottom; ++y)
+        {
+            for (u32 x = left; x < right; ++x)
+            {
+                sum = sum + mTexels[y * mWidth + x];
+            }
+        }
+        const f32 scale = 1 / static_cast<f32>((right - left) * (bottom - top));
+        for (const f32 value : {sum.x * scale, sum.y * scale, sum.z * scale})
+        {
+            picture.push_back(static_cast<u8>(ClampToUnit(value) * 255 + 0.5f));
+        }
+    }
+    return picture;
 }
 
 void Painting::Write(Stream &file, const char *name) const

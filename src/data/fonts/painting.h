@@ -54,6 +54,9 @@ public:
     /// A drawing in a square of 1000, into a square of `size` texels.
     void Draw(const PenDrawing &drawing, const Vector4 &colour, u32 left, u32 top, u32 size);
 
+    /// A part of it, three bytes a pixel, as a plain picture file.
+    std::vector<u8> MakePlainPicture(const Vector2 &leftTop, f32 texelsPerPixel, u32 width, u32 height) const;
+
     /// As a texture with all its sizes.
     void Write(Stream &file, const char *name) const;
 

@@ -403,6 +403,15 @@ static void Finish(Canvas &canvas)
     canvas.Cover(kWhole, [](f32 x, f32 y) { return MakePaint(0xFFFFFF, 0.006f * Scatter(i32(4 * x), i32(4 * y))); });
 }
 
+/// The fort on its left, and room for buttons beside it.
+static void AddLauncherPicture(DataSet &data, const Canvas &canvas)
+{
+    constexpr f32 kTexelsPerPixel = 2.33f;
+    const Vector2 corner = (Vector2{722, 42} - kWhole.mMin) * kTexelsPerUnit;
+    const std::vector<u8> picture = canvas.mPainting.MakePlainPicture(corner, kTexelsPerPixel, 499, 312);
+    data.SetPlainFile("Launcher.ppm", {picture.data(), static_cast<u32>(picture.size())});
+}
+
 void AddBackdrop(DataSet &data)
 {
     RandomState random = {0x5EED1234, 0x9E3779B9};
@@ -411,6 +420,7 @@ void AddBackdrop(DataSet &data)
     PaintRanges(canvas);
     PaintFort(canvas);
     PaintLand(canvas, random);
+    AddLauncherPicture(data, canvas);
     Finish(canvas);
     canvas.mPainting.Write(data.File(Names::kMenuTexturesFile), Look::kFortTexture);
 }

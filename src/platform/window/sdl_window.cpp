@@ -1,8 +1,11 @@
+#include "platform/system/process.h"
 #include "platform/window/desktop.h"
 
 #include <SDL.h>
 
 #include <cstdio>
+#include <cstring>
+#include <dlfcn.h>
 
 namespace Kovra
 {
@@ -165,8 +168,28 @@ bool SdlWindow::GetCursor(i32 &outX, i32 &outY) const
 }
 }
 
+/// The library of the X server ends a program whose server has gone by exit(), which waits here for threads that wait
+/// for the main one. There is nothing left to show: the program ends at once.
+static void EndWithDisplay()
+{
+    using Handler = int (*)(void *display);
+    using SetHandler = Handler (*)(Handler);
+    const char *driver = SDL_GetCurrentVideoDriver();
+    void *library = driver && std::strcmp(driver, "x11") == 0 ? dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD) : nullptr;
+    if (void *function = library ? dlsym(library, "XSetIOErrorHandler") : nullptr)
+    {
+        reinterpret_cast<SetHandler>(function)(
+            [](void *) -> int
+            {
+                std::fprintf(stderr, "The display has gone\n");
+                EndProcess(1);
+            });
+    }
+}
+
 Window *OpenSdlWindow(const WindowOptions &options)
 {
+    EndWithDisplay();
     u32 flags = SDL_WINDOW_RESIZABLE;
     flags |= options.mFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
     SDL_DisplayMode mode = {};

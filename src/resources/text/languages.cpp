@@ -77,6 +77,23 @@ const char *GetLanguageName(u32 language)
     return language < kLanguageCount ? kLanguages[language].mName : kUnused.mName;
 }
 
+namespace
+{
+/// As the launcher names them.
+struct LanguageSwitch
+{
+    const char *mSwitch;
+    u32 mLanguage;
+};
+constexpr LanguageSwitch kSwitches[] = {
+    {"-langint", 0},
+    {"-langfra", 1},
+    {"-langdeu", 2},
+    {"-langita", 3},
+    {"-langesn", 4},
+};
+}
+
 static bool HasMenuTexts(u32 language)
 {
     char path[64];
@@ -95,6 +112,13 @@ u32 DetectLanguage()
             {
                 return language;
             }
+        }
+    }
+    for (const LanguageSwitch &row : kSwitches)
+    {
+        if (HasCommandLineSwitch(row.mSwitch))
+        {
+            return row.mLanguage;
         }
     }
     u32 count = 0, last = 0;

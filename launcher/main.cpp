@@ -1,0 +1,353 @@
+// The launcher: a window with a picture, a choice of five languages and a button that starts the game. It shares
+// nothing with the game but the language switches, and stays until the game has ended.
+//
+//     Launcher         shows its window
+//     Launcher -play   starts the game at once
+//
+// "Launcher.ini" beside it may say where the game is:
+//
+//     InstallDir=/opt/gravecall/
+//     Game=bin/Gravecall
+
+#include <FL/Fl.H>
+#include <FL/Fl_Button.H>
+#include <FL/Fl_Choice.H>
+#include <FL/Fl_Double_Window.H>
+#include <FL/Fl_RGB_Image.H>
+#include <FL/fl_ask.H>
+#include <FL/fl_draw.H>
+#include <FL/x.H>
+
+#include <cerrno>
+#include <csignal>
+#include <cstddef>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <fstream>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
+
+namespace
+{
+constexpr char kTitle[] = "GRAVECALL LAUNCHER";
+constexpr int kWidth = 499;
+constexpr int kHeight = 312;
+
+struct Language
+{
+    const char *mName;
+    const char *mSwitch;
+};
+constexpr Language kLanguages[] = {
+    {"English", "-langint"},
+    {"French", "-langfra"},
+    {"Italian", "-langita"},
+    {"German", "-langdeu"},
+    {"Spanish", "-langesn"},
+};
+
+/// In the user's own language, which needn't be the game's.
+struct ButtonTexts
+{
+    const char *mLocale;
+    const char *mLaunch;
+    const char *mQuit;
+};
+constexpr ButtonTexts kButtonTexts[] = {
+    {"en", "Launch GRAVECALL", "QUIT"},
+    {"de", "GRAVECALL starten", "BEENDEN"},
+    {"es", "Iniciar GRAVECALL", "SALIR"},
+    {"fr", "Lancer GRAVECALL", "QUITTER"},
+    {"it", "Avvia GRAVECALL", "ESCI"},
+    {"ja", "GRAVECALL を起動", "終了"},
+    {"ko", "GRAVECALL 실행", "종료"},
+    {"pl", "Uruchom GRAVECALL", "WYJDŹ"},
+    {"ru", "Запустить GRAVECALL", "ВЫХОД"},
+};
+
+const ButtonTexts &FindButtonTexts()
+{
+    const char *locale = "";
+    for (const char *name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    {
+        const char *value = getenv(name);
+        if (value && *value)
+        {
+            locale = value;
+            break;
+        }
+    }
+    for (const ButtonTexts &texts : kButtonTexts)
+    {
+        if (strncmp(locale, texts.mLocale, 2) == 0)
+        {
+            return texts;
+        }
+    }
+    return kButtonTexts[0];
+}
+
+// Where the game is
+
+std::string GetOwnFolder()
+{
+    char path[4096];
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    const std::string program(path, length > 0 ? size_t(length) : 0);
+    return program.substr(0, program.rfind('/') + 1);
+}
+
+struct Settings
+{
+    std::string mInstallFolder = GetOwnFolder(); // ends with a '/'
+    std::string mGame = "bin/Gravecall";
+};
+
+Settings ReadSettings()
+{
+    Settings settings;
+    std::ifstream file(GetOwnFolder() + "Launcher.ini");
+    for (std::string line; std::getline(file, line);)
+    {
+        const size_t equals = line.find('=');
+        const std::string name = line.substr(0, equals);
+        const std::string value = equals == std::string::npos ? "" : line.substr(equals + 1);
+        if (name == "InstallDir" && !value.empty())
+        {
+            settings.mInstallFolder = value.back() == '/' ? value : value + '/';
+        }
+        else if (name == "Game" && !value.empty())
+        {
+            settings.mGame = value;
+        }
+    }
+    return settings;
+}
+
+// Starting it
+
+/// 0, or the system's error. Whoever kills the launcher ends the game too.
+int StartGame(const Settings &settings, int language, pid_t &outGame)
+{
+    const std::string path = settings.mInstallFolder + settings.mGame;
+    int failure[2];
+    if (pipe2(failure, O_CLOEXEC) != 0)
+    {
+        return errno;
+    }
+    const pid_t parent = getpid();
+    outGame = fork();
+    if (outGame == 0)
+    {
+        prctl(PR_SET_PDEATHSIG, SIGTERM);
+        if (getppid() == parent)
+        {
+            execl(path.c_str(), path.c_str(), kLanguages[language].mSwitch, nullptr);
+        }
+        const int error = errno;
+        _exit(write(failure[1], &error, sizeof error) == sizeof error);
+    }
+    int error = outGame < 0 ? errno : 0;
+    close(failure[1]);
+    if (outGame > 0 && read(failure[0], &error, sizeof error) == sizeof error)
+    {
+        waitpid(outGame, nullptr, 0);
+    }
+    close(failure[0]);
+    return error;
+}
+
+bool PlayGame(const Settings &settings, int language)
+{
+    pid_t game = 0;
+    const int error = StartGame(settings, language, game);
+    if (error != 0)
+    {
+        printf("Error Code %x\n", error);
+        fflush(stdout);
+        return false;
+    }
+    while (waitpid(game, nullptr, 0) < 0 && errno == EINTR)
+    {
+    }
+    return true;
+}
+
+// One launcher at a time
+
+/// A name that only lives as long as its owner. -1 when another launcher has it, and has been told.
+int BecomeOnlyLauncher()
+{
+    sockaddr_un name = {};
+    name.sun_family = AF_UNIX;
+    const int length = snprintf(name.sun_path + 1, sizeof name.sun_path - 1, "%s %u", kTitle, getuid());
+    const auto size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + size_t(length));
+    const int own = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+    if (bind(own, reinterpret_cast<const sockaddr *>(&name), size) == 0)
+    {
+        return own;
+    }
+    sendto(own, "", 1, 0, reinterpret_cast<const sockaddr *>(&name), size);
+    close(own);
+    return -1;
+}
+
+/// Window managers obey this, where they ignore a window that only raises itself.
+void BringForward(Fl_Window *window)
+{
+    XEvent event = {};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = fl_xid(window);
+    event.xclient.message_type = XInternAtom(fl_display, "_NET_ACTIVE_WINDOW", False);
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = 2; // the user wants it
+    XSendEvent(
+        fl_display, DefaultRootWindow(fl_display), False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+    XFlush(fl_display);
+}
+
+void HearSecondLauncher(int socket, void *window)
+{
+    char byte;
+    while (recv(socket, &byte, 1, 0) >= 0)
+    {
+        BringForward(static_cast<Fl_Window *>(window));
+    }
+}
+
+// The window
+
+/// "Launcher.ppm", three bytes a pixel. Without it the window is dark.
+std::vector<unsigned char> ReadPicture(const std::string &folder)
+{
+    std::ifstream file(folder + "Launcher.ppm", std::ios::binary);
+    std::string kind;
+    int width = 0, height = 0, most = 0;
+    file >> kind >> width >> height >> most;
+    file.get();
+    std::vector<unsigned char> picture(size_t(kWidth * kHeight * 3), 12);
+    if (kind == "P6" && width == kWidth && height == kHeight && most == 255)
+    {
+        file.read(reinterpret_cast<char *>(picture.data()), std::streamsize(picture.size()));
+    }
+    return picture;
+}
+
+const Fl_Color kDark = fl_rgb_color(14, 16, 33);
+const Fl_Color kGold = fl_rgb_color(214, 168, 98);
+const Fl_Color kBrown = fl_rgb_color(84, 62, 44);
+const Fl_Color kPale = fl_rgb_color(233, 226, 211);
+
+class LauncherWindow : public Fl_Double_Window
+{
+public:
+    LauncherWindow(const std::vector<unsigned char> &picture, const ButtonTexts &texts)
+        : Fl_Double_Window(kWidth, kHeight, kTitle), mPicture(picture.data(), kWidth, kHeight),
+          mLanguages(273, 185, 214, 25), mLaunch(273, 215, 214, 25, texts.mLaunch),
+          mQuit(273, 245, 214, 25, texts.mQuit)
+    {
+        end();
+        for (const Language &language : kLanguages)
+        {
+            mLanguages.add(language.mName);
+        }
+        mLanguages.value(0);
+        mLanguages.textcolor(kPale);
+        mLanguages.textsize(13);
+        mLanguages.box(FL_BORDER_BOX);
+        mLanguages.color(kDark, kBrown);
+        for (Fl_Button *button : {static_cast<Fl_Button *>(&mLaunch), &mQuit})
+        {
+            button->box(FL_BORDER_BOX);
+            button->labelsize(13);
+            button->labelcolor(kPale);
+            button->color(button == &mLaunch ? kBrown : kDark, kGold);
+            button->callback(Choose);
+        }
+        mLaunch.shortcut(FL_Enter);
+        mQuit.shortcut(FL_Escape);
+        callback([](Fl_Widget *window, void *) { window->hide(); });
+    }
+
+    /// The chosen language, -1 when the player has quit.
+    int Run()
+    {
+        mLaunch.take_focus();
+        while (shown())
+        {
+            Fl::wait();
+        }
+        return mIsLaunched ? mLanguages.value() : -1;
+    }
+
+private:
+    static void Choose(Fl_Widget *button, void *)
+    {
+        auto *window = static_cast<LauncherWindow *>(button->window());
+        window->mIsLaunched = button == &window->mLaunch;
+        window->hide();
+    }
+
+    void draw() override
+    {
+        mPicture.draw(0, 0);
+        draw_children();
+    }
+
+    Fl_RGB_Image mPicture;
+    Fl_Choice mLanguages;
+    Fl_Button mLaunch;
+    Fl_Button mQuit;
+    bool mIsLaunched = false;
+};
+
+void Complain(const Settings &settings)
+{
+    fl_message_title(kTitle);
+    fl_alert("The game could not be started:\n%s%s", settings.mInstallFolder.c_str(), settings.mGame.c_str());
+}
+}
+
+int main(int argumentCount, char **arguments)
+{
+    const int onlyLauncher = BecomeOnlyLauncher();
+    if (onlyLauncher < 0)
+    {
+        return 0;
+    }
+    const Settings settings = ReadSettings();
+    for (int i = 0; i < argumentCount; ++i)
+    {
+        if (strcmp(arguments[i], "-play") == 0)
+        {
+            return PlayGame(settings, 0) ? 0 : 1;
+        }
+    }
+    int language;
+    {
+        Fl::scheme("gtk+");
+        Fl::background(14, 16, 33);
+        Fl::foreground(233, 226, 211);
+        Fl::background2(24, 26, 48);
+        const std::vector<unsigned char> picture = ReadPicture(settings.mInstallFolder);
+        LauncherWindow window(picture, FindButtonTexts());
+        window.show();
+        Fl::add_fd(onlyLauncher, FL_READ, HearSecondLauncher, &window);
+        language = window.Run();
+        Fl::remove_fd(onlyLauncher);
+        Fl::flush();
+    }
+    if (language >= 0 && !PlayGame(settings, language))
+    {
+        Complain(settings);
+        return 1;
+    }
+    return 0;
+}

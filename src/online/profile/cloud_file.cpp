@@ -1,0 +1,173 @@
+#include "online/profile/cloud_file.h"
+
+#include "core/cipher/byte_hash.h"
+#include "core/cipher/cipher_keys.h"
+#include "core/containers/dynamic_array.h"
+#include "core/memory/aligned.h"
+#include "core/startup/user_files.h"
+#include "core/text/format.h"
+#include "core/threads/lock.h"
+#include "core/threads/semaphore.h"
+#include "core/threads/worker_queue.h"
+#include "platform/files/files.h"
+
+#include <cstring>
+#include <new>
+
+namespace Kovra
+{
+static constexpr u32 kBlock = 8;
+static constexpr u32 kChecksumSize = 2;
+static constexpr u32 kLargestFile = 16 * 1024 * 1024;
+
+/// Below the player's folder.
+static bool BuildName(const char *name, char (&path)[128])
+{
+    return FormatString(path, sizeof path, "Corvane Velmoran 2/%s", name) != 0;
+}
+
+bool WriteCloudFile(const char *name, Span<const u8> payload)
+{
+    const u32 size = (payload.mCount + kChecksumSize) / kBlock * kBlock + kBlock;
+    auto *data = static_cast<u8 *>(AllocHeap(size));
+    char path[128];
+    if (!data || !BuildName(name, path))
+    {
+        FreeHeap(data);
+        return false;
+    }
+    memset(data, 0, size);
+    memcpy(data + kChecksumSize, payload.mData, payload.mCount);
+    const u16 checksum = PacketChecksum16(data + kChecksumSize, size - kChecksumSize, true);
+    memcpy(data, &checksum, sizeof checksum);
+    EncipherBlocks(data, size, GetCipherKey(CipherKeyUse::Content));
+    const bool isWritten = WriteSaveFile(size, data, path);
+    FreeHeap(data);
+    return isWritten;
+}
+
+bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload)
+{
+    outPayload.TruncateArray(0);
+    char shortPath[128];
+    char path[kLongestPath];
+    u32 size = 0;
+    char *data = BuildName(name, shortPath) && BuildSettingsPath(shortPath, path, sizeof path)
+                     ? ReadWholeFile(path, kLargestFile, size)
+                     : nullptr;
+    bool isWhole = data && size >= kBlock && size % kBlock == 0;
+    if (isWhole)
+    {
+        DecipherBlocks(data, size, GetCipherKey(CipherKeyUse::Content));
+        u16 checksum;
+        memcpy(&checksum, data, sizeof checksum);
+        isWhole = checksum == PacketChecksum16(data + kChecksumSize, size - kChecksumSize, true) &&
+                  outPayload.ReserveArray(size - kChecksumSize);
+    }
+    for (u32 i = kChecksumSize; isWhole && i < size; ++i)
+    {
+        outPayload.AppendToArray(u8(data[i]));
+    }
+    FreeHeap(data);
+    return isWhole;
+}
+
+bool HasCloudFile(const char *name)
+{
+    char shortPath[128];
+    char path[kLongestPath];
+    return BuildName(name, shortPath) && BuildSettingsPath(shortPath, path, sizeof path) && PathExists(path);
+}
+
+// The thread
+
+namespace
+{
+struct SaveJob
+{
+    char mName[64];
+    u8 *mData;
+    u32 mSize;
+    void (*mOnSaved)(bool);
+    bool mIsSaved = false;
+    SaveJob *mNextDone = nullptr;
+};
+
+WorkerQueue *sQueue;
+ReentrantLock sDoneLock;
+SaveJob *sDone; // by sDoneLock
+}
+
+static void DeleteJob(SaveJob *job)
+{
+    FreeHeap(job->mData);
+    delete job;
+}
+
+static void RunJob(void *object, u64)
+{
+    auto *job = static_cast<SaveJob *>(object);
+    job->mIsSaved = WriteCloudFile(job->mName, {job->mData, job->mSize});
+    const ScopedLock scope(sDoneLock);
+    job->mNextDone = sDone;
+    sDone = job;
+}
+
+void StartSavingThread()
+{
+    sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
+}
+
+void StopSavingThread()
+{
+    if (sQueue)
+    {
+        // The last job tells that all before it are done.
+        Semaphore finished(0, 1);
+        sQueue->PostWorkerJob(
+            [](void *semaphore, u64) { static_cast<Semaphore *>(semaphore)->SignalSemaphore(); }, &finished, 0);
+        finished.WaitSemaphore();
+    }
+    delete sQueue;
+    sQueue = nullptr;
+    ReportSavedFiles();
+}
+
+bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved))
+{
+    auto *job =
+        new (std::nothrow) SaveJob{{}, static_cast<u8 *>(AllocHeap(payload.mCount + 1)), payload.mCount, onSaved};
+    if (!job || !job->mData || !sQueue)
+    {
+        if (job)
+        {
+            DeleteJob(job);
+        }
+        return false;
+    }
+    strncpy(job->mName, name, sizeof job->mName - 1);
+    memcpy(job->mData, payload.mData, payload.mCount);
+    sQueue->PostWorkerJob(RunJob, job, 0);
+    return true;
+}
+
+void ReportSavedFiles()
+{
+    SaveJob *done;
+    {
+        const ScopedLock scope(sDoneLock);
+        done = sDone;
+        sDone = nullptr;
+    }
+    while (done)
+    {
+        SaveJob *next = done->mNextDone;
+        if (done->mOnSaved)
+        {
+            done->mOnSaved(done->mIsSaved);
+        }
+        DeleteJob(done);
+        done = next;
+    }
+}
+}

@@ -1,0 +1,191 @@
+// The launcher on a display of its own, by keys and mouse, as players use it.
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+namespace Kovra
+{
+namespace
+{
+using namespace std::chrono_literals;
+
+pid_t StartProgram(const std::string &command)
+{
+    const pid_t process = fork();
+    if (process == 0)
+    {
+        setpgid(0, 0);
+        execl("/bin/sh", "sh", "-c", ("exec " + command).c_str(), nullptr);
+        _exit(127);
+    }
+    return process;
+}
+
+template <class Condition>
+bool WaitFor(Condition &&condition)
+{
+    for (unsigned attempt = 0; attempt < 1200; ++attempt)
+    {
+        if (condition())
+        {
+            return true;
+        }
+        std::this_thread::sleep_for(50ms);
+    }
+    return false;
+}
+
+bool HasEnded(pid_t process, int &outStatus)
+{
+    return waitpid(process, &outStatus, WNOHANG) == process;
+}
+
+bool RunCommand(const std::string &command)
+{
+    return system((command + " >/dev/null 2>&1").c_str()) == 0;
+}
+
+std::string ReadText(const std::filesystem::path &path)
+{
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+struct LauncherTest : testing::Test
+{
+    LauncherTest()
+    {
+        char folder[] = "/tmp/launcher_XXXXXX";
+        mFolder = mkdtemp(folder);
+        const std::filesystem::path game =
+            std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "game";
+        std::filesystem::copy_file(game / "Launcher", mFolder / "Launcher");
+        std::filesystem::copy_file(game / "Launcher.ppm", mFolder / "Launcher.ppm");
+        std::filesystem::create_directory(mFolder / "bin");
+        std::ofstream(mFolder / "bin/Gravecall")
+            << "#!/bin/sh\necho \"$@\" >" << mFolder.string() << "/started\n"
+            << "while [ ! -e " << mFolder.string() << "/end ]; do sleep 0.05; done\n";
+        std::filesystem::permissions(mFolder / "bin/Gravecall", std::filesystem::perms::owner_all);
+
+        const std::string number = (mFolder / "display").string();
+        mServer = StartProgram("Xvfb -displayfd 3 -screen 0 640x480x24 3>" + number + " 2>/dev/null");
+        WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
+        setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
+        setenv("LANG", "C", 1);
+        mManager = StartProgram("openbox 2>/dev/null");
+    }
+    ~LauncherTest() override
+    {
+        for (const pid_t process : {mManager, mServer})
+        {
+            kill(process, SIGKILL);
+            waitpid(process, nullptr, 0);
+        }
+        std::filesystem::remove_all(mFolder);
+    }
+
+    pid_t StartLauncher(const std::string &arguments = "") const
+    {
+        return StartProgram((mFolder / "Launcher").string() + " " + arguments + " >" + (mFolder / "output").string());
+    }
+    static bool WaitForWindow(const std::string &title)
+    {
+        return WaitFor([&] { return RunCommand("xdotool search --name '" + title + "' windowactivate --sync"); });
+    }
+    std::string WaitForGame() const
+    {
+        WaitFor([&] { return ReadText(mFolder / "started").find('\n') != std::string::npos; });
+        return ReadText(mFolder / "started");
+    }
+    void EndGame() const { std::ofstream(mFolder / "end") << "now"; }
+
+    std::filesystem::path mFolder;
+    pid_t mServer;
+    pid_t mManager;
+};
+}
+
+TEST_F(LauncherTest, StartsTheGameInTheChosenLanguageAndEndsWithIt)
+{
+    const pid_t launcher = StartLauncher();
+    ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+    // A second one only brings the first forward.
+    int status = -1;
+    const pid_t second = StartLauncher();
+    ASSERT_TRUE(WaitFor([&] { return HasEnded(second, status); }));
+    EXPECT_EQ(status, 0);
+
+    const std::filesystem::path pictures =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "pictures";
+    std::filesystem::create_directories(pictures);
+    std::this_thread::sleep_for(500ms);
+    RunCommand("import -window root " + (pictures / "launcher.png").string());
+
+    // German stands three below English.
+    ASSERT_TRUE(RunCommand("xdotool search --name 'GRAVECALL LAUNCHER' mousemove --window %1 380 197 click 1 sleep 0.5 "
+                           "key Down Down Down Return sleep 0.5 mousemove --window %1 380 227 click 1"));
+    EXPECT_EQ(WaitForGame(), "-langdeu\n");
+    EXPECT_FALSE(HasEnded(launcher, status));
+    EndGame();
+    ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
+{
+    const pid_t launcher = StartLauncher("-play");
+    EXPECT_EQ(WaitForGame(), "-langint\n");
+    EndGame();
+    int status = -1;
+    ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(LauncherTest, AMissingGameIsReported)
+{
+    std::filesystem::remove(mFolder / "bin/Gravecall");
+    const pid_t launcher = StartLauncher();
+    ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+    ASSERT_TRUE(RunCommand("xdotool key Return"));
+    ASSERT_TRUE(WaitFor([&] { return ReadText(mFolder / "output") == "Error Code 2\n"; }));
+    ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+    int status = -1;
+    ASSERT_TRUE(WaitFor([&] { return RunCommand("xdotool key Return"), HasEnded(launcher, status); }));
+    EXPECT_NE(status, 0);
+}
+
+/// The real game shows its window, and goes when the launcher is killed. When its display goes, it goes too.
+TEST_F(LauncherTest, TheGameEndsWithItsLauncherAndWithItsDisplay)
+{
+    const std::filesystem::path game =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "game";
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    std::ofstream(mFolder / "Launcher.ini") << "InstallDir=" << game.string() << "\n";
+    const pid_t launcher = StartLauncher("-play");
+    ASSERT_TRUE(WaitForWindow("Corvane Velmoran 2"));
+    kill(launcher, SIGKILL);
+    waitpid(launcher, nullptr, 0);
+    EXPECT_TRUE(WaitFor([] { return !RunCommand("xdotool search --name 'Corvane Velmoran 2'"); }));
+
+    const pid_t alone = StartProgram(game.string() + "/bin/Gravecall -subwindow -winsize=320,180 2>/dev/null");
+    ASSERT_TRUE(WaitForWindow("Corvane Velmoran 2"));
+    kill(mServer, SIGKILL);
+    int status = -1;
+    const bool hasEnded = WaitFor([&] { return HasEnded(alone, status); });
+    EXPECT_TRUE(hasEnded);
+    if (!hasEnded)
+    {
+        kill(alone, SIGKILL);
+        waitpid(alone, &status, 0);
+    }
+}
+}
