@@ -463,7 +463,8 @@ void DanglingChain::Smooth(const IkModel &model)
 
 bool IkRig::AddIkChain(NameHash name, IkChain *chain)
 {
-    if (FindIkChain(name) || !mChains.GrowAndAppend({name, chain}))
+    const bool isTaken = name != 0 && FindIkChain(name); // those of old sets have no names
+    if (isTaken || !mChains.GrowAndAppend({name, chain}))
     {
         delete chain;
         return false;

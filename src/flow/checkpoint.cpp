@@ -8,6 +8,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/flow_hooks.h"
@@ -196,7 +197,8 @@ bool RestartFromCheckpoint(bool restore)
         return false;
     }
     CloseAllMessageBoxes();
-    const bool isAllowed = !IsMultiplayerGame() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
+    // A guest only asks for it.
+    const bool isAllowed = !IsHost() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
     if (IsMultiplayerGame())
     {
         CallHook(gFlowHooks.mShowRestart, isAllowed);

@@ -33,6 +33,8 @@ struct FlowHooks
     /// Owner: online/, the host's list of players who join a game: FillPendingPlayers, UpdatePendingPlayers. False
     /// while somebody isn't ready to play.
     bool (*mArePlayersReady)();
+    /// Owner: net/, on a machine that has joined: the host's level runs, and has been told to this machine.
+    bool (*mIsHostReady)();
 
     // Owner: game/characters.
     bool (*mCreateCharacter)(EntityId player, const StartPoint &place); // and gives it to the player

@@ -45,6 +45,7 @@
 #include "game/characters/players.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/deferred_spawns.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
@@ -282,7 +283,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
 
-    {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"weapons: numbers of shots", ResetShotSerials}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
     {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},

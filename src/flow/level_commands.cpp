@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "frontend/screens/confirm_box.h"
@@ -77,7 +78,9 @@ static bool RequestCheckpoint(bool showHelp)
 
 static bool SkipLevel(bool showHelp)
 {
-    EntityMessage *message = showHelp ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
+    // Only the host says when a game is over.
+    EntityMessage *message =
+        showHelp || !IsHost() ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
     if (message)
     {
         message->mAddress = ToGameSystem;

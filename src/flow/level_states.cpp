@@ -7,6 +7,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/checkpoint.h"
@@ -91,8 +92,24 @@ bool IsLevelComplete()
     return sFlow.mIsComplete;
 }
 
+/// Or they would play on alone.
+static void TellGuestsOfEnd()
+{
+    constexpr u32 kHostLeaves = 4;
+    EntityMessage *message = IsNetworkGame() && IsHost()
+                                 ? CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = kHostLeaves})
+                                 : nullptr;
+    if (message)
+    {
+        message->mAddress = ToGameSystem;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
 void ReturnToFrontEnd()
 {
+    TellGuestsOfEnd();
     // At start-up it is on its way already.
     if (GetApplicationState() != ApplicationState::Startup)
     {
@@ -276,7 +293,7 @@ static void StepWaitForPlayers()
 static void StepWaitForLevel()
 {
     NetworkSendStep();
-    if (ArePlayersReady() && GetLevelTimer() != 0)
+    if (CallHook(gFlowHooks.mIsHostReady) && GetLevelTimer() != 0)
     {
         RequestLevelState(LevelState::StartWorld);
     }

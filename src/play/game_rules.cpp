@@ -8,6 +8,7 @@
 #include "flow/checkpoint.h"
 #include "flow/flow_hooks.h"
 #include "flow/level_states.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/players.h"
 #include "play/game_settings.h"
 
@@ -48,13 +49,15 @@ static bool TellAllMachines(const EntityMessage &message)
 
 static bool TellAllPlayers(const EntityMessage &message)
 {
-    RepostEntityMessage(message, ToAllPlayers);
+    RepostEntityMessage(message, ToAllPlayers, kNoEntity, Reliability::Yes);
     return true;
 }
 
+/// Who sends it has seen it.
 static bool TellOtherMachines(const EntityMessage &message)
 {
-    RepostEntityMessage(message, ToMachinesWithoutPlayer, kNoEntity, Reliability::No);
+    const u32 address = message.mSenderMachine == 0 ? ToOtherMachines : ToMachinesWithoutPlayer;
+    RepostEntityMessage(message, address, message.mSenderPlayer, Reliability::No);
     return true;
 }
 
@@ -71,12 +74,9 @@ static bool EndGame(const EntityMessage &message)
 }
 
 /// Players of other machines ask for it with AskRestart.
-static bool RestartFromLastCheckpoint(const EntityMessage &message)
+static bool RestartFromLastCheckpoint(const EntityMessage &)
 {
-    if (IsSentByHost(message))
-    {
-        RestartFromCheckpoint(true);
-    }
+    RestartFromCheckpoint(true);
     return true;
 }
 
@@ -107,9 +107,10 @@ static bool HandleRestartVote(const EntityMessage &message)
     return true;
 }
 
+/// Who plays on another machine waits as long as the match wants it.
 static bool RespawnPlayer(const EntityMessage &message)
 {
-    return MayActForPlayer(message, message.mSecondId) && SpawnPlayer(message.mSecondId);
+    return (IsSentByHost(message) || MayRespawn(message.mSecondId)) && SpawnPlayer(message.mSecondId);
 }
 
 /// It hears of it, and so do the players. Players tag in their own name.

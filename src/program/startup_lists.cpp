@@ -40,6 +40,7 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
+#include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "render/core/display_settings.h"
@@ -231,6 +232,7 @@ constexpr Step kSubsystemSteps[] = {
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
+    {"what other machines may say", StartSenderRules},
     {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
     {"shadow maps", nullptr},

@@ -248,4 +248,14 @@ TEST_F(FeetTest, StepRoundWhenTheBodyTurnsOnTheSpot)
         EXPECT_NEAR(foot.y, -kAnkle, 0.015f);
     }
 }
+
+TEST(IkRig, HoldsAllChainsOfOldSets)
+{
+    IkRig rig;
+    const i32 bones[] = {0, 1, 2}, none[] = {kNoBone, kNoBone, kNoBone};
+    const auto add = [&](NameHash name) { return rig.AddIkChain(name, new GroundChain(bones, none, {0, 1, 0})); };
+    EXPECT_TRUE(add(0) && add(0)) << "they have no names";
+    EXPECT_TRUE(add(7));
+    EXPECT_FALSE(add(7));
+}
 }

@@ -1,9 +1,11 @@
 #include "entity/messages/network/message_queues.h"
 
 #include "core/maths/random.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/network/packed_message.h"
+#include "entity/messages/remote_messages.h"
 
 #include <gtest/gtest.h>
 
@@ -35,10 +37,17 @@ struct MessageQueuesTest : testing::Test, MessageCarrier
         setup.mMachineSlots = 4;
         EXPECT_TRUE(StartNetworkGame(setup));
         AddPlayerToMachine(1001, AddMachine(1));
+        gMayBeSent = [](const EntityMessage &) { return true; };
+        gFrameTimer.mGameClock = 20; // the stamps are older
         sPosted.clear();
         sFirstBytes.clear();
     }
-    ~MessageQueuesTest() override { ResetMessageRouting(); }
+    ~MessageQueuesTest() override
+    {
+        ResetMessageRouting();
+        gMayBeSent = nullptr;
+        gFrameTimer = {};
+    }
 
     void CarryMessage(i32 machine, const EntityMessage &message) override
     {

@@ -1,5 +1,7 @@
 #include "tests/entity/entity_fixture.h"
 
+#include "entity/messages/remote_messages.h"
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -276,10 +278,18 @@ TEST_F(EntityMessages, HostSendsToTheMachineOfThePlayer)
     };
     new HearingEntity(70);
     new HearingEntity(71);
-    EntityMessage *received = CreateEntityMessage(MessageId::Trigger);
-    received->mAddress = 70;
-    received->mSecondId = 1000;
-    PostReceivedMessage(received, slot);
+    gMayBeSent = nullptr;
+    const auto receive = [slot]
+    {
+        EntityMessage *received = CreateEntityMessage(MessageId::Trigger);
+        received->mAddress = 70;
+        received->mSecondId = 1000;
+        PostReceivedMessage(received, slot);
+    };
+    receive();
+    EXPECT_EQ(sAllowed, "") << "nobody has said that it may send this";
+    gMayBeSent = [](const EntityMessage &message) { return message.mId == MessageId::Trigger; };
+    receive();
     EXPECT_EQ(std::exchange(sAllowed, ""), "nynn nynn ");
     Post(70);
     EXPECT_EQ(std::exchange(sAllowed, ""), "yyyy yyyy ");

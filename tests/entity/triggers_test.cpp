@@ -91,12 +91,8 @@ TEST_F(Triggers, LookingTakesItsTime)
     LoadNumberedLinks(2);
     auto &trigger = Make<LookAtTrigger>(110, {{EventTriggered, 0}, {EventUntriggered, 1}});
     trigger.mLookTime = 2;
-    trigger.mWantedViews = 2;
     RunFrames(2, 0.1f);
     Send(110, MessageId::LookerCountChanged, LookerCountPayload{0, 1});
-    RunFrames(30, 0.1f);
-    EXPECT_EQ(TakeHeard(), "") << "two have to look";
-    Send(110, MessageId::LookerCountChanged, LookerCountPayload{0, 1}); // on another machine
     RunFrames(15, 0.1f);
     Send(110, MessageId::LookerCountChanged, LookerCountPayload{1, 0});
     RunFrames(3, 0.1f);

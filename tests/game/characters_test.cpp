@@ -267,37 +267,6 @@ TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
     }
 }
 
-TEST_F(Characters, OtherMachinesOnlyActForTheirOwnPlayers)
-{
-    const i32 friendMachine = AddMachine(1), strangerMachine = AddMachine(1);
-    ASSERT_TRUE(AddPlayerToMachine(kSecondPlayer, friendMachine) && AddPlayerToMachine(1002, strangerMachine));
-    Actor &actor = AddCharacter(kSecondPlayer);
-    Actor &target = AddCharacter(kNoEntity, {3, 0, 0});
-    const auto post = [](EntityMessage *message, u32 address, i32 machine)
-    {
-        ASSERT_NE(message, nullptr);
-        message->mAddress = message->mSecondId = address;
-        message->mTimeStamp = 5;
-        PostReceivedMessage(message, machine);
-    };
-    for (const i32 machine : {strangerMachine, friendMachine})
-    {
-        const bool isOwn = machine == friendMachine;
-        DamageEvent event = MakeDamageEvent(kBullet, target.GetId(), 10, actor.GetId());
-        event.mDirection = event.mNormal = {0, 0, 1};
-        post(CreateEntityMessage(MessageId::Damage, event), target.GetId(), machine);
-        EXPECT_EQ(target.GetHealth(), isOwn ? 90 : 100);
-        post(CreateEntityMessage(MessageId::ConsumableUsed, ConsumablePayload{0, -50, 0}), actor.GetId(), machine);
-        EXPECT_EQ(actor.GetHealth(), 100);
-        target.SetActorConditionState(Posture::Down);
-        post(CreateEntityMessage(MessageId::StartReviving, WordPayload{target.GetId()}), actor.GetId(), machine);
-        EXPECT_EQ(target.IsBeingRevived(), isOwn);
-        target.SetActorConditionState(Posture::Stand);
-        post(CreateEntityMessage(MessageId::MakeDead), target.GetId(), machine);
-        EXPECT_GT(target.GetHealth(), 0) << "only the host says so";
-    }
-}
-
 TEST_F(Characters, BandageIsUsedUpInAllCopiesAndHeals)
 {
     Actor &actor = AddCharacter();

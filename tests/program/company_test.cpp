@@ -433,6 +433,10 @@ TEST_F(Company, MansTheGunOverTheGate)
     for (i32 i = 0; i < 20; ++i)
     {
         mGame.MoveMouse(200, 0);
+        if (i == 8)
+        {
+            Look(mGame, "company_5_gun_turns");
+        }
     }
     Play(0.8f);
     EXPECT_LT(Dot3(GetPlayer().GetAimDirection(), before), 0.9f);

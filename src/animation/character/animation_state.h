@@ -67,6 +67,7 @@ struct CharacterAnimationState
     bool mHasMove = false;
     bool mMoveHoldsSpeed = false; // it stands while the move runs
     bool mMoveHoldsPose = false;  // its legs rest at the beginning of their clips
+    bool mSitsBehindWall = false; // an enemy in cover
 
     NameHash mMoodClips = 0; // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
     TagList mTags;           // for templates that choose their clips by them

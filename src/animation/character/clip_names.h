@@ -23,6 +23,7 @@ struct Blueprint;
 inline constexpr NameHash kWeaponClipsCategory = 0x63AC2282;
 inline constexpr NameHash kClipSetCategory = 0x29B7D08B;
 inline constexpr NameHash kHitReactionCategory = HashName("HitReaction");
+inline constexpr NameHash kCoverReactions = HashName("Cover"); // of enemies who sit behind something
 
 /// Of weapon clips.
 namespace WeaponClipKey

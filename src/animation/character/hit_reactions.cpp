@@ -285,7 +285,8 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
     {
         return false;
     }
-    const Blueprint *reactions = FindBlueprint(kHitReactionCategory, entry->mHitReaction);
+    const Blueprint *reactions =
+        FindBlueprint(kHitReactionCategory, mState.mSitsBehindWall ? kCoverReactions : entry->mHitReaction);
     if (!reactions || CollectActiveChildFlags(mTree) & ClipTag::NoFlinch)
     {
         return true;
@@ -313,7 +314,8 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
         return fromHealth || isStrong || RandomUnitFloat() < GetBlueprintFloat(reactions, (name + text).mHash, 1);
     };
     const u32 type = mState.mCharacterType;
-    const bool staggers = type == kLastStand || type == kSpecialLegs || (mState.mIsAiDriven && type == 0);
+    const bool staggers =
+        !mState.mSitsBehindWall && (type == kLastStand || type == kSpecialLegs || (mState.mIsAiDriven && type == 0));
 
     const auto flinch = [&](const char *part, u32 &id, const char *groupName, const Vector3 &from)
     {

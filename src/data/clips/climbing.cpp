@@ -73,12 +73,12 @@ static MadeClip MakeWorldClip(const BodyPlan &plan, const char *name, f32 second
     return clip;
 }
 
-/// One hand on the wall, both legs past it on the right.
-static void AddVault(const BodyPlan &plan, std::vector<MadeClip> &clips)
+/// One hand on the wall, both legs past it on the right. first: how he stands or sits before and afterwards.
+static void AddVault(const BodyPlan &plan, const char *name, const BodyStance &first, std::vector<MadeClip> &clips)
 {
     constexpr f32 kWay = 1.75f;
     const BodyStance ready = GetReadyStance();
-    const BodyStance home = Shifted(ready, 0, kWay);
+    const BodyStance home = Shifted(first, 0, kWay);
     const ArmStance hand = HandOn(-0.24f, 1.04f, kWall + 0.2f);
     BodyStance plant = Shifted(ready, 0, 0.2f);
     plant.mHips = {0, 0.9f, 0.26f};
@@ -99,15 +99,15 @@ static void AddVault(const BodyPlan &plan, std::vector<MadeClip> &clips)
     past.mFeet[kLeft] = {.mRight = -0.02f, .mForward = 1.58f, .mUp = 0.3f, .mPitch = -24};
     past.mFeet[kRight] = {.mRight = 0.2f, .mForward = 1.34f, .mUp = 0.46f, .mPitch = -30};
     past.mArms[kLeft] = LooseArm(20, 40, 40);
-    BodyStance landed = home;
+    BodyStance landed = Shifted(ready, 0, kWay);
     landed.mHips.mUp = 0.72f;
     landed.mHips.mForward -= 0.06f;
     landed.mHipsTurn.mPitch = -20;
     clips.push_back(
         MakeWorldClip(plan,
-                      "soldier_vault",
+                      name,
                       1,
-                      {{0, ready}, {0.2f, plant}, {0.45f, over}, {0.64f, past}, {0.78f, landed, 0.6f}, {1, home}},
+                      {{0, first}, {0.2f, plant}, {0.45f, over}, {0.64f, past}, {0.78f, landed, 0.6f}, {1, home}},
                       0,
                       kWay));
     clips.back().mSounds = {{0.22f, "cloth", ""}, {0.78f, "land", ""}};
@@ -312,7 +312,8 @@ static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
 
 void AddGroundMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    AddVault(plan, clips);
+    AddVault(plan, "soldier_vault", GetReadyStance(), clips);
+    AddVault(plan, "soldier_vault_low", GetCrouchStance(), clips);
     AddClimb(plan, "soldier_mantle", 1, 1.2f, clips);
     AddClimb(plan, "soldier_climb_low", 2, 1.5f, clips);
     AddClimb(plan, "soldier_climb_high", 2.5f, 2.2f, clips);

@@ -354,6 +354,7 @@ constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
                                      {HashName("ProneFromCrouch"), "crouch_to_prone"},
                                      {HashName("DiveFromCrouch"), "crouch_to_prone"},
                                      {0x49A25A81, "vault"},
+                                     {HashName("VaultLow"), "vault_low"},
                                      {HashName("MantleOn"), "mantle"},
                                      {HashName("ClimbLow"), "climb_low"},
                                      {HashName("ClimbHigh"), "climb_high"},
@@ -517,6 +518,20 @@ NameHash GetGrabPointName(u32 side)
     return HashName(("GrabBody" + std::to_string(side)).c_str());
 }
 
+/// Behind a wall it is felt in the trunk alone: his legs are folded under him.
+static void AddCoverReactions(DataSet &data)
+{
+    std::vector<BlueprintAttributeData> reactions;
+    for (const auto &[region, clip] : kRegions)
+    {
+        const std::string name = region;
+        reactions.push_back(BlueprintAttributeData::Bool((name + ".PlayTorsoReaction").c_str(), true));
+        reactions.push_back(BlueprintAttributeData::Bool((name + ".PlayHeadReaction").c_str(), name == "Head"));
+        reactions.push_back(BlueprintAttributeData::Float((name + ".WeightModifier").c_str(), 0.6f));
+    }
+    data.AddBlueprint("HitReaction", {kCoverReactions, 0, {reactions.data(), static_cast<u32>(reactions.size())}});
+}
+
 void AddClipSets(DataSet &data)
 {
     const HashedName weaponClips = NameForHash("", kWeaponClipsCategory);
@@ -595,5 +610,6 @@ void AddClipSets(DataSet &data)
         }
         data.AddBlueprint("HitReaction", {HashName(figure), 0, {reactions.data(), static_cast<u32>(reactions.size())}});
     }
+    AddCoverReactions(data);
 }
 }

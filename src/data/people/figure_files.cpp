@@ -224,8 +224,9 @@ void FigureWriter::Write(const FigureFile &figure)
         names[i] = figure.mName + "_" + std::to_string(i + 1);
         levels[i] = {names[i].c_str(), figure.mLevelDistances[i], coarser[i].Get()};
     }
-    // Fingers and toes aren't moved any more from here on.
-    constexpr BoneDetail kFarOff = {15, kCoatBackSide + 1};
+    // Toes and eyes aren't moved any more from the first distance on, fingers from the second. By then no left hand is
+    // led to its weapon any more, which needs the grip.
+    constexpr BoneDetail kFarOff[] = {{15, kGrip}, {24.5f, kCoatBackSide + 1}};
     const ModelDesc model = {.mName = figure.mName.c_str(),
                              .mBones = {bones.data(), static_cast<u32>(bones.size())},
                              .mMesh = finest.Get(),
@@ -233,7 +234,7 @@ void FigureWriter::Write(const FigureFile &figure)
                              .mLocators = {figure.mLocators.data(), static_cast<u32>(figure.mLocators.size())},
                              .mSounds = {figure.mSounds.data(), static_cast<u32>(figure.mSounds.size())},
                              .mBoneDetails =
-                                 figure.mIsPerson ? Span<const BoneDetail>(&kFarOff, 1) : Span<const BoneDetail>(),
+                                 figure.mIsPerson ? Span<const BoneDetail>(kFarOff) : Span<const BoneDetail>(),
                              .mIsSkinned = figure.mIsPerson};
     if (!WriteModel(mFile, model))
     {

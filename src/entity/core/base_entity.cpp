@@ -7,6 +7,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 
@@ -142,7 +143,12 @@ bool BaseEntity::HandleMessage(const EntityMessage &message)
         {
             return false;
         }
-        ReplicateState(message.mSecondId, !IsInSyncTable(*this));
+        // Another machine is answered alone, whoever it says that it is.
+        if (const EntityId asker = message.mSenderMachine == 0 ? GetLocalMachineId() : message.mSenderPlayer;
+            asker != kNoEntity)
+        {
+            ReplicateState(asker, !IsInSyncTable(*this));
+        }
         return true;
     default:
         return EntityObject::HandleMessage(message);

@@ -139,7 +139,9 @@ bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> 
         return true;
     }
     const bool isMade = InstantiateClient(id, classId, body);
-    if (isMade && RunsEntities() && (flags & RecordHasNoEntity) && FindClientObject(id))
+    // Where the entity lives, its own record brings the client half back after a restart.
+    const bool comesAlone = !RunsEntities() || (flags & RecordHasNoEntity);
+    if (isMade && comesAlone && FindClientObject(id))
     {
         KeepClientRecord(id, classId, body);
     }

@@ -206,12 +206,32 @@ void RequestInactiveClientPass()
     sInactiveClientPassRequested = true;
 }
 
+/// His machine has made a client half from the level's data, which knows nothing of what has happened since.
+static void TellInactive(const BaseEntity &entity, EntityId player)
+{
+    EntityMessage *message = entity.MirrorsStateToClient() && !entity.HasClientClass()
+                                 ? CreateEntityMessage(MessageId::Deactivate, 0, entity.GetClassId())
+                                 : nullptr;
+    if (message)
+    {
+        message->mAddress = ToClientObjects;
+        message->mSecondId = entity.GetId();
+        message->mReliable = true;
+        SendMessageToPlayerMachine(message, player);
+    }
+}
+
 void ReplicateLiveEntities(EntityId player)
 {
+    const bool isElsewhere = FindMachineOfPlayer(player) > 0;
     for (BaseEntity *entity : WalkEntities())
     {
         if (!entity->IsActive())
         {
+            if (isElsewhere)
+            {
+                TellInactive(*entity, player);
+            }
             continue;
         }
         if (entity->HasClientClass())

@@ -6,6 +6,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "resources/chunks/chunk_file.h"
 
@@ -93,8 +94,21 @@ EventLink *EventLinkSet::AddLink(MessageId message, u32 address, f32 delay)
 
 // Firing
 
+/// Both halves of a trigger fire its links where each machine watches for itself. What goes to the host comes from its
+/// own half alone, or it would come once from every machine.
+static bool IsFiredByHost(const EventLink &link)
+{
+    const bool isForHost =
+        link.mAddress == ToGameSystem || link.mAddress == ToPlayer || link.mAddress > ToMachineOfPlayer;
+    return isForHost && IsNetworkGame() && !IsHost();
+}
+
 static void PostLinkMessage(const EventLink &link, EntityId sender)
 {
+    if (IsFiredByHost(link))
+    {
+        return;
+    }
     const LinkPayload &payload = link.mMessage;
     EntityMessage *message = payload.mId != MessageId::None ? CreateEntityMessage(payload.mId, payload.mSize) : nullptr;
     if (!message)

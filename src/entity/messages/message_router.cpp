@@ -9,7 +9,10 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/remote_messages.h"
 #include "entity/messages/system_messages.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -27,6 +30,7 @@ u32 sNextPlayerWarning;
 }
 
 MessageHooks gMessageHooks;
+bool (*gMayBeSent)(const EntityMessage &message);
 
 /// One handler call. Deliveries nest, because handlers post messages.
 template <class Function>
@@ -307,16 +311,35 @@ void PostEntityMessage(EntityMessage *message)
     }
 }
 
+/// Handlers ignore what is older than the last one, so a stamp from the future would silence all that follows.
+static void CorrectTimeStamp(EntityMessage &message)
+{
+    const f32 now = gFrameTimer.mGameClock;
+    if (!std::isfinite(message.mTimeStamp) || message.mTimeStamp > now)
+    {
+        message.mTimeStamp = now;
+    }
+}
+
 void PostReceivedMessage(EntityMessage *message, i32 machine)
 {
-    if (message)
+    if (!message)
     {
-        const bool hasPlayer = machine > 0 && GetMachine(machine).mPlayerCount != 0;
-        message->mSenderMachine = machine;
-        message->mSenderPlayer = hasPlayer ? GetMachine(machine).mPlayers[0] : kNoEntity;
-        RouteEntityMessage(*message, false);
-        ReleaseEntityMessage(message);
+        return;
     }
+    const bool hasPlayer = machine > 0 && GetMachine(machine).mPlayerCount != 0;
+    message->mSenderMachine = machine;
+    message->mSenderPlayer = hasPlayer ? GetMachine(machine).mPlayers[0] : kNoEntity;
+    if (machine != 0)
+    {
+        CorrectTimeStamp(*message);
+    }
+    // A machine that has joined listens to the host alone.
+    if (machine == 0 || (IsHost() && gMayBeSent && gMayBeSent(*message)))
+    {
+        RouteEntityMessage(*message, false);
+    }
+    ReleaseEntityMessage(message);
 }
 
 void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 address)
@@ -334,14 +357,20 @@ void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 a
     PostEntityMessage(message);
 }
 
-bool SendToClientObjects(const EntityObject &sender, EntityMessage *message)
+void SendReliably(const EntityObject &sender, EntityMessage *message, u32 address)
 {
     if (message)
     {
         message->mReliable = true;
-        SendEntityMessage(sender, message, ToClientObjects);
+        SendEntityMessage(sender, message, address);
     }
-    return message != nullptr;
+}
+
+bool SendToClientObjects(const EntityObject &sender, EntityMessage *message)
+{
+    const bool isPosted = message != nullptr;
+    SendReliably(sender, message, ToClientObjects);
+    return isPosted;
 }
 
 bool SendToClientObjects(const EntityObject &sender, MessageId id)

@@ -41,6 +41,7 @@ static constexpr NameHash kFilmCategory = HashName("Film"), kFilmFile = HashName
 
 static bool sIsRequested; // by a lone player
 static bool sIsPaused;
+static f32 sGameSpeed = 1;     // as the level wants it
 static bool sIsCutOff;         // the player, in the last frame
 static u32 sPage = kPagePause; // or kPageMovie
 static bool sHasOtherResumed;
@@ -49,6 +50,20 @@ static ActionMap sKeys;
 void SetTimeScale(f32 scale)
 {
     gFrameTimer.mTimeScale = scale > 0 && scale < kLeastTimeScale ? 0 : scale;
+}
+
+void ApplyGameSpeed()
+{
+    SetTimeScale(sIsPaused ? 0 : sGameSpeed);
+}
+
+void SetGameSpeed(f32 speed)
+{
+    sGameSpeed = speed;
+    if (!IsBulletCamActive()) // that has its own until it ends
+    {
+        ApplyGameSpeed();
+    }
 }
 
 bool IsGamePaused()
@@ -183,7 +198,7 @@ void UpdatePause()
     if (isPaused != sIsPaused)
     {
         sIsPaused = isPaused;
-        SetTimeScale(isPaused ? 0 : 1);
+        ApplyGameSpeed();
     }
 }
 
@@ -192,7 +207,8 @@ void ResetPauseForLevel()
     sIsRequested = false;
     sIsPaused = false;
     sPage = kPagePause;
-    SetTimeScale(1);
+    sGameSpeed = 1;
+    ApplyGameSpeed();
 }
 
 /// The film's page is open, and nothing plays on it any more.

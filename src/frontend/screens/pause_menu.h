@@ -33,6 +33,10 @@ bool IsPauseMenuShown(bool failsIfClosing = false, bool needsActive = false);
 /// The game stands still for the pause menu, or for another page that asks for it.
 bool IsGamePaused();
 
-/// Of the game's time: 1 is normal, and almost nothing counts as 0.
+/// Slow motion of the level: 1 is normal. It goes on after pauses and bullet cameras, until the level begins anew.
+void SetGameSpeed(f32 speed);
+/// After something else has had the game's time.
+void ApplyGameSpeed();
+/// Of the game's time, at once: 1 is normal, and almost nothing counts as 0.
 void SetTimeScale(f32 scale);
 }

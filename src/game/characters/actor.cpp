@@ -47,19 +47,28 @@ f32 GetEyeHeight(Posture posture)
     return posture == Posture::Stand ? 1.68f : posture == Posture::Crouch ? 1.1f : 0.4f;
 }
 
+PhysicsComponent *CreateCharacterBody(BodyKind kind, Posture posture)
+{
+    PhysicsComponent *body = CreatePhysicsComponent(kind);
+    if (body)
+    {
+        body->SetPhysicsBodyShapeKind(BodyShapeKind::Capsule);
+        body->SetPhysicsComponentShapeFromBox(&GetBodyShape(posture));
+        body->SetPhysicsBodyInverseMass(1.0f / 80);
+        body->SetPhysicsBodyFlag(BodyHasGravity, true);
+    }
+    return body;
+}
+
 Actor::Actor(EntityId id) : GamePhysicalObject(kActorClass, id), mItems(GetId(), nullptr)
 {
     mBlueprintCategory = kActorCategory;
     mHealth = mMaximumHealth = 100;
     SetDamageable(true);
     sActors.AddClassInstance(*this);
-    if (PhysicsComponent *body = CreatePhysicsComponent(BodyKind::FrameMoved))
+    if (PhysicsComponent *body = CreateCharacterBody(BodyKind::FrameMoved, mPosture))
     {
         SetPhysicsComponent(body);
-        body->SetPhysicsBodyShapeKind(BodyShapeKind::Capsule);
-        body->SetPhysicsComponentShapeFromBox(&GetBodyShape(mPosture));
-        body->SetPhysicsBodyInverseMass(1.0f / 80);
-        body->SetPhysicsBodyFlag(BodyHasGravity, true);
     }
 }
 
@@ -226,6 +235,8 @@ void Actor::DestroyFallen()
     }
     else if (GetHealth() > 0)
     {
+        mDowned.mPlayerDownTime = mDowned.mProtectionTime = 0; // nobody can help him up there
+        mFlags.mIsDownAndOut = false;
         KillCharacter(GetId());
     }
 }

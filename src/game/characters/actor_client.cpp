@@ -7,7 +7,9 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -151,6 +153,20 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
         BeginLocalControl(player);
     }
     mItems.SetAuthority(IsSimulatedHere());
+    if (RunsEntities())
+    {
+        return;
+    }
+    // His entity half has its body elsewhere. This machine's player walks with one, the others take theirs along.
+    const Vector3 position = GetPosition();
+    const Matrix3 orientation = GetOrientation();
+    if (PhysicsComponent *body =
+            CreateCharacterBody(IsSimulatedHere() ? BodyKind::FrameMoved : BodyKind::OwnerMoved, mPosture))
+    {
+        SetClientBody(body);
+        body->SetPhysicsBodyOrientation(orientation);
+        body->SetPhysicsBodyPosition(position);
+    }
 }
 
 void ActorClient::BeginLocalControl(EntityId player)
@@ -198,14 +214,6 @@ bool ActorClient::CreateMoves()
 
 // Posture, stance, speed
 
-static bool AskForMove(const ActorClient &character, NameHash move)
-{
-    EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, MoveRequestPayload{.mMove = move});
-    const bool isPosted = message != nullptr;
-    SendEntityMessage(character, message);
-    return isPosted;
-}
-
 /// The body changes with the posture, and the entity half is told: no message carries an AI's moves.
 void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
 {
@@ -242,7 +250,7 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
     else if (move != 0 && mMoveManager)
     {
-        AskForMove(*this, move);
+        RequestMove(GetId(), move);
     }
 }
 
@@ -385,7 +393,7 @@ bool ActorClient::GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedCla
 
 bool ActorClient::RequestFallMove()
 {
-    return mFlags.mIsPlayerControlled && !mFlags.mIsScripted && AskForMove(*this, HashName("Dravik2_Move_Fall"));
+    return mFlags.mIsPlayerControlled && !mFlags.mIsScripted && RequestMove(GetId(), MoveId::kFall);
 }
 
 // Directions
@@ -537,7 +545,7 @@ void ActorClient::SetReviving(bool isReviving)
     mIsReviving = isReviving;
     mIsReviveComplete = false;
     const MessageId id = isReviving ? MessageId::StartReviving : MessageId::StopReviving;
-    SendEntityMessage(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
+    SendReliably(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
 }
 
 void ActorClient::ResetRecoveryState()
@@ -588,7 +596,7 @@ void ActorClient::LeaveTurret()
 void ActorClient::Regenerate()
 {
     Actor *entity = FindEntityHalf();
-    if (!entity || mPlayer == kNoEntity || entity->GetHealth() <= 0 || mType == CharacterType::Special)
+    if (!entity || mPlayer == kNoEntity || entity->GetHealth() <= 0 || mType == CharacterType::Special || IsDowned())
     {
         return;
     }
@@ -648,6 +656,10 @@ void ActorClient::Update()
         mBreathSounds.Stop();
     }
     PhysicalObjectClient::Update();
+    if (PhysicsComponent *body = GetClientBody(); body && body->IsPhysicsBodyInactive() == IsAlive())
+    {
+        body->SetPhysicsBodyInactive(!IsAlive()); // or it would kick his own limbs away
+    }
     if (GetModel() && !mRagdoll)
     {
         FollowClipTags();
@@ -764,14 +776,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::ItemSelection:
     case MessageId::ItemStep:
-        mItems.DispatchItemMessage(message);
-        return true;
     case MessageId::RequestWeaponAction:
     case MessageId::RequestItemUse:
-        if (IsSentByHost(message))
-        {
-            mItems.DispatchItemMessage(message);
-        }
+        mItems.DispatchItemMessage(message);
         return true;
     case MessageId::AiMoveEnded:
         if (const auto *animation = message.GetPayload<AiAnimation>(); animation && mAnimationController)

@@ -13,6 +13,7 @@
 #include "game/objects/animation_entries.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
@@ -111,6 +112,12 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsCarried = mCarrier != kNoEntity;
     state.mSpeed = static_cast<PoseSpeed>(mSpeedClass);
     state.mVelocity = GetVelocity();
+    if (mTurret != kNoEntity && mLocomotion) // he steps round the gun as he turns it
+    {
+        constexpr f32 kStep = 0.2f; // metres a second
+        state.mVelocity = mLocomotion->mWalkVelocity;
+        state.mSpeed = Length3(state.mVelocity) > kStep ? PoseSpeed::Slow : PoseSpeed::Idle;
+    }
     state.mOrientation = GetOrientation();
     state.mAimDirection = GetAimDirection();
     Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
@@ -127,6 +134,9 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;
     state.mMoveHoldsPose = move && move->HoldsPose();
+    state.mSitsBehindWall = move && mFlags.mIsAiDriven &&
+                            (move->GetId() == HashName("Dravik2_Move_AICover_In") ||
+                             move->GetId() == HashName("Dravik2_Move_AICover_InHigh"));
     state.mCharacterType = static_cast<u32>(mType);
     const PhysicsComponent *body = GetPhysicsComponent();
     state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);

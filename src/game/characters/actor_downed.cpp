@@ -115,7 +115,7 @@ void Actor::ApplyDownRules(const DamageEvent &event, HitDecision &hit)
     const bool isCoop = IsCoopMultiplayerGame();
     if (mPosture == Posture::Down)
     {
-        if (IsPlayerSide() && !mFlags.mHoldsDownedPose && isCoop)
+        if (IsPlayerSide() && !mFlags.mHoldsDownedPose && isCoop && GetDownTime() > 0)
         {
             mFlags.mIsDownAndOut = true;
             hit.mAmount = GetHealth() - 2;
@@ -381,7 +381,6 @@ void Actor::UpdateRevive()
     mFlags.mIsDownAndOut = false;
     mHealth = GetMaximumHealth() / 2;
     MarkRevived();
-    mLastStateTime = mStateReceivedTime; // states that are under way still say that it lies
     SetActorConditionState(Posture::Stand);
 }
 

@@ -5,6 +5,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/pickup.h"
 #include "game/objects/projectile.h"
@@ -50,53 +51,9 @@ bool Actor::HandleReviveMessage(const EntityMessage &message)
     return true;
 }
 
-/// Somebody does something with the character. The others just tell it something.
-static bool IsActedOut(MessageId id)
-{
-    switch (id)
-    {
-    case MessageId::PlayerState:
-    case MessageId::PackedPlayerState:
-    case MessageId::StartReviving:
-    case MessageId::StopReviving:
-    case MessageId::LaunchProjectile:
-    case MessageId::ReleaseProjectile:
-    case MessageId::PlaceItem:
-    case MessageId::ItemSelection:
-    case MessageId::ItemStep:
-    case MessageId::AmmoState:
-    case MessageId::ConsumableUsed:
-    case MessageId::TakePickup:
-        return true;
-    default:
-        return false;
-    }
-}
-
-/// The level and those who run it say what becomes of a character.
-static bool IsOrder(MessageId id)
-{
-    switch (id)
-    {
-    case MessageId::MakeDead:
-    case MessageId::RestoreHealth:
-    case MessageId::SetInvulnerable:
-    case MessageId::AdvanceDowned:
-    case MessageId::PauseAi:
-    case MessageId::AddTarget:
-    case MessageId::RemoveTarget:
-    case MessageId::SetTargetFilter:
-    case MessageId::SetStance:
-        return true;
-    default:
-        return false;
-    }
-}
-
 bool Actor::HandleMessage(const EntityMessage &message)
 {
-    if ((IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer)) ||
-        (IsOrder(message.mId) && !IsSentByHost(message)))
+    if (!IsSentByHost(message) && !IsPossible(*this, message))
     {
         return true;
     }

@@ -147,7 +147,12 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
         mMoveDirection = UnpackAngles(state.mMove);
         SetSpeedClass(static_cast<SpeedClass>(state.mSpeedClass & 3));
         mStance = static_cast<Stance>(state.mStance & 15);
-        FollowPosture(static_cast<Posture>(state.mPosture & 3));
+    }
+    // Who goes down and gets up again is decided by the entity half.
+    const auto posture = static_cast<Posture>(state.mPosture & 3);
+    if (isRemote || (!FindEntityHalf() && (posture == Posture::Down) != (mPosture == Posture::Down)))
+    {
+        FollowPosture(posture);
     }
     if (isRemote || !mFlags.mIsPlayerControlled) // an AI's mind decides in the entity half
     {
@@ -199,9 +204,21 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
+/// By himself. Whom the host has put somewhere else is there as soon as his own machine knows it.
+static bool CouldHaveGotTo(const Actor &character, const Vector3 &place, f32 time)
+{
+    constexpr f32 kFastest = 40, kSlack = 5; // metres a second, metres
+    return Length3(place - character.GetPosition()) <= kSlack + kFastest * (time - character.mStateReceivedTime);
+}
+
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
 {
     if (GetLevelState() != LevelState::Play || mFlags.mIsHostSteered)
+    {
+        return;
+    }
+    // They overtake each other on their way.
+    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record.mPosition, time)))
     {
         return;
     }
@@ -222,17 +239,16 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mSpeedClass = static_cast<SpeedClass>(record.mSpeedClass & 3);
     mStance = static_cast<Stance>(record.mStance & 15);
-    const bool isNewer = time > mLastStateTime;
-    if (isNewer)
+    // Who goes down and gets up again is decided here alone.
+    if (mPosture != Posture::Down && !record.mIsDowned)
     {
         SetActorConditionState(record.mIsCrouched ? Posture::Crouch
                                : record.mIsProne  ? Posture::Prone
-                               : record.mIsDowned ? Posture::Down
                                                   : Posture::Stand);
-        mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     }
+    mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
-    mStateReceivedTime = IsPlayerCharacter(GetId()) ? time : time + 0.1f;
+    mLastStateTime = mStateReceivedTime = time;
     mFlags.mUsesBinoculars = record.mUsesBinoculars != 0;
     mFlags.mIsPlayerDriven = record.mIsPlayerControlled != 0;
     mFlags.mIsTaken = record.mIsTaken != 0;

@@ -4,6 +4,8 @@
 #include "core/streams/packed_values.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 #include "game/objects/game_physical_object.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -270,8 +272,8 @@ static bool ReadDamageMessage(const EntityMessage &message, MessageId packed, T 
 /// Another machine only hurts in the name of its own player's character.
 static bool MayHurt(const EntityMessage &message, const DamageEvent &event)
 {
-    const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
-    return MayActForPlayer(message, attacker ? attacker->GetPlayerId() : kNoEntity);
+    return IsSentByHost(message) ||
+           (MayActForPlayer(message, FindPlayerBehind(event.mInstigator)) && IsPossibleHit(event));
 }
 
 bool ReadDamageEvent(const EntityMessage &message, DamageEvent &outEvent)

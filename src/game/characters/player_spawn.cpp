@@ -1,9 +1,11 @@
 #include "game/characters/player_spawn.h"
 
 #include "core/console/print.h"
+#include "core/time/frame_timer.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -13,6 +15,11 @@ namespace Kovra
 {
 EntityId FindPlayerCharacter(EntityId player)
 {
+    if (!RunsEntities())
+    {
+        const PlayerInfoClient *client = GetPlayerInfoClients().FindClassInstance(player);
+        return client && FindActorClient(client->mState.mCharacter) ? client->mState.mCharacter : kNoEntity;
+    }
     const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
     return info && FindActor(info->GetCharacter()) ? info->GetCharacter() : kNoEntity;
 }
@@ -41,6 +48,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
     }
     ApplyObjectBlueprint(*character);
     character->mPlayer = player;
+    character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
     character->GiveFirstItems();
     character->SetTransform(place.mPosition, place.mRotation, false);

@@ -1,4 +1,5 @@
 #include "game/moves/framework/game_move.h"
+#include "game/moves/moves.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/moves/moves/moves_list.h"
 
@@ -8,10 +9,18 @@ namespace Kovra
 {
 namespace
 {
+/// Who begins it by himself. What is done with somebody, and what minds and levels ask for, is no player's wish.
+enum Beginner : u8
+{
+    Players,
+    Others,
+};
+
 struct MoveRow
 {
     const char *mName;
     MoveKind mKind;
+    Beginner mBeginner;
     GameMove *(*mCreate)(GameMoveManager &manager, NameHash id, MoveKind kind);
     const char *mMayFollow[3] = {}; // moves after which it may begin by itself
 };
@@ -25,82 +34,99 @@ static GameMove *Create(GameMoveManager &manager, NameHash id, MoveKind kind)
 
 /// All moves of characters. Where several may follow, the order decides.
 static constexpr MoveRow kMoves[] = {
-    {"Dravik2_Generic_Move", MoveKind::Other, Create<TraversalMove>},
-    {"Dravik2_Move_Vault", MoveKind::Vault, Create<VaultMove>},
-    {"Dravik2_Move_MantleOn", MoveKind::Mantle, Create<ClimbUpMove>},
-    {"Dravik2_Move_ClimbUp", MoveKind::ClimbUp, Create<ClimbUpMove>},
-    {"Dravik2_Move_EnterCover", MoveKind::EnterCover, Create<EnterCoverMove>},
-    {"Dravik2_Move_ExitCover", MoveKind::ExitCover, Create<ExitCoverMove>},
-    {"Dravik2_Move_Cover_CornerTurn", MoveKind::CornerTurn, Create<CoverCornerTurnMove>},
-    {"Dravik2_Move_CoverEmerge", MoveKind::CoverEmerge, Create<CoverEmergeMove>},
-    {"Dravik2_Move_Cover_StopAtEnd", MoveKind::StopAtEnd, Create<CoverStopAtEndMove>},
-    {"Dravik2_GenericMove_With_Pos_And_Ori", MoveKind::Other, Create<PositionedMove>},
-    {"Dravik2_Move_AICover_Enter", MoveKind::Other, Create<PositionedMove>},
-    {"Dravik2_Move_AICover_EnterHigh", MoveKind::Other, Create<PositionedMove>},
-    {"Dravik2_Move_AICover_Return", MoveKind::Other, Create<PositionedMove>},
-    {"Dravik2_Move_AICover_ReturnHigh", MoveKind::Other, Create<PositionedMove>},
+    {"Dravik2_Generic_Move", MoveKind::Other, Others, Create<TraversalMove>},
+    {"Dravik2_Move_Vault", MoveKind::Vault, Players, Create<VaultMove>},
+    {"Dravik2_Move_MantleOn", MoveKind::Mantle, Players, Create<ClimbUpMove>},
+    {"Dravik2_Move_ClimbUp", MoveKind::ClimbUp, Players, Create<ClimbUpMove>},
+    {"Dravik2_Move_EnterCover", MoveKind::EnterCover, Players, Create<EnterCoverMove>},
+    {"Dravik2_Move_ExitCover", MoveKind::ExitCover, Players, Create<ExitCoverMove>},
+    {"Dravik2_Move_Cover_CornerTurn", MoveKind::CornerTurn, Players, Create<CoverCornerTurnMove>},
+    {"Dravik2_Move_CoverEmerge", MoveKind::CoverEmerge, Players, Create<CoverEmergeMove>},
+    {"Dravik2_Move_Cover_StopAtEnd", MoveKind::StopAtEnd, Players, Create<CoverStopAtEndMove>},
+    {"Dravik2_GenericMove_With_Pos_And_Ori", MoveKind::Other, Others, Create<PositionedMove>},
+    {"Dravik2_Move_AICover_Enter", MoveKind::Other, Others, Create<PositionedMove>},
+    {"Dravik2_Move_AICover_EnterHigh", MoveKind::Other, Others, Create<PositionedMove>},
+    {"Dravik2_Move_AICover_Return", MoveKind::Other, Others, Create<PositionedMove>},
+    {"Dravik2_Move_AICover_ReturnHigh", MoveKind::Other, Others, Create<PositionedMove>},
     {"Dravik2_Move_AICover_In",
      MoveKind::Other,
+     Others,
      Create<AiCoverMove>,
      {"Dravik2_Move_AICover_Enter", "Dravik2_Move_AICover_Return"}},
     {"Dravik2_Move_AICover_InHigh",
      MoveKind::Other,
+     Others,
      Create<AiCoverMove>,
      {"Dravik2_Move_AICover_EnterHigh", "Dravik2_Move_AICover_ReturnHigh"}},
-    {"Dravik2_Move_Jump", MoveKind::Other, Create<JumpMove>},
-    {"Dravik2_Move_Fall", MoveKind::Fall, Create<FallMove>},
-    {"Dravik2_Move_Impact", MoveKind::Fall, Create<ImpactMove>, {"Dravik2_Move_Fall"}},
-    {"Dravik2_Move_MeleeAttack", MoveKind::Other, Create<MeleeAttackMove>},
-    {"Dravik2_Move_MeleeAttackRangeClose", MoveKind::Other, Create<MeleeLeapMove>},
-    {"Dravik2_Move_MeleeAttackRangeMedium", MoveKind::Other, Create<MeleeLeapMove>},
-    {"Dravik2_Move_ToProne", MoveKind::ToProne, Create<ToProneMove>},
-    {"Dravik2_Move_Prone_EdgeTurn", MoveKind::ProneEdgeTurn, Create<ProneEdgeTurnMove>},
-    {"Dravik2_Move_ToCrouch", MoveKind::ToCrouch, Create<ToCrouchMove>},
-    {"Dravik2_Move_ToStand", MoveKind::ToStand, Create<ToStandMove>},
-    {"Dravik2_Move_MovementStateTransition", MoveKind::Other, Create<MovementTransitionMove>},
+    {"Dravik2_Move_Jump", MoveKind::Other, Others, Create<JumpMove>},
+    {"Dravik2_Move_Fall", MoveKind::Fall, Players, Create<FallMove>},
+    {"Dravik2_Move_Impact", MoveKind::Fall, Players, Create<ImpactMove>, {"Dravik2_Move_Fall"}},
+    {"Dravik2_Move_MeleeAttack", MoveKind::Other, Others, Create<MeleeAttackMove>},
+    {"Dravik2_Move_MeleeAttackRangeClose", MoveKind::Other, Others, Create<MeleeLeapMove>},
+    {"Dravik2_Move_MeleeAttackRangeMedium", MoveKind::Other, Others, Create<MeleeLeapMove>},
+    {"Dravik2_Move_ToProne", MoveKind::ToProne, Players, Create<ToProneMove>},
+    {"Dravik2_Move_Prone_EdgeTurn", MoveKind::ProneEdgeTurn, Players, Create<ProneEdgeTurnMove>},
+    {"Dravik2_Move_ToCrouch", MoveKind::ToCrouch, Players, Create<ToCrouchMove>},
+    {"Dravik2_Move_ToStand", MoveKind::ToStand, Players, Create<ToStandMove>},
+    {"Dravik2_Move_MovementStateTransition", MoveKind::Other, Players, Create<MovementTransitionMove>},
 
     // With others, and with things.
-    {"Dravik2_Move_GrabBody", MoveKind::GrabBody, Create<GrabBodyMove>},
-    {"Dravik2_Move_PickupBody", MoveKind::PickupBody, Create<PickupBodyMove>, {"Dravik2_Move_GrabBody"}},
-    {"Dravik2_Move_DropBody", MoveKind::DropBody, Create<DropBodyMove>},
-    {"Dravik2_Move_Grabbed", MoveKind::Grabbed, Create<GrabbedMove>},
-    {"Dravik2_Move_Pickedup", MoveKind::Pickedup, Create<PickedUpMove>, {"Dravik2_Move_Grabbed"}},
-    {"Dravik2_Move_Carried", MoveKind::Pickedup, Create<CarriedMove>, {"Dravik2_Move_Pickedup"}},
-    {"Dravik2_Move_Dropped", MoveKind::Dropped, Create<DroppedMove>},
-    {"Dravik2_Move_StealthKill", MoveKind::StealthKill, Create<StealthKillMove>},
-    {"Dravik2_Move_StealthKilled", MoveKind::StealthKill, Create<StealthKilledMove>},
-    {"Dravik2_Move_Suicide", MoveKind::Other, Create<SuicideMove>},
-    {"Dravik2_Move_Mount", MoveKind::Mount, Create<MountMove>},
-    {"Dravik2_Move_Dismount", MoveKind::Dismount, Create<DismountMove>},
-    {"Dravik2_Move_Turret_Turn", MoveKind::TurretTurn, Create<TurretTurnMove>},
-    {"Dravik2_Move_SearchCorpse", MoveKind::SearchCorpse, Create<SearchCorpseMove>},
-    {"Dravik2_Move_UseCrate", MoveKind::UseCrate, Create<UseCrateMove>},
-    {"Dravik2_Move_ToIncapacitated", MoveKind::Incapacitated, Create<ToIncapacitatedMove>},
+    {"Dravik2_Move_GrabBody", MoveKind::GrabBody, Players, Create<GrabBodyMove>},
+    {"Dravik2_Move_PickupBody", MoveKind::PickupBody, Players, Create<PickupBodyMove>, {"Dravik2_Move_GrabBody"}},
+    {"Dravik2_Move_DropBody", MoveKind::DropBody, Players, Create<DropBodyMove>},
+    {"Dravik2_Move_Grabbed", MoveKind::Grabbed, Others, Create<GrabbedMove>},
+    {"Dravik2_Move_Pickedup", MoveKind::Pickedup, Others, Create<PickedUpMove>, {"Dravik2_Move_Grabbed"}},
+    {"Dravik2_Move_Carried", MoveKind::Pickedup, Others, Create<CarriedMove>, {"Dravik2_Move_Pickedup"}},
+    {"Dravik2_Move_Dropped", MoveKind::Dropped, Others, Create<DroppedMove>},
+    {"Dravik2_Move_StealthKill", MoveKind::StealthKill, Players, Create<StealthKillMove>},
+    {"Dravik2_Move_StealthKilled", MoveKind::StealthKill, Others, Create<StealthKilledMove>},
+    {"Dravik2_Move_Suicide", MoveKind::Other, Others, Create<SuicideMove>},
+    {"Dravik2_Move_Mount", MoveKind::Mount, Players, Create<MountMove>},
+    {"Dravik2_Move_Dismount", MoveKind::Dismount, Players, Create<DismountMove>},
+    {"Dravik2_Move_Turret_Turn", MoveKind::TurretTurn, Players, Create<TurretTurnMove>},
+    {"Dravik2_Move_SearchCorpse", MoveKind::SearchCorpse, Players, Create<SearchCorpseMove>},
+    {"Dravik2_Move_UseCrate", MoveKind::UseCrate, Players, Create<UseCrateMove>},
+    {"Dravik2_Move_ToIncapacitated", MoveKind::Incapacitated, Players, Create<ToIncapacitatedMove>},
     {"Dravik2_Move_ToPlayerIncapacitated",
      MoveKind::Incapacitated,
+     Players,
      Create<ToPlayerIncapacitatedMove>,
      {"Dravik2_Move_ToIncapacitated"}},
-    {"Dravik2_Move_ResuscitationStart", MoveKind::Resuscitation, Create<ReviveMove>},
+    {"Dravik2_Move_ResuscitationStart", MoveKind::Resuscitation, Players, Create<ReviveMove>},
     {"Dravik2_Move_ResuscitationLoop",
      MoveKind::Resuscitation,
+     Players,
      Create<ReviveMove>,
      {"Dravik2_Move_ResuscitationStart"}},
     {"Dravik2_Move_ResuscitationEnd",
      MoveKind::Resuscitation,
+     Players,
      Create<ReviveEndMove>,
      {"Dravik2_Move_ResuscitationStart", "Dravik2_Move_ResuscitationLoop"}},
-    {"Dravik2_Move_ResurrectRecover", MoveKind::ToStand, Create<ResurrectMove>},
+    {"Dravik2_Move_ResurrectRecover", MoveKind::ToStand, Others, Create<ResurrectMove>},
 
     // What an AI shows.
-    {"Dravik2_Move_ShotReaction", MoveKind::Other, Create<VariantMove>},
-    {"Dravik2_Move_SuspiciousReaction", MoveKind::Other, Create<VariantMove>},
-    {"Dravik2_Move_LookAround", MoveKind::Other, Create<VariantMove>},
-    {"Dravik2_Move_ReturnToPassive", MoveKind::Other, Create<VariantMove>},
-    {"Dravik2_Move_PointForward", MoveKind::Other, Create<VariantMove>},
-    {"Dravik2_Move_GrenadeReaction", MoveKind::Other, Create<GrenadeReactionMove>},
-    {"Dravik2_Move_AITurn", MoveKind::Other, Create<AITurnMove>},
-    {"Kovra_Move_AnimTemplateAnim", MoveKind::Other, Create<TemplateMove>},
+    {"Dravik2_Move_ShotReaction", MoveKind::Other, Others, Create<VariantMove>},
+    {"Dravik2_Move_SuspiciousReaction", MoveKind::Other, Others, Create<VariantMove>},
+    {"Dravik2_Move_LookAround", MoveKind::Other, Others, Create<VariantMove>},
+    {"Dravik2_Move_ReturnToPassive", MoveKind::Other, Others, Create<VariantMove>},
+    {"Dravik2_Move_PointForward", MoveKind::Other, Others, Create<VariantMove>},
+    {"Dravik2_Move_GrenadeReaction", MoveKind::Other, Others, Create<GrenadeReactionMove>},
+    {"Dravik2_Move_AITurn", MoveKind::Other, Others, Create<AITurnMove>},
+    {"Kovra_Move_AnimTemplateAnim", MoveKind::Other, Others, Create<TemplateMove>},
 };
+
+bool MayPlayersBegin(NameHash move)
+{
+    for (const MoveRow &row : kMoves)
+    {
+        if (HashName(row.mName) == move)
+        {
+            return row.mBeginner == Players;
+        }
+    }
+    return false;
+}
 
 GameMoveManager *CreateCharacterMoves(ActorClient &character)
 {

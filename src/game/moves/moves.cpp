@@ -88,15 +88,21 @@ static void LookOverLedge(ActorClient &character)
 static void OfferActions(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
-    if (!loco || character.IsDowned() || character.HasStance() || !character.IsAlive())
+    if (!loco)
     {
         return;
     }
-    if (loco->mHasCommitted || !character.IsCurrentMoveFree())
+    const bool isUnable = character.IsDowned() || !character.IsAlive();
+    const bool isBusy = loco->mHasCommitted || !character.IsCurrentMoveInterruptible();
+    if (isUnable || isBusy || character.HasStance())
     {
         loco->mHasCommitted = false;
+        loco->mUseCandidate = LocomotionAction::Other;
+        // Behind a wall its own movement says what he could do.
+        loco->mPromptCandidate = character.HasStance() && !isUnable ? loco->mPromptCandidate : LocomotionAction::Other;
         return;
     }
+    character.mPostureRequest = Posture::None; // a wish to leave cover that has gone by itself
     if (!UpdateUseAction(*loco))
     {
         UpdateContextAction(*loco);

@@ -12,10 +12,15 @@
 //
 // Main thread.
 
+#include "core/types.h"
+
 namespace Kovra
 {
 /// A step of start-up: hooks of the characters, console names.
 void StartMoves();
 /// An update task: moves of all characters, then their bodies.
 void UpdateMoves();
+
+/// A player's own machine may say that his character begins this move.
+bool MayPlayersBegin(NameHash move);
 }

@@ -56,16 +56,9 @@ static bool HandleImpact(const EntityMessage &message)
     return true;
 }
 
-/// Only the host's own objects let things go off: another machine could hurt everybody with it.
-template <EntityMessageHandler kHandler>
-static bool OnlyFromHere(const EntityMessage &message)
-{
-    return message.mSenderMachine != 0 || kHandler(message);
-}
-
 void StartBlasts()
 {
-    SetGameMessageHandler(MessageId::VolumePulse, OnlyFromHere<HandlePulse>);
-    SetGameMessageHandler(MessageId::Impact, OnlyFromHere<HandleImpact>);
+    SetGameMessageHandler(MessageId::VolumePulse, HandlePulse);
+    SetGameMessageHandler(MessageId::Impact, HandleImpact);
 }
 }

@@ -7,7 +7,9 @@
 #include "effects/effects.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/guest_requests.h"
 #include "game/objects/game_physical_object.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
@@ -245,13 +247,11 @@ void TellExplosion(const ExplosionRecord &record)
 static bool HandleExplosionMessage(const EntityMessage &message)
 {
     ExplosionRecord record;
-    if (ReadExplosionRecord(message, record))
+    if (ReadExplosionRecord(message, record) &&
+        (IsSentByHost(message) ||
+         (MayActForPlayer(message, FindPlayerBehind(record.mInstigator)) && IsPossibleBlast(record))))
     {
-        const GamePhysicalObject *instigator = FindGamePhysicalObject(record.mInstigator);
-        if (MayActForPlayer(message, instigator ? instigator->GetPlayerId() : kNoEntity))
-        {
-            ApplyExplosion(record);
-        }
+        ApplyExplosion(record);
     }
     return true;
 }

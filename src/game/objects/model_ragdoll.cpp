@@ -81,7 +81,8 @@ bool ModelRagdoll::UpdatePlace()
     return opacity > 0;
 }
 
-void ModelRagdoll::Apply(u32, u32 last)
+/// All bones, also those that the clips leave out far away: none stands under its parent any more.
+void ModelRagdoll::Apply(u32, u32)
 {
     const Ragdoll *ragdoll = GetRagdoll();
     Pose &pose = GetModel()->GetAnimationTree().GetPose();
@@ -90,7 +91,7 @@ void ModelRagdoll::Apply(u32, u32 last)
         return;
     }
     BodyPlace bones[kMaxBones];
-    const u32 count = std::min({last + 1, pose.GetBoneCount(), kMaxBones});
+    const u32 count = std::min(pose.GetBoneCount(), kMaxBones);
     GetRagdollPose(*ragdoll, {bones, count});
     for (u32 bone = 0; bone < count; ++bone)
     {

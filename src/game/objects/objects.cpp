@@ -5,8 +5,10 @@
 #include "game/objects/anim_preview.h"
 #include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
+#include "game/objects/lift.h"
 #include "game/objects/physics_object.h"
 #include "game/objects/volume_occupants.h"
 #include "game/triggers/interaction_trigger.h"
@@ -33,9 +35,18 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
     }
 }
 
+/// Things that characters can stand on, lie on or hide behind. People, weapons and shells are none.
 static ProbedObject FindProbedObject(EntityId owner)
 {
+    if (FindContainerClient(owner))
+    {
+        return {ProbedObject::Kind::WorldObject};
+    }
     const PhysicalObjectClient *object = FindPhysicalObjectClient(owner);
+    if (object && object->GetClassId() == Lift::kClass)
+    {
+        return {ProbedObject::Kind::WorldObject};
+    }
     if (!object || object->GetClassId() != PhysicsObject::kClass)
     {
         return {};

@@ -6,6 +6,8 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
@@ -94,12 +96,19 @@ bool PhysicalObjectClient::MakeOwnBody(BodyKind kind)
     return mBody != nullptr;
 }
 
+/// A body of its own that goes where the object is. That of somebody who is controlled here leads him, also while one
+/// of his moves holds it.
+static bool FollowsObject(const PhysicsComponent *body, EntityId object)
+{
+    const ActorClient *character = body && body->GetKind() == BodyKind::OwnerMoved ? FindActorClient(object) : nullptr;
+    return body && (body->GetKind() == BodyKind::OwnerMoved || body->GetKind() == BodyKind::Fixed) &&
+           !(character && character->IsSimulatedHere());
+}
+
 /// The body that says where the object is. Null: the object says where its body is, or it has none.
 const PhysicsComponent *PhysicalObjectClient::FindLeadingBody() const
 {
-    const bool leadsItsBody =
-        mBody && (mBody->GetKind() == BodyKind::OwnerMoved || mBody->GetKind() == BodyKind::Fixed);
-    return GetAttachParent() == kNoEntity && !leadsItsBody ? GetPhysicsComponent() : nullptr;
+    return GetAttachParent() == kNoEntity && !FollowsObject(mBody, GetId()) ? GetPhysicsComponent() : nullptr;
 }
 
 Vector3 PhysicalObjectClient::GetPosition() const
@@ -464,7 +473,7 @@ void PhysicalObjectClient::Update()
         mHitReactor->UpdateHitReactor(gFrameTimer.mScaledFrameTime);
     }
     ModelClientObject::Update();
-    if (mBody && mBody->GetKind() == BodyKind::OwnerMoved)
+    if (mBody && mBody->GetKind() == BodyKind::OwnerMoved && FollowsObject(mBody, GetId()))
     {
         mBody->SetPhysicsBodyOrientation(GetOrientation());
         mBody->SetPhysicsBodyPosition(GetPosition());

@@ -174,10 +174,7 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::RequestMove:
     case MessageId::EndMove:
-        if (IsSentByHost(message)) // else anybody could put it anywhere
-        {
-            Forward(*this, message, Reliability::Yes);
-        }
+        Forward(*this, message, Reliability::Yes);
         return true;
     case MessageId::LoadAnimationSet:
     case MessageId::RemoveAnimationEntry:

@@ -8,6 +8,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -242,6 +243,7 @@ void PickupObject::UpdateRest()
     {
         return;
     }
+    MarkSyncEntryChanged(*this); // elsewhere it would hang in the air
     if (physics->IsPhysicsBodyAtRest())
     {
         mContent.mIsTransient ? DestroyEntityAndNotify(*this) : physics->SetPhysicsBodyInactive(true);
@@ -433,10 +435,9 @@ void TakePickupsInFront()
     const PickupObjectClient *found = FindPickupInFront(*character, controls->IsHeld(PlayerAction::Pickup));
     if (found)
     {
-        SendEntityMessage(
+        SendReliably(
             *character,
-            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()),
-            character->GetId());
+            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()));
     }
 }
 

@@ -424,12 +424,25 @@ GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request
     return projectile;
 }
 
+GenericProjectile *FindProjectileInHand(const Actor &thrower, EntityId id)
+{
+    for (GenericProjectile *projectile : sProjectiles)
+    {
+        if (projectile->GetOwnerId() == thrower.GetId() && !projectile->IsLaunched() && IsEntityLive(*projectile) &&
+            (id == kNoEntity || id == projectile->GetId()))
+        {
+            return projectile;
+        }
+    }
+    return nullptr;
+}
+
 void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower)
 {
-    GenericProjectile *projectile = sProjectiles.FindClassInstance(request.mProjectile);
+    GenericProjectile *projectile = FindProjectileInHand(thrower, request.mProjectile);
     const bool isSound = IsFinite(request.mPosition) && IsFinite(request.mVelocity) &&
                          std::isfinite(request.mDamageScale + request.mFuseLeft);
-    if (projectile && isSound && projectile->GetOwnerId() == thrower.GetId() && !projectile->IsLaunched())
+    if (projectile && isSound)
     {
         projectile->Launch(request.mPosition,
                            MatrixFromQuaternion(NormalisedQuaternion(request.mRotation)),

@@ -91,6 +91,8 @@ const ClassInstanceTable<GenericProjectileClient> &GetProjectileClients();
 
 // What the thrower is told. His items must have the thing.
 GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower);
+/// That which he hasn't let go yet. Whoever is quicker than the answer of the host doesn't know its id: kNoEntity.
+GenericProjectile *FindProjectileInHand(const Actor &thrower, EntityId id);
 void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower);
 
 // Host, for those who go up with what they carry: a thing that is thrown hangs on them, and who hits it lets it go off.

@@ -78,6 +78,7 @@ void Turret::Update()
     {
         mOperator = client->GetOperator();
         mItems.mUser = mOperator;
+        mLastOperator = mOperator != kNoEntity ? mOperator : mLastOperator;
         FireEvent(mOperator != kNoEntity ? kMannedEvent : kLeftEvent);
     }
     GamePhysicalObject::Update();

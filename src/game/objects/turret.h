@@ -34,6 +34,8 @@ public:
     explicit Turret(EntityId id);
 
     EntityId GetOperator() const { return mOperator; }
+    /// Who mans it, or was the last to.
+    EntityId GetLastOperator() const { return mLastOperator; }
     /// Game time until which nobody else should take it.
     f32 GetReleaseTime() const { return mReleaseTime; }
 
@@ -53,7 +55,7 @@ private:
     ItemHolder mItems; // the mirror
     NameHash mWeapon = 0;
     f32 mYawLimit = kPi / 2, mPitchLimit = kPi / 2; // radians to each side
-    EntityId mOperator = kNoEntity;
+    EntityId mOperator = kNoEntity, mLastOperator = kNoEntity;
     f32 mReleaseDelay = 0, mReleaseTime = 0; // seconds
 };
 

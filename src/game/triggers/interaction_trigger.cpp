@@ -2,6 +2,7 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/message_router.h"
@@ -68,21 +69,29 @@ InteractionTrigger::~InteractionTrigger()
     sTriggers.RemoveClassInstance(*this);
 }
 
-/// Another machine speaks only for its own player.
-static bool MaySpeakFor(const EntityMessage &message, EntityId character)
+/// Another machine speaks only for its own player's character, and he must be there.
+bool InteractionTrigger::MayBeUsed(const EntityMessage &message, EntityId character) const
 {
+    constexpr f32 kLag = 2; // metres that he can have gone since
     const Actor *actor = FindActor(character);
-    return IsSentByHost(message) || MayActForPlayer(message, actor ? actor->mPlayer : kNoEntity);
+    return IsSentByHost(message) || (actor && MayActForPlayer(message, actor->mPlayer) && actor->GetHealth() > 0 &&
+                                     ((mTriggerFlags & Inverted) || mVolume.GetDistance(actor->GetPosition()) < kLag));
 }
 
 bool InteractionTrigger::HandleMessage(const EntityMessage &message)
 {
+    const Actor *user = FindActor(mInteractor);
+    if (message.mId == MessageId::Untrigger && !IsSentByHost(message) &&
+        !MayActForPlayer(message, user ? user->mPlayer : kNoEntity))
+    {
+        return true;
+    }
     if (message.mId != MessageId::Trigger)
     {
         return VolumeTriggerBase::HandleMessage(message);
     }
     const auto *who = message.GetPayload<WordPayload>();
-    if (IsEntityLive(*this) && !IsTriggered() && (!who || MaySpeakFor(message, who->mValue)))
+    if (IsEntityLive(*this) && !IsTriggered() && (who ? MayBeUsed(message, who->mValue) : IsSentByHost(message)))
     {
         mInteractor = who ? who->mValue : mInteractor;
         OnTrigger();
@@ -160,6 +169,7 @@ void SearchTrigger::BeginSearch(EntityId searcher)
     }
     mIsSearched = true;
     mSearcher = searcher;
+    mSearchStart = gFrameTimer.mScaledTime;
     SendToClientObjects(*this, CreateEntityMessage(MessageId::SearchBegins, WordPayload{searcher}, GetClassId()));
     FireEvent(EventSearchBegun);
 }
@@ -176,23 +186,33 @@ void SearchTrigger::EndSearch()
     mSearcher = kNoEntity;
 }
 
+bool SearchTrigger::IsSearchOver() const
+{
+    constexpr f32 kLag = 0.5f; // seconds
+    return mIsSearched && gFrameTimer.mScaledTime - mSearchStart >= mSearch.mSeconds - kLag;
+}
+
 bool SearchTrigger::HandleMessage(const EntityMessage &message)
 {
     const auto *searcher = message.GetPayload<WordPayload>();
     switch (message.mId)
     {
     case MessageId::SearchBegins:
-        if (IsEntityLive(*this) && searcher && MaySpeakFor(message, searcher->mValue))
+        if (IsEntityLive(*this) && searcher && MayBeUsed(message, searcher->mValue))
         {
             BeginSearch(searcher->mValue);
         }
         return true;
     case MessageId::SearchEnds:
-        if (IsEntityLive(*this) && MaySpeakFor(message, mSearcher))
+        if (const Actor *actor = FindActor(mSearcher);
+            IsEntityLive(*this) && MayActForPlayer(message, actor ? actor->mPlayer : kNoEntity))
         {
             EndSearch();
         }
         return true;
+    case MessageId::Trigger: // by the searcher, when he is done
+        return (!IsSentByHost(message) && !(searcher && searcher->mValue == mSearcher && IsSearchOver())) ||
+               InteractionTrigger::HandleMessage(message);
     default:
         return InteractionTrigger::HandleMessage(message);
     }
@@ -253,6 +273,31 @@ void SearchTrigger::Write(Stream &stream) const
     WriteStreamU32(stream, kSearchVersion);
     InteractionTrigger::Write(stream);
     mSearch.Write(stream);
+}
+
+void InteractionTrigger::LetGo(EntityId character)
+{
+    if (mInteractor == character)
+    {
+        OnUntrigger();
+    }
+}
+
+void SearchTrigger::LetGo(EntityId character)
+{
+    if (mSearcher == character)
+    {
+        EndSearch();
+    }
+    InteractionTrigger::LetGo(character);
+}
+
+void FreeTriggersOf(EntityId character)
+{
+    for (InteractionTrigger *trigger : sTriggers)
+    {
+        trigger->LetGo(character);
+    }
 }
 
 static bool PassToInteractor(const EntityMessage &message)

@@ -52,6 +52,8 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
+    virtual void LetGo(EntityId character);
+
     InteractionSettings mSettings;
     EntityId mInteractor = kNoEntity; // who has used it
 
@@ -63,6 +65,7 @@ protected:
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;
+    bool MayBeUsed(const EntityMessage &message, EntityId character) const;
 };
 
 class SearchTrigger : public InteractionTrigger
@@ -86,6 +89,7 @@ public:
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    void LetGo(EntityId character) override;
 
     SearchSettings mSearch;
 
@@ -95,9 +99,15 @@ protected:
     void WriteClientState(Stream &stream) const override;
 
 private:
+    bool IsSearchOver() const;
+
     EntityId mSearcher = kNoEntity;
+    f32 mSearchStart = 0; // game time
     bool mIsSearched = false;
 };
+
+/// Host: this character has gone, and uses or searches nothing any more.
+void FreeTriggersOf(EntityId character);
 
 class InteractionTriggerClient : public VolumeTriggerClient
 {

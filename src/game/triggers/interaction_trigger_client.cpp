@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
@@ -99,7 +100,7 @@ void InteractionTriggerClient::OnTriggered()
     {
         mInteractor = player->GetId();
         mIsRequested = false;
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
     }
 }
 
@@ -109,7 +110,7 @@ void InteractionTriggerClient::OnUntriggered()
     {
         mTriggerFlags &= ~u32(VolumeTriggerBase::Triggered);
         mInteractor = kNoEntity;
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::Untrigger, 0, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::Untrigger, 0, GetClassId()));
     }
 }
 
@@ -136,7 +137,7 @@ void SearchTriggerClient::BeginSearch(EntityId searcher, bool tellHost)
     mTime = 0;
     if (tellHost)
     {
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::SearchBegins, WordPayload{searcher}, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::SearchBegins, WordPayload{searcher}, GetClassId()));
     }
 }
 
@@ -146,7 +147,7 @@ void SearchTriggerClient::EndSearch(bool tellHost)
     mTime = 0;
     if (tellHost)
     {
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::SearchEnds, 0, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::SearchEnds, 0, GetClassId()));
     }
 }
 

@@ -73,6 +73,11 @@ void ConsumableItem::UseConsumable() const
     }
 }
 
+bool ConsumableItem::IsLike(const ConsumablePayload &used) const
+{
+    return used.mEffect == mEffect && used.mHealth == mValues[0] && used.mDuration == mValues[1];
+}
+
 void ConsumableItem::UpdateItemLocal()
 {
     if (GetTimeInState() <= 0)

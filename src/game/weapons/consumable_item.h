@@ -4,6 +4,8 @@
 
 namespace Kovra
 {
+struct ConsumablePayload;
+
 /// What its owner uses up for his health.
 class ConsumableItem : public Item
 {
@@ -16,6 +18,8 @@ public:
     void OnItemStateChanged(ItemState before, ItemState now) override;
     void UpdateItemLocal() override;
     void UpdateItemMirror() override;
+    /// It does what such a message says.
+    bool IsLike(const ConsumablePayload &used) const;
 
 private:
     void UseConsumable() const;

@@ -217,7 +217,7 @@ bool Firearm::HandleItemMessage(const EntityMessage &message)
     SetClipRounds(state->mCounts >> 10 & kCountMask);
     if (AmmoRecord *ammo = GetWeaponAmmoRecord())
     {
-        ammo->mCount = state->mCounts & kCountMask;
+        ammo->mCount = std::min(state->mCounts & kCountMask, ammo->mMaximumCount);
     }
     return true;
 }

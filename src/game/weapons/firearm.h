@@ -162,6 +162,8 @@ extern bool gIsBulletCamEnabled;
 
 /// Each shot of a player on this machine has another one: hits and kills name it.
 i32 NextLocalShotSerial();
+/// When a level begins.
+void ResetShotSerials();
 
 /// Each frame, for the character of this machine's player: what he presses goes to the weapon in his hands.
 void HandlePlayerWeapon(const ActorClient &character);

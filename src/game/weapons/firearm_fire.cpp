@@ -449,12 +449,18 @@ Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f
     return Normalised(d + (across * point.x + Cross3(d, across) * point.y) * size);
 }
 
+static u8 sShotCounter;
+
+void ResetShotSerials()
+{
+    sShotCounter = 0;
+}
+
 i32 NextLocalShotSerial()
 {
-    static u8 sCounter;
-    sCounter = sCounter == 255 ? 1 : static_cast<u8>(sCounter + 1);
+    sShotCounter = sShotCounter == 255 ? 1 : static_cast<u8>(sShotCounter + 1);
     // Those of several players must not look alike.
-    return IsNetworkGame() ? static_cast<i32>(GetLocalPlayerEntityId() & 0xFF) << 8 | sCounter : sCounter;
+    return IsNetworkGame() ? static_cast<i32>(GetLocalPlayerEntityId() & 0xFF) << 8 | sShotCounter : sShotCounter;
 }
 
 /// It shoots worse at who is far away, and at who makes himself small.

@@ -1,6 +1,7 @@
 // What the copies of an item tell one another.
 
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item.h"
@@ -60,8 +61,15 @@ void Item::TellItemUse() const
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kItemUsed, mItemType}))
     {
-        SendEntityMessage(*owner, message, owner->GetPlayerId());
+        SendReliably(*owner, message, owner->GetPlayerId());
     }
+}
+
+/// Other machines say it, so there is an end. A firearm knows its own.
+static void TakeCount(Item &item, u32 count)
+{
+    const bool isFirearm = item.GetKind() == ItemKind::Firearm;
+    item.SetUnits(isFirearm ? count & kCountMask : std::min(count & kCountMask, std::max(item.mMaximumCount, 1u)));
 }
 
 bool Item::HandleItemMessage(const EntityMessage &message)
@@ -76,7 +84,7 @@ bool Item::HandleItemMessage(const EntityMessage &message)
     case MessageId::ItemCount:
         if (const ItemPayload *payload = message.GetPayload<ItemPayload>(); payload && !GetHolder().HasAuthority())
         {
-            SetUnits(payload->mCounts & kCountMask);
+            TakeCount(*this, payload->mCounts);
         }
         return true;
     case MessageId::ItemCleared:
@@ -123,7 +131,7 @@ bool Item::HandleItemMessage(const EntityMessage &message)
         {
             FollowStep(payload.mParameter);
         }
-        SetUnits(payload.mCountAndFlags & kCountMask);
+        TakeCount(*this, payload.mCountAndFlags);
     }
     if (GetHolder().IsMirror() &&
         (message.mId == MessageId::ItemSelection || (payload.mCountAndFlags & kNotifies) != 0))

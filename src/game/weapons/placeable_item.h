@@ -36,6 +36,8 @@ public:
     void UpdateItemLocal() override;
     void UpdateItemMirror() override;
 
+    /// How far off a part of it may lie, metres.
+    virtual f32 GetReach() const { return mProbeDistance; }
     /// Looks once in a frame, however often it is asked.
     bool IsPlacementValid() const;
 
@@ -71,6 +73,7 @@ public:
     Posture GetPostureOverride() const override;
     SpeedClass GetMaxMoveLevel() const override;
     bool WaitsForRelease() const override { return GetState() == ItemState::Acting; }
+    f32 GetReach() const override { return PlaceableItem::GetReach() + mSlack * mMostLength; }
     void OnItemStateChanged(ItemState before, ItemState now) override;
     void UpdateItemLocal() override;
     void UpdateItemMirror() override;

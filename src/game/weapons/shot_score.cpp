@@ -202,7 +202,8 @@ void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &ob
 
 void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
 {
-    const EntityId shooter = mWeapon.GetHolder().GetOwnerId();
+    const ActorClient *gunner = mWeapon.GetHolder().GetActorClient(); // whose the weapon is, or who mans it
+    const EntityId shooter = gunner ? gunner->GetId() : mWeapon.GetHolder().GetOwnerId();
     if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{event, value}))
     {
         message->mAddress = message->mSecondId = shooter;

@@ -210,6 +210,7 @@ void TellShotTrail(const ShotTrailRecord &shot, EntityId shooter)
     if (EntityMessage *message = CreateEntityMessage(MessageId::PackedShotTrail, bytes.mCount))
     {
         __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
+        message->mAddress = ToGameSystem;
         message->mSecondId = shooter;
         PostEntityMessage(message);
     }

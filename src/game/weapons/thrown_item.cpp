@@ -11,6 +11,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -75,6 +76,7 @@ void ThrownItem::SpawnHeldProjectile()
         return;
     }
     mIsSpawned = true;
+    mIsTakenBack = false;
     mAssociatedEntity = kNoEntity; // its client half enters itself
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
@@ -120,15 +122,25 @@ void ThrownItem::TakeBack()
         return;
     }
     mIsSpawned = false;
+    mIsTakenBack = true;
+    DestroyTakenBack();
+    AddCount(1);
+}
+
+void ThrownItem::DestroyTakenBack()
+{
+    if (!mIsTakenBack || mAssociatedEntity == kNoEntity)
+    {
+        return;
+    }
+    mIsTakenBack = false;
     if (EntityMessage *message = CreateEntityMessage(MessageId::Destroy, 0))
     {
-        message->mAddress = mAssociatedEntity;
+        message->mAddress = std::exchange(mAssociatedEntity, kNoEntity);
         message->mSecondId = GetHolder().GetOwnerId();
         message->mReliable = true;
         PostEntityMessage(message);
     }
-    mAssociatedEntity = kNoEntity;
-    AddCount(1);
 }
 
 // States
@@ -267,6 +279,7 @@ void ThrownItem::UpdateItemLocal()
         return;
     }
     UpdateBelt();
+    DestroyTakenBack();
     const bool decides = GetHolder().HasAuthority();
     switch (GetState())
     {

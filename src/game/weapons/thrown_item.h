@@ -37,6 +37,7 @@ private:
     void SpawnHeldProjectile();
     void ReleaseThrownItem();
     void TakeBack();
+    void DestroyTakenBack();
     void UpdateAiming();
     void UpdateRelease();
     void HideArc();
@@ -44,6 +45,7 @@ private:
     f32 mCooldown = 0;                // seconds
     f32 mReadyTime = 0, mFuseEnd = 0; // scaled time
     bool mIsSpawned = false;          // there is one in the hand
+    bool mIsTakenBack = false;        // and to be destroyed, once the host has said which it is
     bool mIsQuick = false;            // thrown without aiming
     bool mIsCancelled = false;
     bool mIsAiming = false; // its way is shown

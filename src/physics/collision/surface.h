@@ -9,6 +9,7 @@ enum SurfaceFlag : u16
 {
     SurfaceDoubleSided = 1,    // rays hit it from both sides
     SurfaceNoClimbing = 0x400, // nobody climbs or vaults it
+    SurfaceNoLying = 0x2000,   // nobody lies down on it
     SurfaceNoCover = 0x4000,
 };
 

@@ -62,6 +62,7 @@ void FireActionTriggers(NameHash action)
         if (message)
         {
             message->mAddress = ToGameSystem;
+            message->mReliable = true;
             PostEntityMessage(message);
         }
         return;

@@ -6,9 +6,11 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/machine_table.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "entity/values/typed_value.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
@@ -92,11 +94,37 @@ bool LookAtTrigger::HandleMessage(const EntityMessage &message)
     {
         return TriggerBase::HandleMessage(message);
     }
-    if (const auto *count = message.GetPayload<LookerCountPayload>())
+    const auto *count = message.GetPayload<LookerCountPayload>();
+    const MachineRecord &machine = GetMachine(message.mSenderMachine);
+    if (!count)
     {
-        mReported += count->mNow - count->mBefore;
+        return true;
     }
+    const i32 lookers = std::clamp(count->mNow, 0, static_cast<i32>(machine.mPlayerCapacity));
+    for (Report &report : mReports)
+    {
+        if (report.mPlayer == machine.mPlayers[0])
+        {
+            report.mLookers = lookers;
+            return true;
+        }
+    }
+    mReports.GrowAndAppend({machine.mPlayers[0], lookers});
     return true;
+}
+
+/// Of the machines that still play.
+i32 LookAtTrigger::CountLookers() const
+{
+    i32 count = 0;
+    for (const i32 slot : GetMachineSlots())
+    {
+        for (const Report &report : mReports)
+        {
+            count += report.mPlayer == GetMachine(slot).mPlayers[0] ? report.mLookers : 0;
+        }
+    }
+    return count;
 }
 
 void LookAtTrigger::Update()
@@ -105,7 +133,7 @@ void LookAtTrigger::Update()
     if (mNextSample < 0)
     {
         mNextSample += kSampleTime;
-        mViews = static_cast<u32>(std::max(mReported, 0));
+        mViews = static_cast<u32>(CountLookers());
     }
     if (mViews >= mWantedViews)
     {
@@ -160,7 +188,7 @@ void LookAtTrigger::OnActivateTrigger()
 
 void LookAtTrigger::OnDeactivate()
 {
-    mReported = 0;
+    mReports.TruncateArray(0);
     if (GetSettings().IsWatched())
     {
         SendEntityMessage(*this, CreateEntityMessage(MessageId::Destroy, 0, kClass), ToClientObjects);
@@ -287,7 +315,7 @@ void LookAtTriggerClient::Update()
     if (mLookers != before)
     {
         const LookerCountPayload change = {before, mLookers};
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::LookerCountChanged, change, GetClassId()));
+        SendReliably(*this, CreateEntityMessage(MessageId::LookerCountChanged, change, GetClassId()));
     }
 }
 

@@ -3,6 +3,7 @@
 // Triggers when enough players have looked at a point for long enough. Each machine watches the views of its own
 // players and reports how many look.
 
+#include "core/containers/dynamic_array.h"
 #include "entity/core/client_object.h"
 #include "entity/core/trigger_base.h"
 
@@ -99,7 +100,15 @@ private:
     f32 mTimeLeft = 0;
     f32 mNextSample; // seconds
     u32 mViews = 0;
-    i32 mReported = 0; // by all machines
+    /// How many of a machine's players look.
+    struct Report
+    {
+        EntityId mPlayer = kNoEntity; // its first one
+        i32 mLookers = 0;
+    };
+    i32 CountLookers() const;
+
+    DynamicArray<Report> mReports;
 };
 
 class LookAtTriggerClient : public ClientObject

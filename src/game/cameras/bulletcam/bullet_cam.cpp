@@ -293,7 +293,7 @@ void BulletCam::StopBulletCam(bool isFinished)
     }
     EndBulletPicture();
     ReleaseTargets();
-    SetTimeScale(IsGamePaused() ? 0 : 1);
+    ApplyGameSpeed();
     mSegmentCount = 0;
     mShooter = mVictim = kNoEntity;
     if (GetLevelState() == LevelState::Play)

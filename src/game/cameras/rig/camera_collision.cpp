@@ -168,6 +168,18 @@ void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedP
     mPosition = focus + path.mDirection * mCameraDistance;
 }
 
+/// Walls behind him and beside him leave it no place but his neck. There it rises until it looks over his head.
+static Vector3 RiseOverHead(const ActorClient &character, const Vector3 &place, const Vector3 &camera)
+{
+    constexpr f32 kBesideHead = 0.36f, kInNeck = 0.26f; // metres from his middle
+    constexpr f32 kAboveHead = 0.2f;
+    const PhysicsComponent *body = character.GetPhysicsComponent();
+    const f32 aside = Length3({camera.x - place.x, 0, camera.z - place.z});
+    const f32 share = ClampToUnit((kBesideHead - aside) / (kBesideHead - kInNeck));
+    const f32 wanted = body ? camera.y - (body->GetPhysicsBodyBounds().y.mMin - kAboveHead) : 0;
+    return share > 0 && wanted > 0 ? camera + SweepCamera(character, camera, kWorldUp * (wanted * share)) : camera;
+}
+
 void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wantedFocus, const Vector3 &wantedCamera)
 {
     Vector3 focus = wantedFocus;
@@ -184,6 +196,10 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
     }
     SmoothCameraDistance(focus, path);
     mPosition = LeaveNarrowThings(mPosition, GetLookFrame().GetRight());
+    if (!subject.mCharacter.IsProne())
+    {
+        mPosition = RiseOverHead(subject.mCharacter, subject.mPosition, mPosition);
+    }
 }
 
 bool ThirdPersonCamera::GetScopeNearDistance(f32 &outDistance) const

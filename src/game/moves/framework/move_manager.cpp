@@ -212,13 +212,16 @@ bool MoveManager::HandleMessage(const EntityMessage &message)
         mParkedRequest = CloneEntityMessage(message);
         return true;
     }
-    if (message.mId == MessageId::EndMove)
-    {
-        AbortCurrentMove();
-        return true;
-    }
     const MoveRequestView request = {message.mPayload, message.mPayloadSize};
     const MoveRequestPayload head = ReadMoveRequest<MoveRequestPayload>(request);
+    if (message.mId == MessageId::EndMove)
+    {
+        if (head.mMove == 0 || (mCurrent && mCurrent->GetId() == head.mMove))
+        {
+            AbortCurrentMove();
+        }
+        return true;
+    }
     Move *move = FindMoveById(head.mMove);
     if (!move)
     {

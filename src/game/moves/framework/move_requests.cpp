@@ -1,5 +1,8 @@
 #include "game/moves/framework/move_requests.h"
 
+#include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -14,6 +17,13 @@ static bool Post(EntityId character, MessageId id, const void *request, u32 size
     __builtin_memcpy(message->mPayload, request, size);
     message->mAddress = message->mSecondId = character;
     message->mReliable = true;
+    // A machine that has joined a game doesn't wait until the host says it back.
+    ClientObject *here = id == MessageId::RequestMove && !RunsEntities() ? FindClientObject(character) : nullptr;
+    if (here)
+    {
+        here->HandleMessage(*message);
+        static_cast<MoveRequestPayload *>(message->mPayload)->mFlags |= MoveAnnounced;
+    }
     PostEntityMessage(message);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
@@ -178,9 +179,8 @@ void LootCorpse(ActorClient &searcher, EntityId corpse)
     body->mIsSearched = true;
     if (searcher.IsSimulatedHere())
     {
-        SendEntityMessage(searcher,
-                          CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()),
-                          searcher.GetId());
+        SendReliably(searcher,
+                     CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()));
     }
 }
 }

@@ -11,6 +11,7 @@
 // down, z along it. Main thread.
 
 #include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/turn_in_place.h"
 #include "physics/body_id.h"
 #include "physics/collision/sweep.h"
 
@@ -69,8 +70,9 @@ public:
     Vector3 mCoverPlace;  // where he sat before he came out to shoot
     Vector3 mCoverSlide;  // his way along it, of about length 1
     bool mStandsUpAfterCover = false;
-    bool mCanEmerge = false; // past the end of the wall
-    f32 mPullAwayTime = 0;   // seconds
+    bool mTakesCoverWhenUp = false; // he lay when he was asked to
+    bool mCanEmerge = false;        // past the end of the wall
+    f32 mPullAwayTime = 0;          // seconds
 
     // Probes that needn't run in this frame.
     bool mSkipsClimb = false;
@@ -80,9 +82,11 @@ public:
     bool mSkipsTurret = false;
     bool mHasCommitted = false;
     bool mIsSideVariant = false; // it had to step aside
+    bool mCanDive = true;        // where he lies down
 
     Vector3 mWalkVelocity; // of its own feet, metres a second
     bool mIsTurning = false;
+    TurnInPlace mTurn;
     f32 mAirTime = 0; // seconds since its feet left the ground
 
 private:

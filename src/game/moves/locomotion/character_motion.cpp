@@ -85,12 +85,43 @@ static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco,
     return loco.mIsTurning;
 }
 
+/// Whoever has time for it. In a fight a step would come too late.
+static bool TurnsWithClip(const ActorClient &character)
+{
+    return character.GetSpeedClass() == SpeedClass::Idle && !character.mFlags.mAimsThroughSight &&
+           character.IsStanding() && !character.HasStance() &&
+           (character.IsControlledByPlayer() || character.GetAlertness() < Awareness::Fighting);
+}
+
+/// False when he doesn't step round: then he turns as he is.
+static bool StepRound(const ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 heading,
+                      f32 angle, f32 time)
+{
+    constexpr f32 kLeast = 45 * kPi / 180;
+    if (!TurnsWithClip(character))
+    {
+        loco.mTurn.Stop(character);
+        return false;
+    }
+    if (!loco.mTurn.IsTurning() && (std::fabs(angle) < kLeast || !WantsToTurn(character, loco, angle) ||
+                                    !loco.mTurn.Start(character, heading, angle)))
+    {
+        return false;
+    }
+    body.SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, loco.mTurn.Update(time), 0}));
+    return true;
+}
+
 static void TurnBody(ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
 {
     const bool leansOnWall = character.HasStance() && !character.IsInCoverStance();
     const f32 now = GetHeading(body.GetPhysicsBodyOrientation().GetForward());
     const Vector3 wanted = leansOnWall ? loco.mCoverNormal : character.GetAimDirection();
     const f32 angle = std::remainder(GetHeading(wanted) - now, 2 * kPi);
+    if (StepRound(character, loco, body, now, angle, time))
+    {
+        return;
+    }
     if (leansOnWall || WantsToTurn(character, loco, angle))
     {
         const f32 turn = ClampValue(angle, -kTurnRate * time, kTurnRate * time);
@@ -134,12 +165,14 @@ static void Walk(ActorClient &character, CharacterLocomotion &loco, PhysicsCompo
 }
 
 /// He goes round the gun as he turns it.
-static void FollowTurret(const ActorClient &character, PhysicsComponent &body)
+static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
 {
     if (const TurretClient *turret = FindTurretClient(character.mTurret))
     {
         const Vector3 aim = turret->LimitAim(character.GetAimDirection());
-        body.SetPhysicsBodyPosition(turret->GetGunnerPlace(aim));
+        const Vector3 place = turret->GetGunnerPlace(aim);
+        loco.mWalkVelocity = (place - body.GetPhysicsBodyPosition()) / time;
+        body.SetPhysicsBodyPosition(place);
         body.SetPhysicsBodyOrientation(MatrixFromDirection(Normalised({aim.x, 0, aim.z})));
         body.SetFrameVelocity({});
     }
@@ -186,6 +219,14 @@ static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const Ph
     }
 }
 
+/// Of the speed with which a move has put him somewhere, what he would go there by himself: else he slides on.
+static Vector3 KeepOwnSpeed(const ActorClient &character, const Vector3 &velocity)
+{
+    const Vector3 way = Normalised({character.mMoveInput.x, 0, character.mMoveInput.z});
+    const f32 most = GetCharacterSpeed(character.GetPosture(), character.GetSpeedClass());
+    return way * ClampValue(Dot3(way, velocity), 0, most);
+}
+
 static void MoveCharacterBody(ActorClient &character, f32 time)
 {
     PhysicsComponent *body = character.GetPhysicsComponent();
@@ -197,15 +238,20 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
     }
     const Move *move = manager ? manager->GetCurrentMove() : nullptr;
     const PositionMode mode = move ? move->GetPositionMode() : PositionMode::Free;
+    if (move || character.mTurret != kNoEntity)
+    {
+        loco->mTurn.Stop(character);
+    }
     if (mode != PositionMode::Free)
     {
-        loco->mWalkVelocity = {manager->mMotion.mVelocity.x, 0, manager->mMotion.mVelocity.z};
-        FollowMove(*manager, *body, mode == PositionMode::Place);
+        const bool isPlaced = mode == PositionMode::Place;
+        const Vector3 velocity = {manager->mMotion.mVelocity.x, 0, manager->mMotion.mVelocity.z};
+        loco->mWalkVelocity = isPlaced ? KeepOwnSpeed(character, velocity) : velocity;
+        FollowMove(*manager, *body, isPlaced);
     }
     else if (character.mTurret != kNoEntity)
     {
-        loco->mWalkVelocity = {};
-        FollowTurret(character, *body);
+        FollowTurret(character, *loco, *body, time);
     }
     else if (!character.HasCharacterActionBits())
     {

@@ -3,6 +3,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -55,6 +56,13 @@ static const ContextAction *FindAction(LocomotionAction action)
     return nullptr;
 }
 
+/// Who crouches begins and ends so, if he has a clip for it.
+static NameHash ChooseVault(const ActorClient &character, NameHash usual)
+{
+    constexpr NameHash kLow = HashName("VaultLow");
+    return character.IsCrouched() && GetBlueprintInt(FindMoveSet(character), kLow, 0) != 0 ? kLow : usual;
+}
+
 bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
 {
     if (fromCandidate)
@@ -76,7 +84,8 @@ bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
     request.mPosition = mActionPosition;
     request.mDirection = Normalised({mActionDirection.x, 0, mActionDirection.z});
     request.mProbeDirection = mProbeDirection;
-    request.mAnimation = row->mAnimation;
+    request.mAnimation =
+        row->mAction == LocomotionAction::Vault ? ChooseVault(mOwner, row->mAnimation) : row->mAnimation;
     request.mSecondAnimation = row->mInteraction ? row->mInteraction : mActionArgument;
     request.mPartner = mActionPartner;
     request.mClimbs = row->mClimbs;

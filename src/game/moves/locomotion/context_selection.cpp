@@ -7,10 +7,12 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/airlock_constraint.h"
-#include "game/moves/player/player_controller.h"
+#include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
 #include "physics/collision/surface.h"
+
+#include <utility>
 
 namespace Kovra
 {
@@ -55,6 +57,19 @@ static bool TakeCover(CharacterLocomotion &loco)
     return FindCoverWall(loco) && loco.CommitLocomotionAction(true);
 }
 
+/// He gets up for it, if there is a wall and room over him.
+static void RiseForCover(CharacterLocomotion &loco)
+{
+    ActorClient &character = loco.GetOwner();
+    loco.CacheLocomotionState();
+    loco.mTakesCoverWhenUp = FindCoverWall(loco) && CanToggleCrouch(character);
+    loco.mCandidate = loco.mPromptCandidate = LocomotionAction::Other;
+    if (loco.mTakesCoverWhenUp)
+    {
+        character.SetCharacterPosture(Posture::Crouch, false);
+    }
+}
+
 /// He needs it on the wall. From loading he takes it away.
 static bool HasFreeHand(const ActorClient &character)
 {
@@ -79,16 +94,27 @@ void UpdateContextAction(CharacterLocomotion &loco)
     const LocomotionAction lastPrompt = loco.mPromptCandidate;
     loco.mAction = loco.mPromptCandidate = LocomotionAction::Other;
     loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
-    if (!controller || character.IsRagdoll() || character.IsProne() || character.mCarriesBody ||
-        character.mTurret != kNoEntity || IsInteracting(*controller))
+    const bool wantsCover = std::exchange(loco.mTakesCoverWhenUp, false);
+    // The key that ends a bullet camera means nothing else.
+    if (!controller || IsBulletCamActive() || character.IsRagdoll() || character.mCarriesBody ||
+        character.mTurret != kNoEntity)
+    {
+        return;
+    }
+    const bool isCoverPressed = controller->IsPressed(PlayerAction::Cover);
+    if (character.IsProne())
+    {
+        if (isCoverPressed)
+        {
+            RiseForCover(loco);
+        }
+        return;
+    }
+    if (((isCoverPressed || wantsCover) && TakeCover(loco)) || IsInteracting(*controller))
     {
         return;
     }
     const bool isAsked = controller->IsPressed(PlayerAction::ContextMove);
-    if (controller->IsPressed(PlayerAction::Cover) && TakeCover(loco))
-    {
-        return;
-    }
     constexpr u32 kPromptInterval = 8; // frames: only to tell the player that he could
     if ((!isAsked && !gIsContextMovePrompted) || !HasFreeHand(character))
     {

@@ -55,8 +55,13 @@ bool IsLowCover(const CharacterLocomotion &loco, f32 aside)
 
 bool IsLookingOutOfCover(const CharacterLocomotion &loco)
 {
-    const Vector3 aim = loco.GetOwner().GetAimDirection();
-    return Dot3(Normalised({aim.x, 0, aim.z}), loco.mCoverNormal) > gLocomotionTuning.mFacingLimitRight;
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    const Vector3 &aim = loco.GetOwner().GetAimDirection();
+    const Vector3 look = Normalised({aim.x, 0, aim.z});
+    const bool isRight = Cross3(loco.mCoverNormal, look).y > 0;
+    const f32 limit = loco.mCanEmerge ? (isRight ? tuning.mFacingLimitRightEmerging : tuning.mFacingLimitLeftEmerging)
+                                      : (isRight ? tuning.mFacingLimitRight : tuning.mFacingLimitLeft);
+    return Dot3(look, loco.mCoverNormal) > limit;
 }
 
 /// He can step out, away from the wall. Who has come out to shoot has room already.

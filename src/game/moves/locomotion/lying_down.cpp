@@ -6,6 +6,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/item.h"
+#include "physics/collision/surface.h"
 
 #include <cmath>
 
@@ -163,6 +164,15 @@ static bool FitsThere(const CharacterLocomotion &loco, const LyingPlace &place, 
                                 SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies);
 }
 
+/// Who runs that way throws himself down farther ahead.
+static bool HasRoomToDive(CharacterLocomotion &loco)
+{
+    const f32 length = gLocomotionTuning.mProneBoxLength + kAhead;
+    Vector3 normal = kWorldUp;
+    return BlockedLengthAlong(loco, length, loco.mProbeDirection) <= 0 &&
+           GroundSupportAlong(loco, loco.mPosition, loco.mProbeDirection, length, normal, nullptr);
+}
+
 bool ProbeLieDown(CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -173,7 +183,7 @@ bool ProbeLieDown(CharacterLocomotion &loco)
     }
     loco.CacheLocomotionState();
     loco.SetProbeDirection(loco.mModelForward);
-    loco.mProbeMask = 0;
+    loco.mProbeMask = SurfaceNoLying;
     const Vector3 standing = loco.mPosition;
     if (loco.mHasStance && !loco.GetOwner().IsInCoverStance())
     {
@@ -185,16 +195,18 @@ bool ProbeLieDown(CharacterLocomotion &loco)
     const f32 ground = ProbeDistance(loco.mPosition + kWorldUp * tuning.mProbeSkin,
                                      tuning.mProneGroundReach,
                                      kWorldDown,
-                                     0,
+                                     loco.mProbeMask,
                                      loco.mIgnoredBody,
                                      0,
                                      &normal);
+    loco.mCanDive = !loco.mHasStance && HasRoomToDive(loco);
     LyingPlace place;
     Vector3 position;
     const bool fits = ground < tuning.mProneGroundReach && FindRoom(loco, place) && FindGround(loco, place, normal) &&
                       FitsThere(loco, place, Normalised(normal), position);
     const bool isMoved = std::fabs(place.mShift) > kLeast || !(loco.mPosition == standing);
     loco.mPosition = standing;
+    loco.mProbeMask = 0;
     if (!fits)
     {
         return false;

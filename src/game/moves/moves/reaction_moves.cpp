@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/locomotion/turn_in_place.h"
 #include "game/moves/moves/company_moves.h"
 #include "resources/blueprints/blueprint_queries.h"
 
@@ -129,14 +130,10 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
 
 bool AITurnMove::Begin(const MoveRequestView &view)
 {
-    constexpr f32 kDegree = kPi / 180;
     const auto request = ReadMoveRequest<DirectedMoveRequest>(view);
     ActorClient &character = GetCharacter();
-    const CharacterAnimationController *controller = character.GetAnimationController();
-    const PoseClips *clips = view && controller ? controller->GetCurrentAnimationEntry() : nullptr;
     const f32 angle = request.mValues[0];
-    const u32 size = std::fabs(angle) < 67.5f * kDegree ? 0 : std::fabs(angle) < 135 * kDegree ? 1 : 2;
-    const NameHash clip = clips && std::isfinite(angle) ? clips->mTurnClips[2 * size + (angle < 0 ? 0 : 1)] : 0;
+    const NameHash clip = view ? FindTurnClip(character, angle) : 0;
     if (clip == 0)
     {
         return false;

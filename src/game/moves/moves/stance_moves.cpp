@@ -2,6 +2,7 @@
 #include "core/maths/scalar.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/moves/moves_list.h"
 
 #include <cmath>
@@ -27,6 +28,7 @@ StanceMove::StanceMove(GameMoveManager &manager, NameHash id, MoveKind kind) : G
 {
     mStateValue = 4;
     mCanExitEarly = true;
+    mIsFree = kind == MoveKind::ToStand || kind == MoveKind::ToCrouch || kind == MoveKind::ToProne;
     mAnimation.mStopsWithBlend = true;
 }
 
@@ -126,6 +128,7 @@ MovementTransitionMove::MovementTransitionMove(GameMoveManager &manager, NameHas
     mStateValue = 4;
     mLookLimit = kPi / 2;
     mCanExitEarly = true;
+    mIsInterruptible = mIsFree = true;
     mAnimation.mRerollsVariation = true;
 }
 
@@ -216,7 +219,9 @@ bool ToProneMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
-    const bool dives = request.mPosition == Vector3() && IsRunningTowards(request.mProbeDirection);
+    const CharacterLocomotion *loco = character.GetLocomotion(); // none: another machine has looked
+    const bool dives =
+        request.mPosition == Vector3() && IsRunningTowards(request.mProbeDirection) && (!loco || loco->mCanDive);
     const bool isRunning = character.GetSpeedClass() >= SpeedClass::Medium;
     const NameHash attribute = request.mAnimation        ? request.mAnimation
                                : character.WasStanding() ? (!dives      ? kProneFromStand

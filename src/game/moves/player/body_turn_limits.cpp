@@ -9,6 +9,7 @@
 #include "game/objects/turret.h"
 #include "physics/collision/collision_shape.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/collision/surface.h"
 #include "physics/physics_component.h"
 
 #include <cmath>
@@ -36,7 +37,7 @@ static bool TestProneBodyPlacement(const CharacterLocomotion &loco, const Vector
     for (const f32 end : {kLyingBody.z.mMin, kLyingBody.z.mMax})
     {
         const Vector3 start = place + forward * (0.8f * end) + kWorldUp * kChest;
-        if (ProbeDistance(start, length, kWorldDown, 0, loco.mIgnoredBody) >= length)
+        if (ProbeDistance(start, length, kWorldDown, SurfaceNoLying, loco.mIgnoredBody) >= length)
         {
             return false;
         }
@@ -145,8 +146,13 @@ static bool CanCrawl(const CharacterLocomotion &loco, const Vector3 &way)
     const Vector3 start = loco.mPosition + kWorldUp * kChest;
     Vector3 normal;
     const bool isFree = ProbeDistance(start, length, way, 0, loco.mIgnoredBody) >= length;
-    const f32 ground = ProbeDistance(
-        start + way * length, kChest + tuning.mProneGroundReach, kWorldDown, 0, loco.mIgnoredBody, 0, &normal);
+    const f32 ground = ProbeDistance(start + way * length,
+                                     kChest + tuning.mProneGroundReach,
+                                     kWorldDown,
+                                     SurfaceNoLying,
+                                     loco.mIgnoredBody,
+                                     0,
+                                     &normal);
     return isFree && ground < kChest + tuning.mProneGroundReach && -normal.y >= tuning.mInputCos45;
 }
 

@@ -64,7 +64,7 @@ void UpdatePlayerInteraction(PlayerController &controller, ActorClient &characte
     const Item *item = character.GetSelectedItem();
     const bool isItemBusy = (item && item->TestItemStateForAction(item->GetState(), false)) ||
                             controller.mViewMode == ViewMode::Scope || controller.mViewMode == ViewMode::Binoculars;
-    const bool isBusy = character.mCarriesBody || character.HasStance() || !character.IsCurrentMoveFree();
+    const bool isBusy = character.mCarriesBody || character.HasStance() || !character.IsCurrentMoveInterruptible();
     const bool mayHelp = !character.IsDowned() && !isItemBusy && (!isBusy || character.mIsReviving);
     character.mReviveCandidate = mayHelp ? FindReviveCandidate(character) : kNoEntity;
     controller.mIsInteractionOffered = character.mReviveCandidate != kNoEntity;

@@ -1,6 +1,7 @@
 #include "game/moves/player/player_checkpoint.h"
 
 #include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "game/moves/player/player_object.h"
 #include "resources/chunks/chunk_file.h"
@@ -9,6 +10,9 @@
 namespace Kovra
 {
 static constexpr u32 kChunk = ChunkCode("inpt");
+
+/// The chunk that was read last: its player is made after the level.
+static MemoryStream sRestored;
 
 void PlayerController::WritePlayerControllerState(Stream &stream) const
 {
@@ -51,13 +55,32 @@ static void WritePlayerInputChunk(Stream &stream)
     }
 }
 
-static bool ReadPlayerInputChunk(const ChunkHeader &, Stream &stream)
+static bool ReadPlayerInputChunk(const ChunkHeader &header, Stream &stream)
 {
-    if (PlayerObject *player = GetLocalPlayer())
+    constexpr u32 kHeader = 16, kMost = 1024; // bytes
+    sRestored.Clear();
+    u8 bytes[kMost];
+    const u32 size = header.mSize > kHeader ? header.mSize - kHeader : 0;
+    if (size > kMost)
     {
-        player->mController.ReadControllerInputState(stream);
+        stream.Fail("the player's controls are too long");
+        return false;
+    }
+    ReadStreamBytes(stream, size, bytes);
+    if (!stream.HasFailed())
+    {
+        sRestored.Write(size, bytes);
     }
     return !stream.HasFailed();
+}
+
+void TakeRestoredControls(PlayerController &controller)
+{
+    if (sRestored.GetData().mCount > 0 && sRestored.SetPosition(0))
+    {
+        controller.ReadControllerInputState(sRestored);
+    }
+    sRestored.Clear();
 }
 
 void StartPlayerCheckpoints()

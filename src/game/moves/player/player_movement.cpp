@@ -28,6 +28,7 @@ struct Movement
 {
     Vector3 mStick; // input space: x right, z forward
     bool mSprints = false;
+    bool mWantsSprint = false; // whatever keeps him from it
     bool mWalks = false;
     i32 mMaxClass = 3;
 };
@@ -62,16 +63,22 @@ static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorCli
             weapon->mItemType == kHeavyWeapon};
 }
 
-/// A toggle lasts until he is out of breath.
+/// A toggle lasts until he is out of breath. In the scope the same key holds his breath.
 static void ReadSprint(PlayerController &controller, const ActorClient &character, Movement &move)
 {
     SprintStamina &sprint = controller.mSprint;
+    if (controller.mViewMode == ViewMode::Scope)
+    {
+        sprint.mIsToggled = false;
+        return;
+    }
     if (controller.IsPressed(PlayerAction::ToggleFast))
     {
         sprint.mIsToggled = !sprint.mIsToggled;
     }
     sprint.mIsToggled = sprint.mIsToggled && !sprint.mIsExhausted;
     move.mSprints = controller.IsHeld(PlayerAction::Fast) || sprint.mIsToggled;
+    move.mWantsSprint = move.mSprints;
     const Vector3 &stick = move.mStick;
     if (stick.z < std::fabs(stick.x) || stick.z < 0)
     {
@@ -175,7 +182,7 @@ static void LimitBySituation(const PlayerController &controller, const ActorClie
 }
 
 /// Along the wall. False when he isn't in cover.
-static bool MoveInCover(const PlayerController &controller, ActorClient &character, const Movement &move)
+static bool MoveInCover(PlayerController &controller, ActorClient &character, const Movement &move)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
     const i32 kind = character.GetCurrentMoveKind();
@@ -184,8 +191,12 @@ static bool MoveInCover(const PlayerController &controller, ActorClient &charact
     {
         return false;
     }
+    if (kind == i32(MoveKind::EnterCover))
+    {
+        controller.mSprint.mIsToggled = false; // he has arrived
+    }
     loco->CacheLocomotionState();
-    const bool sprints = controller.IsHeld(PlayerAction::Fast) && Length3(controller.mMoveInput) > kLeastInput;
+    const bool sprints = move.mWantsSprint && Length3(controller.mMoveInput) > kLeastInput;
     UpdateCoverMovement(*loco,
                         ToWorld(GetAimFrame(character), move.mStick),
                         {controller.IsHeld(PlayerAction::Fire), controller.IsPressed(PlayerAction::Cover), sprints});

@@ -11,6 +11,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/player/player_checkpoint.h"
 #include "play/game_settings.h"
 
 #include <cmath>
@@ -165,6 +166,7 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = GetId();
+        message->mReliable = true;
         PostEntityMessage(message);
         mHasAskedForRespawn = true;
         gRespawnDisplay.mShowsMessage = false;
@@ -233,6 +235,10 @@ void CreateLocalPlayer()
 {
     DestroyLocalPlayer();
     sLocalPlayer = new (std::nothrow) PlayerObject;
+    if (sLocalPlayer)
+    {
+        TakeRestoredControls(sLocalPlayer->mController);
+    }
 }
 
 void DestroyLocalPlayer()

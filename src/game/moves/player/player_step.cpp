@@ -175,8 +175,7 @@ static void HideFromOthers(PlayerController &controller, ActorClient *character)
     {
         return;
     }
-    controller.mRequestedViewMode = ViewMode::Normal;
-    controller.mIsScopeToggled = controller.mIsAimToggled = controller.mAreBinocularsToggled = false;
+    LowerSight(controller);
     loco->CacheLocomotionState();
     UpdateCoverMovement(*loco, {}, {});
 }
@@ -210,6 +209,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     }
     if (!character || !character->IsAlive())
     {
+        LowerSight(controller); // or it would be up again when he comes back
         SetPlayerControlMode(controller, ViewMode::Normal);
         return true;
     }

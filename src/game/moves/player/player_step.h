@@ -27,6 +27,9 @@ bool IsReloadingWeapon(const ActorClient &character);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 
+/// He wants to see as ever, and has nothing toggled any more.
+void LowerSight(PlayerController &controller);
+
 /// Whether there is room, and nothing else against it. They choose the locomotion's action.
 bool CanToggleCrouch(ActorClient &character);
 bool CanToggleProne(ActorClient &character);

@@ -282,6 +282,7 @@ void TaggingObject::SendTagMessage(EntityId target, bool isTagged) const
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = mOwner;
+        message->mReliable = true;
         PostEntityMessage(message);
     }
 }

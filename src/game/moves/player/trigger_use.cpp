@@ -9,8 +9,7 @@ namespace Kovra
 /// He needs his hands and his eyes for it. What he carries doesn't keep him from putting it down.
 static bool CanUseTriggers(const PlayerController &controller, const ActorClient &character)
 {
-    const bool isBusy =
-        character.mCarriesBody || character.HasStance() || (character.IsInMove() && !character.IsCurrentMoveFree());
+    const bool isBusy = character.mCarriesBody || character.HasStance() || !character.IsCurrentMoveInterruptible();
     const Item *item = character.GetSelectedItem();
     const bool isItemBusy = item && item->TestItemStateForAction(item->GetState(), false);
     return !controller.mIsInteractionOffered && controller.mViewMode == ViewMode::Normal && !isItemBusy &&

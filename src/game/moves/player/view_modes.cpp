@@ -3,6 +3,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "flow/level_states.h"
 #include "frontend/hud/hud_state.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -100,6 +101,12 @@ static void ClearViewToggles(PlayerController &controller)
     controller.mIsScopeToggled = controller.mIsAimToggled = controller.mAreBinocularsToggled = false;
 }
 
+void LowerSight(PlayerController &controller)
+{
+    controller.mRequestedViewMode = ViewMode::Normal;
+    ClearViewToggles(controller);
+}
+
 static Item *GetHeldWeapon(const ActorClient &character)
 {
     return character.mItems.GetCurrentCategoryItem(kWeaponGroup);
@@ -118,11 +125,10 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
     const bool binoculars = hasBinoculars && controller.IsHeld(PlayerAction::Binoculars);
     const bool scope = controller.IsHeld(PlayerAction::Scope);
     const bool aim = controller.IsHeld(PlayerAction::Aim);
-    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() ||
+    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() || IsLevelComplete() ||
         character.GetSpeedClass() == SpeedClass::Sprint)
     {
-        controller.mRequestedViewMode = ViewMode::Normal;
-        ClearViewToggles(controller);
+        LowerSight(controller);
         return;
     }
     controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars

@@ -1,0 +1,338 @@
+#include "game/characters/guest_requests.h"
+
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/moves/framework/body_links.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/moves/moves.h"
+#include "game/objects/explosion.h"
+#include "game/objects/projectile.h"
+#include "game/objects/trap.h"
+#include "game/objects/turret.h"
+#include "game/triggers/interaction_trigger.h"
+#include "game/weapons/consumable_item.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/item_definition.h"
+#include "game/weapons/placeable_item.h"
+#include "play/game_settings.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+// Metres.
+constexpr f32 kHand = 3;
+constexpr f32 kMove = 4; // to where a move leads, or to whom
+constexpr f32 kBlow = 3;
+constexpr f32 kSlack = 1.01f; // what was packed on its way has lost some digits
+}
+
+EntityId FindPlayerBehind(EntityId id)
+{
+    if (GetPlayerInfos().FindClassInstance(id))
+    {
+        return id;
+    }
+    const GamePhysicalObject *object = FindGamePhysicalObject(id);
+    EntityId character = id;
+    if (object && object->GetClassId() == Turret::kClass)
+    {
+        character = static_cast<const Turret *>(object)->GetLastOperator();
+    }
+    else if (const GenericProjectile *thrown = GetProjectiles().FindClassInstance(id))
+    {
+        character = thrown->IsLaunched() ? kNoEntity : thrown->GetOwnerId();
+    }
+    const Actor *actor = FindActor(character);
+    return actor ? actor->mPlayer : kNoEntity;
+}
+
+bool IsInReach(const Actor &character, const Vector3 &place, f32 reach)
+{
+    return Length3(place - character.GetPosition()) <= reach; // no number is in nobody's reach
+}
+
+// Moves
+
+/// Nobody else has it, and it is no player who could defend himself.
+static bool IsFreeFor(const Actor &character, EntityId partner)
+{
+    if (const Actor *other = FindActor(partner))
+    {
+        return (other->mPlayer == kNoEntity || other->GetHealth() <= 0) &&
+               (other->mCarrier == kNoEntity || other->mCarrier == character.GetId());
+    }
+    const GamePhysicalObject *object = FindGamePhysicalObject(partner);
+    const EntityId gunner = object && object->GetClassId() == Turret::kClass
+                                ? static_cast<const Turret *>(object)->GetOperator()
+                                : kNoEntity;
+    return gunner == kNoEntity || gunner == character.GetId();
+}
+
+static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
+{
+    const MoveRequestView view = {message.mPayload, message.mPayloadSize};
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    if (!MayPlayersBegin(request.mMove) || (request.mFlags & MoveForced))
+    {
+        return false;
+    }
+    if (message.mPayloadSize < sizeof(request)) // others name neither a place nor a partner
+    {
+        return true;
+    }
+    const Vector3 directions = request.mDirection + request.mProbeDirection;
+    const bool hasPlace = request.mPosition.x != 0 || request.mPosition.y != 0 || request.mPosition.z != 0;
+    const GamePhysicalObject *partner = FindGamePhysicalObject(request.mPartner);
+    return std::isfinite(directions.x + directions.y + directions.z) &&
+           (!hasPlace || IsInReach(character, request.mPosition, kMove)) &&
+           (!partner ||
+            (IsInReach(character, partner->GetPosition(), kMove) && IsFreeFor(character, request.mPartner)));
+}
+
+/// His machine has begun already.
+static void BreakMoveOff(const Actor &character, const EntityMessage &message)
+{
+    const MoveRequestView view = {message.mPayload, message.mPayloadSize};
+    MoveRequestPayload request = ReadMoveRequest<MoveRequestPayload>(view);
+    request.mFlags = 0;
+    if (EntityMessage *answer = CreateEntityMessage(MessageId::EndMove, request))
+    {
+        answer->mAddress = ToClientObjects;
+        answer->mSecondId = character.GetId();
+        answer->mReliable = true;
+        SendMessageToPlayerMachine(answer, character.mPlayer);
+    }
+}
+
+// Things
+
+static const Firearm *FindFirearmInUse(const Actor &character)
+{
+    const GamePhysicalObject *gun = FindGamePhysicalObject(character.mTurret);
+    const Item *weapon = gun ? gun->GetCurrentWeapon() : character.GetCurrentWeapon();
+    return weapon && weapon->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(weapon) : nullptr;
+}
+
+/// A thing for the hand says nothing of its flight yet.
+static bool IsPossibleLaunch(const Actor &character, const LaunchProjectilePayload &launch)
+{
+    const Firearm *weapon = launch.mIsMounted ? FindFirearmInUse(character) : nullptr;
+    return !launch.mIsMounted ||
+           (weapon && weapon->GetTuning().mLaunchedItem == launch.mItem && weapon->GetClipRounds() > 0 &&
+            IsInReach(character, launch.mPosition, kHand) && launch.mDamageScale == 1 && launch.mWord == 0);
+}
+
+static bool IsPossibleThrow(const Actor &character, const ReleaseProjectilePayload &release)
+{
+    const GenericProjectile *thrown = FindProjectileInHand(character, release.mProjectile);
+    const ItemDefinition *definition = thrown ? thrown->GetDefinition() : nullptr;
+    return definition && IsInReach(character, release.mPosition, kHand) &&
+           Length3(release.mVelocity) <= definition->mLaunchSpeed * kSlack && release.mFuseLeft >= 0 &&
+           release.mFuseLeft <= definition->mFuseTime && release.mDamageScale == 1;
+}
+
+static bool IsPossiblePlacement(const Actor &character, const EntityMessage &message)
+{
+    PlacementRecord record;
+    const Item *item =
+        ReadPlacementRecord(message, record) ? character.mItems.FindItem(kItemGroup, record.mItem) : nullptr;
+    if (!item || item->GetKind() != ItemKind::Placeable)
+    {
+        return false;
+    }
+    const f32 reach = kHand + static_cast<const PlaceableItem *>(item)->GetReach();
+    return IsInReach(character, record.mPosition, reach) && IsInReach(character, record.mWireEnd, reach);
+}
+
+/// It is used up before it helps.
+static bool IsPossibleCure(const Actor &character, const ConsumablePayload &used)
+{
+    const InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
+    for (const Item *item : items ? items->GetItems() : Span<Item *const>())
+    {
+        if (item->GetKind() == ItemKind::Consumable && static_cast<const ConsumableItem *>(item)->IsLike(used) &&
+            (!item->IsEmpty() || item->TestItemStateForAction(item->GetState(), false)))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+static bool IsPossibleRevival(const Actor &character, const WordPayload &whom)
+{
+    const Actor *target = FindActor(whom.mValue);
+    return target && target->GetTeam() == character.GetTeam() && IsInReach(character, target->GetPosition(), kMove);
+}
+
+static bool IsPossiblePickup(const Actor &character, const WordPayload &taken)
+{
+    const GamePhysicalObject *thing = FindGamePhysicalObject(taken.mValue);
+    return thing && character.GetHealth() > 0 && IsInReach(character, thing->GetPosition(), kMove);
+}
+
+bool IsPossible(const Actor &character, const EntityMessage &message)
+{
+    const auto test = [&](const auto *payload, auto isPossible) { return payload && isPossible(character, *payload); };
+    switch (message.mId)
+    {
+    case MessageId::RequestMove:
+        if (!IsPossibleMove(character, message))
+        {
+            BreakMoveOff(character, message);
+            return false;
+        }
+        return true;
+    case MessageId::EndMove: // only what it names
+        return ReadMoveRequest<MoveRequestPayload>({message.mPayload, message.mPayloadSize}).mMove != 0;
+    case MessageId::StartReviving:
+        return test(message.GetPayload<WordPayload>(), IsPossibleRevival);
+    case MessageId::TakePickup:
+        return test(message.GetPayload<WordPayload>(), IsPossiblePickup);
+    case MessageId::LaunchProjectile:
+        return test(message.GetPayload<LaunchProjectilePayload>(), IsPossibleLaunch);
+    case MessageId::ReleaseProjectile:
+        return test(message.GetPayload<ReleaseProjectilePayload>(), IsPossibleThrow);
+    case MessageId::ConsumableUsed:
+        return test(message.GetPayload<ConsumablePayload>(), IsPossibleCure);
+    case MessageId::PlaceItem:
+        return IsPossiblePlacement(character, message);
+    case MessageId::ItemCleared:
+        return IsPossibleClearing(character, message);
+    default:
+        return true;
+    }
+}
+
+// What he does to others
+
+/// What he carries, or the gun that he mans.
+static const Firearm *FindFirearm(const Actor &shooter, NameHash id)
+{
+    const Firearm *inUse = FindFirearmInUse(shooter);
+    const Item *item = inUse && inUse->GetId() == id ? inUse : shooter.mItems.FindItem(kWeaponGroup, id);
+    return item && item->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(item) : nullptr;
+}
+
+bool IsPossibleHit(const DamageEvent &event)
+{
+    const Actor *attacker = FindActor(event.mInstigator);
+    BaseEntity *target = FindEntity(event.mTarget);
+    Vector3 place;
+    if (!attacker || !target || !GetEntityPosition(*target, place) ||
+        (event.mSecondId != kNoEntity && event.mSecondId != event.mInstigator))
+    {
+        return false;
+    }
+    if (event.mType == HashName("Fall"))
+    {
+        return event.mTarget == event.mInstigator;
+    }
+    if (event.mType == kMeleeDamage)
+    {
+        return IsInReach(*attacker, place, kBlow);
+    }
+    const Firearm *weapon = FindFirearm(*attacker, event.mWeapon);
+    return weapon && IsInReach(*attacker, place, weapon->GetShotRange() + kHand);
+}
+
+namespace
+{
+/// What a player has just shot at somebody else.
+struct ClearedItem
+{
+    EntityId mShooter = kNoEntity;
+    NameHash mItem = 0;
+    f32 mTime = 0; // game clock
+};
+}
+
+static ClearedItem sCleared;
+
+bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message)
+{
+    const auto *cleared = message.GetPayload<KeyValuePayload>();
+    const Actor *shooter = FindActor(message.mSecondId);
+    const auto item = cleared ? static_cast<NameHash>(cleared->mValue) : 0;
+    const ItemDefinition *charge =
+        cleared && carrier.mItems.FindItem(cleared->mKey, item) ? FindOrCreateItemDefinition(item) : nullptr;
+    if (!shooter || shooter->GetTeam() == carrier.GetTeam() || !charge || charge->mExplosionDamage <= 0)
+    {
+        return false;
+    }
+    sCleared = {shooter->GetId(), item, gFrameTimer.mGameClock};
+    return true;
+}
+
+static bool IsWithin(const ExplosionRecord &blast, f32 damage, f32 impulse, f32 inner, f32 outer)
+{
+    return blast.mDamage <= damage * kSlack && blast.mImpulse <= impulse * kSlack &&
+           blast.mInnerRadius <= inner * kSlack && blast.mOuterRadius <= outer * kSlack;
+}
+
+bool IsPossibleBlast(const ExplosionRecord &blast)
+{
+    constexpr f32 kSoon = 1; // seconds: both messages leave together
+    const Actor *shooter = FindActor(blast.mInstigator);
+    if (const Firearm *weapon = shooter ? FindFirearm(*shooter, blast.mItem) : nullptr)
+    {
+        const FirearmTuning::Blast &power = weapon->GetTuning().mBlast;
+        return IsWithin(blast, power.mDamage, power.mImpulse, power.mInnerRadius, power.mOuterRadius);
+    }
+    const bool isCleared = shooter && sCleared.mShooter == blast.mInstigator && sCleared.mItem == blast.mItem &&
+                           gFrameTimer.mGameClock - sCleared.mTime < kSoon;
+    const ItemDefinition *charge = isCleared ? FindOrCreateItemDefinition(blast.mItem) : nullptr;
+    return charge &&
+           IsWithin(
+               blast, charge->mExplosionDamage, charge->mExplosionImpulse, charge->mInnerRadius, charge->mOuterRadius);
+}
+
+// Players who come back, and who go
+
+bool MayRespawn(EntityId player)
+{
+    constexpr f32 kLag = 0.5f; // seconds: his machine may have heard of his death first
+    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+    return info && info->mMayRespawn &&
+           (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
+}
+
+static void DismissPlayer(EntityId player)
+{
+    PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+    if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
+    {
+        FreeTriggersOf(character->GetId());
+        if (ActorClient *client = character->FindClient())
+        {
+            ReleaseCarriedBody(*client);
+        }
+        DestroyEntityAndNotify(*character);
+    }
+    if (info)
+    {
+        SendEntityMessage(*info, CreateEntityMessage(MessageId::PauseRequestOff)); // nobody waits for him
+        DestroyEntityAndNotify(*info);
+    }
+}
+
+void DismissMachine(i32 machine)
+{
+    const MachineRecord left = GetMachine(machine);
+    for (u32 i = 0; i < left.mPlayerCount; ++i)
+    {
+        DismissPlayer(left.mPlayers[i]);
+    }
+    RemoveMachine(machine);
+}
+}

@@ -1,0 +1,219 @@
+#include "net/packets/sender_rules.h"
+
+#include "core/console/print.h"
+#include "core/containers/dynamic_array.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/triggers/look_at_trigger.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/remote_messages.h"
+#include "game/characters/guest_requests.h"
+#include "game/characters/player_info.h"
+#include "game/objects/impacts.h"
+#include "game/objects/projectile.h"
+#include "game/objects/turret.h"
+#include "game/triggers/interaction_trigger.h"
+#include "game/weapons/bullet_path.h"
+
+namespace Kovra
+{
+namespace
+{
+enum class Whose : u8
+{
+    Own,    // the receiver is the sender's: his player or character, his gun, the thrown thing in his hand
+    Named,  // the second id is one of these, and so is whom the payload names
+    Anyones // any player's
+};
+
+constexpr u16 kGame = 0;      // the game system, not an entity
+constexpr u16 kAnyClass = ~0; // of an entity
+
+struct SenderRule
+{
+    MessageId mId;
+    Whose mWhose;
+    u16 mReceiver; // kGame, kAnyClass or a class
+    u16 mOtherReceiver = mReceiver;
+    /// Who is to have done it, by the payload. Null: its handler looks.
+    EntityId (*mFindDoer)(const EntityMessage &message) = nullptr;
+};
+
+template <class Record>
+EntityId FindShooter(const EntityMessage &message)
+{
+    Record record;
+    return ReadImpactRecord(message, record) ? record.mShooter : kNoEntity;
+}
+
+EntityId FindWhoMissed(const EntityMessage &message)
+{
+    const auto *miss = message.GetPayload<NearMissPayload>();
+    return miss ? miss->mShooter : kNoEntity;
+}
+
+using enum Whose;
+constexpr SenderRule kRules[] = {
+    // What a player's character does.
+    {MessageId::PlayerState, Own, kActorClass},
+    {MessageId::PackedPlayerState, Own, kActorClass},
+    {MessageId::RequestMove, Own, kActorClass},
+    {MessageId::EndMove, Own, kActorClass},
+    {MessageId::MoveFinished, Own, kActorClass},
+    {MessageId::StartReviving, Own, kActorClass},
+    {MessageId::StopReviving, Own, kActorClass},
+    {MessageId::ItemSelection, Own, kActorClass, Turret::kClass},
+    {MessageId::ItemStep, Own, kActorClass, Turret::kClass},
+    {MessageId::AmmoState, Own, kActorClass, Turret::kClass},
+    {MessageId::SelectItem, Own, kActorClass, Turret::kClass},
+    {MessageId::LaunchProjectile, Own, kActorClass},
+    {MessageId::ReleaseProjectile, Own, kActorClass},
+    {MessageId::PlaceItem, Own, kActorClass},
+    {MessageId::ConsumableUsed, Own, kActorClass},
+    {MessageId::TakePickup, Own, kActorClass},
+    {MessageId::RaiseAchievementEvent, Own, kActorClass, kPlayerInfoClass},
+    {MessageId::PauseRequestOn, Own, kPlayerInfoClass},
+    {MessageId::PauseRequestOff, Own, kPlayerInfoClass},
+    {MessageId::Destroy, Own, GenericProjectile::kClass},
+
+    // What he does to others.
+    {MessageId::PackedDamage, Named, kAnyClass},
+    {MessageId::PackedEntityHit, Named, kAnyClass, kAnyClass, FindShooter<EntityImpactRecord>},
+    {MessageId::NearMiss, Named, kActorClass, kActorClass, FindWhoMissed},
+    {MessageId::ItemCleared, Named, kActorClass},
+    {MessageId::PackedExplosion, Named, kGame},
+    {MessageId::PackedHitRecord, Named, kGame, kGame, FindShooter<ImpactRecord>},
+    {MessageId::PackedShotTrail, Named, kGame},
+    {MessageId::Tag, Named, kGame},
+    {MessageId::RequestRespawn, Named, kGame},
+
+    // What everybody may ask for.
+    {MessageId::Trigger, Anyones, InteractionTrigger::kClass, SearchTrigger::kClass},
+    {MessageId::Untrigger, Anyones, InteractionTrigger::kClass, SearchTrigger::kClass},
+    {MessageId::SearchBegins, Anyones, SearchTrigger::kClass},
+    {MessageId::SearchEnds, Anyones, SearchTrigger::kClass},
+    {MessageId::LookerCountChanged, Anyones, LookAtTrigger::kClass},
+    {MessageId::ActionKeyPressed, Anyones, kGame},
+    {MessageId::RequestState, Anyones, kAnyClass},
+    {MessageId::PlayerReady, Anyones, kGame},
+    {MessageId::AskRestart, Anyones, kGame},
+};
+
+/// What a machine has sent lately.
+struct SenderLog
+{
+    EntityId mPlayer = kNoEntity; // of the machine: slots change hands
+    u32 mSecond = 0;
+    u32 mMessages = 0;      // in that second
+    u32 mStateRequests = 0; // among them
+    DynamicArray<MessageId> mRefused;
+};
+
+constexpr u32 kMostMessages = 1000; // a second: one shot of a shotgun makes dozens
+constexpr u32 kMostStateRequests = 300;
+constexpr u32 kMostSlots = 64;
+
+SenderLog sLogs[kMostSlots];
+}
+
+static SenderLog &FindLog(i32 machine)
+{
+    SenderLog &log = sLogs[static_cast<u32>(machine) % kMostSlots];
+    if (const EntityId player = GetMachine(machine).mPlayers[0]; log.mPlayer != player)
+    {
+        log.mPlayer = player;
+        log.mSecond = log.mMessages = log.mStateRequests = 0;
+        log.mRefused.TruncateArray(0);
+    }
+    return log;
+}
+
+static bool IsFlooding(SenderLog &log, MessageId id)
+{
+    if (const u32 second = gFrameTimer.mMilliseconds / 1000; log.mSecond != second)
+    {
+        log.mSecond = second;
+        log.mMessages = log.mStateRequests = 0;
+    }
+    log.mStateRequests += id == MessageId::RequestState;
+    return ++log.mMessages > kMostMessages || log.mStateRequests > kMostStateRequests;
+}
+
+static bool IsReceiver(const SenderRule &rule, const BaseEntity *entity)
+{
+    if (rule.mReceiver == kGame || !entity)
+    {
+        return rule.mReceiver == kGame && !entity;
+    }
+    const u16 classId = entity->GetClassId();
+    return rule.mReceiver == kAnyClass || rule.mReceiver == classId || rule.mOtherReceiver == classId;
+}
+
+static bool IsTheirs(const SenderRule &rule, const EntityMessage &message)
+{
+    const EntityId whose = rule.mWhose == Own ? message.mAddress : message.mSecondId;
+    return rule.mWhose == Anyones || (MayActForPlayer(message, FindPlayerBehind(whose)) &&
+                                      (!rule.mFindDoer || rule.mFindDoer(message) == message.mSecondId));
+}
+
+static bool IsAllowed(const EntityMessage &message, const BaseEntity *entity)
+{
+    for (const SenderRule &rule : kRules)
+    {
+        if (rule.mId == message.mId)
+        {
+            return IsReceiver(rule, entity) && IsTheirs(rule, message);
+        }
+    }
+    return false;
+}
+
+/// What names somebody who has gone comes late, as a shot may, and is nobody's fault.
+static bool NamesWhoHasGone(const EntityMessage &message)
+{
+    constexpr EntityId kFirstId = 1000; // below: MessageAddress
+    const auto isGone = [](EntityId id) { return id >= kFirstId && id != kNoEntity && !FindEntity(id); };
+    return isGone(message.mAddress) || isGone(message.mSecondId);
+}
+
+static void Report(SenderLog &log, const EntityMessage &message)
+{
+    for (const MessageId refused : log.mRefused)
+    {
+        if (refused == message.mId)
+        {
+            return;
+        }
+    }
+    log.mRefused.GrowAndAppend(message.mId);
+    ConsolePrint(u"Machine %d may not send message %d to %d",
+                 message.mSenderMachine,
+                 static_cast<u32>(message.mId),
+                 message.mAddress);
+}
+
+bool MaySendToHost(const EntityMessage &message)
+{
+    SenderLog &log = FindLog(message.mSenderMachine);
+    if (IsFlooding(log, message.mId))
+    {
+        return false;
+    }
+    const BaseEntity *entity = message.mAddress == ToGameSystem ? nullptr : FindEntity(message.mAddress);
+    if ((message.mAddress == ToGameSystem || entity) && IsAllowed(message, entity))
+    {
+        return true;
+    }
+    if (!NamesWhoHasGone(message))
+    {
+        Report(log, message);
+    }
+    return false;
+}
+
+void StartSenderRules()
+{
+    gMayBeSent = MaySendToHost;
+}
+}

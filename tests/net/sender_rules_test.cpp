@@ -1,0 +1,308 @@
+#include "core/containers/dynamic_array.h"
+#include "entity/classes/triggers/look_at_trigger.h"
+#include "entity/core/machine_table.h"
+#include "game/characters/damage_event.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/objects/explosion.h"
+#include "game/objects/pickup.h"
+#include "game/objects/projectile.h"
+#include "game/objects/trap.h"
+#include "game/triggers/interaction_trigger.h"
+#include "game/weapons/item_definition.h"
+#include "net/packets/sender_rules.h"
+#include "physics/collision/volume_shapes.h"
+#include "play/game_rules.h"
+#include "tests/game/character_fixture.h"
+
+#include <functional>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFriend = 1001, kStranger = 1002; // players of two other machines
+constexpr NameHash kGrenade = HashName("Grenade"), kMine = HashName("Mine"), kOurs = HashName("Ours");
+
+/// A host with two guests. What leaves it for another machine is counted, but for the answers that a guest asks for.
+class SenderRules : public CharacterTest
+{
+protected:
+    void SetUp() override
+    {
+        CharacterTest::SetUp();
+        using Data = BlueprintAttributeData;
+        const Data thing[] = {Named(WeaponAttribute::kItemType, Data::Integer("", 7)),
+                              Named(WeaponAttribute::kCount, Data::Float("", 3)),
+                              Named(WeaponAttribute::kMaximumCount, Data::Float("", 3)),
+                              Named(ThrownAttribute::kExplosionDamage, Data::Float("", 60)),
+                              Named(ThrownAttribute::kFuseTime, Data::Float("", 2)),
+                              Named(ThrownAttribute::kLaunchSpeed, Data::Float("", 12))};
+        Data mine[std::size(thing)];
+        std::copy(std::begin(thing), std::end(thing), mine);
+        mine[0] = Named(WeaponAttribute::kItemType, Data::Integer("", 8));
+        LoadBlueprints(kItemCategory, {{kGrenade, 0, thing}, {kMine, 0, mine}});
+
+        GameSetup setup;
+        setup.mHostHandler = HandleGameMessage;
+        setup.mClientHandler = OnGameMessageReceived;
+        setup.mIsNetworked = true;
+        setup.mPlayerCapacity = setup.mMachineSlots = 3;
+        ASSERT_TRUE(StartNetworkGame(setup));
+        gGameSettings.mIsCampaign = false;
+        StartSenderRules();
+        mFriend = AddMachine(1);
+        mStranger = AddMachine(1);
+        ASSERT_TRUE(AddPlayerToMachine(kFriend, mFriend) && AddPlayerToMachine(kStranger, mStranger));
+        gMessageHooks.mSendToAllClients = [](const EntityMessage &message) { Note(message); };
+        gMessageHooks.mSendToMachine = [](const EntityMessage &message, i32) { Note(message); };
+        gFrameTimer.mGameClock = 10;
+        sSent.clear();
+    }
+
+    static void Note(const EntityMessage &message)
+    {
+        if (message.mId != MessageId::CreateClient)
+        {
+            sSent.push_back(message.mId);
+        }
+    }
+
+    /// A guest may shoot, and the others see it.
+    static bool IsHarmless(MessageId id) { return id == MessageId::PackedShotTrail; }
+    static bool WasSent(MessageId id) { return std::find(sSent.begin(), sSent.end(), id) != sSent.end(); }
+
+    /// A second later, so that nobody is taken for a flood.
+    static void Post(EntityMessage *message, u32 address, EntityId secondId, i32 machine)
+    {
+        ASSERT_NE(message, nullptr);
+        gFrameTimer.mMilliseconds += 1000;
+        message->mAddress = address;
+        message->mSecondId = secondId;
+        message->mTimeStamp = gFrameTimer.mGameClock;
+        PostReceivedMessage(message, machine);
+    }
+
+    template <class T>
+    static T &AddTrigger(const Vector3 &place)
+    {
+        auto &trigger = *new T(kNoEntity);
+        trigger.mVolume.AddShape(new VolumeSphere(place, 2));
+        trigger.ReapplyState();
+        trigger.ReplicateState(kNoEntity, true);
+        return trigger;
+    }
+
+    static std::vector<u8> SaveWorld()
+    {
+        MemoryStream stream;
+        for (const BaseEntity *entity : WalkEntities())
+        {
+            entity->Write(stream);
+        }
+        return {stream.GetData().begin(), stream.GetData().end()};
+    }
+
+    static inline std::vector<MessageId> sSent;
+    i32 mFriend = 0, mStranger = 0;
+};
+}
+
+TEST_F(SenderRules, StrangersChangeNothing)
+{
+    Actor &victim = AddCharacter(kFriend), &enemy = AddCharacter(kNoEntity, {3, 0, 0});
+    const Actor &own = AddCharacter(kStranger, {30, 0, 0});
+    auto &trigger = AddTrigger<InteractionTrigger>({1, 0, 0});
+    auto &search = AddTrigger<SearchTrigger>({1, 0, 0});
+    PhysicsObject &crate = AddCrate({5, -1, 0}, BodyKind::Fixed);
+    for (Actor *actor : {&victim, &enemy})
+    {
+        actor->mItems.GiveItem(kRifle);
+        actor->mItems.GiveItem(kGrenade);
+    }
+    const std::vector<u8> before = SaveWorld();
+    sSent.clear();
+
+    std::vector<std::vector<u32>> payloads = {{}, std::vector<u32>(64)};
+    for (const EntityId id : {victim.GetId(), enemy.GetId(), kFriend, kHostId})
+    {
+        payloads.emplace_back(64, id);
+    }
+    const u32 receivers[] = {victim.GetId(),
+                             enemy.GetId(),
+                             trigger.GetId(),
+                             search.GetId(),
+                             crate.GetId(),
+                             kFriend,
+                             kHostId,
+                             ToGameSystem,
+                             ToEngineSystem,
+                             ToClientObjects,
+                             ToPlayer,
+                             ToAllPlayers,
+                             ToGameAndAllMachines,
+                             ToAllMachines,
+                             ToInteractingEntity};
+    for (const u32 receiver : receivers)
+    {
+        for (u32 id = 1; id < 33000; id = id == 255 ? 32768 : id + 1)
+        {
+            for (const std::vector<u32> &payload : payloads)
+            {
+                for (const EntityId secondId : {victim.GetId(), own.GetId()})
+                {
+                    EntityMessage *message = CreateEntityMessage(MessageId(id), u32(payload.size() * sizeof(u32)));
+                    ASSERT_NE(message, nullptr);
+                    std::copy(payload.begin(), payload.end(), static_cast<u32 *>(message->mPayload));
+                    Post(message, receiver, secondId, mStranger);
+                    ASSERT_TRUE(sSent.empty() || IsHarmless(sSent.back()))
+                        << "message " << id << " to " << receiver << " led to " << u32(sSent.back());
+                }
+            }
+        }
+        ASSERT_EQ(SaveWorld(), before) << "by messages to " << receiver;
+    }
+    EXPECT_EQ(GetMessagesInUse(), 0u);
+}
+
+/// Each deed of a character, by his own machine and by another one.
+TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
+{
+    Actor &actor = AddCharacter(kFriend), &fallen = AddCharacter(kNoEntity, {2, 0, 0});
+    Actor &enemy = AddCharacter(kNoEntity, {0, 0, 3}), &far = AddCharacter(kNoEntity, {0, 0, 20});
+    for (Actor *friendly : {&actor, &fallen})
+    {
+        friendly->SetTeam(kOurs);
+    }
+    for (const NameHash item : {kRifle, kGrenade, kMine, kBandage})
+    {
+        actor.mItems.GiveItem(item);
+    }
+    fallen.SetActorConditionState(Posture::Down);
+    auto &lever = AddTrigger<InteractionTrigger>({1, 0, 0});
+    auto &distant = AddTrigger<InteractionTrigger>({9, 0, 0});
+    auto &search = AddTrigger<SearchTrigger>({1, 0, 0});
+    search.mSearch.mSeconds = 2;
+
+    const auto word = [](MessageId id, u32 value) { return CreateEntityMessage(id, WordPayload{value}); };
+    const auto hit = [&](Actor &target, NameHash type, NameHash weapon)
+    {
+        DamageEvent event = MakeDamageEvent(type, target.GetId(), 10, actor.GetId());
+        event.mWeapon = weapon;
+        event.mDirection = event.mNormal = {0, 0, 1};
+        return CreateDamageEventMessage(event);
+    };
+    const auto move = [](NameHash id, const Vector3 &place)
+    {
+        LocomotionMoveRequest request;
+        request.mMove = id;
+        request.mPosition = place;
+        return CreateEntityMessage(MessageId::RequestMove, request);
+    };
+    const auto flies = []
+    {
+        bool isFlying = false;
+        for (const GenericProjectile *thrown : GetProjectiles())
+        {
+            isFlying |= thrown->IsLaunched();
+        }
+        return isFlying;
+    };
+    const auto release = [](f32 speed)
+    {
+        return CreateEntityMessage(MessageId::ReleaseProjectile,
+                                   ReleaseProjectilePayload{.mVelocity = {0, 0, speed}, .mFuseLeft = 1});
+    };
+
+    const EntityId id = actor.GetId();
+    struct Deed
+    {
+        const char *mName;
+        EntityMessage *mMessage;
+        u32 mAddress;
+        std::function<bool()> mIsDone;
+        bool mIsPossible = true;
+    };
+    // The message pool holds them all.
+    Deed deeds[] = {
+        {"vaults", move(MoveId::kVault, {1, 0, 0}), id, [] { return WasSent(MessageId::RequestMove); }},
+        {"vaults far off", move(MoveId::kVault, {9, 0, 0}), id, [] { return WasSent(MessageId::RequestMove); }, false},
+        {"kills himself", move(MoveId::kSuicide, {}), id, [] { return WasSent(MessageId::RequestMove); }, false},
+        {"helps", word(MessageId::StartReviving, fallen.GetId()), id, [&] { return fallen.IsBeingRevived(); }},
+        {"shoots", hit(enemy, kBullet, kRifle), enemy.GetId(), [&] { return enemy.GetHealth() == 90; }},
+        {"shoots with nothing", hit(far, kBullet, kGun), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
+        {"strikes from afar", hit(far, kMeleeDamage, 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
+        {"lets others fall", hit(far, HashName("Fall"), 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
+        {"takes a grenade",
+         CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = kGrenade}),
+         id,
+         [&] { return FindProjectileInHand(actor, kNoEntity) != nullptr; }},
+        {"throws it like a cannon", release(50), id, flies, false},
+        {"throws it before he knows its id", release(12), id, flies},
+        {"uses a lever", word(MessageId::Trigger, id), lever.GetId(), [&] { return lever.IsTriggered(); }},
+        {"uses one far off",
+         word(MessageId::Trigger, id),
+         distant.GetId(),
+         [&] { return distant.IsTriggered(); },
+         false},
+        {"leaves it", CreateEntityMessage(MessageId::Untrigger), lever.GetId(), [&] { return !lever.IsTriggered(); }},
+        {"searches", word(MessageId::SearchBegins, id), search.GetId(), [&] { return search.GetSearcher() == id; }},
+        {"is done at once", word(MessageId::Trigger, id), search.GetId(), [&] { return search.IsTriggered(); }, false},
+        {"gives up",
+         CreateEntityMessage(MessageId::SearchEnds),
+         search.GetId(),
+         [&] { return search.GetSearcher() == kNoEntity; }},
+        {"pauses",
+         CreateEntityMessage(MessageId::PauseRequestOn),
+         kFriend,
+         [] { return GetPlayerInfos().FindClassInstance(kFriend)->mWantsPause; }},
+    };
+    for (Deed &deed : deeds)
+    {
+        EntityMessage *again = CloneEntityMessage(*deed.mMessage);
+        sSent.clear();
+        Post(deed.mMessage, deed.mAddress, id, mStranger);
+        EXPECT_FALSE(deed.mIsDone()) << "a stranger " << deed.mName;
+        Post(again, deed.mAddress, id, mFriend);
+        EXPECT_EQ(deed.mIsDone(), deed.mIsPossible) << deed.mName;
+    }
+}
+
+TEST_F(SenderRules, StampsFromTheFutureSilenceNobody)
+{
+    Actor &actor = AddCharacter(kFriend);
+    actor.mItems.GiveItem(kRifle);
+    Item &rifle = *actor.mItems.FindItem(kWeaponGroup, kRifle);
+    for (const f32 stamp : {1e9f, std::numeric_limits<f32>::quiet_NaN(), 10.0f})
+    {
+        const u32 rounds = stamp == 10 ? 4 : 7;
+        EntityMessage *message =
+            CreateEntityMessage(MessageId::ItemStep, ItemPayload{kWeaponGroup, kRifle, rounds << 16});
+        ASSERT_NE(message, nullptr);
+        message->mAddress = message->mSecondId = actor.GetId();
+        message->mTimeStamp = stamp;
+        PostReceivedMessage(message, mFriend);
+        EXPECT_EQ(rifle.GetUnits(), rounds) << stamp;
+    }
+}
+
+TEST_F(SenderRules, EveryMachineCountsItsOwnLookers)
+{
+    auto &point = *new LookAtTrigger(kNoEntity);
+    point.mWantedViews = 2;
+    point.ReapplyState();
+    const auto report = [&](i32 machine, i32 now)
+    {
+        Post(CreateEntityMessage(MessageId::LookerCountChanged, LookerCountPayload{0, now}),
+             point.GetId(),
+             999,
+             machine);
+        Play(0.5f);
+        return point.IsTriggered();
+    };
+    EXPECT_FALSE(report(mFriend, 1));
+    EXPECT_FALSE(report(mFriend, 1)) << "he says it again";
+    EXPECT_FALSE(report(mFriend, 100)) << "he has one player";
+    EXPECT_TRUE(report(mStranger, 1));
+    EXPECT_FALSE(report(mFriend, 0));
+}
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+// Several programs play one game: the first one hosts it, the others join. Each runs in a process of its own. The test
+// says what each player does, and steps them all frame by frame, so that a play goes the same way each time.
+//
+//     Party party(2);
+//     ASSERT_TRUE(party.Begin("Fort/Fort"));
+//     party[1].Do([](GameDriver &) { FeedKey('W', true); });
+//     party.Wait(2);
+//     EXPECT_GT(party[1].Ask([](GameDriver &) { return FindLocalPlayerActor()->GetPosition().z; }), 3);
+//
+// What a program is asked runs over there, in a copy of the test's code. It may hold numbers of the test, but neither
+// references nor pointers, and the same goes for what it answers. What fails over there fails the test.
+
+#include "tests/support/game_driver.h"
+#include "tests/together/wire.h"
+
+#include <memory>
+#include <type_traits>
+
+namespace Kovra
+{
+/// One of the programs.
+class Program
+{
+public:
+    explicit Program(const GameOptions &options);
+    ~Program();
+    Program(const Program &) = delete;
+    Program &operator=(const Program &) = delete;
+
+    template <class Question>
+    auto Ask(Question question)
+    {
+        using Answer = std::invoke_result_t<const Question &, GameDriver &>;
+        static_assert(std::is_trivially_copyable_v<Question> && std::is_trivially_copyable_v<Answer>);
+        const Run run = [](GameDriver &game, const u8 *data, u8 *outAnswer)
+        {
+            const Answer answer = (*reinterpret_cast<const Question *>(data))(game);
+            __builtin_memcpy(outAnswer, &answer, sizeof(answer));
+        };
+        Answer answer{};
+        Call(run, &question, sizeof(question), &answer, sizeof(answer));
+        return answer;
+    }
+
+    template <class Deed>
+    void Do(Deed deed)
+    {
+        Ask(
+            [deed](GameDriver &game)
+            {
+                deed(game);
+                return true;
+            });
+    }
+
+    /// What it has printed since the last call.
+    std::string TakeOutput();
+    /// Ends it without a word to anybody, as a crash would.
+    void Kill();
+    bool IsRunning() const { return mProcess != 0; }
+
+private:
+    using Run = void (*)(GameDriver &game, const u8 *question, u8 *outAnswer);
+
+    /// The other process has the same code at the same place.
+    struct Order
+    {
+        Run mRun = nullptr; // null: that was all
+        u32 mQuestionSize = 0;
+        u32 mAnswerSize = 0;
+    };
+
+    void Call(Run run, const void *question, u32 questionSize, void *outAnswer, u32 answerSize);
+    [[noreturn]] static void Serve(int socket, const GameOptions &options);
+
+    int mSocket = -1;
+    int mProcess = 0;
+};
+
+class Party
+{
+public:
+    explicit Party(u32 count, const WireOptions &wire = {}, const GameOptions &options = {.mDrawsWorld = false});
+
+    Program &operator[](u32 index) { return *mPrograms[index]; }
+    u32 GetCount() const { return static_cast<u32>(mPrograms.size()); }
+
+    /// All load the level and play it. The others may come later.
+    [[nodiscard]] bool Begin(const char *level, u32 count = ~0u);
+    [[nodiscard]] bool Join(u32 guest, const char *level);
+
+    /// One after the other, so that each message is there in the receiver's next frame.
+    void Frame(f32 seconds = GameDriver::kFrameTime);
+    void Wait(f32 seconds);
+    /// False after a minute of the game's time.
+    template <class Condition>
+    [[nodiscard]] bool WaitUntil(Condition &&condition, f32 frameTime = GameDriver::kFrameTime)
+    {
+        for (f32 left = 60; left > 0 && !condition(); left -= frameTime)
+        {
+            Frame(frameTime);
+        }
+        return condition();
+    }
+
+private:
+    void EnterLevel(u32 index, const char *level);
+    bool ReachPlay(u32 first, u32 end);
+
+    std::vector<std::unique_ptr<Program>> mPrograms;
+    std::vector<bool> mIsIn; // the game
+};
+}

@@ -1,0 +1,284 @@
+// What friends see of one another in the fort, and what they do together.
+
+#include "data/fort/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/characters/players.h"
+#include "game/moves/framework/game_move.h"
+#include "play/game_settings.h"
+#include "tests/program/fort_people.h"
+#include "tests/together/party.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr char kFort[] = "Fort/Fort";
+constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1};
+constexpr Vector3 kYard = {0, 0, -9};
+
+/// What a program has, for comparison: the sum of the ids tells worlds apart.
+struct World
+{
+    u32 mClients = 0;
+    u64 mIds = 0;
+    f32 mLevelTimer = 0;
+
+    bool operator==(const World &) const = default;
+};
+
+World Look(GameDriver &)
+{
+    World world;
+    world.mLevelTimer = GetLevelTimer();
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        ++world.mClients;
+        world.mIds += object->GetId();
+    }
+    return world;
+}
+
+/// What one machine knows of a character.
+struct Sight
+{
+    bool mIsThere = false;
+    Vector3 mPlace;
+    f32 mHealth = 0;
+    Posture mPosture = Posture::None;
+    i32 mMove = 0;
+    EntityId mTurret = kNoEntity;
+};
+
+/// The fort without its dead, and friends who play there.
+class Together : public testing::Test
+{
+protected:
+    void Begin(u32 count, const WireOptions &wire = {})
+    {
+        mParty = std::make_unique<Party>(count, wire);
+        ASSERT_TRUE(mParty->Begin(kFort));
+        Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+        mParty->Wait(1.5f); // they don't listen at first
+        for (u32 i = 0; i < count; ++i)
+        {
+            mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
+            ASSERT_NE(mCharacters[i], kNoEntity);
+        }
+    }
+
+    Program &Get(u32 index) { return (*mParty)[index]; }
+    Program &Host() { return Get(0); }
+    Program &Guest() { return Get(1); }
+
+    Sight See(u32 viewer, u32 whom)
+    {
+        return Get(viewer).Ask(
+            [id = mCharacters[whom]](GameDriver &)
+            {
+                const ActorClient *client = FindActorClient(id);
+                return client ? Sight{true,
+                                      client->GetPosition(),
+                                      client->GetHealth(),
+                                      client->GetPosture(),
+                                      client->GetCurrentMoveKind(),
+                                      client->mTurret}
+                              : Sight{};
+            });
+    }
+
+    /// Everybody has him where his own machine has him.
+    void ExpectSameSight(u32 whom, const char *when, f32 tolerance = 0.1f)
+    {
+        const Sight own = See(whom, whom);
+        for (u32 viewer = 0; viewer < mParty->GetCount(); ++viewer)
+        {
+            const Sight sight = See(viewer, whom);
+            EXPECT_TRUE(sight.mIsThere) << when;
+            EXPECT_LT(Length3(sight.mPlace - own.mPlace), tolerance) << when << ", seen by " << viewer;
+            EXPECT_EQ(sight.mPosture, own.mPosture) << when << ", seen by " << viewer;
+            EXPECT_EQ(sight.mTurret, own.mTurret) << when << ", seen by " << viewer;
+        }
+    }
+
+    /// The host puts him there, and he looks that way.
+    void Put(u32 whom, const Vector3 &place, const Vector3 &direction)
+    {
+        Host().Do([=, id = mCharacters[whom]](GameDriver &)
+                  { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
+        mParty->Wait(0.2f);
+        Get(whom).Do([direction](GameDriver &)
+                     { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
+        mParty->Wait(0.5f);
+    }
+
+    void Hold(u32 who, u32 key, f32 seconds)
+    {
+        Get(who).Do([key](GameDriver &) { FeedKey(key, true); });
+        mParty->Wait(seconds);
+        Get(who).Do([key](GameDriver &) { FeedKey(key, false); });
+        mParty->Frame();
+    }
+
+    /// Nobody was refused anything, and nothing else is wrong.
+    void ExpectSilence()
+    {
+        for (u32 i = 0; i < mParty->GetCount(); ++i)
+        {
+            EXPECT_EQ(Get(i).IsRunning() ? Get(i).TakeOutput() : "", "") << "printed by " << i;
+        }
+    }
+
+    std::unique_ptr<Party> mParty;
+    std::vector<EntityId> mCharacters;
+};
+}
+
+TEST_F(Together, GuestsMoveLikeTheHost)
+{
+    Begin(2);
+    EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
+    Put(1, kYard, kNorth);
+    const Vector3 start = See(1, 1).mPlace;
+    EXPECT_LT(Length3(start - kYard), 0.3f);
+    Hold(1, 'S', 2);
+    mParty->Wait(0.5f);
+    EXPECT_GT(Length3(See(1, 1).mPlace - start), 2);
+    ExpectSameSight(1, "after a walk");
+    Hold(1, 'X', 0.1f);
+    mParty->Wait(1.5f);
+    EXPECT_EQ(See(0, 1).mPosture, Posture::Prone);
+    ExpectSameSight(1, "on the ground");
+    Hold(1, 'X', 0.1f);
+    mParty->Wait(1.5f);
+    EXPECT_EQ(See(0, 1).mPosture, Posture::Stand);
+
+    Put(1, {8.2f, 0, 2.2f}, kNorth);
+    Hold(1, kKeySpace, 0.1f);
+    EXPECT_EQ(See(1, 1).mMove, i32(MoveKind::Vault));
+    mParty->Wait(0.1f);
+    EXPECT_EQ(See(0, 1).mMove, i32(MoveKind::Vault));
+    mParty->Wait(1.8f);
+    EXPECT_GT(See(1, 1).mPlace.z, 3.5f) << "he is over the wall";
+    ExpectSameSight(1, "after a vault");
+
+    Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+    Hold(1, 'E', 0.1f);
+    mParty->Wait(1.7f);
+    EXPECT_NE(See(1, 1).mTurret, kNoEntity);
+    ExpectSameSight(1, "at the gun");
+    Hold(1, 'E', 0.1f);
+    mParty->Wait(1.7f);
+    EXPECT_EQ(See(1, 1).mTurret, kNoEntity);
+    ExpectSilence();
+}
+
+TEST_F(Together, FriendsHelpEachOtherUp)
+{
+    Begin(2);
+    for (const u32 fallen : {1u, 0u})
+    {
+        const u32 helper = 1 - fallen;
+        Put(fallen, kYard, kNorth);
+        Put(helper, kYard + kNorth * 1.5f, kSouth);
+        Host().Do([id = mCharacters[fallen]](GameDriver &)
+                  { SendDamageEvent(MakeDamageEvent(HashName("Bullet"), id, 1000)); });
+        mParty->Wait(1);
+        ExpectSameSight(fallen, "down", 0.5f);
+        const f32 health = See(fallen, fallen).mHealth;
+        EXPECT_EQ(See(0, fallen).mPosture, Posture::Down);
+        mParty->Wait(5.5f); // after which it would begin
+        EXPECT_EQ(See(0, fallen).mHealth, health) << "who waits for help doesn't heal";
+        EXPECT_EQ(See(0, fallen).mPosture, Posture::Down);
+        Hold(helper, 'E', 5.3f);
+        mParty->Wait(2);
+        EXPECT_EQ(See(fallen, fallen).mPosture, Posture::Stand);
+        ExpectSameSight(fallen, "helped up");
+    }
+    ExpectSilence();
+}
+
+TEST_F(Together, WorldIsTheSameAfterARestart)
+{
+    Begin(2);
+    const World before = Guest().Ask(Look);
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
+    Guest().Do([](GameDriver &) { RequestLevelRestart(false); }); // as the host tells him
+    const auto isPlayed = [&](LevelState state)
+    {
+        const auto ask = [state](GameDriver &) { return GetLevelState() == state; };
+        return Host().Ask(ask) && Guest().Ask(ask);
+    };
+    mParty->Wait(0.5f);
+    ASSERT_TRUE(mParty->WaitUntil([&] { return isPlayed(LevelState::Play); }));
+    mParty->Wait(1);
+    const World host = Host().Ask(Look), guest = Guest().Ask(Look);
+    EXPECT_EQ(host, guest);
+    EXPECT_GT(guest.mClients, before.mClients) << "the dead are back";
+    ExpectSilence();
+}
+
+TEST_F(Together, WhoLeavesLeavesNothingBehind)
+{
+    Begin(3);
+    EXPECT_EQ(Host().Ask(Look), Get(2).Ask(Look));
+    Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+    Hold(1, 'E', 0.1f);
+    mParty->Wait(1.7f);
+    ExpectSameSight(1, "at the gun");
+    Guest().Do([](GameDriver &) { LeaveWire(); });
+    Guest().Kill();
+    mParty->Wait(0.5f);
+    for (const u32 viewer : {0u, 2u})
+    {
+        EXPECT_FALSE(See(viewer, 1).mIsThere);
+        EXPECT_EQ(Get(viewer).Ask(
+                      [](GameDriver &)
+                      {
+                          u32 count = 0;
+                          for ([[maybe_unused]] const PlayerInfoClient *info : GetPlayerInfoClients())
+                          {
+                              ++count;
+                          }
+                          return count;
+                      }),
+                  2u);
+    }
+    Put(2, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+    Hold(2, 'E', 0.1f);
+    mParty->Wait(1.7f);
+    EXPECT_NE(See(2, 2).mTurret, kNoEntity) << "the gun is free";
+
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    EXPECT_TRUE(mParty->WaitUntil(
+        [&] { return Get(2).Ask([](GameDriver &) { return GetApplicationState() == ApplicationState::FrontEnd; }); },
+        0.1f))
+        << "nobody plays on alone";
+    ExpectSilence();
+}
+
+TEST_F(Together, PauseEndsWhenAllWantToGoOn)
+{
+    Begin(2);
+    const auto isPaused = [&](u32 whom) { return Get(whom).Ask([](GameDriver &) { return IsGamePaused(); }); };
+    const auto request = [&](u32 who, bool isOn)
+    {
+        Get(who).Do([isOn](GameDriver &) { SetLocalPauseRequest(isOn); });
+        mParty->Wait(0.5f);
+    };
+    request(1, true);
+    EXPECT_TRUE(isPaused(0) && isPaused(1));
+    request(1, false);
+    EXPECT_TRUE(isPaused(0) && isPaused(1)) << "the host hasn't said so";
+    request(0, false);
+    EXPECT_FALSE(isPaused(0) || isPaused(1));
+    ExpectSilence();
+}
+}
