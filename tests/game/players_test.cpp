@@ -56,6 +56,7 @@ protected:
     void SetUp() override
     {
         Start(false);
+        gFlowHooks.mIsCharacterDead = nullptr; // what tests of real characters have left
         static constexpr EntityClass kClass = {
             .mId = Character::kClass, .mName = "Character", .mCreate = CreateEntity<Character>};
         RegisterEntityClass(kClass);
@@ -172,6 +173,8 @@ TEST_F(PlayersTest, RulesGoToTheirOwners)
     const auto notice = [](const EntityMessage &) { return !(sHeard += "notice ").empty(); };
     EXPECT_FALSE(SetGameRule(MessageId::EndGame, rule)) << "has an owner";
     EXPECT_FALSE(SetGameRule(MessageId::Trigger, rule)) << "is no rule";
+    SetGameRule(MessageId::Explosion, nullptr);
+    SetGameNotice(MessageId::HitRecord, nullptr);
     EXPECT_TRUE(SetGameRule(MessageId::Explosion, rule));
     EXPECT_TRUE(SetGameNotice(MessageId::HitRecord, notice));
     for (const MessageId id : {MessageId::Explosion, MessageId::HitRecord, MessageId::RequestTeam})
