@@ -87,6 +87,12 @@ EffectHandle SpawnTimedEffect(const Vector3 &position, const Matrix3 &orientatio
 
 // Commands
 
+bool IsLastingEffectMissing(EffectHandle handle, NameHash effect)
+{
+    const EffectTemplate *data = handle == kNoEffect ? FindEffectTemplate(effect) : nullptr;
+    return data && (data->mFlags & EffectTemplate::Loops);
+}
+
 EffectState GetEffectState(EffectHandle handle)
 {
     const EffectInstance *effect = FindEffect(handle);

@@ -30,6 +30,10 @@ EffectHandle SpawnEffectAt(const Vector3 &position, const Vector3 &direction, Na
                            u32 flags = kEffectInAllViews, EntityId owner = kNoEntity,
                            const SpawnShape *shape = nullptr);
 
+/// One without an end was refused, because too many lived. Whoever wants it tries again after kEffectRetryTime.
+bool IsLastingEffectMissing(EffectHandle handle, NameHash effect);
+inline constexpr f32 kEffectRetryTime = 1; // seconds
+
 /// Finished for what doesn't live.
 EffectState GetEffectState(EffectHandle handle);
 /// 0 to 1 of its pass. 0 for what doesn't live.

@@ -81,7 +81,7 @@ bool IsRagdollVisible(RagdollSlot &slot)
     return ragdoll && TestVisibilityThrottled(slot.mNextVisibilityTest, GetRagdollBounds(*ragdoll));
 }
 
-static bool IsSeenInAnyView(RagdollSlot &slot)
+bool IsRagdollSeenInAnyView(RagdollSlot &slot)
 {
     const u32 current = GetCurrentViewIndex();
     bool isSeen = false;
@@ -141,7 +141,7 @@ bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity)
         {
             continue;
         }
-        slot.mFlags = IsSeenInAnyView(slot) ? slot.mFlags | RagdollSlotSeen : slot.mFlags & ~RagdollSlotSeen;
+        slot.mFlags = IsRagdollSeenInAnyView(slot) ? slot.mFlags | RagdollSlotSeen : slot.mFlags & ~RagdollSlotSeen;
         best = IsLessImportant(slot, best, deletesNow) ? &slot : best;
     }
     if (!best)
@@ -277,7 +277,7 @@ static bool IsIdleRagdollCharacter(const RagdolledCharacter &character, bool isC
     const f32 lying = gFrameTimer.mScaledTime - character.mRagdolledTime;
     const f32 undisturbed = gFrameTimer.mScaledTime - character.mDisturbedTime;
     return character.MayGiveRagdollUp() && lying >= (isCrowded ? 10 : 30) &&
-           (force || undisturbed >= (isCrowded ? 1 : 10));
+           (force || (undisturbed >= (isCrowded ? 1 : 10) && !character.IsSeen()));
 }
 
 void ReleaseIdleRagdolls(bool force)

@@ -79,6 +79,7 @@ u32 GetRagdollSlotCount();
 /// to be seen, 0 to 1; at 0 the slot is gone.
 f32 UpdateRagdollSlot(RagdollSlot &slot);
 bool IsRagdollVisible(RagdollSlot &slot);
+bool IsRagdollSeenInAnyView(RagdollSlot &slot);
 
 /// Whether a is to be given up before b. prefersFading: one that fades already, else one that doesn't.
 bool IsLessImportant(const RagdollSlot &a, const RagdollSlot *b, bool prefersFading);
@@ -92,6 +93,8 @@ public:
     /// Dead, not to be kept, and in no state that needs it.
     virtual bool MayGiveRagdollUp() const = 0;
     virtual void ReleaseCharacterRagdoll() = 0;
+    /// Somebody would see him vanish.
+    virtual bool IsSeen() const { return false; }
 
     f32 mRagdolledTime = 0; // game time
     f32 mDisturbedTime = 0; // when somebody last had to do with him
@@ -103,7 +106,8 @@ protected:
 void AddRagdolledCharacter(RagdolledCharacter &character);
 void RemoveRagdolledCharacter(RagdolledCharacter &character);
 
-/// Whoever has lain long enough goes; sooner when many lie about. force: also if he was disturbed lately.
+/// Whoever has lain long enough goes once nobody looks; sooner when many lie about. force: also if he is seen, or was
+/// disturbed lately.
 void ReleaseIdleRagdolls(bool force);
 
 /// Task of each frame in a level: does so once a second.

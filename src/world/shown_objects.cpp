@@ -164,6 +164,10 @@ void EffectObject::Spawn()
     }
     const SpawnShape *shape = effect.mShape.mKind == SpawnShape::Kind::Point ? nullptr : &effect.mShape;
     mEffect = SpawnEffect(mPosition, mOrientation, effect.mEffect, kEffectInAllViews, mOwnerEntity, shape);
+    if (effect.mMostDelay <= 0 && IsLastingEffectMissing(mEffect, effect.mEffect))
+    {
+        ScheduleObjectEvent(kEffectRetryTime, GetReference(), kSpawnEvent);
+    }
     if (effect.mEffectFlags & EffectObjectTemplate::kHasPath)
     {
         SetEffectPath(mEffect, &effect.mPath);

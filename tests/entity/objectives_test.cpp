@@ -120,6 +120,10 @@ TEST_F(Objectives, HaveAClock)
     ASSERT_TRUE(client && client->IsTimerRunning());
     EXPECT_NEAR(client->GetTimeLeft(), 6.5f, 1e-4f);
 
+    gFrameTimer.mGameClock += 3; // a frame that took long, of which the game counts a fifth of a second
+    Play(0);
+    EXPECT_NEAR(client->GetTimeLeft(), objective.GetTimeLeft(), 0.1f) << "players see another time";
+
     Send(100, MessageId::SetObjectiveRate, FloatPayload{0});
     Play(5);
     EXPECT_NEAR(client->GetTimeLeft(), 6.5f, 1e-4f) << "it stands still";

@@ -333,10 +333,11 @@ TEST_F(Characters, ReportsSayHowTheVictimLay)
     {
         void (*mPrepare)(DownedState &downed);
         u32 mFlags;
-    } cases[] = {{[](DownedState &) {}, 0},
-                 {[](DownedState &downed) { downed.mIsFirst = true; }, KillReport::InLastStand},
-                 {[](DownedState &downed) { downed.mIsSecond = true; }, KillReport::Lies},
-                 {[](DownedState &downed) { downed.mCount = 2; }, KillReport::HadRisen}};
+    } cases[] = {
+        {[](DownedState &) {}, 0},
+        {[](DownedState &downed) { downed.mIsFirst = true; }, KillReport::InLastStand | KillReport::LiesForGood},
+        {[](DownedState &downed) { downed.mIsSecond = true; }, KillReport::Lies | KillReport::LiesForGood},
+        {[](DownedState &downed) { downed.mCount = 2; }, KillReport::HadRisen}};
     for (const auto &[prepare, flags] : cases)
     {
         Actor &killer = AddCharacter(kFirstPlayer), &victim = AddCharacter(kNoEntity, {5, 0, 0});

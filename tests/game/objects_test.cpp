@@ -10,13 +10,16 @@
 #include "game/objects/anim_preview.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/collision_names.h"
 #include "game/objects/hit_reactor.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
 #include "game/objects/object_states.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/collision_events.h"
 #include "play/game_settings.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -450,11 +453,23 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     {
         DeferredSpawn request{.mPosition = {f32(i), -1.5f, 0}, .mVelocity = {0, 0, 2.5f}};
         request.mValues[PieceModel] = HashName("Helmet");
+        request.mValues[PieceSurface] = HashName("metal");
         CreateBodyPiece(request);
     }
     EXPECT_EQ(GetClientObjectCount(), 32u);
     const PhysicalObjectClient *piece = FindPhysicalObjectClient(503);
-    Play(3);
+    bool isHeard = false;
+    for (u32 frame = 0; frame < 60; ++frame)
+    {
+        Play(1.0f / 60);
+        isHeard |= std::ranges::any_of(GetCollisionEvents(),
+                                       [](const CollisionEvent &event) {
+                                           return event.mFirstEntity == 503 &&
+                                                  GetCollisionEffectName(event.mFirstEntity) == HashName("metal");
+                                       });
+    }
+    EXPECT_TRUE(isHeard) << "it falls like metal";
+    Play(2);
     EXPECT_GT(piece->GetPosition().z, 0.3f);
     EXPECT_NEAR(piece->GetPosition().y, -0.3f, 0.05f);
     EXPECT_EQ(GetClientObjectCount(), 32u);

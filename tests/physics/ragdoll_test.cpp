@@ -371,7 +371,8 @@ TEST_F(RagdollTest, TheDeadAreClearedAwayAfterAWhile)
     {
         bool MayGiveRagdollUp() const override { return true; }
         void ReleaseCharacterRagdoll() override { mIsGone = true; }
-        bool mIsGone = false;
+        bool IsSeen() const override { return mIsSeen; }
+        bool mIsGone = false, mIsSeen = false;
     };
     for (const auto &[count, lying, undisturbed, force, goes] : {std::tuple{21u, 12.0f, 2.0f, false, true},
                                                                  {19u, 12.0f, 2.0f, false, false},
@@ -388,6 +389,10 @@ TEST_F(RagdollTest, TheDeadAreClearedAwayAfterAWhile)
         }
         dead[3].mRagdolledTime = 100 - lying;
         dead[3].mDisturbedTime = 100 - undisturbed;
+        dead[3].mIsSeen = true;
+        ReleaseIdleRagdolls(false);
+        EXPECT_FALSE(dead[3].mIsGone) << "nobody vanishes before his eyes";
+        dead[3].mIsSeen = force;
         ReleaseIdleRagdolls(force);
         for (Dead &one : dead)
         {

@@ -22,6 +22,8 @@
 
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
 #include <map>
 
 namespace Kovra
@@ -178,7 +180,7 @@ TEST(Beats, DISABLED_Looks)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// All places of the fort as a player sees them.
+/// All places of the fort as a player sees them, or with PLACE=cellar those that are called so.
 TEST(Beats, DISABLED_Tour)
 {
     constexpr struct
@@ -241,9 +243,13 @@ TEST(Beats, DISABLED_Tour)
     EmptyTheFort(beats.mGame);
     ASSERT_TRUE(beats.mGame.Run("Render.Enable.GUI 0"));
     beats.mGame.Wait(2);
+    const char *wanted = std::getenv("PLACE");
     for (const auto &place : kPlaces)
     {
-        LookFrom(beats.mGame, place.mEye, place.mTarget, std::string("tour_") + place.mName);
+        if (!wanted || std::strstr(place.mName, wanted))
+        {
+            LookFrom(beats.mGame, place.mEye, place.mTarget, std::string("tour_") + place.mName);
+        }
     }
 }
 

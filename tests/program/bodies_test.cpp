@@ -191,8 +191,7 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
     const auto before = getBodies();
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_before_1");
     TakePictureFrom(player, At(-4.5f, -9, 2.2f), At(-5, -5.5f, 0), "bodies_before_2");
-    ASSERT_TRUE(player.Run("Player.FlyCam 0") && player.Run("Dravik2.Checkpoint.Save"));
-    player.Wait(0.2f);
+    ASSERT_TRUE(player.Run("Player.FlyCam 0") && player.SaveCheckpoint());
     ASSERT_TRUE(GoBack(player, "Dravik2.Checkpoint.Load"));
     for (const f32 time : {0.1f, 3.0f})
     {

@@ -49,8 +49,7 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
         return FindSoldier() ? FindSoldier()->GetHealth() : -1;
     };
     EXPECT_EQ(hurt(30), 70);
-    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
-    player.Frame();
+    ASSERT_TRUE(player.SaveCheckpoint());
     NoteShot(1, 1, 200);
     EXPECT_EQ(hurt(200), 0);
     player.Wait(1);

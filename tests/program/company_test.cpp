@@ -294,7 +294,7 @@ TEST_F(Company, CheckpointAndRestartWhileSomebodyIsCarried)
     Use();
     Play(2.7f);
     ASSERT_TRUE(GetPlayer().mCarriesBody);
-    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    ASSERT_TRUE(mGame.SaveCheckpoint());
     const auto isFree = [&]
     {
         mGame.Wait(1.5f);
@@ -322,7 +322,7 @@ TEST_F(Company, CheckpointAndRestartWhileSomebodyIsCarried)
 TEST_F(Company, WhoDiesOnTheWayToTheGunLeavesItToOthers)
 {
     KeepOneGuard();
-    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    ASSERT_TRUE(mGame.SaveCheckpoint());
     for (const f32 time : {0.2f, 1.0f, 1.9f})
     {
         SCOPED_TRACE(time);
@@ -394,7 +394,7 @@ TEST_F(Company, ABlastKillsAllAtOnce)
     mGame.Frame();
     FeedKey(kKeyEscape, false);
     mGame.Wait(0.5f);
-    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    ASSERT_TRUE(mGame.SaveCheckpoint());
     Play(2);
     ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
     Play(3);
@@ -875,7 +875,7 @@ TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
     FeedKey('E', true);
     mGame.Wait(3);
     EXPECT_TRUE(GetPlayer().mIsReviving);
-    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    ASSERT_TRUE(mGame.SaveCheckpoint());
     FeedKey('E', false);
     ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
     gGameSettings.mIsCampaign = false;

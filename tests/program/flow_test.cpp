@@ -78,8 +78,7 @@ TEST(FlowInTheFort, CheckpointAndRestartBringBackWhatWas)
     ASSERT_EQ(CountBurningLights(), GetFortLamps().mCount + 1); // and the sun
 
     PutOutALamp(player);
-    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
-    player.Frame();
+    ASSERT_TRUE(player.SaveCheckpoint());
     const auto atCheckpoint = CountWhatLives();
     for (u32 round = 0; round < 2; ++round)
     {

@@ -211,6 +211,11 @@ TEST(HUD, FollowsWhatEnemiesKnow)
     EXPECT_EQ(step(2, 0.5f)->mState, Lost);
     EXPECT_EQ(step(0.9f, 0.1f)->mState, Watching) << "he looks again";
     EXPECT_FALSE(step(2, 1.5f));
+    ASSERT_TRUE(step(0, 1.5f));
+    meter.ForgetEnemy(kEnemy + 1);
+    EXPECT_EQ(meter.Get().mCount, 1u);
+    meter.ForgetEnemy(kEnemy);
+    EXPECT_EQ(meter.Get().mCount, 0u) << "the dead have lost nobody";
     for (EntityId enemy = 3000; enemy < 3020; ++enemy)
     {
         meter.FollowEnemy(enemy, {}, 1);
@@ -236,8 +241,12 @@ TEST(HUD, CountsWhatThePlayerDoes)
     }
     NoteKill({.mValue = 10, .mDistance = 41.2f, .mFlags = KillReport::HitHead | KillReport::Scoped});
     NoteKill({.mDistance = 7});
-    const std::pair<u32, u32> values[] = {{1004, 2},
-                                          {1011, score + 210},
+    // One falls, is finished as he lies there, and is one kill.
+    NoteKill({.mValue = 20, .mDistance = 60, .mFlags = KillReport::Lies});
+    EXPECT_EQ(GetStatValue(1004), 2u) << "he may rise again";
+    NoteKill({.mValue = 20, .mDistance = 1, .mFlags = KillReport::Lies | KillReport::LiesForGood});
+    const std::pair<u32, u32> values[] = {{1004, 3},
+                                          {1011, score + 230},
                                           {1012, 120},
                                           {1014, 42},
                                           {1015, 412},
@@ -274,6 +283,16 @@ TEST(HUD, KeepsPromptsInOrder)
     EXPECT_TRUE(get(0) == 31 && get(1) == 32 && get(2) == 34 && get(3) == -1) << "one too many replaces the newest";
     prompts.FinishPrompt(PromptId{31});
     EXPECT_TRUE(get(0) == 32 && get(1) == 34 && get(2) == -1);
+
+    prompts.OfferAction({.mId = PromptId::UseTrigger, .mText = u"lever"}, true);
+    prompts.AddPrompt({.mId = PromptId{35}, .mText = u"?"});
+    EXPECT_TRUE(get(2) == 35 && get(3) == -1) << "the lever is pushed out";
+    prompts.FinishPrompt(PromptId{35});
+    prompts.OfferAction({.mId = PromptId::UseTrigger, .mText = u"other lever"}, true);
+    ASSERT_EQ(get(2), static_cast<i32>(PromptId::UseTrigger)) << "it can still be used";
+    EXPECT_EQ(std::u16string(GetPromptText(*prompts.GetAction(2))), u"other lever");
+    prompts.OfferAction({.mId = PromptId::UseTrigger}, false);
+    EXPECT_EQ(get(2), -1);
 
     for (const i32 id : {35, 36})
     {
@@ -441,6 +460,20 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
     ASSERT_TRUE(game.Choose("GameOver.Leave"));
     EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(HUD, DeathCountsAndHasAnEndWithoutABodyToo)
+{
+    constexpr u32 kDeaths = 1071;
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(3); // nothing can hurt him yet
+    const u32 before = GetCareerValue(kDeaths, Career::Campaign);
+    ASSERT_TRUE(game.Run("Player.Die"));
+    game.Wait(2);
+    EXPECT_EQ(GetCareerValue(kDeaths, Career::Campaign), before + 1) << "he may begin anew, or leave";
+    DestroyEntityAndNotify(*FindActor(FindLocalPlayerActor()->GetId()));
+    EXPECT_TRUE(game.See(Names::kGameOverPage));
 }
 
 TEST(HUD, RewardsWaitUntilAShotWasRead)

@@ -61,8 +61,7 @@ void Interrupt(GameDriver &game, u32 how)
         EXPECT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
         break;
     case 2:
-        game.Run("Dravik2.Checkpoint.Save");
-        game.Wait(0.5f, 1.0f / 30);
+        EXPECT_TRUE(game.SaveCheckpoint());
         game.Run("Dravik2.Checkpoint.Load");
         EXPECT_TRUE(game.Frame() && game.ReachPlay());
         break;

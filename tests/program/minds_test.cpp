@@ -148,8 +148,7 @@ TEST(MindsInTheFort, WhoFellStillLiesAfterACheckpoint)
         return fallen && fallen->IsRagdoll();
     };
     ASSERT_TRUE(player.WaitUntil(lies));
-    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
-    ASSERT_TRUE(player.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
+    ASSERT_TRUE(player.SaveCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     EXPECT_TRUE(player.WaitUntil(lies));
 }
@@ -164,8 +163,7 @@ TEST(MindsInTheFort, TheDeadGoOnAfterACheckpoint)
     const Vector3 start = At(-4, 1, 0);
     const EntityId enemy = Spawn("Drudge", start, At(-1, -8, 0) - start)->GetId();
     ASSERT_TRUE(player.WaitUntil([&] { return Length3(FindActor(enemy)->GetPosition() - start) > 2; }));
-    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
-    player.Wait(0.5f);
+    ASSERT_TRUE(player.SaveCheckpoint());
     ASSERT_TRUE(RestartFromCheckpoint(true));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     const Actor *restored = FindActor(enemy);

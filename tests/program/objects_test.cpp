@@ -85,8 +85,7 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     game.Wait(0.3f, 0.05f);
     const Vector3 flew = FindProp(1)->GetPlace();
     EXPECT_GT(flew.x, stood.x + 0.4f);
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
-    game.Frame();
+    ASSERT_TRUE(game.SaveCheckpoint());
     game.Wait(2, 0.05f);
     const Vector3 lies = FindProp(1)->GetPlace();
     EXPECT_GT(lies.y, stood.y + 0.5f);
@@ -126,8 +125,7 @@ TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoin
     game.Wait(4, 0.05f);
     const std::vector<Vector3> pieces = FindParts(*FindProp(kBarrel));
     ASSERT_GT(pieces.size(), 4u);
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
-    game.Frame();
+    ASSERT_TRUE(game.SaveCheckpoint());
     ASSERT_TRUE(LoadCheckpoint(game));
     game.Wait(1, 0.05f);
     const std::vector<Vector3> again = FindParts(*FindProp(kBarrel));
@@ -200,8 +198,7 @@ TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
         farthest = std::max(farthest, Length3(piece - stood));
     }
     EXPECT_GT(farthest, 1.5f);
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
-    game.Frame();
+    ASSERT_TRUE(game.SaveCheckpoint());
     ASSERT_TRUE(LoadCheckpoint(game));
     const f32 after = getHealth();
     game.Wait(0.5f, 0.05f);

@@ -218,7 +218,14 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
     ASSERT_TRUE(player.Choose("Options.Display") && player.See("DisplayOptions"));
     player.TakePicture("options_display");
+    SetSlider(player, "DisplayOptions.Brightness");
+    const f32 brightness = gDisplaySettings.mBrightness;
     player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    EXPECT_EQ(Player::GetFocus(), "MessageBox.Yes") << "who leaves in haste would lose what he has set";
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.See(Names::kOptionsPage));
+    EXPECT_EQ(gDisplaySettings.mBrightness, brightness);
     ASSERT_TRUE(player.Choose("Options.Quality") && player.See("QualityOptions"));
     player.TakePicture("options_quality");
     player.GoBack();

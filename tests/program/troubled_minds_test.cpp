@@ -47,8 +47,7 @@ protected:
 
     void SaveAndRestart()
     {
-        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
-        ASSERT_TRUE(mGame.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame.SaveCheckpoint() && RestartFromCheckpoint(true));
         ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
     }
 

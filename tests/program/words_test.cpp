@@ -52,6 +52,16 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(0.1f);
+    for (u32 fallen = 0; Actor * actor : GetActors()) // half of those in the yard
+    {
+        const bool sleeps = actor->mPlayer == kNoEntity && Length3(actor->GetPosition() - kFortWell) < 5;
+        if (sleeps && fallen++ < 4)
+        {
+            actor->Kill();
+        }
+    }
+    player.Wait(0.2f);
     EmptyTheFort(player);
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
     EXPECT_TRUE(FindSoundEvent(HashName(Names::kWhistleSound))->mWasPlayed);
@@ -72,12 +82,14 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
 
     // Advice goes when it is followed, and when it is too late for it.
     Put(player, At(0, -45, 0));
-    EXPECT_EQ(GetAdvice(), HashName("Advice.Aim"));
-    Put(player, At(0, -28, 0));
-    EXPECT_EQ(GetAdvice(), HashName("Advice.Quiet"));
+    EXPECT_EQ(GetAdvice(), HashName("Advice.Quiet")) << "before the bridge: on it a shot wakes them all";
     player.PressKey('2');
     player.Wait(1);
     EXPECT_EQ(GetAdvice(), 0u);
+    Put(player, At(0, -28, 0));
+    EXPECT_EQ(GetAdvice(), HashName("Advice.Aim"));
+    Put(player, At(0, -17, 0));
+    EXPECT_NE(GetAdvice(), HashName("Advice.Crouch")) << "hardly anybody is left whom he could wake";
     Put(player, At(0, -9, 0));
     Put(player, At(6, -45, 0));
     EXPECT_EQ(GetAdvice(), 0u) << "he has been inside";

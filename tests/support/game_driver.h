@@ -28,6 +28,7 @@
 #include "tests/support/test_folder.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
+#include "flow/checkpoint.h"
 #include "flow/level_states.h"
 #include "play/screen_fade.h"
 
@@ -187,6 +188,14 @@ public:
     [[nodiscard]] bool StartLevel(const std::string &level)
     {
         return ReachFrontEnd() && Run("Core.StartGame " + level) && ReachPlay();
+    }
+
+    /// A new one, also when there is one already. The game may have to wait for it.
+    [[nodiscard]] bool SaveCheckpoint()
+    {
+        const FixedBufferStream *before = &GetCheckpointBuffer(); // the next one is written beside it
+        return Run("Dravik2.Checkpoint.Save") &&
+               WaitUntil([before] { return &GetCheckpointBuffer() != before; }, kFrameTime);
     }
 
     /// The same, but the fly camera is on: the view stays wherever a test puts it.

@@ -28,6 +28,7 @@ static constexpr BreathRow kBreath[] = {
     {0x76FE3971, 5},   // back to rest: standing, crouched, prone
     {0x74EEDC5A, 7},
     {0x9A4A7DB5, 9},
+    {0x5A525441, 30}, // by how much a hit quickens it, at most: by as much as it takes of his health
 };
 
 void AddBreath(DataSet &data)

@@ -6,6 +6,7 @@
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/people/people.h"
+#include "data/sounds/surfaces.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
@@ -259,8 +260,9 @@ void AddCharacters(DataSet &data)
         data.AddBlueprint(NameForHash("", kAiRulesCategory).mText, {HashName(rules.mDifficulty), 0, values});
     }
 
-    const BlueprintAttributeData hats = Hash(kKnockOffLocator, HashName(kHatLocator));
-    data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, {&hats, 1}});
+    const BlueprintAttributeData hats[] = {Hash(kKnockOffLocator, HashName(kHatLocator)),
+                                           Hash(kKnockOffSurface, GetPhysicalClass(Stuff::Iron))};
+    data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, hats});
 
     for (const char *difficulty : {"easy", "medium", "hard"})
     {

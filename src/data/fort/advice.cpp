@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/level/link_sets.h"
 #include "data/fort/fort_objectives.h"
+#include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
@@ -16,7 +17,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstPlaceId = 2640, kFirstDeedId = 2650, kYardId = 2660;
+constexpr EntityId kFirstPlaceId = 2640, kFirstDeedId = 2650, kYardId = 2660, kFallenId = 2661;
 constexpr i32 kFirstPrompt = 46; // its number in the HUD: each has its own, so that one can be taken back
 
 // What the player does, by the names under which the game tells of it.
@@ -33,11 +34,12 @@ struct Advice
 
 static constexpr Advice kAdvice[] = {
     {"Advice.Binoculars", {4, 9, -50, -41, -1, 3}, kUsesBinoculars},
-    {"Advice.Aim", {-5, 3, -50, -39, -1, 3}, kUsesScope},
-    {"Advice.Quiet", {-3, 3, -36, -20, -1, 3}, kTakesPistol},
+    {"Advice.Quiet", {-5, 3.5f, -50, -39.6f, -1, 3}, kTakesPistol}, // on the bridge a shot wakes them all
+    {"Advice.Aim", {-3, 3, -38, -20, -1, 3}, kUsesScope},
     {"Advice.Crouch", {-3, 3, -20, -12, -1, 3}, kCrouches},
 };
 static constexpr u32 kBeforeTheFort = 3; // of them: they are about its guards
+static constexpr u32 kCrouchAdvice = 3;
 
 static void AddEnd(EventLinkSet &links, u32 advice)
 {
@@ -79,8 +81,25 @@ static void WriteDeed(Stream &file, LinkSets &links, u32 number)
     }
 }
 
+void AddFallenSleeper(EventLinkSet &links)
+{
+    links.AddLink(MessageId::Trigger, kFallenId);
+}
+
+static void WriteFallenSleepers(Stream &file, LinkSets &links)
+{
+    constexpr i32 kHalf = 4;
+    EventLinkSet half;
+    AddEnd(half, kCrouchAdvice);
+    half.AddLink(MessageId::Deactivate, kFirstPlaceId + kCrouchAdvice);
+    CountedTrigger fallen(kFallenId);
+    fallen.mThresholds.GrowAndAppend({.mCount = kHalf, .mLinkSet = links.Add(0, std::move(half)).mLinkSet});
+    WriteEntityChunk(fallen, 0, file);
+}
+
 void WriteAdvice(Stream &file, LinkSets &links)
 {
+    WriteFallenSleepers(file, links);
     for (u32 number = 0; number < std::size(kAdvice); ++number)
     {
         WritePlace(file, links, number);

@@ -2,9 +2,12 @@
 
 namespace Kovra
 {
+class EventLinkSet;
 class LinkSets;
 class Stream;
 
 /// Tells a new player of keys where he first needs them.
 void WriteAdvice(Stream &file, LinkSets &links);
+/// One of those in the yard has fallen. When half of them have, nobody is left to creep past.
+void AddFallenSleeper(EventLinkSet &links);
 }

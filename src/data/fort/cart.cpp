@@ -270,7 +270,8 @@ static void WriteCartTemplate(Stream &file, const std::vector<std::string> &piec
     light.mRadius = 7;
     light.mFalloffPower = 1.5f;
     CoronaTemplate glow;
-    FillCorona(glow, kColour * 1.2f, 2); // to be seen from the tower
+    FillCorona(glow, kColour * 1.2f, 2);
+    glow.mFlags |= CoronaTemplate::StaysFarAway; // to be seen from the tower
     SoundTemplate creak;
     creak.mEvent = HashName(kCartSound);
     EffectObjectTemplate fuse;

@@ -82,6 +82,7 @@ static void WriteHeadlight(Stream &file, EntityId id, EntityId truck, f32 side)
     lamp.mTarget = truck;
     lamp.mTargetOffset = At(side, 3.4f, 1.15f);
     AddCorona(lamp, 4.5f);
+    lamp.mFlags |= LightDefinition::FarCorona; // from the tower the road is far away
     DynamicLight entity(id);
     entity.SetDefinition(lamp);
     entity.SetEntityEnabled(false);

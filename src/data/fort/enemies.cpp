@@ -1,6 +1,7 @@
 #include "data/fort/enemies.h"
 
 #include "ai/squads/infantry_squad.h"
+#include "data/fort/advice.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/patrols.h"
@@ -79,6 +80,7 @@ static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
     EventLinkSet killed, allDead;
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
+    AddFallenSleeper(killed);
     allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
     return {links.Add(SpawnerEvent::kKilled, std::move(killed)), links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
 }

@@ -9,6 +9,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <cmath>
+#include <vector>
 
 namespace Kovra
 {
@@ -125,13 +126,30 @@ void AddFortMap(DataSet &data)
             return paint;
         });
     painting.Write(data.File(kFortFile), "\\hud\\LevelMaps\\Fort_LVL01");
-    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Float("Left", kLeft),
-                                                 BlueprintAttributeData::Float("Top", kTop),
-                                                 BlueprintAttributeData::Float("Right", kRight),
-                                                 BlueprintAttributeData::Float("Bottom", kBottom)};
+    std::vector<BlueprintAttributeData> attributes = {BlueprintAttributeData::Float("Left", kLeft),
+                                                      BlueprintAttributeData::Float("Top", kTop),
+                                                      BlueprintAttributeData::Float("Right", kRight),
+                                                      BlueprintAttributeData::Float("Bottom", kBottom)};
+    constexpr struct
+    {
+        const char *mText, *mName, *mX, *mZ; // attributes
+        f32 mEast, mNorth;
+    } kNames[] = {{"Map.Road", "Name0", "Name0X", "Name0Z", 4, -47},
+                  {"Map.Bridge", "Name1", "Name1X", "Name1Z", 0, -30},
+                  {"Map.Gate", "Name2", "Name2X", "Name2Z", 0, -18.5f},
+                  {"Map.Yard", "Name3", "Name3X", "Name3Z", 4, -9.5f},
+                  {"Map.Hall", "Name4", "Name4X", "Name4Z", -3, 12.5f},
+                  {"Map.Cellar", "Name5", "Name5X", "Name5Z", -9.5f, 9},
+                  {"Map.Tower", "Name6", "Name6X", "Name6Z", 15, 15.5f}};
+    for (const auto &name : kNames)
+    {
+        attributes.push_back(BlueprintAttributeData::Hash(name.mName, HashName(name.mText)));
+        attributes.push_back(BlueprintAttributeData::Float(name.mX, name.mEast));
+        attributes.push_back(BlueprintAttributeData::Float(name.mZ, name.mNorth));
+    }
     const BlueprintAttributeData wind[] = {BlueprintAttributeData::Float("East", 1.1f),
                                            BlueprintAttributeData::Float("North", 0.5f)};
     data.AddBlueprint("Wind", {HashName("Level"), 0, wind});
-    data.AddBlueprint("LevelMaps", {HashName("Fort_LVL01"), 0, attributes});
+    data.AddBlueprint("LevelMaps", {HashName("Fort_LVL01"), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
 }
 }

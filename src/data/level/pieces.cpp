@@ -381,11 +381,10 @@ static void AddStairs(const Site &site, f32 railSide)
         const f32 to = treads[step + 1];
         const f32 thickness = isOpen ? 0.06f : 0.09f;
         const f32 under = rises[step + 1] - thickness;
-        const f32 overhang = isOpen ? 0 : kNose;
         const Vector3 middle = site.At(0, (from - kNose + to) / 2, under + thickness / 2);
         AddBeam(site.mMesh,
-                middle - site.mRight * (half + overhang),
-                middle + site.mRight * (half + overhang),
+                middle - site.mRight * half,
+                middle + site.mRight * half,
                 treads.mSize + kNose,
                 thickness,
                 GetSurface(isOpen ? Stuff::Planks : Stuff::DressedStone));

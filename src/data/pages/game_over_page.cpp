@@ -13,9 +13,10 @@ void AddGameOverPage(DataSet &data)
     AddHeading(body, "GameOver.Heading");
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
-                                                   {"GameOver.Restart", "Core.Restart"},
-                                                   {"Pause.Leave", "Core.Quit"}});
-    ShowWhen(*menu[1], "FrontEnd.InGame.Pause.DoesCheckpointSaveExist", "1"); // else both do the same
+                                                   {"Pause.Leave", "Core.Quit"},
+                                                   {"GameOver.Restart", "Core.Restart"}});
+    // Without a checkpoint it would do the same as the first. It stands last, so that it leaves no hole.
+    ShowWhen(*menu[2], "FrontEnd.InGame.Pause.DoesCheckpointSaveExist", "1");
     // Why, when it wasn't his death.
     FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 250, 640, 80), nullptr, 0.8f),
              "FrontEnd.InGame.GameOver.PopulateSubtitleText");

@@ -146,6 +146,9 @@ static void AddHeart(GUIObject &parent, const Vector2 &corner)
     Animate(heart, kHeartBeat);
     ShowWhen(heart, "DV2.HUD.HeartBeatOn", "1");
     AddSign(parent, MakePlace(corner.x + kSize + 8, corner.y - 4, 60, 30), "Dravik2.CMD.HeartRate", 0.6f);
+    // Else it would look like his health.
+    AddSign(parent, MakePlace(corner.x + kSize + 41, corner.y - 2, 60, 28), nullptr, 0.46f, kSoft)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Heart.Unit"));
 }
 
 static void AddWeapon(GUIObject &parent)
@@ -296,11 +299,20 @@ static void AddObjectives(GUIObject &parent)
 {
     constexpr char kIsShown[] = "DV2.HUD.CanRenderObjectiveInfo";
     constexpr f32 kTop = 64;
-    Group &ground = AddGroup(parent, "ObjectiveGround");
-    ground.mVisibilityConditions.mMode = GUIConditionList::Mode::Any;
-    ShowWhenAnswered(ground, kIsShown, "0", "1");
-    ShowWhenAnswered(ground, kIsShown, "1", "1");
-    AddGround(ground, MakePlace(kLeft - 340, kTop - 16, 1100, 2 * kObjectiveLine + 60));
+    // As high as what stands there.
+    constexpr const char *kShownLines[][2] = {{"1", "1"}, {"1", "0"}, {"0", "1"}};
+    for (const auto &[first, second] : kShownLines)
+    {
+        const bool areBoth = first == second;
+        Group &ground = AddGroup(parent,
+                                 areBoth         ? "ObjectiveGround"
+                                 : *first == '1' ? "ObjectiveFirstGround"
+                                                 : "ObjectiveSecondGround");
+        ShowWhenAnswered(ground, kIsShown, "0", first);
+        ShowWhenAnswered(ground, kIsShown, "1", second);
+        AddGround(ground,
+                  MakePlace(kLeft - 340, kTop - 16, areBoth ? 1500 : 1100, (areBoth ? 2 : 1) * kObjectiveLine + 32));
+    }
     Group &lines = AddGroup(parent, "Objective", kObjectiveLines);
     for (u32 line = 0; line < 2; ++line)
     {
@@ -321,11 +333,15 @@ static void AddObjectives(GUIObject &parent)
     Group &hint = AddGroup(parent, "ObjectiveHint");
     ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
-    AddSign(hint, MakePlace(kLeft + 370, kTop, 500, kObjectiveLine), nullptr, 0.56f, kSoft)
+    AddSign(hint, MakePlace(kLeft + 370, kTop, 500, kObjectiveLine), nullptr, 0.56f)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
     AddSign(clock, MakeCentredPlace(6, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
+    constexpr char kReason[] = "DV2.HUD.RenderObjectiveTimerReason"; // why it stands
+    Group &reason = AddGroup(parent, "ObjectiveClockReason");
+    ShowWhenAnswered(reason, kReason, nullptr, "1");
+    AddSign(reason, MakeCentredPlace(50, 560, 30), kReason, 0.62f, kEmber, kTextCentre);
 }
 
 /// Signs at the places to go to. Their command fades them.
@@ -519,7 +535,9 @@ static void AddMainPage(DataSet &data)
             Group &nearMiss = AddGroup(group, "NearMiss");
             ShowWhen(nearMiss, "DV2.HUD.NearMissIndicatorActive", "1");
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
-            AddScores(group, 130);
+            Group &scores = AddGroup(group, "Scores");
+            ShowWhen(scores, "Player.InScope", "0"); // that has its own
+            AddScores(scores, 428);
             AddWaves(group);
             AddOthers(group);
             AddObjectives(group);

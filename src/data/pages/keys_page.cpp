@@ -12,7 +12,7 @@ namespace Kovra
 
 static Button &AddKeyLine(GUIObject &parent, const Rect &place, u32 command)
 {
-    constexpr f32 kKeyWidth = 170;
+    constexpr f32 kKeyWidth = 170, kTextSize = 0.66f;
     char number[16];
     char text[64];
     FormatString(number, sizeof(number), "%d", command);
@@ -27,9 +27,9 @@ static Button &AddKeyLine(GUIObject &parent, const Rect &place, u32 command)
     lit.w = 0.16f;
     Animate(AddShade(button, {{}, size}, lit), Look::kFocusFade);
     const Rect label = MakePlace(30, 0, size.x - kKeyWidth - 40, size.y);
-    Animate(AddText(button, label, text, Look::kHintSize, Look::kMuted), Look::kFocusColour);
+    Animate(AddText(button, label, text, kTextSize, Look::kMuted), Look::kFocusColour);
     const Rect right = MakePlace(size.x - kKeyWidth, 0, kKeyWidth, size.y);
-    TextElement &key = AddText(button, right, nullptr, Look::kHintSize, Look::kBright);
+    TextElement &key = AddText(button, right, nullptr, kTextSize, Look::kBright);
     FillFrom(key, KEYS("Configuration.Keys"));
     key.GetOrCreateCommands().mPopulateNumber = command;
     return button;
@@ -44,9 +44,11 @@ static void AddListPage(DataSet &data)
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.Options.ControlLayout.OnUpdate");
     AddHeading(page.GetBody(), "Options.Keys", 140);
-    // The picture's lit windows lie behind the second column.
+    // The picture's lit windows lie behind them.
     constexpr f32 kFirstColumn = Look::kMargin - 30, kSecondColumn = kFirstColumn + kWidth + 60;
-    AddImage(page.GetBody(), MakePlace(kSecondColumn, kTop, kWidth, kRow * kRows), MakePaint(0x0A0B1A, 0.62f));
+    AddImage(page.GetBody(),
+             MakePlace(kFirstColumn, kTop, kSecondColumn + kWidth - kFirstColumn, kRow * kRows),
+             MakePaint(0x0A0B1A, 0.62f));
     std::vector<GUIWidget *> lines;
     for (u32 command = 0; command < kKeyCommandCount; ++command)
     {

@@ -5,6 +5,7 @@
 #include "data/pages/hud_look.h"
 #include "data/pages/page_builder.h"
 #include "gui/elements/custom_element.h"
+#include "gui/elements/text_style.h"
 #include "resources/data_names.h"
 
 namespace Kovra
@@ -52,6 +53,11 @@ void AddMapPage(DataSet &data)
     AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
     AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kSoft, HUDLook::kPlayerSign);
     AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kEmber, HUDLook::kMark);
+    TextStyle &name =
+        AddText(map, MakePlace(0, 0, 160, 24), nullptr, 0.5f, HUDLook::kSoft, kTextCentre).GetOrCreateStyle();
+    name.mGlow = true;
+    name.mGlowSoftness = {0.05f, 0.48f};
+    name.mGlowColour = {0, 0, 0, 1};
 
     AddText(body, MakePlace(820, kTop, 400, 50), "Map.Heading", 1, Look::kBright);
     constexpr const char *kPlaces[] = {"0", "1", "2", "3", "4", "5", "6"};

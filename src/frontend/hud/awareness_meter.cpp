@@ -58,6 +58,15 @@ void AwarenessMeter::FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt
     }
 }
 
+void AwarenessMeter::ForgetEnemy(EntityId enemy)
+{
+    if (AwarenessIndicator *indicator = FindAwarenessIndicator(enemy))
+    {
+        std::move(indicator + 1, mIndicators + mCount, indicator);
+        --mCount;
+    }
+}
+
 static void UpdateIndicator(AwarenessIndicator &indicator, f32 seconds)
 {
     constexpr f32 kMostInDoubt = 0.8f; // of the vision
@@ -89,11 +98,15 @@ void AwarenessMeter::UpdateIndicators(f32 seconds)
     mCount = static_cast<u32>(end - mIndicators);
 }
 
+static bool IsUp(const ActorClient &character)
+{
+    return character.IsAlive() && !character.IsDowned();
+}
+
 /// Only characters have ids of characters, and their minds are of this class.
 static CharacterPerceptionBrain *GetBrainOf(const ActorClient &character, AiController *controller)
 {
-    const bool isUp = character.IsAlive() && !character.IsDowned();
-    return controller && isUp ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+    return controller && IsUp(character) ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
 }
 
 CharacterPerceptionBrain *FindBrainOf(const ActorClient &character)
@@ -113,6 +126,19 @@ static f32 GetDoubt(CharacterPerceptionBrain &brain, EntityId player)
     return record->mState != PerceptionState::Noticed || limit <= 0 ? 0 : ClampToUnit(record->mCountdown / limit);
 }
 
+static void ForgetTheFallen()
+{
+    for (u32 i = sMeter.Get().mCount; i-- > 0;)
+    {
+        const EntityId enemy = sMeter.Get()[i].mEnemy;
+        const ActorClient *character = FindActorClient(enemy);
+        if (!character || !IsUp(*character))
+        {
+            sMeter.ForgetEnemy(enemy);
+        }
+    }
+}
+
 bool UpdateAwarenessMeter(bool showHelp)
 {
     const ActorClient *player = showHelp || !GetPlayerHUD() ? nullptr : FindActorClient(GetPlayerHUD()->GetOwnerId());
@@ -129,6 +155,7 @@ bool UpdateAwarenessMeter(bool showHelp)
             sMeter.FollowEnemy(character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()));
         }
     }
+    ForgetTheFallen();
     sMeter.UpdateIndicators(gFrameTimer.mScaledFrameTime);
     return true;
 }

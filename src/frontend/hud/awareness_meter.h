@@ -41,6 +41,8 @@ class AwarenessMeter
 public:
     void ClearAwarenessMeter() { mCount = 0; }
     void FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt);
+    /// He is dead, or lies there: he neither sees the player nor has lost him.
+    void ForgetEnemy(EntityId enemy);
     /// Who hasn't been followed since the last call, knows of nobody.
     void UpdateIndicators(f32 seconds);
     Span<const AwarenessIndicator> Get() const { return {mIndicators, mCount}; }

@@ -19,7 +19,7 @@ static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
 static f32 sTimeSinceDeath;
 
-void UpdateDeath(const ActorClient &character)
+void UpdateDeath(const ActorClient *character)
 {
     constexpr f32 kDelay = 1.5f; // seconds
     constexpr f32 kFadeTime = 2;
@@ -27,7 +27,8 @@ void UpdateDeath(const ActorClient &character)
     {
         return;
     }
-    if (character.IsAlive())
+    const bool hasNotBegun = !character && sTimeSinceDeath == 0;
+    if (hasNotBegun || (character && character->IsAlive()))
     {
         ResetDeath();
         return;

@@ -7,7 +7,8 @@ namespace Kovra
 {
 class ActorClient;
 
-void UpdateDeath(const ActorClient &character);
+/// character: null when there is none, or none any more.
+void UpdateDeath(const ActorClient *character);
 void ResetDeath();
 
 void RegisterDeathNames();

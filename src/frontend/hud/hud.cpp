@@ -10,6 +10,7 @@
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/map_view.h"
+#include "frontend/hud/match_clocks.h"
 #include "frontend/hud/match_notices.h"
 #include "frontend/hud/noise_meter.h"
 #include "frontend/hud/objective_markers.h"
@@ -44,7 +45,6 @@
 namespace Kovra
 {
 static std::unique_ptr<PlayerHUD> sHUD;
-static const char16_t *sTriggerPrompt; // that is shown
 
 PlayerHUD *GetPlayerHUD()
 {
@@ -80,7 +80,6 @@ static void DestroyPlayerHUD()
             owner->mHud = nullptr;
         }
         sHUD.reset();
-        sTriggerPrompt = nullptr;
         ResetWeaponWheel();
         ResetSupplies();
         UpdateMap(false);
@@ -240,16 +239,7 @@ static void OfferTrigger(const ActorClient &character, f32 time)
 {
     const TriggerOffer &offer = GetTriggerOffer();
     const bool canUse = HasControl(character, PlayerAction::Interact) || HasControl(character, PlayerAction::Search);
-    const char16_t *prompt = canUse ? offer.mPrompt : nullptr;
-    if (prompt != sTriggerPrompt)
-    {
-        sTriggerPrompt = prompt;
-        GetHUDPrompts().FinishPrompt(PromptId::UseTrigger);
-        if (sTriggerPrompt)
-        {
-            GetHUDPrompts().AddPrompt({.mId = PromptId::UseTrigger, .mText = sTriggerPrompt});
-        }
-    }
+    GetHUDPrompts().OfferAction({.mId = PromptId::UseTrigger, .mText = offer.mPrompt}, canUse && offer.mPrompt);
     gHUD.mShowsSearch = offer.mIsSearching;
     gHUD.mSearchProgress = offer.mProgress;
     ShowPart(character.mFlags.mCarriesPart, time);
@@ -302,6 +292,7 @@ void UpdateHUD()
     }
     if (!character)
     {
+        UpdateDeath(nullptr); // what is left of him may go before the picture has faded
         return;
     }
     if (!sHUD)
@@ -323,7 +314,10 @@ void UpdateHUD()
     if (frame.mIsPlaying && character->IsAlive())
     {
         NotePlay(character->GetPosition(), frame.mTime);
-        UpdateCareer();
+    }
+    if (frame.mIsPlaying)
+    {
+        UpdateCareer(); // of the dead too: their death counts, whatever comes next
     }
     UpdateWaves(*character, frame.mTime);
     UpdateMatchNotices(frame.mTime);
@@ -338,7 +332,7 @@ void UpdateHUD()
     ShowObjectives(*character, frame);
     RequestView(*character);
     ProcessInGameMenuRequests(character->IsAlive());
-    UpdateDeath(*character);
+    UpdateDeath(character);
 }
 
 void StartHUD()
@@ -352,6 +346,7 @@ void StartHUD()
     RegisterShotScores();
     RegisterWaves();
     RegisterMatchNotices();
+    RegisterMatchClocks();
     RegisterTeamMates();
     StartObjectivePanel();
     StartMap();

@@ -13,6 +13,8 @@
 #include "gui/elements/image_element.h"
 #include "render/core/view.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 static const ImageElement *GetStamp(u32 index)
@@ -75,6 +77,14 @@ bool DrawLowHealth(bool showHelp)
     return true;
 }
 
+/// From 1, beside the player, to 0.
+static f32 GetNearness(const AwarenessIndicator &indicator)
+{
+    constexpr f32 kExponent = 1.05f, kFarthest = 50; // metres, raised by it
+    const f32 distance = Length3(indicator.mPlace - GetPlayerHUD()->GetCharacter().mPosition);
+    return ClampToUnit(1 - std::pow(distance, kExponent) / kFarthest) * (1 - indicator.mFadeOut);
+}
+
 bool DrawAwarenessMeterOnHUD(bool showHelp)
 {
     const ImageElement *watches = GetStamp(0);
@@ -88,6 +98,7 @@ bool DrawAwarenessMeterOnHUD(bool showHelp)
         constexpr f32 kLeast = 0.4f; // alpha of who has just noticed something
         constexpr f32 kFadeInTime = 0.3f;
         gHUD.mAwarenessVision = indicator.mVision;
+        gHUD.mAwarenessDistance = GetNearness(indicator);
         gHUD.mAwarenessFadeIn = indicator.mFadeIn;
         gHUD.mAwarenessFadeOut = indicator.mFadeOut;
         const f32 alpha = ClampToUnit(indicator.mFadeIn / kFadeInTime) * (1 - indicator.mFadeOut) *

@@ -12,6 +12,7 @@
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/scope.h"
 #include "frontend/hud/tag_markers.h"
+#include "game/triggers/interaction_trigger.h"
 #include "game/weapons/item_types.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -223,6 +224,10 @@ static bool PrintProgressText(bool showHelp)
     if (!hud || !(gHUD.mShowsSearch || gHUD.mShowsRevival))
     {
         return true;
+    }
+    if (gHUD.mShowsSearch && GetTriggerOffer().mDeed)
+    {
+        return ConsolePrintLine(GetTriggerOffer().mDeed);
     }
     const bool isDown = hud->GetCharacter().mPosture == Posture::Down;
     return PrintThing(!gHUD.mShowsSearch          ? (isDown ? "Progress.IsHelped" : "Progress.Helps")

@@ -33,6 +33,8 @@ void ReadHUDTuning()
     {
         gHUDTuning.*row.mValue = GetBlueprintFloat(blueprint, HashName(row.mName), first.*row.mValue);
     }
+    gHUDTuning.mSearchPicture = GetBlueprintInt(blueprint, HashName("SearchPicture"), 0);
+    gHUDTuning.mRevivalPicture = GetBlueprintInt(blueprint, HashName("RevivalPicture"), 0);
     gHUDTuning.mNoticedSound = GetBlueprintInt(blueprint, HashName("NoticedSound"), 0);
     gHUDTuning.mLostSound = GetBlueprintInt(blueprint, HashName("LostSound"), 0);
     gHUDTuning.mNewObjectiveSound = GetBlueprintInt(blueprint, HashName("NewObjectiveSound"), 0);

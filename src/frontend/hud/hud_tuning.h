@@ -22,6 +22,8 @@ struct HUDTuning
     f32 mSupplyDistance = 20; // metres, from which the player is shown rounds that he can use
     f32 mLargestWind = 50;    // metres a second across the view, which fill the meter
 
+    NameHash mSearchPicture = 0, mRevivalPicture = 0; // beside the bar of what goes on; 0: none
+
     // Names of sounds; 0: none.
     NameHash mNoticedSound = 0, mLostSound = 0; // by an enemy
     NameHash mNewObjectiveSound = 0, mDoneObjectiveSound = 0;

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/text/format.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/hud_state.h"
@@ -15,19 +16,34 @@
 #include "gui/elements/custom_element.h"
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
 #include "gui/gui.h"
 #include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
 #include "resources/levels/header_levels.h"
+#include "resources/text/text_tables.h"
 #include "resources/textures/texture_names.h"
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 
 namespace Kovra
 {
+namespace
+{
+/// What players call a place. Its text is a key of the menu texts.
+struct NamedPlace
+{
+    NameHash mText = 0;
+    f32 mX = 0, mZ = 0;
+};
+}
+
 static std::optional<MapView> sView;
+static NamedPlace sNames[12]; // of the level's places, without a text from the first free one on
 
 const MapView *GetMapView()
 {
@@ -94,15 +110,33 @@ Vector2 MapView::GetPoint(const Rect &area, f32 x, f32 z) const
                                size.y * (mWindow.mTop - z) / mWindow.GetHeight()};
 }
 
+static void ReadNames(const Blueprint *level)
+{
+    char attribute[16];
+    const auto name = [&attribute](const char *format, u32 number)
+    {
+        FormatString(attribute, sizeof(attribute), format, number);
+        return HashName(attribute);
+    };
+    for (u32 i = 0; i < std::size(sNames); ++i)
+    {
+        sNames[i] = {static_cast<NameHash>(GetBlueprintInt(level, name("Name%u", i), 0)),
+                     GetBlueprintFloat(level, name("Name%uX", i), 0),
+                     GetBlueprintFloat(level, name("Name%uZ", i), 0)};
+    }
+}
+
 static MapView MakeMapView()
 {
     MapView view;
     HudMap map;
+    const Blueprint *blueprint = FindBlueprint(HashName("LevelMaps"), GetCurrentLevelName());
+    ReadNames(blueprint);
     if (const HeaderLevel *level = FindKeyedTextRecord(GetCurrentLevelName()))
     {
         map = level->mMap;
     }
-    else if (const Blueprint *blueprint = FindBlueprint(HashName("LevelMaps"), GetCurrentLevelName()))
+    else if (blueprint)
     {
         map.mLeft = GetBlueprintFloat(blueprint, HashName("Left"), 0);
         map.mTop = GetBlueprintFloat(blueprint, HashName("Top"), 0);
@@ -143,7 +177,7 @@ void ZoomMapAt(const Vector3 &place, f32 inwards)
 }
 
 // Drawing. The element's children are the pictures: the map, the player, a place, the one to go to next, a friend, an
-// enemy whom the player has marked.
+// enemy whom the player has marked, and the text that names a place.
 
 namespace
 {
@@ -155,6 +189,7 @@ enum Stamp : u32
     ChosenPlace,
     Friend,
     MarkedEnemy,
+    PlaceName,
 };
 }
 
@@ -228,6 +263,22 @@ static void DrawPlaces(const CustomElement &element)
     }
 }
 
+static void DrawNames(const CustomElement &element)
+{
+    TextElement *text = AsText(element.GetChild(PlaceName));
+    for (const NamedPlace &place : sNames)
+    {
+        const char16_t *name = place.mText ? FindText(HashName(Names::kMenuTexts), place.mText) : nullptr;
+        if (text && name && sView->mWindow.Contains(place.mX, place.mZ))
+        {
+            text->SetTextElementText(name);
+            const Vector2 middle = sView->GetPoint(element.GetRect(), place.mX, place.mZ);
+            const Vector2 half = GetRectSize(text->GetScreenRect()) * 0.5f;
+            text->DrawContent(element.GetDrawMask(), {middle - half, middle + half});
+        }
+    }
+}
+
 static f32 GetHeading(const Vector3 &facing)
 {
     return std::atan2(facing.x, facing.z);
@@ -259,6 +310,7 @@ static bool DrawMap(bool showHelp)
         return true;
     }
     DrawPicture(*element);
+    DrawNames(*element);
     DrawPlaces(*element);
     if (const PlayerHUD *hud = GetPlayerHUD())
     {

@@ -64,6 +64,11 @@ void ResetMatchNotices()
     std::fill(std::begin(sIsShown), std::end(sIsShown), false);
 }
 
+u32 GetLeadingTeam()
+{
+    return sLeaders.mTeam;
+}
+
 static void CompareTeams(const MemberScoreBlock &score)
 {
     for (u32 team = 0; team < std::size(score.mTeamScores); ++team)

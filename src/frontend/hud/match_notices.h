@@ -41,6 +41,9 @@ private:
     f32 mTime = 0; // of the first
 };
 
+/// 0, 1, or 2 when none leads.
+u32 GetLeadingTeam();
+
 void RegisterMatchNotices();
 void ResetMatchNotices();
 /// Each frame of play. Compares what the players have achieved.

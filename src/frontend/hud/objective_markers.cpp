@@ -8,7 +8,9 @@
 #include "frontend/hud/map_view.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
+#include "frontend/hud/prompts.h"
 #include "frontend/hud/screen_place.h"
+#include "frontend/hud/shot_scores.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/draw_overrides.h"
@@ -16,6 +18,7 @@
 #include "gui/elements/text_element.h"
 #include "render/core/view.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -42,6 +45,65 @@ Rect GetMarkerArea(const Vector2 &picture)
     constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 250;
     const f32 unit = picture.y / kDesignedHeight;
     return {{kMargin * unit, kUpperMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
+}
+
+namespace
+{
+/// Where the HUD's pages have something to read now, in pixels.
+struct ReadPlaces
+{
+    static constexpr u32 kMost = 4;
+
+    Rect mRects[kMost];
+    u32 mCount = 0;
+};
+}
+
+static ReadPlaces FindReadPlaces(const Vector2 &picture)
+{
+    // As data/pages/hud_pages.cpp has them, on a page that is 1280 wide.
+    constexpr Rect kObjective = {{0, 40}, {850, 152}}, kAdvice = {{0, 152}, {740, 212}};
+    constexpr Rect kWheel = {{1050, 350}, {1280, 560}}, kScore = {{430, 385}, {850, 492}};
+    constexpr f32 kPageAspect = 16.0f / 9;
+    const f32 unit = picture.y / kDesignedHeight;
+    const Vector2 corner = {std::fmax((picture.x - picture.y * kPageAspect) / 2, 0.0f), 0};
+    ReadPlaces places;
+    const auto add = [&](bool isThere, const Rect &rect)
+    {
+        if (isThere)
+        {
+            places.mRects[places.mCount++] = {corner + rect.mMin * unit, corner + rect.mMax * unit};
+        }
+    };
+    add(GetObjectivePanel().IsLineShown(0) || GetObjectivePanel().IsLineShown(1), kObjective);
+    add(GetHUDPrompts().GetInformation(), kAdvice);
+    add(gHUD.mShowsWheel, kWheel);
+    add(IsScoreShown(), kScore);
+    return places;
+}
+
+/// Null when it hides no text.
+static const Rect *FindReadPlaceAt(const ReadPlaces &places, const Vector2 &point)
+{
+    const Rect *end = places.mRects + places.mCount;
+    const Rect *found = std::find_if(places.mRects,
+                                     end,
+                                     [&point](const Rect &rect) {
+                                         return rect.mMin.x < point.x && point.x < rect.mMax.x &&
+                                                rect.mMin.y < point.y && point.y < rect.mMax.y;
+                                     });
+    return found != end ? found : nullptr;
+}
+
+/// A sign at the border may as well stand beside what there is to read.
+static Vector2 KeepOffTexts(const ReadPlaces &places, const Vector2 &picture, Vector2 point)
+{
+    while (const Rect *rect = FindReadPlaceAt(places, point))
+    {
+        const bool isAtTheRight = rect->mMin.x > picture.x / 2, isLow = rect->mMin.y > picture.y / 2;
+        point = isAtTheRight ? Vector2{rect->mMin.x, point.y} : Vector2{point.x, isLow ? rect->mMin.y : rect->mMax.y};
+    }
+    return point;
 }
 
 static f32 sPulseStart = -1; // in the game's time
@@ -225,9 +287,20 @@ static void DrawMarker(const CustomElement &element, const ObjectiveContent &obj
     }
     const PictureSize size = GetPictureSize();
     const Vector2 picture = {size.mWidth, size.mHeight};
-    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.GetPosition());
+    ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.GetPosition());
     if (!place.mIsSeen && !isLarge)
     {
+        return;
+    }
+    const ReadPlaces texts = FindReadPlaces(picture);
+    if (!place.mIsSeen)
+    {
+        place.mPoint = KeepOffTexts(texts, picture, place.mPoint);
+    }
+    else if (FindReadPlaceAt(texts, place.mPoint))
+    {
+        constexpr f32 kBehindTexts = 0.3f; // opacity
+        DrawPlaceSign(*sign, place.mPoint, 0, kBehindTexts * gHUD.mGlobalAlpha);
         return;
     }
     const f32 unit = picture.y / kDesignedHeight;

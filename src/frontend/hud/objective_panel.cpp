@@ -328,6 +328,23 @@ static bool PrintTimer(bool showHelp)
     return objective && ConsolePrint(u"%02d:%02d", left / 60, left % 60);
 }
 
+/// What has to be done before the clock goes on. Its words stay as long as that.
+static bool PrintClockReason(bool showHelp)
+{
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        const ObjectiveContent &content = objective->GetContent();
+        const char16_t *reason = !showHelp && content.mState == ObjectiveState::Ready
+                                     ? FindText(content.mTextTable, HashNameContinue(content.mText, ".Clock"))
+                                     : nullptr;
+        if (reason)
+        {
+            return ConsolePrintLine(reason);
+        }
+    }
+    return showHelp;
+}
+
 void StartObjectivePanel()
 {
     sPanel.Clear();
@@ -336,5 +353,6 @@ void StartObjectivePanel()
     RegisterUnsignedCommand(u"DV2.HUD.RenderObjectiveInfo", PrintLine);
     RegisterCommand(u"DV2.HUD.ObjectiveIsTimed", PrintIsTimed);
     RegisterCommand(u"DV2.HUD.RenderObjectiveTimer", PrintTimer);
+    RegisterCommand(u"DV2.HUD.RenderObjectiveTimerReason", PrintClockReason);
 }
 }

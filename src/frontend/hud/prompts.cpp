@@ -72,16 +72,16 @@ static void DropFinished(DynamicArray<HUDPrompt> &prompts)
     prompts.TruncateArray(kept);
 }
 
-static bool IsThere(const DynamicArray<HUDPrompt> &prompts, const HUDPrompt &wanted)
+HUDPrompt *HUDPromptManager::FindAction(const HUDPrompt &wanted)
 {
-    for (const HUDPrompt &prompt : prompts)
+    for (HUDPrompt &prompt : mActions)
     {
         if (prompt.mId == wanted.mId && prompt.mOwner == wanted.mOwner)
         {
-            return true;
+            return &prompt;
         }
     }
-    return false;
+    return nullptr;
 }
 
 void HUDPromptManager::AddPrompt(const HUDPrompt &added)
@@ -102,7 +102,7 @@ void HUDPromptManager::AddPrompt(const HUDPrompt &added)
     const bool isAction = prompt.mList == HUDPrompt::List::Action;
     DynamicArray<HUDPrompt> &list = isAction ? mActions : mInformation;
     DropFinished(list);
-    if (isAction && IsThere(list, prompt))
+    if (isAction && FindAction(prompt))
     {
         return;
     }
@@ -113,15 +113,19 @@ void HUDPromptManager::AddPrompt(const HUDPrompt &added)
     list.GrowAndAppend(prompt);
 }
 
-void HUDPromptManager::OfferAction(PromptId id, bool isPossible)
+void HUDPromptManager::OfferAction(const HUDPrompt &action, bool isPossible)
 {
     if (!isPossible)
     {
-        FinishPrompt(id);
+        FinishPrompt(action.mId);
     }
-    else if (const HUDPrompt prompt{.mId = id}; !IsThere(mActions, prompt))
+    else if (HUDPrompt *present = FindAction(action))
     {
-        AddPrompt(prompt);
+        present->mText = action.mText;
+    }
+    else
+    {
+        AddPrompt(action);
     }
 }
 

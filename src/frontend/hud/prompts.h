@@ -68,8 +68,10 @@ class HUDPromptManager
 public:
     /// An action that is there already stays as it is. One too many replaces the newest.
     void AddPrompt(const HUDPrompt &prompt);
-    /// Each frame: it is there for as long as it can be done.
-    void OfferAction(PromptId id, bool isPossible);
+    /// Each frame: it is there for as long as it can be done, and comes back when others have pushed it out.
+    void OfferAction(PromptId id, bool isPossible) { OfferAction({.mId = id}, isPossible); }
+    /// The same with a text of its own, which may change meanwhile.
+    void OfferAction(const HUDPrompt &action, bool isPossible);
     /// A message that he needs only once, however often its occasion comes.
     void ShowHintMessage(PromptId id);
     /// kNoEntity: whoever has added it.
@@ -83,6 +85,8 @@ public:
     const HUDPrompt &GetTutorial(bool hasPriority) const { return mTutorials[hasPriority]; }
 
 private:
+    HUDPrompt *FindAction(const HUDPrompt &wanted);
+
     DynamicArray<HUDPrompt> mActions, mInformation; // oldest first
     HUDPrompt mTutorials[2];                        // the second has priority
 };

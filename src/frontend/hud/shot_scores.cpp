@@ -55,7 +55,7 @@ void ShowKill(const KillReport &report)
     }
     shot.mScore += static_cast<f32>(score - std::min(sDisplay.mTold, score));
     sDisplay.mTold = score;
-    shot.mKillCount += 1;
+    (report.IsKill() ? shot.mKillCount : shot.mDownCount) += 1;
     shot.mDistance = std::max(shot.mDistance, report.mDistance);
     shot.mHitsHead |= (report.mFlags & KillReport::HitHead) != 0;
     shot.mIsExplosion |= (report.mFlags & KillReport::WasExplosion) != 0;
@@ -97,6 +97,11 @@ void UpdateShotScores(f32 time, f32 realTime, bool isSeen)
     sDisplay.mIsShown = sDisplay.mShot.mTimeLeft > 0 && sDisplay.mRewardTime <= 0;
 }
 
+bool IsScoreShown()
+{
+    return sDisplay.mIsShown || sDisplay.mRewardTime > 0;
+}
+
 static const char16_t *FindMenuText(const char *key)
 {
     const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
@@ -106,13 +111,14 @@ static const char16_t *FindMenuText(const char *key)
 void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[128])
 {
     outText[0] = 0;
-    if (record.mKillCount == 0)
+    if (record.mKillCount == 0 && record.mDownCount == 0)
     {
         return;
     }
-    const char16_t *kind = record.mIsExplosion ? FindMenuText("Shot.Explosion")
-                           : record.mHitsHead  ? FindMenuText("Shot.Head")
-                                               : FindMenuText("Shot.Kill");
+    const char16_t *kind = record.mKillCount == 0 ? FindMenuText("Shot.Down")
+                           : record.mIsExplosion  ? FindMenuText("Shot.Explosion")
+                           : record.mHitsHead     ? FindMenuText("Shot.Head")
+                                                  : FindMenuText("Shot.Kill");
     char16_t several[64] = {};
     if (record.mKillCount > 1)
     {

@@ -18,14 +18,15 @@ struct ShotScoreRecord
 {
     i32 mShot = -1; // its serial
     u32 mKillCount = 0;
-    f32 mDistance = 0; // metres, of the farthest
+    u32 mDownCount = 0; // who lie there, and may rise again
+    f32 mDistance = 0;  // metres, of the farthest
     bool mHitsHead = false;
     bool mIsExplosion = false;
     f32 mScore = 0;
     f32 mTimeLeft = 0; // seconds
 };
 
-/// "Head shot, 84.3 m". Empty for a shot that killed nobody.
+/// "Head shot, 84.3 m". Empty for a shot that hit nobody hard enough.
 void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[128]);
 
 struct Reward
@@ -39,6 +40,9 @@ bool QueueReward(const Reward &reward);
 
 /// This machine's player has killed somebody.
 void ShowKill(const KillReport &report);
+
+/// Either of them.
+bool IsScoreShown();
 
 void RegisterShotScores();
 /// Each frame. time: of the game; realTime: of the clock. isSeen: nothing hides the HUD.

@@ -171,18 +171,12 @@ static const char *GetThingName(const PickupObjectClient &pickup)
 static void OfferThing(const ActorClient &character)
 {
     const PickupObjectClient *thing = character.IsAlive() ? FindThingInReach(character) : nullptr;
-    const EntityId offered = thing ? thing->GetId() : kNoEntity;
-    if (offered == sOffered)
-    {
-        return;
-    }
-    sOffered = offered;
-    GetHUDPrompts().FinishPrompt(PromptId::TakeThing);
-    if (thing)
+    if (thing && thing->GetId() != sOffered)
     {
         FormatWideString(sOffer, std::size(sOffer), FindMenuText("Prompt.Take"), FindMenuText(GetThingName(*thing)));
-        GetHUDPrompts().AddPrompt({.mId = PromptId::TakeThing, .mText = sOffer});
     }
+    sOffered = thing ? thing->GetId() : kNoEntity;
+    GetHUDPrompts().OfferAction({.mId = PromptId::TakeThing, .mText = sOffer}, thing != nullptr);
 }
 
 void UpdateSupplies(const ActorClient &character)

@@ -5,6 +5,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -119,13 +120,18 @@ void UpdateWeaponWheel(const ActorClient &character, f32 time)
 
 // What the pages ask
 
+static bool ShowPicture(NameHash name)
+{
+    const i32 texture = GetTextureIndex(name);
+    return texture == kNoTexture || ApplyImageSourceToTarget({.mTexture = texture, .mTextureRect = {{0, 0}, {1, 1}}});
+}
+
 /// The picture of a weapon or an item, by its name.
 static bool ShowThing(const char *name)
 {
     char path[64];
     std::snprintf(path, sizeof(path), "\\HUD\\Things\\%s.dds", name);
-    const i32 texture = GetTextureIndex(HashNameNoExtension(path));
-    return texture == kNoTexture || ApplyImageSourceToTarget({.mTexture = texture, .mTextureRect = {{0, 0}, {1, 1}}});
+    return ShowPicture(HashNameNoExtension(path));
 }
 
 static bool IsInWheel(i32 slot)
@@ -154,11 +160,20 @@ static bool ShowItem(i32, bool noArgument, bool showHelp)
     return !hud || !hud->GetCharacter().mItem.mExists || ShowThing(hud->GetCharacter().mItem.mName);
 }
 
+static bool ShowProgressPicture(bool showHelp)
+{
+    const NameHash picture = gHUD.mShowsSearch    ? gHUDTuning.mSearchPicture
+                             : gHUD.mShowsRevival ? gHUDTuning.mRevivalPicture
+                                                  : 0;
+    return showHelp || !GetPlayerHUD() || picture == 0 || ShowPicture(picture);
+}
+
 void RegisterWeaponWheel()
 {
     ResetWeaponWheel();
     RegisterUnsignedCommand(u"DV2.HUD.RenderWeaponInSlot", ShowWeaponInSlot);
     RegisterUnsignedCommand(u"DV2.HUD.WeaponSlotState", PrintSlotState);
     RegisterUnsignedCommand(u"DV2.HUD.ItemImage", ShowItem);
+    RegisterCommand(u"DV2.HUD.PopulateProgressBarImage", ShowProgressPicture);
 }
 }

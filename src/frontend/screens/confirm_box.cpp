@@ -50,7 +50,7 @@ private:
 };
 }
 
-void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
+static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, NameHash firstChoice)
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
@@ -61,10 +61,22 @@ void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 de
         return;
     }
     ConfirmBox *before = ConfirmBox::sQueued;
-    ShowMessageBox(*new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter), true);
+    auto *box = new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter);
+    box->mFirstChoice = firstChoice;
+    ShowMessageBox(*box, true);
     if (before)
     {
         FinishMessageBox(*before); // afterwards, or the page would close
     }
+}
+
+void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
+{
+    Ask(textKey, onYes, onNo, declineAfter, 0);
+}
+
+void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)())
+{
+    Ask(textKey, onYes, onNo, 0, HashName("MessageBox.Yes"));
 }
 }

@@ -188,7 +188,7 @@ static void AskToKeepSettings()
 {
     if (sIsUnsaved)
     {
-        ShowConfirmBox(Names::kKeepSettingsQuestion, SaveSettings, TakeSettingsBack);
+        ShowKeepBox(Names::kKeepSettingsQuestion, SaveSettings, TakeSettingsBack);
     }
 }
 

@@ -56,6 +56,7 @@ inline constexpr NameHash kLoadoutCategory = 0x1410F8A8;
 inline constexpr NameHash kKnockOffCategory = 0xE3810363;
 inline constexpr NameHash kKnockOffRules = 0x71F71186;
 inline constexpr NameHash kKnockOffLocator = 0x0E875596;
+inline constexpr NameHash kKnockOffSurface = HashName("Surface"); // how they sound when they fall
 // Rules, by difficulty.
 inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
 inline constexpr NameHash kGameRulesCategory = HashName("GameRules");

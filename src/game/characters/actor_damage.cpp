@@ -128,6 +128,7 @@ static void CountBlow(const Actor &victim, const DamageEvent &event)
 
 void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
 {
+    const DownedState before = mDowned;
     CountBlow(*this, event);
     if (hit.mApplies && mType == CharacterType::Big && event.mType != kUnbandedDamage)
     {
@@ -153,6 +154,12 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
     // Somebody who got up for a last stand has died once already.
     hit.mIsReported = !(hit.mWasDown && mType == CharacterType::LastStand);
     mDownedByHit = mDowned;
+    if (hit.mWasDown && hit.mFinishes)
+    {
+        mDownedByHit.mIsFirst = before.mIsFirst;
+        mDownedByHit.mIsSecond = before.mIsSecond;
+        mDownedByHit.mIsThird = true;
+    }
     if (hit.mFinishes)
     {
         ClearDownedState(); // else it can't die

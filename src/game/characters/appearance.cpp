@@ -58,6 +58,8 @@ static void ThrowHat(ActorClient &character, NameHash hat, const DamageRecord &r
                               .mPoint = record.mPosition,
                               .mVelocity = Normalised(record.mDirection) * speed};
         request.mValues[PieceModel] = hat;
+        request.mValues[PieceSurface] =
+            GetBlueprintInt(FindBlueprint(kKnockOffCategory, kKnockOffRules), kKnockOffSurface, 0);
         RequestSpawn(request);
     }
 }

@@ -166,8 +166,19 @@ CharacterRagdoll::~CharacterRagdoll()
 
 void CharacterRagdoll::HitAgain(const Vector3 &impulse, const Vector3 &point)
 {
-    mDisturbedTime = gFrameTimer.mScaledTime;
+    Disturb();
     Hit(sExistingRagdollImpulse * impulse, point);
+}
+
+void CharacterRagdoll::Disturb()
+{
+    mDisturbedTime = gFrameTimer.mScaledTime;
+}
+
+bool CharacterRagdoll::IsSeen() const
+{
+    RagdollSlot *slot = FindRagdollSlot(mSlot);
+    return slot && IsRagdollSeenInAnyView(*slot);
 }
 
 /// A player waits for whoever may help him up, and sees himself lie there.

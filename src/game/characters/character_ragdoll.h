@@ -27,9 +27,12 @@ public:
 
     /// By somebody who shoots or strikes at him as he lies there.
     void HitAgain(const Vector3 &impulse, const Vector3 &point);
+    /// By somebody who has to do with him.
+    void Disturb();
 
     bool MayGiveRagdollUp() const override;
     void ReleaseCharacterRagdoll() override;
+    bool IsSeen() const override;
 
 private:
     CharacterRagdoll(ActorClient &character, ModelInstance &model, RagdollHandle slot);

@@ -61,10 +61,15 @@ void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
 
 void NoteKill(const KillReport &report)
 {
+    const f32 score = report.GetScore();
+    AddToStatistic(Statistic::Score, score > 0 ? static_cast<u32>(score + 0.5f) : 0);
+    if (!report.IsKill())
+    {
+        return;
+    }
     AddToStatistic(Statistic::Kills, 1);
     AddToStatistic(Statistic::HeadShots, (report.mFlags & KillReport::HitHead) != 0);
     AddToStatistic(Statistic::ScopedKills, (report.mFlags & KillReport::Scoped) != 0);
-    AddToStatistic(Statistic::Score, report.mValue > 0 ? static_cast<u32>(report.mValue + 0.5f) : 0);
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);
 }
 

@@ -18,7 +18,7 @@ struct KillReport
         WasHeldByKiller = 0x40,
         WasDown = 0x80,
         InLastStand = 0x100,
-        Lies = 0x200, // and can get up again, unless this has finished him
+        Lies = 0x200, // and can get up again, unless this has finished him:
         LiesForGood = 0x400,
         HadRisen = 0x800, // before
         WasFinishing = 0x1000,
@@ -34,6 +34,12 @@ struct KillReport
     i32 mItemType = 0; // of the weapon
     u32 mUnused = 0;
     u32 mFlags = 0;
+
+    /// An enemy may have two ends, but is one kill: who only lies there may rise again, and who has made his last stand
+    /// was counted when he began it.
+    bool IsKill() const { return mFlags & LiesForGood ? !(mFlags & InLastStand) : !(mFlags & Lies); }
+    /// He is worth something once, when he falls.
+    f32 GetScore() const { return mFlags & LiesForGood ? 0 : mValue; }
 };
 static_assert(sizeof(KillReport) == 40);
 

@@ -59,6 +59,7 @@ void BodyPieceClient::MakeBody(const DeferredSpawn &request)
     }
     body->SetPhysicsComponentShapeFromBox(&mShape);
     body->SetPhysicsBodyInverseMass(1);
+    body->SetPhysicsBodyFlag(BodyReportsImpacts, true);
     SetTransform(request.mPosition, request.mOrientation);
     const Vector3 spin = {RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1)};
     body->SetPhysicsComponentVelocities(request.mVelocity + kWorldUp * kLift, spin);

@@ -1,6 +1,7 @@
 #include "game/objects/collision_names.h"
 
 #include "game/objects/game_physical_object.h"
+#include "game/objects/physical_object_client.h"
 
 namespace Kovra
 {
@@ -13,7 +14,9 @@ NameHash GetCollisionEffectName(EntityId entity)
         return object->GetTypeKey() ? object->GetTypeKey() : object->GetSurfaceMaterial();
     }
     const NameHash effect = gFindCollisionName ? gFindCollisionName(entity, CollisionName::Effect) : 0;
-    return effect ? effect : GetSurfaceMaterialName(entity);
+    const NameHash name = effect ? effect : GetSurfaceMaterialName(entity);
+    const PhysicalObjectClient *piece = name ? nullptr : FindPhysicalObjectClient(entity); // no host knows it
+    return piece ? piece->GetTypeKey() : name;
 }
 
 NameHash GetSurfaceMaterialName(EntityId entity)

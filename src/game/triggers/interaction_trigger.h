@@ -175,6 +175,7 @@ struct TriggerOffer
 {
     EntityId mTrigger = kNoEntity;
     const char16_t *mPrompt = nullptr; // null: nothing to say
+    const char16_t *mDeed = nullptr;   // what he is doing while he searches; null: searching
     bool mIsSearching = false;
     bool mLacksPart = false;    // he would need to carry something
     bool mHasHandsFull = false; // he carries something, and can't search

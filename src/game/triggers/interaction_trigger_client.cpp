@@ -270,6 +270,8 @@ const TriggerOffer &UseTriggers(ActorClient &character, bool interacts, bool sea
         {
             const bool isSilent = sOffer.mIsSearching || sOffer.mLacksPart || character.IsDowned();
             sOffer.mPrompt = isSilent ? nullptr : FindPrompt(*trigger);
+            sOffer.mDeed =
+                FindText(trigger->GetSettings().mTextCategory, HashNameContinue(trigger->GetSettings().mText, ".Deed"));
             break;
         }
     }

@@ -1,6 +1,7 @@
 #include "game/weapons/muzzle_flash.h"
 
 #include "core/time/frame_timer.h"
+#include "physics/collision/ray_cast.h"
 #include "render/lights/render_light.h"
 
 #include <algorithm>
@@ -37,9 +38,19 @@ void ShowFlash(const Flash &flash)
     }
 }
 
+/// Walls throw its light back, and the eye is used to the dark: bursts would light a cellar like a storm.
+static bool IsUnderRoof(const Vector3 &place)
+{
+    constexpr f32 kHighestRoof = 7; // metres
+    RayHit hit;
+    return RayTestStaticWorld({.mStart = place, .mDirection = kWorldUp, .mLength = kHighestRoof}, hit);
+}
+
 void ShowMuzzleFlash(const Vector3 &muzzle)
 {
-    ShowFlash({.mPosition = muzzle, .mColour = {7, 4.2f, 1.9f}});
+    constexpr Vector3 kColour = {7, 4.2f, 1.9f};
+    ShowFlash(IsUnderRoof(muzzle) ? Flash{.mPosition = muzzle, .mColour = kColour * 0.3f, .mDuration = 0.12f}
+                                  : Flash{.mPosition = muzzle, .mColour = kColour});
 }
 
 void UpdateMuzzleFlashes()

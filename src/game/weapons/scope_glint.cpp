@@ -85,13 +85,17 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     }
     Vector3 way = GetCharacterUpperPoint(player) - place;
     const f32 distance = NormaliseVector3(way);
+    constexpr f32 kNear = 12; // metres
+    if (distance < kNear)     // there it would be a ball of light beside his head, and tell nothing new
+    {
+        return false;
+    }
     const f32 brightness = GetGlintBrightness(Dot3(way, Normalised(who.GetAimDirection())));
     if (brightness <= 0)
     {
         return false;
     }
     // It dazzles, so from afar it looks as large as from near by.
-    constexpr f32 kNear = 12; // metres
     const f32 size = std::clamp(distance / kNear, 1.0f, 8.0f);
     const EffectHandle handle = SpawnEffectAt(place, way, effect);
     SetEffectScales(handle, {.mSize = (brightness + RandomFloatInRange(0, 0.17f)) * size});

@@ -90,11 +90,19 @@ void ApplyHeadFlags()
     sShowTextInput = sAppliedFlags & MessageBox::TextInput;
     sShowNumericInput = sAppliedFlags & MessageBox::NumericInput;
     sShowActivity = sAppliedFlags & MessageBox::Activity;
+    MenuPage *page = FindMenuPage(kMessageBoxPage);
     if (IsMenuPageListedOpen(kMessageBoxPage))
     {
-        MenuPage *page = FindMenuPage(kMessageBoxPage);
         page->ReapplyVisibility();
         page->FocusInitialWidget();
+        if (page->FindWidget(box->mFirstChoice))
+        {
+            page->ChangeFocus(box->mFirstChoice);
+        }
+    }
+    else if (page)
+    {
+        page->mPendingFocusId = box->mFirstChoice;
     }
 }
 

@@ -2,6 +2,7 @@
 // its vertices. So the shader of models carries them along with the skin.
 
 #include "core/maths/float4.h"
+#include "core/maths/scalar.h"
 #include "render/core/passes.h"
 #include "render/decals/decal_clip.h"
 #include "render/decals/decal_list.h"
@@ -327,6 +328,15 @@ void ClearModelDecals(bool releasesBuffer)
 
 // Drawing
 
+/// A model dissolves grain by grain. Each of its marks goes at a moment of its own, while the skin round it does.
+static bool IsSkinThere(const ModelInstance &model, const PlacedDecal &decal)
+{
+    constexpr f32 kFirst = 0.85f, kLast = 0.35f; // of the model that is still there
+    constexpr f32 kGoldenRatio = 0.618034f;      // spreads successive places evenly
+    const f32 moment = std::fmod(static_cast<f32>(decal.mFirst) * kGoldenRatio, 1.0f);
+    return model.GetUserWord() >= BlendValue(kLast, kFirst, moment);
+}
+
 /// All marks of one model. Its constants are only made when it is drawn in this frame.
 static void DrawMarksOf(ModelInstance &model)
 {
@@ -339,7 +349,7 @@ static void DrawMarksOf(ModelInstance &model)
     for (const PlacedDecal &decal : sList.GetDecals())
     {
         const MaterialRecord *material = decal.mModel == &model ? FindMaterial(decal.mType.mMaterial) : nullptr;
-        if (material)
+        if (material && IsSkinThere(model, decal))
         {
             BindMaterialPair(ComputeShaderKey(material, nullptr, true),
                              material,

@@ -220,13 +220,18 @@ void PfxEffectClient::Update()
         return;
     }
     const f32 now = gFrameTimer.mScaledTime;
+    const bool isMissing = IsLastingEffectMissing(mHandle, mPlace.mEffect);
     if (mNextTime == 0)
     {
-        mNextTime = now + RandomFloatInRange(mPlace.mLeastDelay, mPlace.mMostDelay);
+        mNextTime = now + (isMissing ? kEffectRetryTime : RandomFloatInRange(mPlace.mLeastDelay, mPlace.mMostDelay));
     }
     else if (now >= mNextTime)
     {
         Play();
+        if (mPlace.mMostDelay <= 0 && mHandle != kNoEffect)
+        {
+            LeaveClientUpdateList();
+        }
     }
 }
 
@@ -238,7 +243,7 @@ void PfxEffectClient::Activate()
         {
             Play();
         }
-        if (mPlace.mMostDelay > 0)
+        if (mPlace.mMostDelay > 0 || (!mWasOver && IsLastingEffectMissing(mHandle, mPlace.mEffect)))
         {
             JoinClientUpdateList();
         }

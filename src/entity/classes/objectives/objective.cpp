@@ -13,6 +13,8 @@
 #include "entity/classes/objectives/objective_state.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 ObjectiveHooks gObjectiveHooks;
@@ -160,7 +162,10 @@ void Objective::Update()
         }
         mTimeLeft = mTimeLeft < mContent.mTimeLimit ? mTimeLeft : mContent.mTimeLimit;
     }
-    if (mRate * GetGameTimeScale() != mEffectiveRate)
+    // The client halves reckon by a clock that counts long frames in full.
+    constexpr f32 kMostAhead = 0.1f; // seconds
+    const f32 clientsTime = mEffectiveRate != 0 ? (mEndTime - gFrameTimer.mGameClock) * mEffectiveRate : mTimeLeft;
+    if (mRate * GetGameTimeScale() != mEffectiveRate || std::abs(clientsTime - mTimeLeft) > kMostAhead)
     {
         ComputeEndTime();
         SendState();

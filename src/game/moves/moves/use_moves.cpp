@@ -1,6 +1,7 @@
 #include "animation/clip_tags.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/body_probe.h"
 #include "game/moves/moves/company_moves.h"
@@ -197,6 +198,10 @@ bool SearchCorpseMove::Begin(const MoveRequestView &view)
 
 Move *SearchCorpseMove::Update()
 {
+    if (const ActorClient *corpse = FindActorClient(mCorpse); corpse && corpse->GetRagdoll())
+    {
+        corpse->GetRagdoll()->Disturb();
+    }
     if (!mHasSearched && mAnimation.GetTags() & ClipTag::ActionCounts)
     {
         mHasSearched = true;

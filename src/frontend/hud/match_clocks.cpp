@@ -1,0 +1,81 @@
+#include "frontend/hud/match_clocks.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "frontend/hud/match_notices.h"
+#include "game/moves/player/player_object.h"
+#include "play/game_settings.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+MatchClocks gMatchClocks;
+
+static bool PrintMenuText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(text ? text : u"");
+}
+
+static bool PrintSuddenDeathClock(bool showHelp)
+{
+    constexpr f32 kLongest = 59; // there is room for seconds only
+    const f32 left = std::clamp(gMatchClocks.mSuddenDeathEnd - gFrameTimer.mGameClock, 0.0f, kLongest);
+    return showHelp || gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
+}
+
+static bool PrintIsSuddenDeath(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", gMatchClocks.mSuddenDeathEnd > 0);
+}
+
+static bool PrintSuddenDeathText(bool showHelp)
+{
+    constexpr const char *kTexts[] = {"Match.FirstTeamAhead", "Match.SecondTeamAhead", "Match.Tie"};
+    return showHelp || PrintMenuText(kTexts[GetLeadingTeam()]);
+}
+
+static bool PrintRemainingLabel(bool showHelp)
+{
+    return showHelp || PrintMenuText(IsAdversarialGame() ? "Match.OpponentsLeft" : "Wave.EnemiesLeft");
+}
+
+/// The page's own pictures tell how long a thing has yet.
+static bool PrintNoExplosiveClock(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || !GetLocalPlayer() || ConsolePrintLine(u"");
+}
+
+template <f32 MatchClocks::*Clock>
+static bool IsDominationClockOn(bool)
+{
+    return gGameSettings.mMode == GameMode::Domination && gMatchClocks.*Clock != 0;
+}
+
+static bool DoNothing(bool)
+{
+    return true;
+}
+
+void RegisterMatchClocks()
+{
+    constexpr f32 kLongest = 120; // seconds
+    gMatchClocks = {};
+    RegisterFloatVariable(u"DV2.HUD.DomNewZonesCountdown", &gMatchClocks.mNewZones, 0, kLongest);
+    RegisterFloatVariable(u"DV2.HUD.DomTotalDomCountdown", &gMatchClocks.mTotalDomination, 0, kLongest);
+    RegisterCommand(u"DV2.HUD.IsDomNewZoneCountdownActive", IsDominationClockOn<&MatchClocks::mNewZones>);
+    RegisterCommand(u"DV2.HUD.IsDomTotalDomCountdownActive", IsDominationClockOn<&MatchClocks::mTotalDomination>);
+    RegisterCommand(u"DV2.HUD.PopulateTotalDomCountdown", DoNothing);
+    RegisterCommand(u"DV2.HUD.RenderSuddenDeathTimer", PrintSuddenDeathClock);
+    RegisterCommand(u"DV2.HUD.RenderSuddenDeathText", PrintSuddenDeathText);
+    RegisterCommand(u"DV2.HUD.IsInSuddenDeathMode", PrintIsSuddenDeath);
+    RegisterCommand(u"DV2.HUD.RenderRemainingEnemiesText", PrintRemainingLabel);
+    RegisterCommand(u"DV2.HUD.RenderMPPlayerNames", DoNothing);
+    RegisterUnsignedCommand(u"Dravik2.HUD.PopulateExplosiveTimer", PrintNoExplosiveClock);
+}
+}
