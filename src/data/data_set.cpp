@@ -74,6 +74,11 @@ ChunkFileWriter &DataSet::File(const char *path)
     return *file.mChunks;
 }
 
+void DataSet::SetPlainFile(const char *path, Span<const u8> content)
+{
+    mContents->FindFile(path).mPlain.assign(content.begin(), content.end());
+}
+
 void DataSet::AddBlueprint(const char *category, const BlueprintData &blueprint)
 {
     const auto &attributes =

@@ -31,6 +31,9 @@ public:
     /// The same path gives the same file again.
     ChunkFileWriter &File(const char *path);
 
+    /// A file that is not made of chunks. Replaces an earlier one.
+    void SetPlainFile(const char *path, Span<const u8> content);
+
     /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
     /// first. Attributes are copied, but texts in them stay the caller's.
     void AddBlueprint(const char *category, const BlueprintData &blueprint);

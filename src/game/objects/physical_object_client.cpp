@@ -24,6 +24,11 @@ namespace Kovra
 {
 static constinit ClassInstanceTable<PhysicalObjectClient> sObjects{256};
 
+const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients()
+{
+    return sObjects;
+}
+
 PhysicalObjectClient *FindPhysicalObjectClient(EntityId id)
 {
     return sObjects.FindClassInstance(id);

@@ -8,6 +8,8 @@
 
 namespace Kovra
 {
+template <class T>
+class ClassInstanceTable;
 class BitReader;
 class Item;
 class ItemHolder;
@@ -138,4 +140,5 @@ private:
 
 /// Null when there is none.
 PhysicalObjectClient *FindPhysicalObjectClient(EntityId id);
+const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();
 }

@@ -29,6 +29,9 @@ public:
     /// The position next to a point in pixels. Straight paths go on beyond their ends, unless it is limited to 0 to 1.
     f32 ProjectOnTrack(const Vector2 &point, bool isLimited) const;
 
+    /// A straight way down the element, so that the children stay inside from end to end. For scroll bars.
+    void FitScrollPath();
+
     Vector2Track mCurve; // in designed units, from 0 to 1
 
 private:
