@@ -57,11 +57,14 @@ struct Sight
     EntityId mTurret = kNoEntity;
 };
 
+/// As far away as friends in the same country, over a radio network.
+constexpr WireOptions kUsualLine = {.mDelay = 0.05f, .mLoss = 0.02f};
+
 /// The fort without its dead, and friends who play there.
 class Together : public testing::Test
 {
 protected:
-    void Begin(u32 count, const WireOptions &wire = {})
+    void Begin(u32 count, const WireOptions &wire = kUsualLine)
     {
         mParty = std::make_unique<Party>(count, wire);
         ASSERT_TRUE(mParty->Begin(kFort));
@@ -116,7 +119,7 @@ protected:
         mParty->Wait(0.2f);
         Get(whom).Do([direction](GameDriver &)
                      { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
-        mParty->Wait(0.5f);
+        mParty->Wait(1);
     }
 
     void Hold(u32 who, u32 key, f32 seconds)
