@@ -12,6 +12,7 @@
 #include "game/characters/actor_attributes.h"
 #include "platform/window/scripted_input.h"
 #include "program/application.h"
+#include "resources/data_names.h"
 #include "tests/support/test_clock.h"
 
 #include <cstdlib>
@@ -36,7 +37,8 @@ public:
         InitAsyncLoader(true);
         SeedRandom(1);
         StepUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; });
-        RunConsoleLine(u"Core.StartGame Fort/Fort");
+        const std::string start = std::string("Core.StartGame ") + Names::kFortLevel;
+        RunConsoleLine(std::u16string(start.begin(), start.end()).c_str());
         StepUntil([] { return GetLevelState() == LevelState::Play; });
     }
     ~FortGame() { StopApplication(); }

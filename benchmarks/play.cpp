@@ -4,7 +4,7 @@
 #include "bench.h"
 #include "core/time/step_watch.h"
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"

@@ -215,10 +215,14 @@ bool TemplateRootTransformAt(const AnimTemplate &animTemplate, f32 time, const T
         }
         time -= wait;
         length -= wait;
-        for (; time >= duration && length >= duration; time -= duration, length -= duration)
+        constexpr f32 kMostRounds = 4096; // farther on it stays where it is
+        const f32 rounds = std::clamp(std::floor(std::min(time, length) / duration), 0.0f, kMostRounds);
+        for (u32 round = 0; round < static_cast<u32>(rounds); ++round)
         {
             AddRootWay(*clip, 1, outPlace);
         }
+        time -= rounds * duration;
+        length -= rounds * duration;
         const f32 rest = std::min(time, length);
         AddRootWay(*clip, rest / duration, outPlace);
         time -= std::max(rest, 0.0f);

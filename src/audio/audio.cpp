@@ -18,8 +18,8 @@
 #include "audio/space/reverb_zones.h"
 #include "core/console/print.h"
 #include "core/startup/command_line.h"
+#include "core/startup/flow_step.h"
 #include "core/time/frame_timer.h"
-#include "flow/flow_steps.h"
 
 namespace Kovra
 {

@@ -4,6 +4,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <cstdio>
 #include <deque>
 #include <memory>
 #include <string>
@@ -105,17 +106,28 @@ bool DataSet::Save(const char *folder)
     {
         WriteBlueprintsChunk(File(Names::kCommonFile), {categories.data(), static_cast<u32>(categories.size())});
     }
+    bool isSaved = true;
+    const auto complain = [&](const Contents::StoredFile &file, const char *reason)
+    {
+        std::fprintf(stderr, "databuild: %s: %s\n", file.mPath.c_str(), reason);
+        isSaved = false;
+    };
     for (Contents::StoredFile &file : mContents->mFiles)
     {
+        if (file.mChunks && file.mChunks->HasFailed())
+        {
+            complain(file, file.mChunks->GetFailure());
+            continue;
+        }
         const Span<const u8> content = file.mChunks
                                            ? file.mChunks->Finish()
                                            : Span<const u8>(file.mPlain.data(), static_cast<u32>(file.mPlain.size()));
         if (!WriteWholeFile((std::string(folder) + '/' + file.mPath).c_str(), content.mData, content.mCount))
         {
-            return false;
+            complain(file, "can't be written");
         }
     }
-    return true;
+    return isSaved;
 }
 
 u32 DataSet::GetFileCount() const

@@ -9,7 +9,9 @@
 //     }
 //
 // Each function has its line in contents.inc; they run in that order. Content is code: nothing binary is stored, and
-// each chunk goes through the writer that stands beside its reader.
+// each chunk goes through the writer that stands beside its reader. What can't be made is a failure of its file:
+//
+//     file.Fail("nobody can walk there");
 
 #include "resources/blueprints/blueprint_file.h"
 
@@ -37,7 +39,7 @@ public:
     /// For the blueprints of the category, which name it. The curve itself stays the caller's.
     void AddBlueprintCurve(const char *category, const BlueprintCurveData &curve);
 
-    /// False when a file can't be written. Nothing may be added afterwards.
+    /// False when a file has failed or can't be written; all those are named on stderr. Nothing may be added afterwards.
     [[nodiscard]] bool Save(const char *folder);
 
     u32 GetFileCount() const;

@@ -15,10 +15,5 @@ int main(int argumentCount, char **arguments)
     Kovra::InitTaskSystem();
     Kovra::AddAllContents(data);
     Kovra::ShutdownTaskSystem();
-    if (!data.Save(arguments[1]))
-    {
-        std::fprintf(stderr, "databuild: can't write into %s\n", arguments[1]);
-        return 1;
-    }
-    return 0;
+    return data.Save(arguments[1]) ? 0 : 1;
 }

@@ -7,6 +7,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
+#include "flow/benchmark.h"
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_states.h"
@@ -14,35 +15,23 @@
 #include "frontend/frontend.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
+#include "gui/draw2d/screen_bars.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 
 namespace Kovra
 {
-static ApplicationState sState;
-static ApplicationState sRequestedState;
 static bool sQuit;
-static f32 sLetterboxAspect;
 static bool sUsesGamePad;
-
-void RequestApplicationState(ApplicationState state)
-{
-    sRequestedState = state;
-}
-
-ApplicationState GetApplicationState()
-{
-    return sState;
-}
 
 static void SwitchApplicationState()
 {
-    const ApplicationState state = sRequestedState;
-    if (state != sState)
+    const ApplicationState state = GetRequestedApplicationState();
+    if (state != GetApplicationState())
     {
-        RunApplicationSteps(sState, Moment::Leave);
-        sState = state;
-        RunApplicationSteps(sState, Moment::Enter);
+        RunApplicationSteps(GetApplicationState(), Moment::Leave);
+        SetApplicationState(state);
+        RunApplicationSteps(state, Moment::Enter);
     }
 }
 
@@ -54,9 +43,18 @@ static void RunStartupState()
     }
 }
 
+static void RunFrontEnd()
+{
+    UpdateFrontEnd(UpdateFrontEndWorld);
+    if (GetFeSubState() == FeMainMenu)
+    {
+        ShowBenchmarkResult();
+    }
+}
+
 static void RunStateStep()
 {
-    switch (sState)
+    switch (GetApplicationState())
     {
     case ApplicationState::Startup:
         RunStartupState();
@@ -71,7 +69,7 @@ static void RunStateStep()
         sQuit = true;
         break;
     case ApplicationState::FrontEnd:
-        UpdateFrontEnd();
+        RunFrontEnd();
         break;
     }
 }
@@ -83,17 +81,18 @@ static void UpdateGamePadFlag()
 
 static void ShareMouseOutsidePlay()
 {
-    const bool isPlayed = sState == ApplicationState::InLevel && GetLevelState() == LevelState::Play;
+    const bool isPlayed = GetApplicationState() == ApplicationState::InLevel && GetLevelState() == LevelState::Play;
     ShareMouseWithDesktop(!isPlayed || GetFocusedPage() || IsConsoleOpen());
 }
 
 /// Menus and loading screens have sounds too.
 static void UpdateAudioWithoutTasks()
 {
-    const bool tasksRun = sState == ApplicationState::FrontEnd
-                              ? IsLoaderIdle()
-                              : sState == ApplicationState::InLevel && GetLevelState() == LevelState::Play;
-    if (sState != ApplicationState::Startup && !tasksRun)
+    const bool tasksRun =
+        GetApplicationState() == ApplicationState::FrontEnd
+            ? IsLoaderIdle()
+            : GetApplicationState() == ApplicationState::InLevel && GetLevelState() == LevelState::Play;
+    if (GetApplicationState() != ApplicationState::Startup && !tasksRun)
     {
         UpdateAudio(kUpdateMixer | kUpdateSounds);
     }
@@ -126,8 +125,8 @@ void ListUnbuiltFrameSteps()
 
 void ResetApplicationState()
 {
-    sState = ApplicationState::Startup;
-    sRequestedState = ApplicationState::Startup;
+    SetApplicationState(ApplicationState::Startup);
+    RequestApplicationState(ApplicationState::Startup);
     sQuit = false;
     SetLetterboxAspect(16.0f / 9);
     ResetGameSettings();
@@ -141,16 +140,6 @@ void ShutdownGameFlow()
     SwitchApplicationState();
     LeaveFrontEndWorld(); // what start-up may have loaded of it
     ShutdownAsyncLoader();
-}
-
-void SetLetterboxAspect(f32 aspect)
-{
-    sLetterboxAspect = aspect;
-}
-
-f32 GetLetterboxAspect()
-{
-    return sLetterboxAspect;
 }
 
 void RegisterGamePadFlag()

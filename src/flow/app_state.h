@@ -1,7 +1,7 @@
 #pragma once
 
-// What the program as a whole is doing. Any code may request another state; the change happens at the top of the next
-// frame. What is done when a state is entered or left stands in flow_steps.cpp.
+// The frames of the program, and its states, which any code may request (play/program_state.h). What is done when a
+// state is entered or left stands in flow_steps.cpp.
 //
 //     ResetApplicationState(); // start-up, before everything else
 //     InitAsyncLoader(false);  // async_loader.h
@@ -13,23 +13,10 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "play/program_state.h"
 
 namespace Kovra
 {
-enum class ApplicationState : i32
-{
-    Startup, // start-up screens, common data
-    InLevel, // level_states.h
-    LevelStartSync,
-    Quit,
-    FrontEnd,
-};
-
-void RequestApplicationState(ApplicationState state);
-
-ApplicationState GetApplicationState();
-
 /// One frame. False ends the main loop.
 bool RunFrame();
 
@@ -38,10 +25,6 @@ void ResetApplicationState();
 
 /// Leaves the state that the program is in, and ends the loader.
 void ShutdownGameFlow();
-
-/// The shape that cameras of cutscenes give their picture, as width / height: black bars fill the rest.
-void SetLetterboxAspect(f32 aspect);
-f32 GetLetterboxAspect();
 
 /// "Player.UsingGamePad"
 void RegisterGamePadFlag();

@@ -6,24 +6,27 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
-#include "flow/flow_hooks.h"
 #include "flow/flow_steps.h"
 #include "flow/level_states.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
 #include "gui/core/message_box.h"
+#include "play/flow_hooks.h"
+#include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "play/selected_level.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
+#include "world/object_events.h"
 #include "world/rules/delayed_responses.h"
 
 namespace Kovra
@@ -32,50 +35,19 @@ namespace
 {
 constexpr u32 kHeadType = ChunkCode("cpnf");
 
-/// From what the level that runs was made.
-enum class LevelOrigin : u8
-{
-    Files,
-    LevelStart,
-    Checkpoint,
-};
-
 struct Checkpoints
 {
-    GrowableBufferStream mBuffers[2]; // the next one is written beside the last: it may fail
-    u32 mLast = 0;
     GrowableBufferStream mLevelStart;
+    bool mIsLevelKept = false; // the level that runs has begun, and can be taken back
 
-    LevelOrigin mOrigin = LevelOrigin::Files;
     bool mIsRequested = false;
     f32 mRequestTime = 0; // of gFrameTimer.mUnscaledTime
     bool mIsRestartRequested = false;
-    bool mIsContinuing = false;
     bool mExists = false; // console variable
     f32 mNoteTime = 0;    // seconds that the player is still told of the last one
 };
 
 Checkpoints sCheckpoints;
-}
-
-FixedBufferStream &GetCheckpointBuffer()
-{
-    return sCheckpoints.mBuffers[sCheckpoints.mLast];
-}
-
-bool HasCheckpoint()
-{
-    return GetCheckpointBuffer().GetWrittenSize() != 0;
-}
-
-bool IsLevelRestored()
-{
-    return sCheckpoints.mOrigin != LevelOrigin::Files;
-}
-
-bool IsLevelFromCheckpoint()
-{
-    return sCheckpoints.mOrigin == LevelOrigin::Checkpoint;
 }
 
 void RequestCheckpointSave()
@@ -119,10 +91,9 @@ static void WriteEntities(Stream &stream)
     WriteClientRecords(stream);
 }
 
-static bool SaveCheckpoint()
+bool SaveCheckpoint()
 {
-    const u32 next = 1 - sCheckpoints.mLast;
-    GrowableBufferStream &buffer = sCheckpoints.mBuffers[next];
+    GrowableBufferStream &buffer = GetNextCheckpointBuffer();
     const bool isWritten = WriteState(buffer);
     if (!isWritten || buffer.GetWrittenSize() > kLargestCheckpoint)
     {
@@ -130,7 +101,7 @@ static bool SaveCheckpoint()
         return false;
     }
     constexpr f32 kNoteTime = 3;
-    sCheckpoints.mLast = next;
+    KeepNextCheckpoint();
     sCheckpoints.mNoteTime = kNoteTime;
     KeepGameStats();
     return true;
@@ -140,13 +111,14 @@ static bool SaveCheckpoint()
 static bool IsSomethingPending()
 {
     constexpr f32 kLongestWait = 3; // seconds
-    return AreResponsesPending() && gFrameTimer.mUnscaledTime < sCheckpoints.mRequestTime + kLongestWait;
+    const bool isWaiting = gFrameTimer.mUnscaledTime < sCheckpoints.mRequestTime + kLongestWait;
+    return isWaiting && (AreResponsesPending() || AreBlastsPending());
 }
 
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !CallHook(gFlowHooks.mIsPlayerBusy);
+    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsPlayerBusy();
 }
 
 // Going back
@@ -157,7 +129,7 @@ static bool ReadHead(const ChunkHeader &, Stream &stream)
     SkipStreamBytes(stream, stream.GetReadableBytes());
     if (level != GetCurrentLevelName())
     {
-        sCheckpoints.mIsContinuing = false;
+        StopContinuing();
     }
     return !stream.HasFailed();
 }
@@ -167,7 +139,7 @@ static void ReadCheckpointHead()
     static_cast<void>(ReadFirstStateChunk(GetCheckpointBuffer(), kHeadType));
 }
 
-static bool RestoreLevel(bool fromCheckpoint)
+bool RestoreLevel(bool fromCheckpoint)
 {
     const bool isCheckpoint = fromCheckpoint && HasCheckpoint();
     FixedBufferStream &state = isCheckpoint ? GetCheckpointBuffer() : sCheckpoints.mLevelStart;
@@ -177,7 +149,7 @@ static bool RestoreLevel(bool fromCheckpoint)
         return false;
     }
     ResetLevelWorld();
-    sCheckpoints.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
+    gLevelProgress.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
     SetReadingSavedState(true);
     const bool isRead = ReadState(state);
     SetReadingSavedState(false);
@@ -186,7 +158,8 @@ static bool RestoreLevel(bool fromCheckpoint)
 
 bool HasStateToRestore(bool fromCheckpoint)
 {
-    return (fromCheckpoint && HasCheckpoint()) || sCheckpoints.mLevelStart.GetWrittenSize() != 0;
+    return sCheckpoints.mIsLevelKept &&
+           ((fromCheckpoint && HasCheckpoint()) || sCheckpoints.mLevelStart.GetWrittenSize() != 0);
 }
 
 bool RestartFromCheckpoint(bool restore)
@@ -217,47 +190,32 @@ bool RestartFromCheckpoint(bool restore)
 
 // The way of a level
 
-void ContinueFromCheckpoint()
-{
-    sCheckpoints.mIsContinuing = true;
-}
-
-bool IsContinuingFromCheckpoint()
-{
-    return sCheckpoints.mIsContinuing;
-}
-
-void StopContinuing()
-{
-    sCheckpoints.mIsContinuing = false;
-}
-
 void CheckContinuedLevel()
 {
     FixedBufferStream &checkpoint = GetCheckpointBuffer();
-    if (sCheckpoints.mIsContinuing && !(IsStateWhole(checkpoint) && ReadFirstStateChunk(checkpoint, kHeadType)))
+    if (IsContinuingFromCheckpoint() && !(IsStateWhole(checkpoint) && ReadFirstStateChunk(checkpoint, kHeadType)))
     {
-        sCheckpoints.mIsContinuing = false;
+        StopContinuing();
     }
 }
 
 void KeepLevelStart()
 {
-    if (sCheckpoints.mOrigin == LevelOrigin::Files)
+    if (gLevelProgress.mOrigin == LevelOrigin::Files)
     {
-        gFlowHooks.mRestoreLevel = RestoreLevel;
+        sCheckpoints.mIsLevelKept = true;
         if (!WriteState(sCheckpoints.mLevelStart))
         {
             ConsolePrint(u"The beginning of the level can't be kept: a restart loads it again");
             sCheckpoints.mLevelStart.Reset(false);
         }
     }
-    if (sCheckpoints.mOrigin != LevelOrigin::Checkpoint && !sCheckpoints.mIsContinuing)
+    if (gLevelProgress.mOrigin != LevelOrigin::Checkpoint && !IsContinuingFromCheckpoint())
     {
         GetCheckpointBuffer().Reset(false);
     }
-    sCheckpoints.mIsRestartRequested = sCheckpoints.mIsContinuing;
-    sCheckpoints.mIsContinuing = false;
+    sCheckpoints.mIsRestartRequested = IsContinuingFromCheckpoint();
+    StopContinuing();
 }
 
 void UpdateCheckpoints()
@@ -287,8 +245,8 @@ void LeaveCheckpoints()
         GetCheckpointBuffer().Reset(false);
     }
     sCheckpoints.mLevelStart.Reset(false);
-    gFlowHooks.mRestoreLevel = nullptr;
-    sCheckpoints.mOrigin = LevelOrigin::Files;
+    sCheckpoints.mIsLevelKept = false;
+    gLevelProgress.mOrigin = LevelOrigin::Files;
     sCheckpoints.mIsRequested = false;
     sCheckpoints.mIsRestartRequested = false;
     sCheckpoints.mNoteTime = 0;
@@ -299,11 +257,54 @@ static bool PrintIsSaving(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
 }
 
+static bool TakeCheckpointRequest(const EntityMessage &)
+{
+    RequestCheckpointSave();
+    return true;
+}
+
+/// Players of other machines ask for it with AskRestart.
+static bool RestartFromLastCheckpoint(const EntityMessage &)
+{
+    RestartFromCheckpoint(true);
+    return true;
+}
+
+/// The host's own wish is done at once, another machine's is asked about.
+static bool HandleRestartVote(const EntityMessage &message)
+{
+    enum Question : u8
+    {
+        FromStart,
+        FromCheckpoint,
+        OwnCharacter,
+    };
+    const auto *question = message.GetPayload<FlagPayload>();
+    if (!question)
+    {
+        return false;
+    }
+    if (!IsSentByHost(message))
+    {
+        return CallHook(gFlowHooks.mHandleRestartVote, message);
+    }
+    if (question->mValue >= OwnCharacter)
+    {
+        const PlayerObjectBase *player = GetLocalPlayerObject();
+        return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
+    }
+    RequestLevelRestart(question->mValue == FromCheckpoint);
+    return true;
+}
+
 void StartCheckpoints()
 {
+    SetGameNotice(MessageId::RequestCheckpoint, TakeCheckpointRequest);
+    SetGameRule(MessageId::RestartFromCheckpoint, RestartFromLastCheckpoint);
+    SetGameRule(MessageId::AskRestart, HandleRestartVote);
     LeaveCheckpoints();
     GetCheckpointBuffer().Reset(false);
-    sCheckpoints.mIsContinuing = false;
+    StopContinuing();
     sCheckpoints.mExists = false;
     SetStateChunkWriter(kHeadType, WriteHead);
     SetStateChunkWriter(ChunkCode("SMGM"), WriteSavedMessages);

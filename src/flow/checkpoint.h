@@ -11,14 +11,14 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "play/last_checkpoint.h"
 
 namespace Kovra
 {
-class FixedBufferStream;
-
+/// Saves one as soon as the game allows it.
 void RequestCheckpointSave();
-bool HasCheckpoint();
+/// At once, whatever the player does. False when it can't be saved: the last one stays.
+bool SaveCheckpoint();
 
 /// Asks the game's rules for a restart: from the last checkpoint if that is wanted and there is one, otherwise from the
 /// beginning. False when there can't be one now.
@@ -26,19 +26,8 @@ bool RestartFromCheckpoint(bool restore);
 
 /// Otherwise the level has to be loaded again.
 bool HasStateToRestore(bool fromCheckpoint);
-
-/// The level that is entered next goes on from the last checkpoint, if that is one of this level.
-void ContinueFromCheckpoint();
-bool IsContinuingFromCheckpoint();
-
-/// The level was read from a saved state and not only from its files.
-bool IsLevelRestored();
-/// The same, and something has happened in it before.
-bool IsLevelFromCheckpoint();
-
-/// For whoever keeps the checkpoint beyond the program's end. It has at most kLargestCheckpoint bytes.
-FixedBufferStream &GetCheckpointBuffer();
-inline constexpr u32 kLargestCheckpoint = 0x300000;
+/// Replaces the world by that of the last checkpoint, or of the level's start. False when that state is damaged.
+[[nodiscard]] bool RestoreLevel(bool fromCheckpoint);
 
 /// A step of the game's start.
 void StartCheckpoints();
@@ -48,6 +37,5 @@ void CheckContinuedLevel(); // before its files are loaded
 void KeepLevelStart();
 void UpdateCheckpoints(); // each frame that is played
 void ForgetCheckpointRequest();
-void StopContinuing();
 void LeaveCheckpoints();
 }

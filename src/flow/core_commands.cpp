@@ -5,6 +5,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "flow/app_state.h"
+#include "flow/benchmark.h"
 #include "flow/checkpoint.h"
 #include "flow/flow_steps.h"
 #include "flow/level_commands.h"
@@ -121,6 +122,7 @@ static constexpr FlowStep kSteps[] = {
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},
+    {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
     {"page of the display options: its texts, resolutions and way back", nullptr},
     {"map rotation, statistics, multiplayer machines", nullptr},

@@ -20,6 +20,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "entity/values/variable_set.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
@@ -49,6 +50,7 @@
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
@@ -370,6 +372,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation", ResetNavigation},
     {"behaviour trees", ClearBehaviourTrees},
+    {"variables of behaviour trees", ClearVariableSetDefinitions},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry", ResetPointRegistry},
@@ -399,7 +402,9 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"screen effects", EndLevelScreenEffects},
     {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", RestartWeather},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},
@@ -442,17 +447,6 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"checkpoints", LeaveCheckpoints},
     {"network game: replication", nullptr},
 };
-
-void RunFlowSteps(Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (step.mRun)
-        {
-            step.mRun();
-        }
-    }
-}
 
 template <class State, u32 N>
 static void RunStateSteps(const StateStep<State> (&steps)[N], State state, Moment moment)
@@ -509,17 +503,6 @@ void ResetLevelWorld()
 void TearDownLevel()
 {
     RunFlowSteps(kTearDownSteps);
-}
-
-void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps)
-{
-    for (const FlowStep &step : steps)
-    {
-        if (!step.mRun)
-        {
-            ConsolePrint(u"%s: %s is not built yet", title, step.mName);
-        }
-    }
 }
 
 bool ListUnbuiltFlow(bool showHelp)

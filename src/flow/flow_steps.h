@@ -6,20 +6,12 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "core/startup/flow_step.h"
 
 namespace Kovra
 {
 enum class ApplicationState : i32;
 enum class LevelState : i32;
-
-struct FlowStep
-{
-    const char *mName;
-    void (*mRun)(); // null: not built yet
-};
-
-void RunFlowSteps(Span<const FlowStep> steps);
 
 enum class Moment : u8
 {
@@ -47,8 +39,6 @@ void ResetLevelWorld();
 
 /// The level is over: everything of it goes, at last its files.
 void TearDownLevel();
-
-void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps);
 
 /// "Core.ListUnbuiltFlow": the lines without a function, for the developer.
 bool ListUnbuiltFlow(bool showHelp);

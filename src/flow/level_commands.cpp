@@ -2,41 +2,23 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "core/text/format.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "frontend/screens/confirm_box.h"
 #include "play/game_settings.h"
+#include "play/subtitle.h"
 #include "resources/data_names.h"
 
 namespace Kovra
 {
 static constexpr f32 kLongestWarmup = 60; // seconds
 
-static char16_t sSubtitle[512];
-static bool sShowsSubtitles;
 static f32 sWarmupTime; // seconds
-
-void SetSubtitle(const char16_t *text)
-{
-    FormatWideString(sSubtitle, sizeof(sSubtitle) / sizeof(*sSubtitle), u"%s", text);
-}
-
-void SetSubtitlesShown(bool areShown)
-{
-    sShowsSubtitles = areShown;
-    sSubtitle[0] = 0;
-}
 
 void UpdateWarmup()
 {
     sWarmupTime = GetMatchTimeLeft();
-}
-
-static bool PrintSubtitle(bool showHelp)
-{
-    return showHelp || (sSubtitle[0] != 0 && ConsolePrint(u"%s", sSubtitle));
 }
 
 static bool PrintIsContinuing(bool showHelp)
@@ -95,8 +77,7 @@ void RegisterLevelCommands()
     RegisterCommand(u"Dravik2.Checkpoint.Load", LoadCheckpoint);
     RegisterCommand(u"Dravik2.Checkpoint.Save", RequestCheckpoint);
     RegisterCommand(u"Dravik2.Checkpoint.OnCheckpointRestartPressed", AskToLoadCheckpoint);
-    RegisterCommand(u"Dravik2.HUD.SubtitlesPopFn", PrintSubtitle);
-    RegisterBoolVariable(u"Dravik2.HUD.ShowSubtitles", &sShowsSubtitles);
+    RegisterSubtitleNames();
     RegisterCommand(u"Dravik2.Cheat.SkipLevel", SkipLevel);
     RegisterCommand(u"Dravik2.Game.ContinuingFromCheckpoint", PrintIsContinuing);
     RegisterCommand(u"Dravik2.MP.IsWarmup", PrintIsWarmup);

@@ -11,23 +11,22 @@
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
 #include "flow/flow_steps.h"
 #include "flow/loading_screen.h"
 #include "flow/network_steps.h"
 #include "flow/update_tasks.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/level_pages.h"
+#include "frontend/screens/result_pages.h"
 #include "gui/core/open_pages.h"
 #include "play/disconnect_reason.h"
+#include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
 #include "play/selected_level.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
-
-#include <utility>
 
 namespace Kovra
 {
@@ -36,117 +35,26 @@ namespace
 constexpr f32 kSyncTime = 20; // seconds to wait for other players before a level
 constexpr f32 kEndFadeTime = 3;
 constexpr u32 kBlack = 0xFF000000;
-constexpr u32 kDigestSize = 16;
 constexpr u32 kLevelGroup = 3; // of textures
 
-struct LevelFlow
-{
-    LevelState mState = LevelState::None;
-    LevelState mRequested = LevelState::None;
-    f32 mTimer = 0; // seconds left in a state that waits
-    DisconnectReason mEndReason = DisconnectReason::None;
-    f32 mPlayTime = 0;
-    bool mIsComplete = false;
-    bool mHasNextLevel = false;
-    bool mRestoresCheckpoint = false;
-};
-
-LevelFlow sFlow;
-u8 sLevelDigest[kDigestSize];
-bool sHasLevelFailed; // the player hasn't been told yet
-}
-
-void RequestLevelState(LevelState state)
-{
-    sFlow.mRequested = state;
-}
-
-LevelState GetLevelState()
-{
-    return sFlow.mState;
-}
-
-void EndLevel(DisconnectReason reason)
-{
-    sFlow.mEndReason = reason;
-    RequestLevelState(LevelState::End);
-}
-
-DisconnectReason GetLevelEndReason()
-{
-    return sFlow.mEndReason;
-}
-
-bool TakeLevelFailure()
-{
-    return std::exchange(sHasLevelFailed, false);
-}
-
-void SetLevelComplete(bool isComplete)
-{
-    sFlow.mIsComplete = isComplete;
-}
-
-bool IsLevelComplete()
-{
-    return sFlow.mIsComplete;
-}
-
-/// Or they would play on alone.
-static void TellGuestsOfEnd()
-{
-    constexpr u32 kHostLeaves = 4;
-    EntityMessage *message = IsNetworkGame() && IsHost()
-                                 ? CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = kHostLeaves})
-                                 : nullptr;
-    if (message)
-    {
-        message->mAddress = ToGameSystem;
-        message->mReliable = true;
-        PostEntityMessage(message);
-    }
-}
-
-void ReturnToFrontEnd()
-{
-    TellGuestsOfEnd();
-    // At start-up it is on its way already.
-    if (GetApplicationState() != ApplicationState::Startup)
-    {
-        RequestApplicationState(ApplicationState::FrontEnd);
-    }
-}
-
-void ContinueToNextLevel()
-{
-    sFlow.mHasNextLevel = true;
-    EndLevel(DisconnectReason::None);
+f32 sTimer; // seconds left in a state that waits
+bool sRestoresCheckpoint;
 }
 
 void RequestLevelRestart(bool fromCheckpoint)
 {
-    if (!gFlowHooks.mRestoreLevel || !HasStateToRestore(fromCheckpoint))
+    if (!HasStateToRestore(fromCheckpoint))
     {
         ContinueToNextLevel(); // the same one, from its files
         return;
     }
-    sFlow.mRestoresCheckpoint = fromCheckpoint;
+    sRestoresCheckpoint = fromCheckpoint;
     RequestLevelState(LevelState::CloseMenus);
-}
-
-Span<const u8> GetLevelDigest()
-{
-    return {sLevelDigest, kDigestSize};
-}
-
-f32 GetLevelPlayTime()
-{
-    return sFlow.mPlayTime;
 }
 
 void CountPlayTime()
 {
-    sFlow.mPlayTime += gFrameTimer.mScaledFrameTime;
+    gLevelProgress.mPlayTime += gFrameTimer.mScaledFrameTime;
 }
 
 /// Beside the level's own, with another extension.
@@ -190,7 +98,8 @@ void LoadLevelSet()
         QueuePlayerFiles();
     }
     SetLoadingScreenShown(true);
-    QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? sLevelDigest : nullptr);
+    QueueLoadFile(Names::kLevelsFile);
+    QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? gLevelProgress.mDigest : nullptr);
     if (!IsAdversarialGame())
     {
         QueueLevelFile(".ent"); // enemies and events
@@ -218,8 +127,8 @@ void ShowRestoreScreen()
 /// False when the time is up.
 static bool CountDown()
 {
-    sFlow.mTimer -= gFrameTimer.mFrameTime;
-    return sFlow.mTimer > 0;
+    sTimer -= gFrameTimer.mFrameTime;
+    return sTimer > 0;
 }
 
 static bool IsGameReady()
@@ -241,7 +150,7 @@ static void StepLoad()
     }
     if (IsLoadIncomplete())
     {
-        sHasLevelFailed = true;
+        NoteLevelFailure();
         EndLevel(DisconnectReason::None);
     }
     else
@@ -345,7 +254,7 @@ static void StepCloseMenus()
 
 static void StepRestore()
 {
-    if (CallHook(gFlowHooks.mRestoreLevel, sFlow.mRestoresCheckpoint))
+    if (RestoreLevel(sRestoresCheckpoint))
     {
         RequestLevelState(RunsEntities() ? LevelState::WaitForPlayers : LevelState::WaitForLevel);
     }
@@ -358,7 +267,7 @@ static void StepRestore()
 static void StepResults()
 {
     UpdateLevel();
-    if (!CallHook(gFlowHooks.mIsShowingResults))
+    if (!IsShowingResults())
     {
         ReturnToFrontEnd();
     }
@@ -368,7 +277,8 @@ static void RunLevelEnd()
 {
     if (!CountDown() && !IsLoading())
     {
-        RequestApplicationState(sFlow.mHasNextLevel ? ApplicationState::LevelStartSync : ApplicationState::FrontEnd);
+        RequestApplicationState(gLevelProgress.mHasNextLevel ? ApplicationState::LevelStartSync
+                                                             : ApplicationState::FrontEnd);
     }
 }
 
@@ -403,9 +313,9 @@ static constexpr StateRow kStates[] = {
 
 static void StopForGood()
 {
-    if (sFlow.mEndReason != DisconnectReason::None)
+    if (gLevelProgress.mEndReason != DisconnectReason::None)
     {
-        ConsolePrint(u"connection terminated/failed, reason = %S", DisconnectReasonName(sFlow.mEndReason));
+        ConsolePrint(u"connection terminated/failed, reason = %S", DisconnectReasonName(gLevelProgress.mEndReason));
     }
     SetReadyToContinue(true);
     AbortLoading();
@@ -413,10 +323,10 @@ static void StopForGood()
 
 static void EnterLevelState(LevelState state)
 {
-    sFlow.mState = state;
+    gLevelProgress.mState = state;
     if (state != LevelState::None)
     {
-        sFlow.mTimer = kStates[static_cast<u32>(state)].mTime;
+        sTimer = kStates[static_cast<u32>(state)].mTime;
     }
     if (state == LevelState::End)
     {
@@ -428,19 +338,19 @@ static void EnterLevelState(LevelState state)
 static void SwitchLevelPlayState()
 {
     // What a state requests while it is entered comes in the next frame, but the end at once.
-    const LevelState state = sFlow.mRequested;
-    if (state == sFlow.mState)
+    const LevelState state = gLevelProgress.mRequested;
+    if (state == gLevelProgress.mState)
     {
         return;
     }
-    RunLevelSteps(sFlow.mState, Moment::Leave);
+    RunLevelSteps(gLevelProgress.mState, Moment::Leave);
     if (HasPendingRebind())
     {
         ResetPendingRebind();
     }
     EnterLevelState(state);
     const bool isLevelLeft = state == LevelState::None;
-    if (!isLevelLeft && state != LevelState::End && sFlow.mRequested == LevelState::End)
+    if (!isLevelLeft && state != LevelState::End && gLevelProgress.mRequested == LevelState::End)
     {
         EnterLevelState(LevelState::End);
     }
@@ -448,10 +358,9 @@ static void SwitchLevelPlayState()
 
 void ResetLevelPlayState()
 {
-    sFlow = {};
-    sFlow.mRequested = LevelState::Load;
+    gLevelProgress = {};
+    RequestLevelState(LevelState::Load);
     SetLevelTimer(0);
-    __builtin_memset(sLevelDigest, 0, kDigestSize);
 }
 
 void LeaveLevelStates()
@@ -475,7 +384,7 @@ static bool CanRunLevelStep()
 
 static void DrawLevelFrame()
 {
-    if (kStates[static_cast<u32>(sFlow.mState)].mIsLoading || IsLoading())
+    if (kStates[static_cast<u32>(gLevelProgress.mState)].mIsLoading || IsLoading())
     {
         DrawLoadingFrame();
     }
@@ -488,11 +397,11 @@ static void DrawLevelFrame()
 void RunLevelPlayState()
 {
     SwitchLevelPlayState();
-    if (sFlow.mState == LevelState::None)
+    if (gLevelProgress.mState == LevelState::None)
     {
         return;
     }
-    const StateRow &row = kStates[static_cast<u32>(sFlow.mState)];
+    const StateRow &row = kStates[static_cast<u32>(gLevelProgress.mState)];
     if (row.mIsUnguarded || CanRunLevelStep())
     {
         if (row.mIsLoading)
@@ -508,7 +417,7 @@ void RunLevelPlayState()
 
 void StartLevelSync()
 {
-    sFlow.mTimer = kSyncTime;
+    sTimer = kSyncTime;
 }
 
 void RunLevelStartSync()

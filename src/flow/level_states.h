@@ -1,7 +1,7 @@
 #pragma once
 
-// A level from its first file to its end. Any code may request another state; the change happens at the top of the next
-// frame. A single player's game goes
+// A level from its first file to its end. Any code may request another state (play/level_state.h); the change happens
+// at the top of the next frame. A single player's game goes
 //
 //     Load, CountDown, Synchronise, WaitForPlayers, StartWorld, FadeIn, Play, Results
 //
@@ -11,56 +11,12 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "play/level_state.h"
 
 namespace Kovra
 {
-enum class DisconnectReason : u32;
-
-enum class LevelState : i32
-{
-    None = -1,
-    Load,
-    CountDown,
-    WaitForHost, // to be admitted
-    Synchronise,
-    WaitForPlayers,
-    WaitForLevel, // the host's, and the own player
-    StartWorld,
-    FadeIn,
-    Play,
-    CloseMenus,
-    Restore, // back to a checkpoint
-    Results,
-    End,
-};
-
-void RequestLevelState(LevelState state);
-/// None outside levels.
-LevelState GetLevelState();
-
-/// The level can't go on.
-void EndLevel(DisconnectReason reason);
-DisconnectReason GetLevelEndReason();
-/// Whether the last level couldn't be loaded. True only once: the menus tell the player.
-bool TakeLevelFailure();
-
-/// The game's rules say that its goal is reached, or lost.
-void SetLevelComplete(bool isComplete);
-bool IsLevelComplete();
-
-/// Back to the menus, from a level or on the way to one.
-void ReturnToFrontEnd();
-/// After the results: the level that was selected meanwhile.
-void ContinueToNextLevel();
 /// From the last checkpoint, or from the start.
 void RequestLevelRestart(bool fromCheckpoint);
-
-/// MD5 digest of the level's file, the same on all machines of a game.
-Span<const u8> GetLevelDigest();
-
-/// Seconds of game time since the level was entered.
-f32 GetLevelPlayTime();
 
 // For application states and their steps.
 void ResetLevelPlayState();

@@ -1,11 +1,11 @@
 #include "frontend/frontend.h"
 
-#include "frontend/hud/hud.h"
-#include "frontend/hud/hud_effects.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/text/name_hash.h"
+#include "frontend/hud/hud.h"
+#include "frontend/hud/hud_effects.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
 #include "frontend/screens/display_options.h"
@@ -16,12 +16,10 @@
 #include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "flow/benchmark.h"
-#include "flow/front_end_loading.h"
-#include "play/game_settings.h"
-#include "flow/level_states.h"
 
 namespace Kovra
 {
@@ -78,7 +76,6 @@ static void EnterFeMainMenu()
         SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
     }
     CloseMenuPage(kTitlePage);
-    ShowBenchmarkResult();
     ShowLevelFailure();
 }
 
@@ -100,7 +97,7 @@ static void SwitchFeSubState()
     sFrontEnd.mState = state;
 }
 
-static void StepFrontEndSubState()
+void UpdateFrontEnd(bool (*updateWorld)())
 {
     SwitchFeSubState();
     switch (sFrontEnd.mState)
@@ -109,20 +106,20 @@ static void StepFrontEndSubState()
         RequestFeSubState(FeLoading);
         break;
     case FeLoading:
-        if (UpdateFrontEndWorld())
+        if (updateWorld())
         {
             RequestFeSubState(sFrontEnd.mShowsTitle ? FeTitle : FeMainMenu);
         }
         break;
     case FeTitle:
-        UpdateFrontEndWorld();
+        updateWorld();
         if (sFrontEnd.mIsStartPressed)
         {
             RequestFeSubState(FeMainMenu);
         }
         break;
     case FeMainMenu:
-        UpdateFrontEndWorld();
+        updateWorld();
         break;
     }
 }
@@ -131,11 +128,6 @@ void EnterFrontEnd()
 {
     RequestFeSubState(FeStart);
     SetTimeScale(1);
-}
-
-void UpdateFrontEnd()
-{
-    StepFrontEndSubState();
 }
 
 void LeaveFrontEnd()
@@ -162,7 +154,6 @@ void StartFrontEnd()
     sFrontEnd = {};
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
-    RegisterBenchmarkCommands();
     RegisterMenuCommands();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();

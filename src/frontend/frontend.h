@@ -1,11 +1,11 @@
 #pragma once
 
 // The menus around a game: the way from the title to the main menu, and the console names that pages bind to. The pages
-// themselves are data (src/data/pages), the world behind them belongs to the game flow (front_end_loading.h).
+// themselves are data (src/data/pages), the world behind them belongs to the game flow (flow/front_end_loading.h).
 //
 //     StartFrontEnd();                 // start-up, after the GUI
 //     EnterFrontEnd();                 // with the application state
-//     ... each frame: UpdateFrontEnd();
+//     ... each frame: UpdateFrontEnd(UpdateFrontEndWorld);
 //     LeaveFrontEnd();
 //     ShutdownFrontEnd();              // before the GUI
 //
@@ -29,8 +29,8 @@ enum FeSubState : i32
 };
 
 void EnterFrontEnd();
-/// Draws the frame too.
-void UpdateFrontEnd();
+/// `updateWorld` runs what lies behind the menus, and draws the frame. False while that isn't there yet.
+void UpdateFrontEnd(bool (*updateWorld)());
 void LeaveFrontEnd();
 
 /// The change happens in the next update.

@@ -50,18 +50,6 @@ void SetHUDElementNames(Span<const NameHash> pages, Span<const NameHash> element
 GUIObject *GetCachedHUDElement(u32 element, u32 page, bool onlyIfOpen = false, bool refresh = false);
 void ClearHUDElementCache();
 
-/// What the GUI wants from the renderer and from 2D drawing, which set it when they start. Missing ones are skipped.
-struct GUIHooks
-{
-    /// Makes the texture "/GUIMenu_Output.bmp" of 1280 x 720 for modal pages. False: they are drawn on the screen.
-    bool (*mCreateOutputTexture)() = nullptr;
-    /// Draws what was collected.
-    void (*mFlushOverlayDrawing)() = nullptr;
-    void (*mResetScissorRect)() = nullptr;
-};
-
-extern GUIHooks gGUIHooks;
-
-/// There is such a texture.
+/// There is the texture "/GUIMenu_Output.bmp" for modal pages; else they are drawn on the screen.
 bool HasGUIOutputTexture();
 }

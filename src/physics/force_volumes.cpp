@@ -22,7 +22,7 @@ ForceVolume::~ForceVolume()
 void ConveyorForceVolume::Apply()
 {
     const Vector3 motion = gPhysicsWorld.mDilation * kPhysicsStep * mVelocity;
-    QueryBodiesInBox(mBodies, GetOrientedBoxBounds(mBox), SweepFreeBodies | SweepFrameMovedBodies);
+    QueryBodiesInBox(mBodies, GetOrientedBoxBounds(mBox), SweepFreeBodies | SweepFrameMovedBodies | SweepPassingBodies);
     for (PhysicsBody *body : mBodies)
     {
         if (!IntersectOrientedBoxes(mBox, body->GetBox()))

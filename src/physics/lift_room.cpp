@@ -4,6 +4,14 @@
 
 namespace Kovra
 {
+/// Boards of a crate, a bottle: they are pushed aside, or lie below it.
+static bool IsSmallPiece(const PhysicsBody &body)
+{
+    constexpr f32 kMostVolume = 0.02f; // cubic metres
+    const Vector3 half = body.GetBox().mHalfExtents;
+    return 8 * half.x * half.y * half.z < kMostVolume;
+}
+
 bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, const Matrix3 &orientation,
                          LiftObstacles obstacles)
 {
@@ -21,7 +29,8 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
     for (const PhysicsBody *body : bodies)
     {
         const bool isRider = body->mCarrier == lift.GetBodyId();
-        if (!isRider && body->TakesPart() && MayBodiesCollide(*body, *lift.GetBody()) &&
+        const bool isInWay = !isRider && !(body->mKind == BodyKind::Free && IsSmallPiece(*body));
+        if (isInWay && body->TakesPart() && MayBodiesCollide(*body, *lift.GetBody()) &&
             DoesBoxMoveInto(box, position, motion, body->GetBox()))
         {
             return true;

@@ -13,8 +13,8 @@ struct LiftObstacles
     bool mFrameMovedBodies = false;
 };
 
-/// Whether a lift that goes to this place would push into a body. Those that ride on it, and those that it moves away
-/// from, don't count. Main thread.
+/// Whether a lift that goes to this place would push into a body. Those that ride on it, those that it moves away from,
+/// and small loose pieces don't count. Main thread.
 bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, const Matrix3 &orientation,
                          LiftObstacles obstacles);
 

@@ -126,6 +126,10 @@ static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs
         sStep.mFreeGrid.QueryGrid(box, add, body.mListIndex + 1);
         sStep.mFrameMovedGrid.QueryGrid(box, add);
     }
+    else if (body.Has(BodyLiesOnOthers))
+    {
+        sStep.mFreeGrid.QueryGrid(box, add); // none of them looks for it
+    }
 }
 
 static void FillGrid(BroadphaseGrid &grid, BodyKind kind)

@@ -257,8 +257,9 @@ void SetActiveBodySnapshot(const BroadphaseGrid *grid)
     sSnapshot = grid;
 }
 
+/// The snapshot has none that pass others.
 template <class Visit>
-static void VisitActiveBodies(const Bounds &box, Visit &&visit)
+static void VisitActiveBodies(const Bounds &box, bool withPassing, Visit &&visit)
 {
     if (sSnapshot)
     {
@@ -267,7 +268,7 @@ static void VisitActiveBodies(const Bounds &box, Visit &&visit)
     }
     for (PhysicsBody *body : sActive)
     {
-        if (body->mBounds.Overlaps(box) && body->TakesPart() && !body->Has(BodyPassesOthers))
+        if (body->mBounds.Overlaps(box) && body->TakesPart() && (withPassing || !body->Has(BodyPassesOthers)))
         {
             visit(body);
         }
@@ -295,7 +296,7 @@ static void VisitBodies(const Bounds &box, u16 kinds, Visit &&visit)
     };
     if (kinds & (SweepFreeBodies | SweepFrameMovedBodies))
     {
-        VisitActiveBodies(box, visitIfAsked);
+        VisitActiveBodies(box, kinds & SweepPassingBodies, visitIfAsked);
     }
 }
 
@@ -328,7 +329,7 @@ void WakeBodiesAround(PhysicsBody &body)
                 WakePhysicsBody(*other);
             }
         };
-        VisitActiveBodies(GrowBounds(body.mBounds, kReach), wake);
+        VisitActiveBodies(GrowBounds(body.mBounds, kReach), true, wake);
     }
 }
 }

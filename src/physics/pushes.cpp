@@ -7,7 +7,7 @@ namespace Kovra
 void CollectPushableBodies(DynamicArray<PushableBody> &outBodies, const Bounds &box)
 {
     DynamicArray<PhysicsBody *> bodies;
-    QueryBodiesInBox(bodies, box, SweepFreeBodies | SweepFrameMovedBodies);
+    QueryBodiesInBox(bodies, box, SweepFreeBodies | SweepFrameMovedBodies | SweepPassingBodies);
     outBodies.TruncateArray(0);
     for (const PhysicsBody *body : bodies)
     {

@@ -5,12 +5,8 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
-#include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
-#include "flow/level_states.h"
-#include "game/characters/guest_requests.h"
-#include "game/characters/players.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 namespace Kovra
 {
@@ -73,46 +69,6 @@ static bool EndGame(const EntityMessage &message)
     return true;
 }
 
-/// Players of other machines ask for it with AskRestart.
-static bool RestartFromLastCheckpoint(const EntityMessage &)
-{
-    RestartFromCheckpoint(true);
-    return true;
-}
-
-/// The host's own wish is done at once, another machine's is asked about.
-static bool HandleRestartVote(const EntityMessage &message)
-{
-    enum Question : u8
-    {
-        FromStart,
-        FromCheckpoint,
-        OwnCharacter,
-    };
-    const auto *question = message.GetPayload<FlagPayload>();
-    if (!question)
-    {
-        return false;
-    }
-    if (!IsSentByHost(message))
-    {
-        return CallHook(gFlowHooks.mHandleRestartVote, message);
-    }
-    if (question->mValue >= OwnCharacter)
-    {
-        const PlayerObjectBase *player = GetLocalPlayerObject();
-        return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
-    }
-    RequestLevelRestart(question->mValue == FromCheckpoint);
-    return true;
-}
-
-/// Who plays on another machine waits as long as the match wants it.
-static bool RespawnPlayer(const EntityMessage &message)
-{
-    return (IsSentByHost(message) || MayRespawn(message.mSecondId)) && SpawnPlayer(message.mSecondId);
-}
-
 /// It hears of it, and so do the players. Players tag in their own name.
 static bool TagEntity(const EntityMessage &message)
 {
@@ -131,12 +87,6 @@ static bool TagEntity(const EntityMessage &message)
 }
 
 // What each machine does about it
-
-static bool TakeCheckpointRequest(const EntityMessage &)
-{
-    RequestCheckpointSave();
-    return true;
-}
 
 static bool TakeLevelResult(const EntityMessage &message)
 {
@@ -171,14 +121,15 @@ static Rule sRules[] = {
     {MessageId::WaveStarts, TellAllPlayers},
     {MessageId::WaveEnds, TellAllPlayers},
     {MessageId::ForwardToPlayerCharacter, TellAllPlayers},
-    {MessageId::RestartFromCheckpoint, RestartFromLastCheckpoint},
-    {MessageId::AskRestart, HandleRestartVote},
-    {MessageId::RequestRespawn, RespawnPlayer},
     {MessageId::Tag, TagEntity},
     {MessageId::ShotTrail, TellOtherMachines},
     {MessageId::PackedShotTrail, TellOtherMachines},
     {MessageId::BulletCamRecord, TellOtherMachines},
+    // Owner: flow/
+    {MessageId::RestartFromCheckpoint},
+    {MessageId::AskRestart},
     // Owner: game/characters
+    {MessageId::RequestRespawn},
     {MessageId::RequestPause},
     {MessageId::RequestResume},
     {MessageId::Explosion},
@@ -198,8 +149,9 @@ static Rule sRules[] = {
 };
 
 static Rule sNotices[] = {
-    {MessageId::RequestCheckpoint, TakeCheckpointRequest},
     {MessageId::EndGame, TakeLevelResult},
+    // Owner: flow/
+    {MessageId::RequestCheckpoint},
     // Owner: game/objects, game/weapons, game/moves
     {MessageId::HitRecord},
     {MessageId::PackedHitRecord},

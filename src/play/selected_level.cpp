@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
-#include "flow/flow_hooks.h"
+#include "play/flow_hooks.h"
 #include "play/game_settings.h"
 #include "resources/levels/file_paths.h"
 #include "resources/levels/level_catalogue.h"

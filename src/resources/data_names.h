@@ -8,6 +8,8 @@ namespace Kovra::Names
 // Files
 
 inline constexpr const char *kCommonFile = "Misc\\Common.asr";
+/// What all levels need, and goes with them: people, weapons, materials, sounds. Loaded before the level's own file.
+inline constexpr const char *kLevelsFile = "Chars\\Common.pc";
 inline constexpr const char *kStreamedSoundsFile = "Sounds\\StreamingSounds.ssm";
 inline constexpr const char *kSoundsFile = "Sounds\\GmSnd.asr";
 inline constexpr const char *kMenuSoundsFile = "GUIMenu\\GUIAudio.asr";
@@ -20,8 +22,8 @@ inline constexpr const char *kGlobalPagesFile = "GUIMenu\\global.gui";   // the 
 inline constexpr const char *kLoadingPagesFile = "GUIMenu\\loading.gui"; // to the front end, or back to a checkpoint
 inline constexpr const char *kLevelLoadingPagesFile = "GUIMenu\\Loadout.gui"; // to a level
 
-/// As "Core.StartGame" takes it.
-inline constexpr const char *kFortLevel = "Fort/Fort";
+/// As "Core.StartGame" takes it. Menus list only missions with "LVL01" to "LVL05" in their name.
+inline constexpr const char *kFortLevel = "Fort/Fort_LVL01";
 inline constexpr const char *kBenchmarkFile = "envs/Benchmark_Vuzu/B01_Benchmark_Vuzu.pc";
 
 // Pages

@@ -107,6 +107,18 @@ void AliasObject::FindPlace(Vector3 &position, Matrix3 &orientation)
     }
 }
 
+void AliasObject::GetTargetPlace(Vector3 &outPosition, Matrix3 &outOrientation)
+{
+    outPosition = mPosition;
+    outOrientation = mOrientation;
+    // A compound whose body is loose isn't where it was put.
+    if (CompoundObject *compound = FindOuterCompound(mOuter); compound && compound->Has(LeadsPlaces))
+    {
+        compound->GetMainPlace(false, outPosition, outOrientation);
+    }
+    FindPlace(outPosition, outOrientation);
+}
+
 void AliasObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
 {
     if (mTarget)

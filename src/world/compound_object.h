@@ -120,6 +120,8 @@ public:
 
     const AliasTemplate &GetTemplate() const { return static_cast<const AliasTemplate &>(mTemplate); }
     WorldObject *GetTarget() const { return mTarget; }
+    /// Where it has its target, or would have it.
+    void GetTargetPlace(Vector3 &outPosition, Matrix3 &outOrientation);
     /// Another member has moved: the target comes along, if it hangs on that.
     void FollowMember(const WorldObject &member);
 

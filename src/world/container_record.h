@@ -28,6 +28,7 @@ public:
     TreeMap<ModelObject *> mDrawn;
     u8 mDrawingLevel = 0; // for models to come; see SetDrawingLevel
     bool mIsWorn = false; // by a model: bodies of it don't meet others
+    u32 mObjectCount = 0; // that there are; they count themselves
 
 private:
     u32 mId;

@@ -406,6 +406,30 @@ void ModelObject::SyncFromBody()
 
 // Events
 
+/// How fast its clip moves the root at its end, in metres a second.
+static Vector3 GetVelocityAtClipEnd(ModelInstance &model, u32 playerId)
+{
+    constexpr f32 kMoment = 1.0f / 60; // seconds
+    AnimationTree &tree = model.GetAnimationTree();
+    AnimationClipPlayer *player = FindAnimationNode(tree, playerId);
+    const f32 duration = player ? player->GetDuration() : 0;
+    if (!tree.mSkeleton || duration <= kMoment)
+    {
+        return {};
+    }
+    BoneTransform places[2];
+    const f32 position = player->GetPosition();
+    bool hasPlaces = true;
+    for (u32 i = 0; i < 2; ++i)
+    {
+        SetAnimationNodePosition(*player, i == 0 ? 1 - kMoment / duration : 1);
+        hasPlaces = player->SampleBoneTransform(*tree.mSkeleton, 0, places[i]) && hasPlaces;
+    }
+    SetAnimationNodePosition(*player, position);
+    const Vector3 way = hasPlaces ? places[1].mPosition - places[0].mPosition : Vector3();
+    return ToWorld(model.GetOrientation(), way) / kMoment;
+}
+
 void ModelObject::HandleEvent(u32 event)
 {
     mAwaitsClipEnd = false;
@@ -422,7 +446,6 @@ void ModelObject::HandleEvent(u32 event)
         return;
     }
     // It goes on as its clip moved it.
-    const Vector3 before = mBody ? mBody->GetPhysicsBodyPosition() : mPosition;
     mFlags &= ~StaysAsleep;
     ModelPlace root;
     if (mBody && mModel->GetBoneModelSpaceTransform(0, root, true))
@@ -434,9 +457,7 @@ void ModelObject::HandleEvent(u32 event)
     {
         return;
     }
-    const f32 seconds = gFrameTimer.mScaledFrameTime;
-    const Vector3 way = mBody->GetPhysicsBodyPosition() - before;
-    mBody->SetPhysicsComponentVelocities(seconds > 0 ? way / seconds : Vector3(), {});
+    mBody->SetPhysicsComponentVelocities(GetVelocityAtClipEnd(*mModel, mClipPlayer), {});
     mBody->WakeComponentBody();
 }
 

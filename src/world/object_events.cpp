@@ -66,6 +66,17 @@ bool RemoveObjectEvents(const ObjectReference &object)
     return hadSome;
 }
 
+bool AreBlastsPending()
+{
+    return std::any_of(sEvents.begin(),
+                       sEvents.end(),
+                       [](const ObjectEvent &event)
+                       {
+                           const WorldObject *object = ResolveObjectReference(event.mObject);
+                           return object && object->GoesOffOnce(event.mEvent);
+                       });
+}
+
 /// What objects schedule without a delay comes in the same frame. Those that never stop doing so go on in the next.
 static void RunDueObjectEvents()
 {

@@ -14,6 +14,9 @@ void ScheduleObjectEvent(f32 delay, const ObjectReference &object, u32 event);
 /// True when there were some.
 bool RemoveObjectEvents(const ObjectReference &object);
 
+/// Whether something is about to go off that does so once. Checkpoints don't hold such events, and wait.
+bool AreBlastsPending();
+
 /// True when it is there afterwards.
 bool AddToUpdateList(const ObjectReference &object);
 bool IsInUpdateList(const ObjectReference &object);

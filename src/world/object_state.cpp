@@ -22,10 +22,12 @@ ObjectState::ObjectState(ObjectTemplate &objectTemplate, ObjectStateOwner &owner
     : mTemplate(objectTemplate), mOwner(owner), mTypes(TypeBit(objectTemplate.mType)),
       mStartTime(gFrameTimer.mScaledTime)
 {
+    ++owner.mStateCount;
 }
 
 ObjectState::~ObjectState()
 {
+    --mOwner.mStateCount;
     if (Has(BlocksWays))
     {
         SetWaypointBlocking(false);

@@ -24,6 +24,7 @@ public:
 
     TreeMap<CompoundState *> mRuleStates;     // compounds whose rules may run, by path
     TreeMap<ObjectState *> mConstraintStates; // by path
+    u32 mStateCount = 0;                      // that there are; they count themselves
 
 protected:
     ~ObjectStateOwner() = default;

@@ -18,6 +18,8 @@ bool KeepsMember(const ObjectTemplate &objectTemplate);
 
 /// Compounds within compounds. Data in which one contains itself ends here; deeper ones would have no path anyway.
 inline constexpr u8 kDeepestNesting = 16;
+/// Of one container. A compound that names itself several times would multiply with each level.
+inline constexpr u32 kMostObjects = 4096;
 
 /// Its events and its place in the update list.
 void ForgetObject(const ObjectReference &object);

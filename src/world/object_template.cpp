@@ -3,7 +3,9 @@
 #include "resources/blueprints/blueprints.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
+#include "world/container_record.h"
 #include "world/object_state.h"
+#include "world/object_store.h"
 #include "world/object_types.h"
 #include "world/world_object.h"
 
@@ -135,7 +137,8 @@ WorldObjectType ResolveAliasType(const ObjectTemplate &objectTemplate)
 
 static WorldObject *CreateFromTemplate(ObjectTemplate &objectTemplate, ContainerRecord &record, WorldObject *outer)
 {
-    WorldObject *object = CreateWorldObjectByType(objectTemplate, record, outer);
+    WorldObject *object =
+        record.mObjectCount < kMostObjects ? CreateWorldObjectByType(objectTemplate, record, outer) : nullptr;
     objectTemplate.mUseCount += object != nullptr;
     return object;
 }
@@ -162,6 +165,8 @@ WorldObject *CreateCompoundMember(u32 templateId, ContainerRecord &record, World
 ObjectState *CreateObjectState(u32 templateId, ObjectStateOwner &owner, ObjectState *outer)
 {
     const ObjectTemplate *objectTemplate = templateId ? ResolveAlias(FindTypedRecordById(templateId)) : nullptr;
-    return objectTemplate ? CreateObjectStateByType(*FindTypedRecordById(objectTemplate->mId), owner, outer) : nullptr;
+    return objectTemplate && owner.mStateCount < kMostObjects
+               ? CreateObjectStateByType(*FindTypedRecordById(objectTemplate->mId), owner, outer)
+               : nullptr;
 }
 }

@@ -417,9 +417,6 @@ u32 AliasTemplate::GetSwitchCount() const
 
 // Effects
 
-/// How many words the place of emission has, by its kind.
-static constexpr u32 kEmissionWords[] = {0, 6, 1, 3, 2, 3};
-
 void EffectObjectTemplate::Load(Stream &stream)
 {
     const u32 layout = ReadLayout(stream, 2);
@@ -428,13 +425,11 @@ void EffectObjectTemplate::Load(Stream &stream)
     SkipStreamBytes(stream, 16); // a place, which counts only for those
     mVectors[0] = ReadVector3(stream);
     mVectors[1] = ReadVector3(stream);
-    mShapeKind = ReadStreamU32(stream);
-    mShapeWord = ReadStreamU32(stream);
-    if (mShapeKind >= std::size(kEmissionWords))
+    ReadSpawnShape(mShape, stream);
+    if (mShape.mKind > SpawnShape::Kind::EllipticTorus)
     {
         return stream.Fail("unknown place of emission");
     }
-    ReadStreamBytes(stream, kEmissionWords[mShapeKind] * sizeof(u32), mShape);
     mLeastDelay = ReadStreamF32(stream);
     mMostDelay = ReadStreamF32(stream);
     mEffectFlags = ReadStreamU32(stream);
@@ -456,9 +451,7 @@ void EffectObjectTemplate::Write(Stream &stream) const
     WriteStreamU32(stream, PackQuaternion32({}));
     WriteStreamVector3(stream, mVectors[0]);
     WriteStreamVector3(stream, mVectors[1]);
-    WriteStreamU32(stream, mShapeKind);
-    WriteStreamU32(stream, mShapeWord);
-    WriteStreamBytes(stream, kEmissionWords[mShapeKind] * sizeof(u32), mShape);
+    WriteSpawnShape(mShape, stream);
     WriteStreamF32(stream, mLeastDelay);
     WriteStreamF32(stream, mMostDelay);
     WriteStreamU32(stream, mEffectFlags);
@@ -570,7 +563,7 @@ static LightShadow ReadShadow(Stream &stream)
     const bool hasLast = ReadStreamU32(stream) != 0;
     shadow.mFlags = ReadStreamU32(stream);
     shadow.mStrength = ReadStreamF32(stream);
-    shadow.mParam0 = ReadStreamF32(stream);
+    shadow.mCasterOffset = ReadStreamF32(stream);
     shadow.mParam1 = hasLast ? ReadStreamF32(stream) : 1;
     return shadow;
 }
@@ -580,7 +573,7 @@ static void WriteShadow(const LightShadow &shadow, Stream &stream)
     WriteStreamU32(stream, 1);
     WriteStreamU32(stream, shadow.mFlags);
     WriteStreamF32(stream, shadow.mStrength);
-    WriteStreamF32(stream, shadow.mParam0);
+    WriteStreamF32(stream, shadow.mCasterOffset);
     WriteStreamF32(stream, shadow.mParam1);
 }
 

@@ -13,6 +13,7 @@
 #include "core/maths/curve.h"
 #include "core/maths/quaternion.h"
 #include "core/maths/spline.h"
+#include "effects/data/spawn_shape.h"
 #include "physics/collision/volume_shapes.h"
 #include "render/lights/render_light.h"
 #include "world/object_template.h"
@@ -216,9 +217,7 @@ struct EffectObjectTemplate : ObjectTemplate
 
     NameHash mEffect = 0;
     Vector3 mVectors[2];
-    u32 mShapeKind = 0; // where it is emitted
-    u32 mShapeWord = 0;
-    u32 mShape[6] = {};
+    SpawnShape mShape;   // Point: as the effect's data say
     f32 mLeastDelay = 0; // seconds before it comes again
     f32 mMostDelay = 0;  // 0: it comes once
     u32 mEffectFlags = 0;

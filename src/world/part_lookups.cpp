@@ -75,7 +75,7 @@ Quaternion GetPartOrientation(const PartOwner &owner, u32 code)
     return transform ? transform->mOrientation : owner.mOrientation;
 }
 
-bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types)
+bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types, bool &outHasPlaces)
 {
     u32 count = 0, inside = 0;
     const auto test = [&](ObjectState &part)
@@ -91,6 +91,7 @@ bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 
     {
         VisitStatesOfTypes(*owner.mState, types, test);
     }
+    outHasPlaces = count > 0;
     return count > 0 && count == inside;
 }
 }

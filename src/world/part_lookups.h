@@ -38,6 +38,6 @@ bool GetPartPosition(const PartOwner &owner, u32 code, Vector3 &outPosition);
 /// The container's own when nobody knows.
 Quaternion GetPartOrientation(const PartOwner &owner, u32 code);
 
-/// Whether all parts of some types lie in the shapes. False when none has a place.
-bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types);
+/// Whether all parts of some types lie in the shapes. False when none has a place; outHasPlaces says which it is.
+bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types, bool &outHasPlaces);
 }

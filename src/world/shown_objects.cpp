@@ -162,7 +162,8 @@ void EffectObject::Spawn()
     {
         return;
     }
-    mEffect = SpawnEffect(mPosition, mOrientation, effect.mEffect, kEffectInAllViews, mOwnerEntity);
+    const SpawnShape *shape = effect.mShape.mKind == SpawnShape::Kind::Point ? nullptr : &effect.mShape;
+    mEffect = SpawnEffect(mPosition, mOrientation, effect.mEffect, kEffectInAllViews, mOwnerEntity, shape);
     if (effect.mEffectFlags & EffectObjectTemplate::kHasPath)
     {
         SetEffectPath(mEffect, &effect.mPath);

@@ -7,6 +7,7 @@
 #include "game/objects/physical_object.h"
 #include "physics/physics_component.h"
 #include "physics/pushes.h"
+#include "resources/blueprints/blueprints.h"
 #include "world/container_record.h"
 #include "world/object_events.h"
 
@@ -29,9 +30,12 @@ ToggleObject::~ToggleObject()
 
 static void ScheduleToggle(const ToggleObject &toggle)
 {
-    const Vector2 &range =
-        toggle.Has(WorldObject::Shown) ? toggle.GetTemplate().mOnTime : toggle.GetTemplate().mOffTime;
-    ScheduleObjectEvent(RandomFloatInRange(range.x, range.y), toggle.GetReference(), ToggleObject::kToggleEvent);
+    const bool isOn = toggle.Has(WorldObject::Shown);
+    const Vector2 &range = isOn ? toggle.GetTemplate().mOnTime : toggle.GetTemplate().mOffTime;
+    const Blueprint *blueprint = toggle.GetTemplate().FindObjectBlueprint();
+    const f32 least = GetBlueprintFloat(blueprint, isOn ? 0x4359023E : 0x27C744F0, range.x);
+    const f32 most = GetBlueprintFloat(blueprint, isOn ? 0x154DEBD0 : 0x946F8D9E, range.y);
+    ScheduleObjectEvent(RandomFloatInRange(least, most), toggle.GetReference(), ToggleObject::kToggleEvent);
 }
 
 void ToggleObject::Attach(WorldObject *outer, AttachContext &context)
@@ -192,6 +196,11 @@ void MessagePulseObject::HandleEvent(u32 event)
     }
 }
 
+bool MessagePulseObject::GoesOffOnce(u32 event) const
+{
+    return event == kPulseEvent && !Has(Hidden) && GetTemplate().mFlags & MessagePulseTemplate::StartsHidden;
+}
+
 void PlaceShapes(VolumeShapeSet &shapes, const VolumeShapeSet &source, const Vector3 &position,
                  const Matrix3 &orientation)
 {
@@ -245,6 +254,11 @@ void VolumePulseObject::HandleEvent(u32 event)
     {
         PushBodies();
     }
+}
+
+bool VolumePulseObject::GoesOffOnce(u32 event) const
+{
+    return event == kPulseEvent && !Has(Hidden) && GetTemplate().mFlags & VolumePulseTemplate::StartsHidden;
 }
 
 void VolumePulseObject::PushBodies()

@@ -77,6 +77,7 @@ public:
     const MessagePulseTemplate &GetTemplate() const { return static_cast<const MessagePulseTemplate &>(mTemplate); }
     void Attach(WorldObject *outer, AttachContext &context) override;
     void HandleEvent(u32 event) override;
+    bool GoesOffOnce(u32 event) const override;
 };
 
 /// Pushes what is in its volume along its own forward axis.
@@ -90,6 +91,7 @@ public:
     const VolumePulseTemplate &GetTemplate() const { return static_cast<const VolumePulseTemplate &>(mTemplate); }
     void Attach(WorldObject *outer, AttachContext &context) override;
     void HandleEvent(u32 event) override;
+    bool GoesOffOnce(u32 event) const override;
     void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
     void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
 

@@ -15,6 +15,12 @@ WorldObject::WorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record
     : mTemplate(objectTemplate), mRecord(record), mTypes(TypeBit(objectTemplate.mType)),
       mSeenFrame(gFrameTimer.mFrameCounter)
 {
+    ++record.mObjectCount;
+}
+
+WorldObject::~WorldObject()
+{
+    --mRecord.mObjectCount;
 }
 
 ObjectReference WorldObject::GetReference() const

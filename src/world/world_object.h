@@ -156,7 +156,7 @@ public:
 
     WorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record);
     /// Through DestroyWorldObject only.
-    virtual ~WorldObject() = default;
+    virtual ~WorldObject();
     WorldObject(const WorldObject &) = delete;
     WorldObject &operator=(const WorldObject &) = delete;
 
@@ -215,6 +215,8 @@ public:
 
     virtual void Update() {}
     virtual void HandleEvent(u32 /*event*/) {}
+    /// Whether this event is something that happens once, and not again after a checkpoint.
+    virtual bool GoesOffOnce(u32 /*event*/) const { return false; }
     virtual void SetValue(f32) {}
     /// Whether a compound's rules run for it.
     virtual bool IsRulePart() const { return false; }

@@ -221,6 +221,42 @@ TEST_F(BehaviourTasks, TheFirstBranchThatHoldsIsRun)
     }
 }
 
+TEST_F(BehaviourTasks, TreesThatRunThemselvesComeToAnEnd)
+{
+    // A choice of one branch without a condition.
+    const auto makeChoice = [](u32 tree)
+    {
+        MemoryStream empty, body;
+        BehaviourNode *choice = MakeBranch(705, {});
+        choice->Save(empty);
+        body.Write(empty.GetData().mCount - (4 + 13 + 1), empty.GetData().mData);
+        WriteStreamU32(body, 1);
+        Words({0})(body);
+        WriteStreamBool(body, false);
+        Words({0, tree})(body);
+        WriteStreamBool(body, false);
+        body.SetPosition(0);
+        choice->Load(body);
+        EXPECT_EQ(body.GetBytesLeft(), 0u);
+        return choice;
+    };
+    Register(1, makeChoice(1));
+    Register(2, MakeBranch(704, {makeChoice(2), makeChoice(2), makeChoice(2), makeChoice(2)}));
+    for (const u32 tree : {1u, 2u})
+    {
+        mController.PushTreeById(tree, true);
+        for (u32 i = 0; i < 100 && mController.GetTaskStackTop(); ++i)
+        {
+            mController.GetTaskStackTop()->Tick(0.3f);
+        }
+        if (BehaviourTask *top = mController.GetTaskStackTop())
+        {
+            EXPECT_LT(CountChildTasks(*top, false), 1000u);
+        }
+        mController.ClearTaskStack();
+    }
+}
+
 TEST_F(BehaviourTasks, StackGoesOnWithWhatWasBelow)
 {
     auto *below = new LeafNode(1000, true);
@@ -300,11 +336,14 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
     EXPECT_FALSE(other.GetTaskStackTop());
 
     // Damaged: it begins anew, and nothing is left over.
+    constexpr u32 kFlagsEnd = 8;
     for (u32 size = 0; size < saved.GetData().mCount; ++size)
     {
+        TestController damaged(mHost);
         MemoryStream cut(saved.GetData().mData, size);
-        other.Load(cut);
+        damaged.Load(cut);
         EXPECT_TRUE(cut.HasFailed()) << size;
+        EXPECT_EQ(damaged.HasFlag(AiController::Ticks), size >= kFlagsEnd) << size;
     }
     other.Shutdown();
 }

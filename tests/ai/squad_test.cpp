@@ -223,6 +223,41 @@ TEST_F(SquadTest, SendsHelpToWhoIsDown)
     EXPECT_EQ(mMembers[2]->mPartner, kNoEntity) << "he is too late";
 }
 
+/// Three deal with a player who lies. The others wait until one of them is gone, however that comes.
+TEST_F(SquadTest, LeavesWhoLiesToAFew)
+{
+    AddMembers(5);
+    Actor &player = AddCharacter(kFirstPlayer);
+    player.SetTeam(kTheLiving);
+    player.SetActorConditionState(Posture::Down);
+    const auto countAttackers = [&]
+    {
+        u32 count = 0;
+        for (const SquadMember &member : mSquad->GetMembers())
+        {
+            count += member.mTarget == player.GetId();
+        }
+        return count;
+    };
+    See(0, player);
+    Step();
+    EXPECT_EQ(countAttackers(), 3u);
+    for (u32 left = 5; left > 3; --left)
+    {
+        const auto attacker = std::find_if(
+            mMembers.begin(),
+            mMembers.end(),
+            [&](const Actor *member) { return mSquad->FindSquadMember(member->GetId())->mTarget == player.GetId(); });
+        DestroyEntityAndNotify(**attacker);
+        FlushDestroyQueue();
+        mMembers.erase(attacker);
+        Step();
+        EXPECT_EQ(mSquad->GetMembers().mCount, left - 1);
+        EXPECT_EQ(countAttackers(), 3u);
+    }
+    mMembers.clear();
+}
+
 TEST_F(SquadTest, TwoAreTooFewToHelp)
 {
     AddMembers(2);

@@ -173,6 +173,8 @@ TEST_F(TemplatesTest, TheWayOfTheRootIsKnownBefore)
     {
         EXPECT_LT(Length3(getPlace(moment.mTime) - moment.mPlace), 1e-4f) << moment.mTime;
     }
+    sequence.mEntries[1].mRepeat = 2e30f;
+    EXPECT_LT(Length3(getPlace(1e29f) - Vector3{0, 0, 2}), 3) << "steps too small for the time end too";
     sequence.mEntries[1].mRepeat = 0;
     BoneTransform place;
     EXPECT_FALSE(TemplateRootTransformAt(sequence, 1e30f, {}, place)) << "it has no end";

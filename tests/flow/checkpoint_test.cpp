@@ -446,17 +446,11 @@ TEST_F(CheckpointTest, CheckpointIsGoodWithoutTheLevelsStart)
 
 TEST_F(CheckpointTest, SavesWhenTheGameAllowsIt)
 {
-    static bool sIsBusy;
-    sIsBusy = true;
-    gFlowHooks.mIsPlayerBusy = [] { return sIsBusy; };
     Play(u"Core.StartGame Logic");
     EntityMessage *request = CreateEntityMessage(MessageId::RequestCheckpoint);
     request->mAddress = ToGameSystem;
-    PostEntityMessage(request);
-    RunFrames(3);
-    EXPECT_FALSE(HasCheckpoint());
     gFrameTimer.mPaused = true;
-    sIsBusy = false;
+    PostEntityMessage(request);
     RunFrames(3);
     EXPECT_FALSE(HasCheckpoint());
     gFrameTimer.mPaused = false;
@@ -532,7 +526,7 @@ TEST_F(CheckpointTest, DamagedStatesAreRefused)
     for (u32 size = 1; size + 16 < saved.size(); ++size)
     {
         set(saved, size);
-        ASSERT_FALSE(gFlowHooks.mRestoreLevel(true)) << size;
+        ASSERT_FALSE(RestoreLevel(true)) << size;
         ASSERT_EQ(GetEntityCount(), entities);
     }
     // Wrong bytes may make other entities, but no harm.
@@ -546,7 +540,7 @@ TEST_F(CheckpointTest, DamagedStatesAreRefused)
             bytes[random() % bytes.size()] = static_cast<u8>(run % 3 == 0 ? 0xFF : random());
         }
         set(bytes, static_cast<u32>(bytes.size()));
-        if (gFlowHooks.mRestoreLevel(true))
+        if (RestoreLevel(true))
         {
             ++restored;
             StartWorld();

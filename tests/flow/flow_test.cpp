@@ -2,11 +2,13 @@
 
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
-#include "flow/flow_steps.h"
+#include "flow/checkpoint.h"
 #include "game/characters/players.h"
+#include "gui/core/page_registry.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "resources/data_names.h"
 #include "tests/support/count_threads.h"
 #include "tests/support/heap_growth.h"
 
@@ -147,9 +149,9 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     EXPECT_EQ(TakeStates(), "8 11 F");
 
     // With results the player goes on to the next level himself.
-    gFlowHooks.mIsShowingResults = [] { return true; };
     RunConsoleLine(u"Core.StartGame Test");
     ASSERT_TRUE(ReachPlay());
+    CreateMenuPage(Names::kMissionCompletePage, {{0, 0}, {100, 100}});
     endGame();
     ASSERT_TRUE(RunUntil([] { return GetLevelState() == LevelState::Results; }));
     TakeStates();
@@ -158,16 +160,11 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     ASSERT_TRUE(ReachPlay());
     EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8");
 
-    gFlowHooks.mRestoreLevel = nullptr;
+    LeaveCheckpoints();
     RunConsoleLine(u"Core.Restart");
     Frame();
     ASSERT_TRUE(ReachPlay());
     EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "without a kept state from its files";
-    gFlowHooks.mRestoreLevel = [](bool)
-    {
-        ResetLevelWorld();
-        return true;
-    };
     RunConsoleLine(u"Core.Restart");
     Frame();
     ASSERT_TRUE(ReachPlay());

@@ -4,6 +4,7 @@
 #include "entity/messages/message_router.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
+#include "game/objects/object_hooks.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
 #include "render/materials/material_table.h"
@@ -291,6 +292,52 @@ TEST_F(Ballistics, TenSecondsOfFireAreTheSameAtAnyFrameRate)
     {
         EXPECT_EQ(result.mRounds, 98u);
         EXPECT_FLOAT_EQ(result.mSpread, results[0].mSpread);
+    }
+}
+
+TEST_F(Ballistics, MindsFireAutomaticallyUntilTheyAreToldToStop)
+{
+    Actor &shooter = AddShooter(kRapid);
+    Firearm &gun = GetGun(shooter);
+    const u32 before = gun.GetClipRounds();
+    ASSERT_TRUE(gun.RequestWeaponAction(static_cast<u8>(FireMode::Automatic), 0));
+    Play(2);
+    EXPECT_GT(before - gun.GetClipRounds(), 15u);
+    EXPECT_EQ(shooter.mItems.FindItem(kWeaponGroup, kRapid)->GetUnits(), gun.GetClipRounds()) << "his copy does, too";
+    gun.RequestItemUse(false, 0);
+    Play(0.2f);
+    const u32 left = gun.GetClipRounds();
+    Play(1);
+    EXPECT_EQ(gun.GetClipRounds(), left);
+}
+
+TEST_F(Ballistics, ShotsMayTakeAwayTheWeaponThatFiresThem)
+{
+    Actor &shooter = AddShooter(kRapid);
+    shooter.FindClient()->mFlags.mAimsThroughSight = true;
+    const ObjectHooks hooks = gObjectHooks;
+    gObjectHooks.mAimShot = [](EntityId id, const Vector3 &, Vector3 &)
+    {
+        ChangeInventoryItem(FindActor(id)->mItems, kWeaponGroup, kRapid, -1); // as a death by his own shot does
+        return false;
+    };
+    ASSERT_TRUE(GetGun(shooter).RequestWeaponAction(static_cast<u8>(FireMode::Single), 0));
+    Play(0.5f);
+    gObjectHooks = hooks;
+    EXPECT_EQ(shooter.FindClient()->GetCurrentWeapon(), nullptr);
+}
+
+TEST_F(Ballistics, AllRoundsOfAWeaponThatIsTakenAreHis)
+{
+    Actor &taker = AddCharacter(kFirstPlayer);
+    ChangeInventoryItem(taker.mItems, kWeaponGroup, kRifle, 14); // its clip holds 10
+    for (const ItemHolder *holder : {&taker.mItems, &taker.FindClient()->mItems})
+    {
+        const Item *rifle = holder->FindItem(kWeaponGroup, kRifle);
+        ASSERT_TRUE(rifle);
+        EXPECT_EQ(rifle->GetUnits(), 10u);
+        ASSERT_TRUE(holder->FindAmmo(kRounds));
+        EXPECT_EQ(holder->FindAmmo(kRounds)->GetCount(), 4u);
     }
 }
 

@@ -2,9 +2,9 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
-#include "flow/flow_hooks.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/explosion.h"
@@ -192,11 +192,10 @@ TEST_F(Characters, PlayerGetsAnotherOneOnlyWhenHisIsDead)
     Actor &first = AddCharacter(kFirstPlayer);
     const EntityId before = first.GetId();
     EXPECT_FALSE(SpawnPlayer(kFirstPlayer));
-    EXPECT_EQ(gFlowHooks.mFindCharacter(kFirstPlayer), before);
+    EXPECT_EQ(FindPlayerCharacter(kFirstPlayer), before);
     first.SetHealth(0);
     EXPECT_TRUE(SpawnPlayer(kFirstPlayer));
-    EXPECT_NE(gFlowHooks.mFindCharacter(kFirstPlayer), before);
-    gFlowHooks = {};
+    EXPECT_NE(FindPlayerCharacter(kFirstPlayer), before);
     gLogicHooks = {};
 }
 

@@ -7,6 +7,7 @@
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
+#include "entity/classes/volumes/proxy_volume.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
@@ -629,5 +630,67 @@ TEST_F(Containers, JointHoldsAPartAndTakesItsNewBody)
     Shoot(box, 20);
     PlayObjects(3);
     EXPECT_NEAR(box.GetPlace().y, -0.3f, 0.1f);
+}
+
+TEST_F(Containers, FrozenOnesAreSeenUntilTheyAreSwitchedOff)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    const EntityId id = box.GetId();
+    const auto isSeen = [id]
+    {
+        PlayObjects(kFrame);
+        return FindContainerClient(id) != nullptr;
+    };
+    Send(id, MessageId::Freeze);
+    EXPECT_TRUE(isSeen());
+    Send(id, MessageId::Deactivate);
+    EXPECT_FALSE(isSeen());
+    Send(id, MessageId::Unfreeze);
+    EXPECT_FALSE(isSeen());
+    Send(id, MessageId::Activate);
+    EXPECT_TRUE(isSeen());
+
+    // Saved while it is frozen, it is there again too.
+    Send(id, MessageId::Freeze);
+    const std::vector<u8> record = Save(box);
+    ContainerEntity *copy = Load(record);
+    copy->ReapplyState();
+    EXPECT_NE(FindContainerClient(copy->GetId()), nullptr);
+    Send(copy->GetId(), MessageId::Unfreeze);
+    PlayObjects(kFrame);
+    EXPECT_NE(FindContainerClient(copy->GetId()), nullptr);
+}
+
+TEST_F(Containers, WhatFallsDueWhileTheySleepComesWhenTheyWake)
+{
+    for (const auto &[sleep, wake] :
+         {std::pair(MessageId::Freeze, MessageId::Unfreeze), std::pair(MessageId::Deactivate, MessageId::Activate)})
+    {
+        ContainerEntity &box = AddBox({0, -0.3f, 0});
+        Shoot(box, 11);
+        PlayObjects(0.2f);
+        EXPECT_TRUE(AreResponsesPending());
+        Send(box.GetId(), sleep);
+        PlayObjects(1);
+        EXPECT_FALSE(AreResponsesPending()) << "no checkpoint waits for it";
+        Send(box.GetId(), wake);
+        PlayObjects(0.1f);
+        EXPECT_EQ(GetParts(box).size(), kPieces);
+        DestroyEntityAndNotify(box);
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Containers, VolumesSwitchThemOffAndOnAgain)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    ProxyVolume volume(kNoEntity);
+    volume.mVolume.AddShape(new VolumeBox({{-1, 1}, {-1, 1}, {-1, 1}}));
+    for (const MessageId id : {MessageId::Deactivate, MessageId::Activate})
+    {
+        Send(volume.GetId(), id);
+        EXPECT_EQ(box.IsActive(), id == MessageId::Activate);
+        PlayObjects(kFrame);
+    }
 }
 }

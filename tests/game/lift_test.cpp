@@ -125,4 +125,35 @@ TEST_F(Lifts, TurnsWaitsOrStopsBeforeWhatStandsInItsWay)
     Play(8);
     EXPECT_GT(GetFloor(), 1);
 }
+
+TEST_F(Lifts, NodesTellWhoLeavesThemPassesAndStays)
+{
+    constexpr u16 kLeft = 115, kArrived = 11, kStayed = 353;
+    const EventLinkRef ground[] = {{kLeft, 0}}, middle[] = {{kArrived, 1}, {kLeft, 2}, {kStayed, 3}},
+                       top[] = {{kArrived, 3}, {kStayed, 4}};
+    GetLiftNodes().FindClassInstance(kGround)->SetEventLinks(ground);
+    GetLiftNodes().FindClassInstance(kMiddle)->SetEventLinks(middle);
+    GetLiftNodes().FindClassInstance(kTop)->SetEventLinks(top);
+    mLift->SetEventLinks({});
+    Send(mLift->GetId(), MessageId::StartLift);
+    Play(9);
+    EXPECT_EQ(TakeHeard(), "0 1 2 3 4 ");
+}
+
+TEST_F(Lifts, IsNeverLostToWhatLiesInItsWay)
+{
+    const EntityId id = mLift->GetId();
+    Send(id, MessageId::SendLiftToNode, LiftNodePayload{1, kMiddle});
+    PhysicsObject &crate = AddCrate({0, -0.5f, 0});
+    Play(1);
+    Send(id, MessageId::SetLiftOptions, WordPayload{0x40 | 0x4 | 0x1});
+    Send(id, MessageId::SendLiftToNode, LiftNodePayload{0, kGround});
+    Play(6);
+    EXPECT_TRUE(mLift->GetLiftFlags() & Lift::Moving) << "it waits a while";
+    const f32 blocked = GetFloor();
+    EXPECT_GT(blocked, 0.05f);
+    Play(6.5f);
+    EXPECT_GT(GetFloor(), blocked + 0.1f) << "and then turns back";
+    EXPECT_NEAR(crate.GetPosition().y, -0.5f, 0.05f);
+}
 }

@@ -171,6 +171,26 @@ TEST_F(Objects, RaysFindTheObjectOnceAndWhereItIs)
     EXPECT_TRUE(cast().HitSomething());
 }
 
+TEST_F(Objects, HaveTheirBodyBackHoweverOftenTheyWereHidden)
+{
+    PhysicsObject &crate = AddCrate({0, -0.5f, 0});
+    const auto hasBody = [&] { return !crate.GetPhysicsComponent()->IsPhysicsBodyInactive(); };
+    for (const u32 times : {1u, 2u})
+    {
+        for (u32 i = 0; i < times; ++i)
+        {
+            Send(crate.GetId(), MessageId::Hide);
+        }
+        EXPECT_FALSE(hasBody());
+        Send(crate.GetId(), MessageId::Unhide);
+        EXPECT_TRUE(hasBody()) << times;
+    }
+    Send(crate.GetId(), MessageId::CollisionsOff);
+    Send(crate.GetId(), MessageId::Hide);
+    Send(crate.GetId(), MessageId::Unhide);
+    EXPECT_FALSE(hasBody()) << "it had none before";
+}
+
 TEST_F(Objects, FrozenObjectStaysAndIsStillSeen)
 {
     PhysicsObject &crate = AddCrate({0, -3, 0});
@@ -378,6 +398,7 @@ TEST_F(Objects, DisappearsWithAnEffect)
     PhysicalObjectClient &client = *FindPhysicalObjectClient(box->GetId());
     EXPECT_TRUE(client.IsDrawn());
     ASSERT_TRUE(client.SetObjectEffectBlueprint(HashName("Burn")));
+    EXPECT_TRUE(client.IsDrawn()) << "it goes slowly";
     EXPECT_FALSE(client.SetObjectEffectBlueprint(HashName("Fade")));
     Play(4.8f);
     EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::FadingIn);
@@ -517,19 +538,61 @@ TEST_F(Objects, ClipsStopAndGoOnAsTheirStateSays)
         client.HandleMessage(*message);
         ReleaseEntityMessage(message);
         AnimationTree &tree = client.GetModel()->GetAnimationTree();
-        const auto getTime = [&tree]
+        for (u32 i = 0; i < 4; ++i) // the one before goes
         {
-            const AnimationClipPlayer *player = FindAnimationNode(tree, 1);
-            return (player ? player : FindAnimationNode(tree, 2))->GetTime();
-        };
-        client.GetModel()->TickModelAnimation(0.1f, true);
-        const f32 before = getTime();
+            client.GetModel()->TickModelAnimation(0.1f, true);
+        }
+        EXPECT_EQ(tree.mPlayers.GetCount(), 1u);
+        const AnimationClipPlayer &player = *(*tree.mPlayers.begin()).mValue;
+        const f32 before = player.GetTime();
         client.GetModel()->TickModelAnimation(1, true);
-        return getTime() - before;
+        return player.GetTime() - before;
     };
     EXPECT_NEAR(play(0), 0.1f, 0.01f);
-    EXPECT_EQ(play(0x20000), 0);
-    EXPECT_NEAR(play(0), 0.1f, 0.01f) << "from where it was";
+    EXPECT_NEAR(play(AnimationNode::Reversed), -0.1f, 0.01f);
+    EXPECT_NEAR(play(0), 0.1f, 0.01f);
+    ClearAnimationClips();
+}
+
+TEST_F(Objects, ClipsPlayFromWhereToWhereTheMessageSays)
+{
+    LoadBoxModel("Box");
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelAndAnimation(HashName("Box"), StoreRisingClip("rise", 10));
+    StartObject(*box);
+    ModelInstance &model = *FindModelClientObject(box->GetId())->GetModel();
+    const AnimationTree &tree = model.GetAnimationTree();
+    // What part of the clip is behind then. What it covers goes.
+    const auto play = [&](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kFrame)
+        {
+            model.TickModelAnimation(kFrame, true);
+        }
+        EXPECT_EQ(tree.mPlayers.GetCount(), 1u);
+        return (*tree.mPlayers.begin()).mValue->GetTime();
+    };
+    EXPECT_NEAR(play(2), 0.2f, 0.02f) << "the clip that it was made with";
+
+    const NameHash swing = StoreRisingClip("swing", 1);
+    const auto ask = [&](u32 flags, std::initializer_list<f32> range)
+    {
+        ObjectAnimationPayload request{.mAnimation = swing, .mFlags = flags, .mBlendTime = 0};
+        if (range.size() == 2)
+        {
+            request.mWords[0] = request.mHasRate = 1;
+            request.mWords[1] = __builtin_bit_cast(u32, *range.begin());
+            request.mRate = *(range.begin() + 1);
+        }
+        Send(box->GetId(), MessageId::PlayObjectAnimation, request);
+    };
+    ask(0, {0.8f, 0.2f});
+    EXPECT_NEAR(play(0.3f), 0.5f, 0.05f) << "backwards";
+    EXPECT_NEAR(play(2), 0.2f, 0.01f);
+    ask(0, {0.2f, 0.6f});
+    EXPECT_NEAR(play(2), 0.6f, 0.01f);
+    ask(0, {});
+    EXPECT_NEAR(play(2), 1, 0.01f);
     ClearAnimationClips();
 }
 

@@ -204,4 +204,34 @@ TEST_F(Pickups, GoAndComeBackWithEffects)
     EXPECT_EQ(GetEffectCount(), 2u);
     ShutdownEffects();
 }
+
+TEST_F(Pickups, HangWhereTheyHungAndCountAsBeforeAfterACheckpoint)
+{
+    std::vector<std::vector<u8>> records;
+    for (u32 i = 0; i < 32; ++i)
+    {
+        PickupObject *rifle = SpawnPickup({.mBlueprint = kRifle, .mPosition = {f32(i), -3, 0}, .mFalls = false});
+        Play(kFrame);
+        EXPECT_NEAR(rifle->GetPosition().y, -3, 0.001f);
+        MemoryStream record;
+        rifle->Write(record);
+        records.emplace_back(record.GetData().begin(), record.GetData().end());
+        DestroyEntityAndNotify(*rifle);
+    }
+    FlushDestroyQueue();
+    std::vector<PickupObject *> rifles;
+    for (const std::vector<u8> &record : records)
+    {
+        rifles.push_back(new PickupObject(kNoEntity));
+        MemoryStream stream(record.data(), u32(record.size()));
+        rifles.back()->Read(stream);
+        EXPECT_FALSE(stream.HasFailed());
+        StartObject(*rifles.back());
+    }
+    Play(2);
+    EXPECT_NEAR(rifles[5]->GetPosition().y, -3, 0.001f);
+    SpawnPickup({.mBlueprint = kRifle});
+    Play(kFrame);
+    EXPECT_EQ(GetPickups().GetCount(), 32u) << "one has made room";
+}
 }

@@ -1,139 +1,88 @@
 #include "tests/flow/flow_fixture.h"
 
-#include "core/streams/primitives.h"
-#include "core/text/name_hash.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
-#include "entity/core/logic_block.h"
+#include "entity/core/class_instance_table.h"
 #include "flow/checkpoint.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "game/characters/players.h"
+#include "game/objects/objects.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "physics/physics.h"
 #include "play/game_rules.h"
-#include "resources/blueprints/blueprint_file.h"
 
 namespace Kovra
 {
-namespace
-{
-constexpr EntityId kCharacter = 5000;
-
-/// Stands for a player's character: checkpoints hold it.
-class Character : public LogicBlock
-{
-public:
-    static constexpr u16 kClass = 0x803E;
-    explicit Character(EntityId id) : LogicBlock(kClass, id)
-    {
-        mBlueprintCategory = HashName("Characters");
-        mBlueprintName = HashName("Player");
-    }
-    void ApplyBlueprint(const Blueprint &) override { mHealth = 100; }
-    void Read(Stream &stream) override
-    {
-        LogicBlock::Read(stream);
-        mHealth = ReadStreamU32(stream);
-    }
-    void Write(Stream &stream) const override
-    {
-        LogicBlock::Write(stream);
-        WriteStreamU32(stream, mHealth);
-    }
-
-    u32 mHealth = 0;
-};
-
-void WriteCharacterBlueprint(Stream &file)
-{
-    const BlueprintData blueprint = {HashName("Player"), 0, {}};
-    const BlueprintCategoryData category = {HashName("Characters"), {&blueprint, 1}, {}};
-    WriteBlueprintsChunk(file, {&category, 1});
-}
-}
-
 class PlayersTest : public FlowTest
 {
 protected:
     void SetUp() override
     {
         Start(false);
-        static constexpr EntityClass kClass = {
-            .mId = Character::kClass, .mName = "Character", .mCreate = CreateEntity<Character>};
-        RegisterEntityClass(kClass);
-        sSpawned.clear();
-        gFlowHooks.mFindCharacter = [](EntityId) { return FindEntity(kCharacter) ? kCharacter : kNoEntity; };
-        gFlowHooks.mCreateCharacter = [](EntityId player, const StartPoint &place)
-        {
-            sSpawned += std::to_string(player) + " at " + std::to_string(place.GetId()) + " ";
-            auto *character = new Character(kCharacter);
-            ApplyObjectBlueprint(*character);
-            character->ReapplyState();
-            return true;
-        };
+        InitPhysicsWorld();
+        StartPhysicalObjects();
+        StartCharacters();
         ASSERT_TRUE(ReachFrontEnd());
     }
     void TearDown() override
     {
         Stop();
+        ShutdownPhysicsWorld();
+        gLogicHooks = {};
         FlowTest::TearDown();
     }
-
-    static inline std::string sSpawned;
 };
 
 TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
 {
     ChunkFileWriter file;
-    WriteCharacterBlueprint(file);
     for (const EntityId id : {2003, 2001, 2002})
     {
         auto *point = new StartPoint(id);
+        point->mPosition = {f32(id), 0, 0};
         point->SetEntityEnabled(id != 2001);
         WriteEntityChunk(*point, 0, file);
         delete point;
     }
     const Span<const u8> data = file.Finish();
     ASSERT_TRUE(WriteWholeFile("Envs/Test.pc", data.mData, data.mCount));
-    EXPECT_EQ(sSpawned, "") << "not in the menus";
+    EXPECT_EQ(FindLocalCharacter(), kNoEntity) << "not in the menus";
 
+    const auto getCharacter = []() -> Actor & { return *FindActor(FindLocalCharacter()); };
     RunConsoleLine(u"Core.StartGame Test");
     ASSERT_TRUE(ReachPlay());
-    EXPECT_EQ(sSpawned, "1000 at 2002 ");
-    EXPECT_EQ(FindLocalCharacter(), kCharacter);
+    ASSERT_NE(FindLocalCharacter(), kNoEntity);
+    EXPECT_EQ(getCharacter().GetPosition().x, 2002);
 
-    // A checkpoint has him, and as he was.
-    const auto getHealth = [] { return static_cast<Character *>(FindEntity(kCharacter))->mHealth; };
-    EXPECT_EQ(getHealth(), 100u);
-    static_cast<Character *>(FindEntity(kCharacter))->mHealth = 40;
+    // A checkpoint has him, and as he was, but none that would bring back somebody who is about to die.
+    EXPECT_EQ(getCharacter().GetHealth(), 100);
+    getCharacter().SetHealth(40);
     RunConsoleLine(u"Dravik2.Checkpoint.Save");
     Frame();
+    EXPECT_FALSE(HasCheckpoint());
+    getCharacter().SetHealth(70);
+    Frame();
+    ASSERT_TRUE(HasCheckpoint());
+    getCharacter().SetHealth(20);
     RunConsoleLine(u"Dravik2.Checkpoint.Load");
     Frame();
     ASSERT_TRUE(ReachPlay());
-    EXPECT_EQ(sSpawned, "1000 at 2002 ");
-    EXPECT_EQ(getHealth(), 40u);
+    EXPECT_EQ(getCharacter().GetHealth(), 70);
     RunConsoleLine(u"Core.Restart");
     Frame();
     ASSERT_TRUE(ReachPlay());
-    EXPECT_EQ(sSpawned, "1000 at 2002 ");
-    EXPECT_EQ(getHealth(), 100u);
+    EXPECT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ(getCharacter().GetHealth(), 100);
 
     // A teleporter sends the first player to the first place.
-    static EntityId sPlaced;
-    static Vector3 sPlace;
-    gLogicHooks.mPlaceObject = [](EntityId entity, const Vector3 &position, const Matrix3 &)
-    {
-        sPlaced = entity;
-        sPlace = position;
-    };
     TeleportPayload request;
     request.mDestinations = 3;
     request.mPositions[0] = {1, 2, 3};
     StartTeleportFade(request);
     Frame();
     Frame();
-    EXPECT_EQ(sPlaced, kCharacter);
-    EXPECT_EQ(sPlace.y, 2);
-    gLogicHooks = {};
+    EXPECT_EQ(getCharacter().GetPosition().z, 3);
 
     const auto askForCharacter = []
     {
@@ -142,9 +91,10 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
         request->mSecondId = GetLocalPlayerObject()->GetId();
         PostEntityMessage(request);
     };
+    const EntityId first = FindLocalCharacter();
     askForCharacter();
-    EXPECT_EQ(sSpawned, "1000 at 2002 ") << "he lives";
-    FindEntity(kCharacter)->MarkForDestroy();
+    EXPECT_EQ(FindLocalCharacter(), first) << "he lives";
+    getCharacter().MarkForDestroy();
     Frame();
     // A guest without a character, too, can't restart the level of a host without one.
     EntityMessage *message = CreateEntityMessage(MessageId::AskRestart, FlagPayload{0});
@@ -153,8 +103,10 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     ReleaseEntityMessage(message);
     Frame();
     EXPECT_EQ(GetLevelState(), LevelState::Play);
+    EXPECT_EQ(FindLocalCharacter(), kNoEntity);
     askForCharacter();
-    EXPECT_EQ(sSpawned, "1000 at 2002 1000 at 2002 ");
+    ASSERT_NE(FindLocalCharacter(), kNoEntity);
+    EXPECT_EQ(getCharacter().GetPosition().x, 2002);
 
     // A level's link can do this.
     message = CreateEntityMessage(MessageId::Destroy);
@@ -164,12 +116,16 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     EXPECT_EQ(GetLocalPlayerObject(), nullptr);
 }
 
-TEST_F(PlayersTest, RulesGoToTheirOwners)
+TEST_F(FlowTest, RulesGoToTheirOwners)
 {
+    Start(false);
+    ASSERT_TRUE(ReachFrontEnd());
     static std::string sHeard;
     sHeard.clear();
     const auto rule = [](const EntityMessage &) { return !(sHeard += "rule ").empty(); };
     const auto notice = [](const EntityMessage &) { return !(sHeard += "notice ").empty(); };
+    SetGameRule(MessageId::Explosion, nullptr);
+    SetGameNotice(MessageId::HitRecord, nullptr);
     EXPECT_FALSE(SetGameRule(MessageId::EndGame, rule)) << "has an owner";
     EXPECT_FALSE(SetGameRule(MessageId::Trigger, rule)) << "is no rule";
     EXPECT_TRUE(SetGameRule(MessageId::Explosion, rule));
@@ -183,5 +139,6 @@ TEST_F(PlayersTest, RulesGoToTheirOwners)
     EXPECT_EQ(sHeard, "rule notice ") << "hits are told to all machines";
     SetGameRule(MessageId::Explosion, nullptr);
     SetGameNotice(MessageId::HitRecord, nullptr);
+    Stop();
 }
 }

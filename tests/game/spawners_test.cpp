@@ -134,6 +134,17 @@ TEST_F(Spawners, WhoBecomesSomebodyElseStillCounts)
     EXPECT_EQ(TakeHeard(), "3 120 ");
 }
 
+TEST_F(Spawners, SayWhatHasTheCharacterInMind)
+{
+    constexpr NameHash kTree = 77;
+    AddPoint(kFirstPoint, {5, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 1});
+    controller.mTemplates[0].mVariant = kTree;
+    Play(0.5f);
+    ASSERT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ((*GetActors().begin())->mTree, kTree);
+}
+
 TEST_F(Spawners, NobodyComesWhereAPlayerSeesItOrInsideSomebody)
 {
     SpawnPoint &point = AddPoint(kFirstPoint, {5, 0, 0});
@@ -229,5 +240,15 @@ TEST_F(Spawners, ChoosersGiveWhatTheyPromise)
     EXPECT_EQ(chooser.Choose(nothing), -1);
     chooser.SetKind(7);
     EXPECT_EQ(chooser.Choose(weights), -1);
+}
+
+TEST_F(Spawners, AbsurdLimitsDontFillTheLevel)
+{
+    AddPoint(kFirstPoint, {0, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 0x7FFFFFFF, .mSpawnsPerStep = 0x7FFFFFFF});
+    RunFrames(2, kFrame);
+    EXPECT_LE(GetActors().GetCount(), 256u);
+    controller.mLimits[0] = {.mMaxInPlay = i32(0x80000000), .mSpawnsPerStep = 1};
+    RunFrames(2, kFrame);
 }
 }

@@ -1,6 +1,5 @@
 // Grenades, mines and charges: thrown, laid, and what they do when they go off.
 
-#include "flow/flow_hooks.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -251,11 +250,7 @@ TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
 {
     LoadBoxModel("Plain");
     LoadBoxModel("Painted");
-    Actor &player = AddThrower(kPaintedMine), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
-    static EntityId character;
-    character = player.GetId();
-    const auto findCharacter = gFlowHooks.mFindCharacter;
-    gFlowHooks.mFindCharacter = [](EntityId) { return character; };
+    Actor &player = AddThrower(kPaintedMine, kFirstPlayer), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
     CreateLocalPlayer();
     for (Actor *placer : {&player, &stranger})
     {
@@ -265,7 +260,6 @@ TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
         EXPECT_EQ(seen->GetModel()->GetPart(0), FindModelResource(HashName(placer == &player ? "Painted" : "Plain")));
     }
     DestroyLocalPlayer();
-    gFlowHooks.mFindCharacter = findCharacter;
 }
 
 TEST_F(Thrown, ThingWithASecondPartShowsIt)
@@ -346,6 +340,59 @@ TEST_F(Thrown, PlayerLaysWhatHeHasOnFlatGround)
     }
 }
 
+TEST_F(Thrown, MinesAreNotArmedByAPause)
+{
+    Trap &mine = Lay(AddThrower(kMine), kMine, {0, 0, 10});
+    gFrameTimer.mGameClock += 60; // it runs on in a pause
+    EXPECT_FALSE(mine.IsArmed());
+    Play(0.6f);
+    EXPECT_TRUE(mine.IsArmed());
+}
+
+TEST_F(Thrown, WhoCannotThrowHasAllOfThemInBothHalves)
+{
+    enum class End
+    {
+        Cancels,
+        GoesDown,
+        LosesThem,
+    };
+    for (const End end : {End::Cancels, End::GoesDown, End::LosesThem})
+    {
+        Actor &thrower = AddThrower(kGrenade, kFirstPlayer);
+        ActorClient &client = *thrower.FindClient();
+        client.mFlags.mIsPlayerControlled = true; // he holds it until he lets go
+        auto &grenade = static_cast<ThrownItem &>(GetItem(thrower));
+        ASSERT_TRUE(grenade.RequestWeaponAction(1, 0));
+        for (u32 frame = 0; frame < 60 && CountProjectiles() == 0; ++frame)
+        {
+            Play(kFrame);
+        }
+        ASSERT_EQ(CountProjectiles(), 1u);
+        if (end == End::LosesThem)
+        {
+            ChangeInventoryItem(thrower.mItems, kItemGroup, kGrenade, -1);
+        }
+        else if (end == End::GoesDown)
+        {
+            client.SetCharacterPosture(Posture::Down, true);
+        }
+        else
+        {
+            grenade.RequestItemUse(false, 2);
+        }
+        Play(0.5f);
+        EXPECT_EQ(CountProjectiles(), 0u) << u32(end);
+        if (end != End::LosesThem)
+        {
+            EXPECT_EQ(GetItem(thrower).GetCount(), 3u) << u32(end);
+            EXPECT_EQ(thrower.mItems.FindItem(kItemGroup, kGrenade)->GetCount(), 3u) << u32(end);
+        }
+        DestroyEntityAndNotify(thrower);
+        FlushDestroyQueue();
+    }
+}
+
 TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
 {
     Actor &owner = AddThrower(kTripmine);
@@ -372,11 +419,11 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
     MemoryStream kept;
     trap.Write(kept);
     MemoryStream stream(kept.GetData());
-    const f32 now = std::exchange(gFrameTimer.mGameClock, 0.1f);
+    const f32 now = std::exchange(gFrameTimer.mScaledTime, 0.1f);
     Tripmine copy(kNoEntity);
     copy.Read(stream);
     EXPECT_TRUE(copy.IsArmed());
-    gFrameTimer.mGameClock = now;
+    gFrameTimer.mScaledTime = now;
     // What another machine says a character does.
     for (const MessageId id : {MessageId::LaunchProjectile,
                                MessageId::ReleaseProjectile,
@@ -399,5 +446,16 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
         }
     }
     EXPECT_EQ(CountProjectiles(), 0u);
+}
+
+TEST_F(Thrown, ArcsOfWhatNeverLandsHaveAnEnd)
+{
+    ItemDefinition &grenade = const_cast<ItemDefinition &>(*FindOrCreateItemDefinition(kGrenade));
+    const f32 fuse = std::exchange(grenade.mFuseTime, 1e30f);
+    ThrowArc arc{.mDefinition = &grenade, .mStart = {500, 0, 0}, .mVelocity = {0, -5, 0}};
+    UpdateThrowArc(arc);
+    EXPECT_FALSE(arc.mHasLanded);
+    EXPECT_LT(arc.mPoints[arc.mPointCount - 1].y, 1000);
+    grenade.mFuseTime = fuse;
 }
 }

@@ -103,6 +103,14 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_EQ(TakeHeard(), "3 ");
     EXPECT_EQ(search.GetSearcher(), kNoEntity);
 
+    Actor &dying = AddCharacter(kNoEntity, {0, 0, 1});
+    Send(search.GetId(), MessageId::SearchBegins, WordPayload{dying.GetId()});
+    EXPECT_EQ(search.GetSearcher(), dying.GetId());
+    dying.SetHealth(0);
+    RunFrames(2, 0.1f);
+    EXPECT_EQ(search.GetSearcher(), kNoEntity) << "the dead let go";
+    EXPECT_EQ(TakeHeard(), "2 3 ");
+
     hold(1);
     Send(search.GetId(), MessageId::SearchBegins, WordPayload{AddCharacter(kNoEntity, {0, 0, 1}).GetId()});
     EXPECT_EQ(search.GetSearcher(), actor.GetId()) << "only one at a time";
@@ -125,6 +133,37 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_TRUE(hold(1).mLacksPart);
     player.SetTransform({9, 0, 0}, {});
     EXPECT_EQ(hold(1).mTrigger, kNoEntity);
+}
+
+/// Whoever stood at the lever as the game was saved frees it when he goes, as ever.
+TEST_F(GameTriggers, LeversRememberWhoUsesThem)
+{
+    Actor &actor = AddCharacter(kFirstPlayer, {1, 0, 0});
+    ActorClient &player = *actor.FindClient();
+    player.mFlags.mIsPlayerControlled = true;
+    auto &lever = AddTrigger<InteractionTrigger>();
+    Send(lever.GetId(), MessageId::Trigger, WordPayload{actor.GetId()});
+    ASSERT_TRUE(lever.IsTriggered());
+    MemoryStream record;
+    lever.Write(record);
+    Send(lever.GetId(), MessageId::Destroy);
+    FlushDestroyQueue();
+
+    auto &again = *new InteractionTrigger(kNoEntity);
+    MemoryStream stream(record.GetData());
+    again.Read(stream);
+    again.ReapplyState();
+    again.ReplicateState(kNoEntity, true);
+    const InteractionTriggerClient *client = GetInteractionTriggerClients().FindClassInstance(again.GetId());
+    ASSERT_TRUE(client);
+    EXPECT_TRUE(client->IsInUse());
+    Play(0.2f);
+    EXPECT_TRUE(client->IsInUse());
+    actor.SetTransform({9, 0, 0}, {}, true);
+    player.SetTransform({9, 0, 0}, {});
+    Play(0.2f);
+    EXPECT_FALSE(client->IsInUse());
+    EXPECT_FALSE(again.IsTriggered());
 }
 
 TEST_F(GameTriggers, AirlocksWaitForAll)

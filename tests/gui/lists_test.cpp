@@ -4,6 +4,7 @@
 #include "tests/gui/every_widget.h"
 #include "tests/gui/quad_fixture.h"
 
+#include <functional>
 #include <memory>
 #include <random>
 #include <set>
@@ -593,6 +594,39 @@ TEST_F(GUILists, GridStepsOverEmptyPlaces)
     GetPage().ChangeFocus(grid.GetId());
     EXPECT_EQ(grid.GetSelection(), 3);
     EXPECT_STREQ(grid.GetItem(4)->GetName(), "Group 5");
+}
+
+TEST_F(GUILists, GridsOfGridsDontMultiplyForEver)
+{
+    Grid &outer = Get<Grid>("Grid");
+    outer.mColumns = outer.mRows = 50;
+    outer.mCellLimit = 0;
+    const auto findCell = [](const Grid &grid)
+    {
+        GUIObject *cell = nullptr;
+        for (GUIObject *child : grid.GetOwnChildren())
+        {
+            cell = child->GetGUIObjectType() == GUIType::Group ? child : cell;
+        }
+        return cell;
+    };
+    for (u32 depth = 0; depth < 3; ++depth)
+    {
+        GUIObject *inner = CloneObject(nullptr, outer);
+        ASSERT_TRUE(findCell(outer)->AddChild(inner));
+    }
+    OpenMenuPageByHash(HashName("Every"), HashName("Grid"), true, false);
+    Step(1);
+    const std::function<u32(const GUIObject &)> count = [&](const GUIObject &object)
+    {
+        u32 sum = 1;
+        for (u32 i = 0; i < object.GetChildCount(); ++i)
+        {
+            sum += count(*object.GetChild(i));
+        }
+        return sum;
+    };
+    EXPECT_LT(count(GetPage()), 100000u);
 }
 
 TEST_F(GUILists, GridScrollsToItsFocus)

@@ -343,11 +343,14 @@ TEST_F(Bodies, ConveyorMovesSleepersAsFarAsItReaches)
     LoadFloor();
     const PhysicsComponent *on = AddBody(BodyKind::Free, {0, -0.25f, 0}),
                            *beside = AddBody(BodyKind::Free, {0, -0.25f, 2});
+    PhysicsComponent *dropped = AddBody(BodyKind::Free, {0, -0.25f, 0.7f}); // a weapon that others walk through
+    dropped->SetPhysicsBodyFlag(BodyPassesOthers, true);
     Step(90);
     ASSERT_TRUE(on->IsPhysicsBodyAtRest());
     new ConveyorForceVolume({1, 0, 0}, {{2, 0.1f, 1}, {}, {}});
     Step(90);
     EXPECT_NEAR(on->GetPhysicsBodyPosition().x, 1, 0.02f);
+    EXPECT_NEAR(dropped->GetPhysicsBodyPosition().x, 1, 0.02f);
     Step(270);
     EXPECT_NEAR(on->GetPhysicsBodyPosition().x, 2.25f, 0.02f);
     EXPECT_TRUE(beside->IsPhysicsBodyAtRest());

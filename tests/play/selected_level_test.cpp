@@ -2,7 +2,7 @@
 
 #include "core/startup/shutdown_callbacks.h"
 #include "core/text/name_hash.h"
-#include "flow/flow_hooks.h"
+#include "play/flow_hooks.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/chunks/chunk_file.h"

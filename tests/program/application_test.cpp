@@ -1,6 +1,7 @@
 #include "program/application.h"
 
 #include "core/time/frame_timer.h"
+#include "data/fort/fort_plan.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -85,7 +86,7 @@ static std::string ListStatesUntil(GameDriver &game, Condition &&condition)
 
 static void PlayOnceByConsole(GameDriver &game)
 {
-    ASSERT_TRUE(game.Run("Core.StartGame Fort/Fort"));
+    ASSERT_TRUE(game.Run(kStartFort));
     EXPECT_EQ(ListStatesUntil(game, [] { return GetLevelState() == LevelState::Play; }), "M 0 1 3 4 6 7 8 ");
     game.Wait(0.5f);
     ASSERT_TRUE(game.Run("Core.Quit"));
@@ -157,7 +158,7 @@ TEST(Application, RunsWithoutAnyData)
     ASSERT_TRUE(game.ReachFrontEnd());
     EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
 
-    ASSERT_TRUE(game.Run(std::string("Core.StartGame ") + Names::kFortLevel));
+    ASSERT_TRUE(game.Run(kStartFort));
     ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
     ASSERT_TRUE(game.ReachFrontEnd());
     // There is no page to wait for.
@@ -172,7 +173,7 @@ TEST(Application, SaysWhatIsWrongWithALevelAndGoesBackToTheMenu)
     const Files::path built = GameDriver::GetBuiltDataFolder();
     GameDriver::LinkDataWithoutLevels();
     std::ofstream("Envs/Foreign.pc") << "This is no level.";
-    Files::copy_file(built / "Envs/Fort/Fort.pc", "Envs/Cut.pc");
+    Files::copy_file(built / kFortFile, "Envs/Cut.pc");
     Files::resize_file("Envs/Cut.pc", Files::file_size("Envs/Cut.pc") / 2);
 
     Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});

@@ -4,7 +4,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/console/registry.h"
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -82,7 +82,7 @@ static Actor *FindAttacker()
 TEST(Assault, NobodyLooksForWhoWaitsAtTheStart)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     const Actor &player = *FindActor(FindLocalCharacter());
     for (u32 second = 0; second < 15; ++second)
     {
@@ -94,7 +94,7 @@ TEST(Assault, NobodyLooksForWhoWaitsAtTheStart)
 TEST(Assault, GoesOutAndIsLitAgain)
 {
     Player game(kWithPictures);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     LightTheLamp(game);
     ASSERT_TRUE(GetHold().IsTimerRunning());
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
@@ -152,7 +152,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
 TEST(Assault, NobodyIsSavedWhoIsAboutToDie)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
     Actor &player = *FindActor(FindLocalCharacter());
     player.SetHealth(20);
@@ -172,7 +172,7 @@ TEST(Assault, NobodyIsSavedWhoIsAboutToDie)
 TEST(Assault, KegsAreCarriedToTheLamp)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     LightTheLamp(game); // from far away, where nobody sees him
     const EntityId carrier = AddEnemy("Fuse.Attacker", At(0, -12, 0)).GetId();
     Vector3 last;
@@ -191,7 +191,7 @@ TEST(Assault, KegsAreCarriedToTheLamp)
 TEST(Assault, WhoSeesNobodyComesAndLooks)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
     const EntityId player = FindLocalCharacter();
     FindActor(player)->SetActorOptionByte(true);
@@ -213,7 +213,7 @@ TEST(Assault, WhoSeesNobodyComesAndLooks)
 TEST(Assault, GoesOnAfterDeath)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     LightTheLamp(game);
     game.Wait(2);
     EmptyTheFort(game);
@@ -237,7 +237,7 @@ TEST(Assault, GoesOnAfterDeath)
 TEST(Assault, DISABLED_Trial)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     LightTheLamp(game);
     const char *post = std::getenv("POST");
     Vector3 place = kFortTowerTop;

@@ -4,7 +4,7 @@
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -63,7 +63,7 @@ TEST(Balance, DISABLED_WholeMission)
     ASSERT_TRUE(game.ReachFrontEnd());
     SetDifficultyPreset(gGameSettings.mOptions, HashName(GetChoice("DIFFICULTY", "medium")));
     gGameSettings.mOptions.mBulletCam = false;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     gGameSettings.mOptions.mBulletCam = false;
     Fighter fighter(game, {.mSeed = seed, .mShutsWays = !std::getenv("STAYS")}, MakePosts(GetChoice("POST", "tower")));
     const auto isReady = [](u32 id)

@@ -4,7 +4,7 @@
 #include "ai/perception/character_brain.h"
 #include "data/fort/cart.h"
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
@@ -98,7 +98,7 @@ TEST(Beats, DISABLED_Column)
 {
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     EmptyTheFort(game);
     for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
@@ -122,7 +122,7 @@ TEST(Beats, DISABLED_Looks)
 {
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     game.Wait(2);
     Look(game, "beat_01_start");
@@ -236,7 +236,7 @@ TEST(Beats, DISABLED_Tour)
         {"tower_north", At(13, 20, 18.7f), At(0, 30, 0)},
     };
     Beats beats;
-    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(beats.mGame.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     EmptyTheFort(beats.mGame);
     ASSERT_TRUE(beats.mGame.Run("Render.Enable.GUI 0"));
@@ -254,7 +254,7 @@ TEST(Beats, DISABLED_Company)
     constexpr f32 kDegree = kPi / 180, kAimFov = 40 * kDegree, kScopeFov = 14 * kDegree;
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     const auto add = [&](const char *kind, const Vector3 &place)
     { AddEnemy(kind, place).FindClient()->mFlags.mIsAiDriven = false; };
@@ -310,7 +310,7 @@ TEST(Beats, DISABLED_Attack)
 {
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     EmptyTheFort(game);
     beats.Put(At(-1, -11.5f, 0), At(0, -6, 1));
@@ -340,7 +340,7 @@ TEST(Beats, DISABLED_CloseUp)
 {
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     ASSERT_TRUE(game.Run("Render.Enable.GUI 0"));
     EmptyTheFort(game);
@@ -381,7 +381,7 @@ TEST(Beats, DISABLED_Player)
 {
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
     beats.Put(At(-1, -11.5f, 0), At(0, -6, 1));
     const auto show = [&](const char *name)
@@ -407,7 +407,7 @@ TEST(Beats, DISABLED_Flashes)
 {
     Beats beats;
     GameDriver &game = beats.mGame;
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     EmptyTheFort(game);
     for (const bool isDark : {false, true})
@@ -500,7 +500,7 @@ static void StandStill(Beats &beats, f32 seconds)
 TEST(Still, DISABLED_AtFirst)
 {
     Beats beats;
-    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(beats.mGame.StartLevel(Names::kFortLevel));
     beats.Put(At(-9, -2, 0), kFortWell);
     StandStill(beats, 150);
 }
@@ -508,7 +508,7 @@ TEST(Still, DISABLED_AtFirst)
 TEST(Still, DISABLED_AfterTheYard)
 {
     Beats beats;
-    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(beats.mGame.StartLevel(Names::kFortLevel));
     beats.mGame.Wait(0.1f);
     for (Actor *actor : GetActors())
     {
@@ -524,7 +524,7 @@ TEST(Still, DISABLED_AfterTheYard)
 TEST(Still, DISABLED_InTheAttack)
 {
     Beats beats;
-    ASSERT_TRUE(beats.mGame.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(beats.mGame.StartLevel(Names::kFortLevel));
     EmptyTheFort(beats.mGame);
     for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
     {

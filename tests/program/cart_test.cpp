@@ -3,12 +3,11 @@
 #include "data/fort/cart.h"
 #include "data/fort/fort_plan.h"
 #include "data/level/breakables.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
@@ -56,9 +55,8 @@ static ObjectiveState GetTask()
 
 static void SaveAndLoad(GameDriver &game)
 {
-    gFlowHooks.mIsPlayerBusy = nullptr;
-    game.Wait(3); // it waits for the player to stand still
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save") && game.Frame() && HasCheckpoint());
+    game.Wait(3);
+    ASSERT_TRUE(SaveCheckpoint() && game.Frame());
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     game.Wait(1);
     ASSERT_TRUE(game.ReachPlay());
@@ -73,7 +71,7 @@ static bool BeginAgain(GameDriver &game)
 TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
 {
     GameDriver game(kWithPictures);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(0.5f);
     EmptyTheFort(game);
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -22, 0), {});
@@ -122,7 +120,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
 TEST(Cart, GoesOffByAGrenadeAndBreaksTheBridgeInCompanyToo)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(0.5f);
     EmptyTheFort(game);
     gGameSettings.mIsCampaign = false;
@@ -150,7 +148,7 @@ TEST(Cart, GoesOffByAGrenadeAndBreaksTheBridgeInCompanyToo)
 TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(0.5f);
     EmptyTheFort(game);
     PutCart(game, 70);
@@ -179,7 +177,7 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
 TEST(Cart, IsFollowedByTheCaptainAndPushesWhoStandsInItsWay)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(0.5f);
     EmptyTheFort(game);
     const auto getLead = [](EntityId who)
@@ -201,7 +199,7 @@ TEST(Cart, IsFollowedByTheCaptainAndPushesWhoStandsInItsWay)
 TEST(Cart, DISABLED_Looks)
 {
     GameDriver game({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     Actor &player = *FindActor(FindLocalCharacter());
     player.SetActorOptionByte(true);
     game.Wait(0.5f);
@@ -255,7 +253,7 @@ TEST(Cart, DISABLED_Looks)
 TEST(Cart, DISABLED_LastAttack)
 {
     GameDriver game({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     Actor &player = *FindActor(FindLocalCharacter());
     game.Wait(0.5f);
     EmptyTheFort(game);

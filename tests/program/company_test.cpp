@@ -17,8 +17,10 @@
 #include "game/objects/explosion.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "flow/checkpoint.h"
 #include "play/game_settings.h"
@@ -41,7 +43,7 @@ class Company : public testing::Test
 protected:
     void SetUp() override
     {
-        ASSERT_TRUE(mGame.StartLevel("Fort/Fort"));
+        ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel));
         mGame.Wait(1.5f); // he doesn't listen at first
     }
 
@@ -194,6 +196,27 @@ TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
     EXPECT_EQ(FindActorClient(guard)->mCarrier, kNoEntity);
     EXPECT_TRUE(FindActorClient(guard)->IsRagdoll());
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Company, CarriesOffWhoLiesBesideAWall)
+{
+    KeepOneGuard();
+    for (const Heading heading : {Heading::North, Heading::East, Heading::South, Heading::West})
+    {
+        const Vector3 way = GetDirection(heading), middle = At(0, -8, 1);
+        RayHit wall;
+        ASSERT_TRUE(RayTestStaticWorld({.mStart = middle, .mDirection = way, .mLength = 50}, wall));
+        const EntityId id = AddEnemy("Rifleman", FindGroundBelow(middle + way * (wall.mDistance - 0.35f))).GetId();
+        Play(0.2f);
+        Strike(*FindActorClient(id));
+        Play(3);
+        ActorClient *body = FindActorClient(id);
+        ASSERT_TRUE(body && body->IsRagdoll());
+        body->mIsSearched = true;
+        Put(GetPlayer(), FindGroundBelow(body->GetPosition() + kWorldUp * 0.5f - way * 1.3f), way);
+        Play(0.5f);
+        EXPECT_EQ(GetPlayer().GetLocomotion()->mUseCandidate, MoveKind::GrabBody) << u32(heading);
+    }
 }
 
 TEST_F(Company, MarksAGuardThroughTheBinoculars)
@@ -449,6 +472,28 @@ TEST_F(Company, MansTheGunOverTheGate)
     EXPECT_EQ(GetPlayer().mTurret, kNoEntity);
     EXPECT_EQ(turret->GetOperator(), kNoEntity);
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Company, MountedGunsFallSilentWithTheirGunner)
+{
+    KeepOneGuard();
+    Put(GetPlayer(), kFortGunner + GetDirection(Heading::North) * 0.8f, GetDirection(Heading::South));
+    Use();
+    Play(1.9f);
+    const TurretClient *turret = FindTurretClient(GetPlayer().mTurret);
+    ASSERT_TRUE(turret);
+    const auto *gun = static_cast<const Firearm *>(turret->GetCurrentWeapon());
+    FeedMouseButton(0, true);
+    Play(0.6f);
+    ASSERT_LT(gun->GetClipRounds(), 98u);
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), GetPlayer().GetId(), 5000));
+    Play(0.3f);
+    EXPECT_EQ(turret->GetOperator(), kNoEntity);
+    const u32 rounds = gun->GetClipRounds();
+    Play(1);
+    EXPECT_EQ(gun->GetClipRounds(), rounds);
+    EXPECT_EQ(gun->GetState(), ItemState::Ready);
+    FeedMouseButton(0, false);
 }
 
 // The scope comes down for whatever needs both hands, and can be raised again afterwards.

@@ -150,7 +150,7 @@ TEST_F(ConsoleInTheGame, CompletesNamesAndRemembersLines)
 
 TEST_F(ConsoleInTheGame, LeadsIntoALevelAndOutAgain)
 {
-    EXPECT_EQ(Enter("Core.StartGame Fort/Fort"), "");
+    EXPECT_EQ(Enter(kStartFort), "");
     ASSERT_TRUE(mPlayer.ReachPlay());
     Open();
     for (const bool isOn : {false, true})
@@ -180,7 +180,7 @@ TEST_F(ConsoleInTheGame, LevelIsRestartedOrLeftAtAnyMomentOfItsStart)
     {
         for (const bool restarts : {true, false})
         {
-            ASSERT_TRUE(mPlayer.Run("Core.StartGame Fort/Fort"));
+            ASSERT_TRUE(mPlayer.Run(kStartFort));
             ASSERT_TRUE(mPlayer.WaitUntil([] { return GetLevelState() != LevelState::None; }));
             for (u32 change = 0; change < changes && GetLevelState() != LevelState::Play; ++change)
             {
@@ -205,7 +205,7 @@ TEST_F(ConsoleInTheGame, LevelIsRestartedOrLeftAtAnyMomentOfItsStart)
 // "help" calls every command, also those that may not be typed: one that overlooks its flag could be run that way.
 TEST_F(ConsoleInTheGame, AskingForHelpRunsNoCommand)
 {
-    ASSERT_TRUE(mPlayer.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(mPlayer.StartLevel(Names::kFortLevel));
     const MenuPage *page = GetFocusedPage();
     const NameHash menu = GetCurrentMenuPageName();
     for (u32 index = 0; index < GetConsoleCommands().mCount; ++index)

@@ -18,7 +18,6 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
-#include "flow/flow_hooks.h"
 #include "game/objects/sniper_point.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -248,13 +247,12 @@ TEST_F(CrowdsInTheFort, LeaveNothing)
 /// Whatever they were at when it was saved.
 TEST_F(CrowdsInTheFort, LeaveNothingAfterCheckpoints)
 {
-    gFlowHooks.mIsPlayerBusy = nullptr; // otherwise nothing is saved as long as enemies stand beside him
     SeedRandom(9);
     for (u32 round = 0; round < 3; ++round)
     {
         SCOPED_TRACE(round);
         Fight(4);
-        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.Frame() && HasCheckpoint());
+        ASSERT_TRUE(SaveCheckpoint() && mGame.Frame());
         const Things saved = Count();
         Fight(1);
         ASSERT_TRUE(RestartFromCheckpoint(true));

@@ -28,7 +28,7 @@ TEST(Desktop, MouseCanLeaveTheWindowUnlessThePlayerAims)
     EXPECT_EQ(x, 100);
     EXPECT_EQ(y, 50);
 
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EXPECT_TRUE(desktop.mMouseCaptured);
     game.PressKey(kKeyEscape);
     EXPECT_TRUE(game.WaitUntil([&] { return !desktop.mMouseCaptured; }));
@@ -42,7 +42,7 @@ TEST(Desktop, LevelCanBeLeftAndEnteredAgain)
     GameDriver game;
     for (u32 round = 0; round < 2; ++round)
     {
-        ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+        ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
         game.Wait(0.2f);
         ASSERT_TRUE(game.Run("Core.Quit") && game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
     }

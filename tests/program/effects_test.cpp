@@ -18,9 +18,9 @@ namespace Kovra
 /// The fires, and the seeds that drift outdoors.
 static u32 CountLastingEffects()
 {
-    const Span<const FortLamp> lamps = GetFortLamps();
+    const Span<const PlanLamp> lamps = GetFortLamps();
     return 1 +
-           u32(std::count_if(lamps.begin(), lamps.end(), [](const FortLamp &lamp) { return IsOpenFire(lamp.mKind); }));
+           u32(std::count_if(lamps.begin(), lamps.end(), [](const PlanLamp &lamp) { return IsOpenFire(lamp.mKind); }));
 }
 
 /// Of all colours of the last picture.

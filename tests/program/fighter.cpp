@@ -4,7 +4,7 @@
 #include "data/characters/character_names.h"
 #include "data/fort/cart.h"
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "game/cameras/rig/third_person_camera.h"

@@ -127,7 +127,7 @@ TEST(FlowInTheFort, CheckpointWaitsUntilHeHasLanded)
 TEST(FlowInTheFort, OnlyALevelThatIsPlayedRestarts)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.ReachFrontEnd() && game.Run("Core.StartGame Fort/Fort"));
+    ASSERT_TRUE(game.ReachFrontEnd() && game.Run(kStartFort));
     const auto insistUntilPlay = [&game]
     {
         const auto isPlayed = [&game]
@@ -147,7 +147,7 @@ TEST(FlowInTheFort, OnlyALevelThatIsPlayedRestarts)
 /// From the front end into the first frame of the state.
 static bool EnterFort(GameDriver &game, LevelState state)
 {
-    if (!game.ReachFrontEnd() || !game.Run("Core.StartGame Fort/Fort"))
+    if (!game.ReachFrontEnd() || !game.Run(kStartFort))
     {
         return false;
     }
@@ -176,7 +176,7 @@ TEST(FlowInTheFort, IsLeftWhileItLoadsRestartsOrEnds)
     const f32 *progress = FindConsoleVariable(u"Load.Progress")->mStorage.mFloat;
     ASSERT_TRUE(player.WaitUntil([progress] { return *progress > 0.3f; }) && player.Run("Core.Quit"));
     player.Frame();
-    ASSERT_TRUE(player.Run("Core.StartGame Fort/Fort") && player.ReachPlay());
+    ASSERT_TRUE(player.Run(kStartFort) && player.ReachPlay());
     EXPECT_EQ(CountBurningLights(), GetFortLamps().mCount + 1); // and the sun
     CheckTheGround(player);
     EXPECT_EQ(player.TakeOutput(), "");

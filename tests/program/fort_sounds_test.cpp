@@ -127,7 +127,7 @@ static Vector3 GetEye(const char *view)
 
 static Vector3 FindFireNear(const Vector3 &place)
 {
-    const auto distance = [&](const FortLamp &lamp)
+    const auto distance = [&](const PlanLamp &lamp)
     { return lamp.mKind == LampKind::Brazier ? Length3(lamp.mPlace - place) : 1e30f; };
     return std::ranges::min(GetFortLamps(), {}, distance).mPlace;
 }

@@ -2,6 +2,9 @@
 
 #include "data/fort/fort_plan.h"
 #include "game/cameras/fly_camera.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/lift.h"
 #include "game/objects/physical_object_client.h"
 #include "game/triggers/interaction_trigger.h"
@@ -21,6 +24,14 @@ static const Lift *FindHoist()
         }
     }
     return nullptr;
+}
+
+static u32 CountBodies(const ContainerEntity &container)
+{
+    u32 count = 0;
+    FindContainerClient(container.GetId())
+        ->VisitBodies([&count](const ModelObject &, const PhysicsComponent &) { ++count; });
+    return count;
 }
 
 /// Above where it stands when it is down, in metres.
@@ -78,6 +89,39 @@ TEST(Hoist, CarriesThePlayerSmoothlyAndWaitsForWhoeverIsBelow)
     FindActor(player->GetId())->Teleport(kFortHoist + Vector3{-2, 0, 0}, {});
     game.Wait(5, 0.05f);
     EXPECT_LT(GetRise(hoist->GetPosition()), 0.01f);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Hoist, ComesDownThoughBoardsLieInItsShaft)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    const Lift *hoist = FindHoist();
+    const Actor &player = *FindActor(FindLocalPlayerActor()->GetId());
+    const_cast<Actor &>(player).Teleport(kFortHoist + kWorldUp * 0.05f, {});
+    game.Wait(0.5f, 0.05f);
+    game.PressKey('E');
+    game.Wait(5.5f, 0.05f);
+    ASSERT_NEAR(GetRise(hoist->GetPosition()), kFortHoistRise, 0.1f);
+    for (ContainerEntity *container : GetContainers())
+    {
+        if (container->GetTemplateId() == HashName("Crate.Object"))
+        {
+            container->SetContainerTransform(kFortHoist + kWorldUp * 0.45f, {});
+            game.Wait(0.5f, 0.05f);
+            DamageEvent blow = MakeDamageEvent(HashName("Bullet"), container->GetId(), 500);
+            blow.mPosition = container->GetPlace();
+            SendDamageEvent(blow);
+            game.Wait(2, 0.05f);
+            EXPECT_GT(CountBodies(*container), 1u) << "it is in pieces";
+            break;
+        }
+    }
+    game.PressKey('E');
+    game.Wait(7, 0.05f);
+    EXPECT_LT(GetRise(hoist->GetPosition()), 0.1f);
+    EXPECT_FALSE(hoist->GetLiftFlags() & Lift::Moving);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -1,7 +1,7 @@
 // What there is to do in the fort, and how the player is told.
 
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -70,7 +70,7 @@ TEST(Mission, IsPlayedUpToTheLamp)
 {
     using enum ObjectiveState;
     GameDriver game(kWithPictures);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(2.5f);
     EXPECT_EQ(GetState(GetInObjective), Ready);
     EXPECT_EQ(GetState(ClearYardObjective), NotReady);
@@ -136,7 +136,7 @@ TEST(Mission, IsPlayedUpToTheLamp)
 TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
 {
     GameDriver game(kQuick);
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(0.5f);
     for (Actor *actor : GetActors())
     {
@@ -165,7 +165,7 @@ TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
 TEST(Mission, ShowsTheMap)
 {
     GameDriver game({.mWidth = 1720, .mHeight = 720, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(2.5f);
     EXPECT_FALSE(GetMapView());
     Look(game, "mission_wide");
@@ -248,7 +248,7 @@ TEST_F(ObjectivePanelTest, ShowsLineByLine)
         std::string lines = entry ? std::to_string(entry->mObjective) + ":" : "";
         for (u32 line = 0; line < 2; ++line)
         {
-            lines += panel.IsLineShown(line) ? "NCT"[u32(entry->mLines[line])] : '-';
+            lines += panel.IsLineShown(line) ? "NUCT"[u32(entry->mLines[line])] : '-';
         }
         return lines;
     };
@@ -269,8 +269,8 @@ TEST_F(ObjectivePanelTest, ShowsLineByLine)
         objective->ReplicateState(kNoEntity, true);
     }
     const ObjectiveClient &first = *GetObjectiveList()[0], &second = *GetObjectiveList()[1];
-    panel.Add(second, true);
-    panel.Add(first, false); // a reminder, which stands before it
+    panel.Add(second, ObjectivePanel::Line::New);
+    panel.Add(first); // a reminder, which stands before it
     EXPECT_EQ(see(), "--");
     EXPECT_EQ(step(0.6f), "101:T-");
     EXPECT_EQ(step(5.1f), "--");
@@ -285,8 +285,8 @@ TEST_F(ObjectivePanelTest, ShowsLineByLine)
     Objective &done = *GetObjectives().FindClassInstance(101);
     done.SetObjectiveState(ObjectiveState::Completed);
     done.ReplicateState(kNoEntity, true);
-    panel.Add(first, false);
-    panel.Add(second, true);
+    panel.Add(first);
+    panel.Add(second, ObjectivePanel::Line::New);
     EXPECT_EQ(step(0.6f), "102:C-");
     EXPECT_EQ(step(1), "102:CT");
     EXPECT_EQ(step(4), "102:-T");

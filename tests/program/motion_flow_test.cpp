@@ -202,7 +202,7 @@ TEST(MotionFlow, DISABLED_NoLimbJumps)
 TEST(MotionFlow, EnemiesTakeCoverAndDieWithoutAJump)
 {
     GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-1, 3, 0), {});
     const EntityId id = AddEnemy("Rifleman", At(-3, -11, 0)).GetId();

@@ -2,7 +2,7 @@
 
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_graph.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/hud_state.h"

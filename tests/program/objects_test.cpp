@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/route_search.h"
 #include "data/fort/fort_plan.h"
+#include "effects/effects.h"
 #include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -11,10 +12,15 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/moves/framework/game_move.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
+#include "render/decals/decals.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -65,7 +71,7 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
-    const Span<const FortProp> props = GetFortProps();
+    const Span<const PlanThing> props = GetFortThings();
     for (u32 i = 0; i < props.mCount; ++i)
     {
         const ContainerEntity *prop = FindProp(i);
@@ -108,7 +114,7 @@ TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoin
     constexpr u32 kBarrel = 2;
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    ASSERT_EQ(GetFortProps()[kBarrel].mShape, Shape::Barrel);
+    ASSERT_EQ(GetFortThings()[kBarrel].mShape, Shape::Barrel);
     FindProp(kBarrel)->SetContainerTransform(At(-14.7f, -5.9f, 5.6f), {});
     game.Wait(0.3f, 0.05f);
     Shoot(*FindProp(kBarrel), 5, 130, {0, 0, 1});
@@ -175,7 +181,7 @@ TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
-    const Span<const FortProp> props = GetFortProps();
+    const Span<const PlanThing> props = GetFortThings();
     u32 powder = 0;
     while (powder + 1 < props.mCount && !props[powder].mHoldsPowder)
     {
@@ -239,12 +245,85 @@ TEST(ObjectsInTheFort, ThrownThingsStayWithinReach)
     }
 }
 
+TEST(ObjectsInTheFort, WhatFallsOntoACrateLiesOnItUntilItBreaks)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
+    const Vector3 crate = FindProp(1)->GetPlace(); // on another one
+    const auto drop = [](const Vector3 &place)
+    { return SpawnPickup({.mBlueprint = HashName("shells"), .mPosition = place})->GetId(); };
+    const EntityId shells = drop(crate + kWorldUp * 1.5f);
+    game.Wait(4, 0.05f);
+    const Vector3 place = FindGamePhysicalObject(shells)->GetPosition();
+    EXPECT_LT(place.y, crate.y - 0.15f) << "not in it";
+    EXPECT_GT(place.y, crate.y - 1);
+    EXPECT_LT(std::hypot(place.x - crate.x, place.z - crate.z), 0.5f);
+    EXPECT_LT(Length3(FindProp(1)->GetPlace() - crate), 0.05f) << "it is too light to move it";
+    Shoot(*FindProp(1), 500, 0);
+    game.Wait(3, 0.05f);
+    EXPECT_GT(FindGamePhysicalObject(shells)->GetPosition().y, place.y + 0.2f);
+}
+
+TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1.5f, 0.05f);
+    ActorClient &player = *FindLocalPlayerActor();
+    // No level has such things yet: they are made of others.
+    const auto make = [&](PickupKind kind)
+    {
+        const Vector3 place = player.GetPosition() + player.GetFacing() * 0.8f + kWorldUp * 0.2f;
+        const PickupObject *pickup =
+            SpawnPickup({.mBlueprint = HashName("shells"), .mPosition = place, .mFalls = false});
+        const PickupObjectClient *client = GetPickupClients().FindClassInstance(pickup->GetId());
+        for (const PickupContent *content : {&pickup->GetContent(), &client->GetContent()})
+        {
+            const_cast<PickupContent *>(content)->mKind = kind;
+            const_cast<PickupContent *>(content)->mRefilled = static_cast<i32>(HashName("rifle"));
+            const_cast<PickupContent *>(content)->mQuantity = 7;
+        }
+        return pickup;
+    };
+    const EntityId bottle = make(PickupKind::Event)->GetId();
+    game.Wait(0.3f, 0.05f);
+    EXPECT_FALSE(GetPickups().FindClassInstance(bottle)->IsTaken()) << "he must reach for it";
+    game.HoldKey('E', 0.3f);
+    EXPECT_TRUE(GetPickups().FindClassInstance(bottle)->IsTaken());
+
+    const PickupObject *crate = make(PickupKind::Refill);
+    AmmoRecord &rounds = *static_cast<const Firearm *>(player.GetCurrentWeapon())->GetWeaponAmmoRecord();
+    rounds.mCount = 3;
+    game.HoldKey('E', 0.3f);
+    EXPECT_EQ(player.GetCurrentMoveKind(), i32(MoveKind::UseCrate));
+    EXPECT_EQ(rounds.mCount, 3u) << "his hand isn't there yet";
+    game.Wait(2, 0.05f);
+    EXPECT_EQ(player.GetCurrentWeapon()->GetId(), HashName("rifle"));
+    EXPECT_EQ(rounds.mCount, 10u);
+    EXPECT_FALSE(crate->IsTaken());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ObjectsInTheFort, ShotsThrowSplintersOutOfCrates)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1.5f, 0.05f);
+    const Vector3 crate = FindProp(1)->GetPlace();
+    const auto &rifle = static_cast<const Firearm &>(*FindLocalPlayerActor()->GetCurrentWeapon());
+    const u32 effects = GetEffectCount(), marks = GetModelDecalCount();
+    FireShot(rifle, crate - Vector3{1.2f, 0, 0}, {1, 0, 0}, 1);
+    EXPECT_GT(GetEffectCount(), effects);
+    EXPECT_GT(GetModelDecalCount(), marks);
+}
+
 TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
 {
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
-    const FortPickup &plan = GetFortPickups()[0];
+    const PlanPickup &plan = GetFortPickups()[0];
     const PickupObjectClient *pickup = nullptr;
     VisitPickupsInBox({{plan.mPlace.x - 1, plan.mPlace.x + 1}, {-1, 1}, {plan.mPlace.z - 1, plan.mPlace.z + 1}},
                       [&](const PickupObjectClient &found)

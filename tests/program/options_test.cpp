@@ -7,6 +7,7 @@
 #include "core/console/panel.h"
 #include "core/startup/user_files.h"
 #include "core/text/name_hash.h"
+#include "data/fort/fort_plan.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "platform/files/files.h"
@@ -99,7 +100,7 @@ static void AddBenchmarkLevel(const fs::path &folder)
     }
     const fs::path level = folder / Names::kBenchmarkFile;
     fs::create_directories(level.parent_path());
-    fs::create_symlink(built / "Envs/Fort/Fort.pc", level);
+    fs::create_symlink(built / kFortFile, level);
 }
 
 static std::string TakeReport(const fs::path &folder)

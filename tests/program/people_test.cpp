@@ -37,7 +37,7 @@ f32 GetPitch(const ActorClient &person, u32 bone)
 TEST(PeopleInTheFort, DISABLED_FadeIn)
 {
     GameDriver game;
-    ASSERT_TRUE(game.ReachFrontEnd() && game.Run("Core.StartGame Fort/Fort"));
+    ASSERT_TRUE(game.ReachFrontEnd() && game.Run(kStartFort));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::FadeIn; }, kFrame));
     game.Wait(0.7f, 0.1f);
     game.TakePicture("fade_in");
@@ -48,7 +48,7 @@ TEST(PeopleInTheFort, DISABLED_FadeIn)
 TEST(PeopleInTheFort, HaveBothHandsOnTheRifleFromTheFirstFrame)
 {
     GameDriver game({.mDrawsWorld = false});
-    ASSERT_TRUE(game.ReachFrontEnd() && game.Run("Core.StartGame Fort/Fort"));
+    ASSERT_TRUE(game.ReachFrontEnd() && game.Run(kStartFort));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play; }, kFrame));
     for (u32 frame = 0; frame < 45; ++frame)
     {

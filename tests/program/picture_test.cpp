@@ -1,6 +1,7 @@
 // Anti-aliasing, ambient occlusion, bloom and the layers over the picture, as the real program shows them. Pictures:
 // build/pictures/picture_*.png
 
+#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/window/main_window.h"
 #include "data/fort/fort_plan.h"
@@ -10,6 +11,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/damage_event.h"
 #include "render/screen/layers/effect_stacks.h"
+#include "render/screen/layers/focus_layers.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -216,6 +218,20 @@ TEST(Stereo, EachEyeSeesTheFortFromItsOwnSide)
     SwapChain::SimulateStereo(false);
 }
 
+/// Through the scope, from 0 to 1, as the shader has it.
+static f32 GetFocusBlur(f32 depth)
+{
+    for (ScreenEffectLayer *layer : FindScreenEffectSet(HashName(kFocusPicture))->mLayers)
+    {
+        if (layer->GetTypeId() == EffectLayerType::DepthOfField)
+        {
+            const Vector4 &at = static_cast<DepthOfFieldLayer *>(layer)->mFocalDistances;
+            return ClampToUnit(std::max((at.y - depth) / (at.y - at.x), (depth - at.z) / (at.w - at.z)));
+        }
+    }
+    return 1;
+}
+
 static f32 GetWeight(const char *set)
 {
     return GetScreenEffectSetWeight(HashName(set));
@@ -256,6 +272,15 @@ TEST(PictureInPlay, TellsWhatHeFeels)
         game.Wait(1.5f);
     }
     EXPECT_TRUE(isInScope());
+    for (const char *instrument : {kScopeFocus, kBinocularFocus})
+    {
+        FocusScreen(instrument, 205, 10);
+        EXPECT_LT(GetFocusBlur(85), 0.1f) << "people before the tree that he looks at " << instrument;
+        EXPECT_LT(GetFocusBlur(10), 0.1f);
+        FocusScreen(instrument, 20, 10);
+        EXPECT_LT(GetFocusBlur(110), 0.1f) << "and behind a wall " << instrument;
+        EXPECT_GT(GetFocusBlur(600), 0.9f) << "not the hills";
+    }
     for (u32 click = 0; click < 3 && isInScope(); ++click)
     {
         game.Click(2);

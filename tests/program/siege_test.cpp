@@ -3,7 +3,7 @@
 #include "audio/space/phonons.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/graves.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
@@ -331,8 +331,12 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     ASSERT_TRUE(game.WaitUntil([&] { return find("Buried.Attacker"); }));
     const EntityId first = find("Buried.Attacker")->GetId();
     const Vector3 grave = FindActor(first)->GetPosition();
-    game.Wait(2.6f);
+    game.PressKey(kKeyEscape); // a pause is none for him
+    game.Wait(8);
+    game.PressKey(kKeyEscape);
+    game.Wait(2.4f);
     EXPECT_LT(Length3(FindActor(first)->GetPosition() - grave), 0.1f) << "he is still half in it";
+    EXPECT_TRUE(FindActor(first)->FindClient()->IsInMove());
     LookFrom(game, grave + At(2, -2, 1.6f), grave + kWorldUp * 0.5f, "mission_buried");
     Put(At(-16, 18.6f, 5), grave); // else he may have a victim without a step
     EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 2; }));

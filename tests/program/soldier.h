@@ -30,7 +30,7 @@ public:
         : mGame({.mWidth = takesPictures ? 640 : 160, .mHeight = takesPictures ? 360 : 90, .mDrawsWorld = false}),
           mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
-        EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
+        EXPECT_TRUE(mGame.StartLevel(Names::kFortLevel));
         mGame.Wait(1.5f); // he doesn't listen at first
         SendOthersAway();
         Put({0, 0, -9}, {0, 0, 1});

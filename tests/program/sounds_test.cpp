@@ -22,7 +22,7 @@ TEST(SoundsInTheGame, PlayInMenusObeyTheConsoleAndEndWithTheLevel)
     EXPECT_TRUE(game.Run("Mute"));
     EXPECT_EQ(game.TakeOutput(), "Mute on\nMute off\n");
 
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     const SoundHandle sound = SoundFixture::PlayHum("test level", 0.5f);
     game.Wait(0.3f);
     EXPECT_TRUE(IsSoundPlaying(sound));

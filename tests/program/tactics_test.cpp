@@ -6,15 +6,20 @@
 #include "ai/perception/stimuli.h"
 #include "ai/squads/squad.h"
 #include "core/maths/random.h"
+#include "effects/data/effect_stores.h"
+#include "effects/runtime/effect_instance.h"
+#include "effects/runtime/effect_list.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/fly_camera.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
 #include "game/objects/sniper_point.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "data/fort/fort_plan.h"
@@ -45,6 +50,44 @@ protected:
     static void PutPlayer(const Vector3 &place) { gLogicHooks.mPlaceObject(GetActor().GetId(), place, {}); }
 
     static CharacterAiController &GetMind(Actor &actor) { return *static_cast<CharacterAiController *>(actor.GetAi()); }
+
+    void SaveAndRestart()
+    {
+        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
+        mGame.Wait(0.2f, kFrame); // there may be an older one, which stays until then
+        ASSERT_TRUE(HasCheckpoint() && RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
+        GetActor().mDowned.mIsInvulnerable = true;
+    }
+
+    static NameHash GetMove(const Actor &actor)
+    {
+        const ActorClient *client = actor.FindClient();
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        return moves && moves->GetCurrentMove() ? moves->GetCurrentMove()->GetId() : 0;
+    }
+
+    /// He knows where the player is, who is seen from the posts.
+    Actor &AddMarksman()
+    {
+        PutPlayer(At(0.5f, -9.7f, 0)); // past where the gate falls behind him
+        Actor &marksman = AddEnemy("Marksman", At(1, -46, 0));
+        mGame.Wait(0.1f);
+        GetCharacterBrain(marksman)->AcquireNearestTarget(true);
+        return marksman;
+    }
+
+    static bool IsAtPost(Actor &marksman)
+    {
+        const SniperPoint *post = GetSniperPoints().FindClassInstance(GetMind(marksman).mMemory.mPendingSniperPoint);
+        return post && Length3(post->mPosition - marksman.GetPosition()) < 1 && GetMind(marksman).mAim.mTakesItsTime;
+    }
+
+    static bool Shoots(const Actor &actor)
+    {
+        const Item *weapon = actor.GetCurrentWeapon();
+        return weapon && weapon->GetState() == ItemState::Acting && weapon->GetActionCode() == u8(FireMode::Single);
+    }
 
     /// From beside him, on the side of the player.
     void Show(const char *name, const Actor &enemy)
@@ -320,10 +363,7 @@ TEST_F(Tactics, WhoWasCalledGetsUpAfterACheckpoint)
         return nullptr;
     };
     ASSERT_TRUE(mGame.WaitUntil(findCalled));
-    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
-    ASSERT_TRUE(mGame.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
-    ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
-    GetActor().mDowned.mIsInvulnerable = true;
+    SaveAndRestart();
     ASSERT_TRUE(findCalled());
     const EntityId called = findCalled()->GetId();
     const Vector3 start = findCalled()->GetPosition();
@@ -333,16 +373,13 @@ TEST_F(Tactics, WhoWasCalledGetsUpAfterACheckpoint)
 
 TEST_F(Tactics, MarksmenLeaveThePostAtWhichTheyWereHit)
 {
-    PutPlayer(At(0.5f, -9.7f, 0)); // past where the gate falls behind him
-    Actor &marksman = AddEnemy("Marksman", At(1, -46, 0));
-    mGame.Wait(0.1f);
-    GetCharacterBrain(marksman)->AcquireNearestTarget(true);
+    Actor &marksman = AddMarksman();
     CharacterAiController &mind = GetMind(marksman);
     const auto getPost = [&] { return GetSniperPoints().FindClassInstance(mind.mMemory.mPendingSniperPoint); };
     const auto isThere = [&]
     {
         mind.mAim.mShotsBeforeMove = 9;
-        return getPost() && Length3(getPost()->mPosition - marksman.GetPosition()) < 1 && mind.mAim.mTakesItsTime;
+        return IsAtPost(marksman);
     };
     ASSERT_TRUE(mGame.WaitUntil(isThere));
     const SniperPoint *post = getPost();
@@ -354,6 +391,95 @@ TEST_F(Tactics, MarksmenLeaveThePostAtWhichTheyWereHit)
     EXPECT_EQ(getPost(), post) << "nobody has noticed him";
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), marksman.GetId(), 5, GetActor().GetId()));
     EXPECT_TRUE(mGame.WaitUntil([&] { return isThere() && getPost() != post; }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// The glass of his sight flashes, and only then he shoots.
+TEST_F(Tactics, MarksmenGiveThemselvesAwayBeforeEachShot)
+{
+    Actor &marksman = AddMarksman();
+    ASSERT_TRUE(mGame.WaitUntil([&] { return IsAtPost(marksman); }));
+    const EffectTemplate *glint = FindEffectTemplate(HashName(Names::kGlintEffect));
+    const auto flashes = [glint]
+    {
+        const auto &effects = GetEffects();
+        return std::any_of(effects.begin(),
+                           effects.end(),
+                           [glint](const EffectInstance *effect) { return effect->GetTemplate() == glint; });
+    };
+    u32 shots = 0;
+    f32 time = 0, lastFlash = -9;
+    for (bool didShoot = false, didFlash = false; time < 40 && shots < 4; time += kFrame)
+    {
+        // He looks there, as one who wonders who shoots at him.
+        FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+            Normalised(marksman.GetPosition() - GetActor().GetPosition()));
+        mGame.Frame(kFrame);
+        const bool isFlashing = flashes();
+        lastFlash = isFlashing && !didFlash ? time : lastFlash;
+        didFlash = isFlashing;
+        if (const bool shoots = Shoots(marksman); shoots != std::exchange(didShoot, shoots) && shoots)
+        {
+            ++shots;
+            EXPECT_GT(time - lastFlash, 0.3f) << shots;
+            EXPECT_LT(time - lastFlash, 1.2f) << shots;
+        }
+    }
+    EXPECT_GE(shots, 4u);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, MarksmenGoOnAfterACheckpoint)
+{
+    const EntityId id = AddMarksman().GetId();
+    const auto shoots = [id] { return Shoots(*FindActor(id)); };
+    // On his way there.
+    ASSERT_TRUE(mGame.WaitUntil([id] { return GetMind(*FindActor(id)).mMemory.mSniperPoints[1].mEntity != kNoEntity; },
+                                kFrame));
+    mGame.Wait(0.3f);
+    SaveAndRestart();
+    ASSERT_TRUE(FindActor(id));
+    f32 time = 0;
+    for (; time < 20 && !shoots(); time += kFrame)
+    {
+        mGame.Frame(kFrame);
+    }
+    EXPECT_LT(time, 20) << "he hasn't found his post again";
+    ASSERT_TRUE(mGame.WaitUntil([id] { return IsAtPost(*FindActor(id)); }));
+    // There he has got used to the distance.
+    GetMind(*FindActor(id)).mAim.mFirstShots = 1;
+    const EntityId post = GetMind(*FindActor(id)).mMemory.mPendingSniperPoint;
+    SaveAndRestart();
+    ASSERT_TRUE(FindActor(id));
+    mGame.Wait(0.3f);
+    EXPECT_TRUE(IsAtPost(*FindActor(id)));
+    EXPECT_EQ(GetMind(*FindActor(id)).mMemory.mPendingSniperPoint, post);
+    ASSERT_TRUE(mGame.WaitUntil(shoots, kFrame));
+    mGame.Wait(0.5f);
+    EXPECT_EQ(GetMind(*FindActor(id)).mAim.mFirstShots, 0);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Whatever he was about to do there, he does it again.
+TEST_F(Tactics, RiflemenKeepTheirCoverAfterACheckpoint)
+{
+    PutPlayer(At(-1, 4, 0));
+    const EntityId id = AddEnemy("Rifleman", At(-5, -9, 0)).GetId();
+    for (const NameHash move : {HashName("Dravik2_Move_AICover_Enter"), MoveId::kPositioned})
+    {
+        SCOPED_TRACE(move);
+        ASSERT_TRUE(mGame.WaitUntil([&] { return GetMove(*FindActor(id)) == move; }, kFrame));
+        const EntityId cover = GetMind(*FindActor(id)).mMemory.mCover[0].mEntity;
+        SaveAndRestart();
+        ASSERT_TRUE(FindActor(id));
+        mGame.Wait(1.5f, kFrame);
+        EXPECT_EQ(GetMind(*FindActor(id)).mMemory.mCover[0].mEntity, cover);
+        const BehaviourTask *top = GetMind(*FindActor(id)).GetTaskStackTop();
+        constexpr u32 kFightsBehind = 2000;
+        const BehaviourTask *fight =
+            top ? FindChildTaskOfType(const_cast<BehaviourTask &>(*top), kFightsBehind, true) : nullptr;
+        EXPECT_TRUE(fight && fight->HasFlag(BehaviourTask::Running) && !fight->HasFlag(BehaviourTask::Done));
+    }
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 }

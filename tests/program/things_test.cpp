@@ -3,7 +3,7 @@
 #include "ai/navigation/way_blocker.h"
 #include "audio/sounds/sound_events.h"
 #include "data/fort/fort_plan.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/triggers/look_at_trigger.h"
@@ -96,7 +96,7 @@ TEST(ThingsInTheFort, EachIsUsedOnce)
     EXPECT_GT(MeasureDrift(), 0.001f) << "the wind comes from the west";
 
     // A weapon is taken where rounds are marked
-    const FortPickup &gun = GetFortPickups()[1];
+    const PlanPickup &gun = GetFortPickups()[1];
     const auto findGun = [&] { return GetPlayer().GetInventory()->FindItem(kWeaponGroup, HashName(gun.mName)); };
     PutPlayer(gun.mPlace + Vector3{-0.6f, 0, 0}, FindFirst<AmmoMarker>().mPosition);
     game.Wait(0.5f, 0.05f);

@@ -7,7 +7,7 @@ namespace Kovra
 TEST(VoicesInTheGame, AreHeardFromTheCameraAndEndWithTheLevel)
 {
     GameDriver game({.mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     const NameHash wave = AudioFixture::AddWave("hum of the test", AudioFixture::MakeSine(100, 480), true);
     const VoiceHandle handle = CreateBufferedVoice(wave, true, false, 0);
     SoundVoice *voice = GetSoundVoice(handle);

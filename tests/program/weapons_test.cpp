@@ -9,6 +9,7 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
+#include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/screen/layers/effect_stacks.h"
@@ -234,6 +235,61 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     game.Click(2);
     game.Wait(0.5f, kFrame);
     EXPECT_LT(readings.GetLastRange(), 0);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(WeaponsInTheFort, RunnersAreHitWhereTheBulletMeetsThem)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->Teleport({-2, 0, -9}, {});
+    ChangeInventoryItem(FindActor(player.GetId())->mItems, kWeaponGroup, HashName("shotgun"), 0);
+    game.Wait(1.5f, kFrame);
+    gGameSettings.mOptions.mBulletDrop = false;
+    gGameSettings.mOptions.mWindStrength = 0;
+    constexpr NameHash kEyes = 0x2FBC62;
+    constexpr Vector3 kRun = {5.5f, 0, 0};
+    struct Case
+    {
+        const char *mWeapon;
+        f32 mDistance;
+        NameHash mAim;
+        bool mLeads;
+        bool mKills;
+    };
+    const Case cases[] = {{"rifle", 30, kEyes, true, true},
+                          {"rifle", 60, kEyes, true, true},
+                          {"rifle", 120, kEyes, true, true},
+                          {"rifle", 200, kEyes, true, true},
+                          {"rifle", 120, kEyes, false, false},
+                          {"shotgun", 8, GetHatLocator(), true, false}}; // off his helmet
+    for (const Case &shot : cases)
+    {
+        Actor &runner = AddEnemy("Rifleman", player.GetPosition() + Vector3{0, 0, 7});
+        const EntityId id = runner.GetId();
+        game.Wait(0.2f, kFrame);
+        const ActorClient &client = *FindActorClient(id);
+        const auto &gun = static_cast<const Firearm &>(*player.mItems.FindItem(kWeaponGroup, HashName(shot.mWeapon)));
+        client.GetPhysicsComponent()->SetPhysicsComponentVelocities(kRun, {});
+        Vector3 aim;
+        ASSERT_TRUE(GetEntityLocatorTransform(id, shot.mAim, &aim, nullptr));
+        const Vector3 facing = Normalised(client.GetFacing() + kWorldUp * 0.8f); // over the walls
+        const Vector3 muzzle = aim + facing * shot.mDistance;
+        aim += kRun * (shot.mLeads ? shot.mDistance / gun.GetTuning().mBulletSpeed : 0);
+        const f32 health = runner.GetHealth();
+        FireShot(gun, muzzle, Normalised(aim - muzzle), 1);
+        Actor *rest = FindActor(id);
+        const std::string name = shot.mWeapon + std::to_string(shot.mDistance);
+        EXPECT_EQ(!rest || rest->GetHealth() <= 0, shot.mKills) << name;
+        EXPECT_TRUE(shot.mKills || (rest && rest->GetHealth() == health)) << name;
+        if (rest)
+        {
+            DestroyEntityAndNotify(*rest);
+        }
+        game.Wait(0.1f, kFrame);
+    }
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -205,8 +205,8 @@ TEST_F(ScreenEffects, AllLookAsStored)
         {"texture", blend(0)},
         {"texture that darkens", blend(1)},
         {"texture multiplied", blend(2)},
-        {"texture multiplied twice", blend(3)},
-        {"texture added", blend(4)},
+        {"texture added", blend(3)},
+        {"the same for higher numbers", blend(4)},
         {"double vision",
          Make<DoubleVisionLayer>(
              [](auto &layer) {

@@ -46,9 +46,10 @@ protected:
                                   },
                                   [](EntityId id, bool &outIsLive) -> const EnvironmentEffectSet *
                                   {
-                                      outIsLive = true;
-                                      return &sZones[id];
+                                      outIsLive = !sIsGone;
+                                      return sIsGone ? nullptr : &sZones[id];
                                   }});
+        sIsGone = false;
     }
 
     void TearDown() override
@@ -67,6 +68,7 @@ protected:
     }
 
     static inline EnvironmentEffectSet sZones[2];
+    static inline bool sIsGone = false;
 };
 }
 
@@ -107,6 +109,45 @@ TEST_F(Environment, ZonesGrowAndFadeInTheirTime)
         UpdateEnvironment();
     }
     EXPECT_NEAR(GetEnvironmentZoneWeight(0), 0.2f, 1e-4f);
+}
+
+TEST_F(Environment, ZonesThatGoTakeTheirWeatherAlong)
+{
+    StartWeather();
+    ChunkFileWriter file;
+    WeatherPreset snow;
+    snow.mKey = HashName("Snow");
+    WriteWeatherChunk(file, {&snow, 1});
+    MemoryStream stream(file.Finish());
+    ReadChunks(stream, "weather");
+    for (const bool isReset : {false, true})
+    {
+        sIsGone = false;
+        sZones[0].mFullVolume.Clear();
+        sZones[0].mFullVolume.AddShape(new VolumeSphere({}, 5));
+        sZones[0].mFadeOutTime = 1;
+        auto *weather = new WeatherPresetSet;
+        weather->mPreset = snow.mKey;
+        sZones[0].AddEnvironmentParameterSet(weather);
+        UpdateEnvironment();
+        EXPECT_EQ(GetCurrentWeather()->mIntensity, 1);
+        if (isReset)
+        {
+            ClearEnvironmentZones();
+            EXPECT_EQ(GetCurrentWeather()->mIntensity, 0);
+            continue;
+        }
+        LeaveEnvironmentZone(0, sZones[0]);
+        sZones[0].mFullVolume.Clear();
+        sIsGone = true;
+        UpdateEnvironment();
+        EXPECT_NEAR(GetCurrentWeather()->mIntensity, 0.9f, 0.01f) << "in its time";
+        for (u32 frame = 0; frame < 11; ++frame)
+        {
+            UpdateEnvironment();
+        }
+        EXPECT_EQ(GetCurrentWeather()->mIntensity, 0);
+    }
 }
 
 TEST_F(Environment, BlendVolumesSayHowStrongAZoneIs)

@@ -4,6 +4,8 @@
 #include "physics/collision/ray_query.h"
 #include "tests/render/model_fixture.h"
 
+#include <cstring>
+
 namespace Kovra
 {
 namespace
@@ -232,6 +234,30 @@ TEST_F(ModelTest, ThingsHangOnBonesAndByAPointOfTheirOwn)
     pinned.Detach();
     atBone.Detach();
     EXPECT_EQ(model.GetAttachments(), nullptr);
+}
+
+TEST_F(ModelTest, NothingHangsOnWhatItCarries)
+{
+    ModelInstance one(HashName("pole")), two(HashName("pole")), three(HashName("pole"));
+    InstanceAttachment first(&two, false), second(&three, false), third(&one, false);
+    ASSERT_TRUE(first.AttachToBone(one, {}, 1, false));
+    ASSERT_TRUE(second.AttachToBone(two, {}, 1, false));
+    EXPECT_FALSE(third.AttachToBone(two, {}, 1, false));
+    EXPECT_FALSE(third.AttachToLocator(three, HashName("top"), false));
+    second.Detach();
+    first.Detach();
+}
+
+TEST_F(ModelTest, AllGroupsAreSeenButWoundsAndOtherHelmets)
+{
+    alignas(ModelInstance) u8 memory[sizeof(ModelInstance)];
+    std::memset(memory, 0xFF, sizeof(memory));
+    auto *model = new (memory) ModelInstance(HashName("pole"));
+    for (i32 slot = 0; slot < 139; ++slot)
+    {
+        EXPECT_EQ(model->IsGroupShown(slot), slot < 1 || slot > 15) << slot;
+    }
+    model->~ModelInstance();
 }
 
 TEST_F(ModelTest, PartsShareASkeleton)

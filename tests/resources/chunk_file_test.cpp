@@ -109,7 +109,7 @@ TEST_F(ChunkFiles, BadSizesEndTheLoadThere)
                  {0, ""},
                  {0xFFFFFFFF, ""},
                  {100, "[0,1 1]"},
-                 {16, "[0,1 1]"}}; // read beyond its end
+                 {16, "[0,1 0]"}}; // its word isn't part of it
     for (const auto &test : cases)
     {
         sLog.clear();
@@ -121,6 +121,21 @@ TEST_F(ChunkFiles, BadSizesEndTheLoadThere)
         EXPECT_TRUE(Read(file.Finish()));
         EXPECT_EQ(sLog, test.mLog) << test.mSize;
         EXPECT_EQ(sFaults.empty(), test.mSize == 20) << test.mSize;
+    }
+}
+
+TEST_F(ChunkFiles, ADamagedChunkCostsOnlyItself)
+{
+    for (const u32 wanted : {3u, 3000u}) // more than it has, by one read after the other
+    {
+        sLog.clear();
+        sFaults.clear();
+        ChunkFileWriter file;
+        AddWords(file, "META", 0, wanted, 2);
+        AddWords(file, "META", 7, 1, 1);
+        EXPECT_TRUE(Read(file.Finish()));
+        EXPECT_TRUE(sLog.ends_with("[7,1 1]")) << sLog;
+        EXPECT_EQ(sFaults, "META@8 read past the end 0; ");
     }
 }
 

@@ -1,5 +1,6 @@
 #include "game/moves/player/player_checkpoint.h"
 #include "game/moves/player/player_object.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/resources/reader_fixtures.h"
@@ -12,14 +13,19 @@ ReaderFixture Fixture_PlayerInput()
             {
                 CreateLocalPlayer();
                 StartPlayerCheckpoints();
+                StartScreenEffects();
             },
             [](ChunkFileWriter &file)
             {
                 BeginChunk(file, ChunkCode("inpt"), 0, 0);
                 GetLocalPlayer()->mController.WritePlayerControllerState(file);
                 EndChunk(file);
+                BeginChunk(file, ChunkCode("FSXG"), 0, 0);
+                const ScreenEffectStack stack(1);
+                stack.Write(file);
+                EndChunk(file);
             },
-            nullptr,
+            ShutdownScreenEffects,
             true};
 }
 }

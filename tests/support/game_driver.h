@@ -3,7 +3,7 @@
 // Plays the real program without a display, on the data that the target game_data has built.
 //
 //     GameDriver game;
-//     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+//     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
 //     game.HoldKey('W', 2);
 //     game.Run("Render.Enable.Fog 0");
 //     game.TakePicture("courtyard"); // build/pictures/courtyard.png
@@ -21,6 +21,7 @@
 #include "platform/window/scripted_input.h"
 #include "program/application.h"
 #include "render/core/options.h"
+#include "resources/data_names.h"
 #include "tests/render/render_fixture.h"
 #include "tests/support/world_passes.h"
 #include "tests/support/test_clock.h"
@@ -52,6 +53,9 @@ struct GameOptions
     u32 mSeed = 1;            // of chance: with the same one a play goes the same way each time
     bool mHasLoader = false;  // its thread reads the files, which takes another number of frames each time
 };
+
+/// As a player types it.
+inline const std::string kStartFort = std::string("Core.StartGame ").append(Names::kFortLevel);
 
 class GameDriver
 {

@@ -6,7 +6,7 @@
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
-#include "flow/flow_hooks.h"
+#include "play/flow_hooks.h"
 #include "flow/level_states.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"

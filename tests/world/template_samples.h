@@ -77,8 +77,7 @@ inline void VisitSampleTemplates(const std::function<void(const ObjectTemplate &
     show(alias);
     EffectObjectTemplate effect;
     effect.mEffect = 9;
-    effect.mShapeKind = 1;
-    effect.mShape[5] = 4;
+    effect.mShape = {.mKind = SpawnShape::Kind::Box, .mSize = {0, 0, 0, 0, 0, 4}};
     effect.mMostDelay = 2;
     effect.mFlags = EffectObjectTemplate::HidesWithObject;
     show(effect);

@@ -546,4 +546,25 @@ TEST_F(WorldObjects, TheFirstToLoseTheirBlockAreThoseThatMatterLeast)
     SetPhysicsBlockQuery(nullptr);
     gContainerHooks = {};
 }
+
+TEST_F(WorldObjects, CompoundsOfThemselvesAreBounded)
+{
+    CompoundTemplate circle;
+    circle.mId = kBarrel;
+    for (u32 i = 0; i < 40; ++i)
+    {
+        circle.mMembers.GrowAndAppend(kBarrel);
+    }
+    Load({&circle});
+    Owner owner;
+    owner.mState = CreateObjectState(kBarrel, owner, nullptr);
+    ASSERT_NE(owner.mState, nullptr);
+    EXPECT_LE(owner.mStateCount, 5000u);
+    ASSERT_NE(Place(owner.mRecord, kBarrel, {}, kStateOn), nullptr);
+    owner.mRecord.mTop->SetIdList({1, {kStateOff}});
+    owner.mRecord.mTop->SetIdList({1, {kStateOn}});
+    EXPECT_LE(owner.mRecord.mObjectCount, 5000u);
+    Remove(owner.mRecord);
+    EXPECT_EQ(owner.mRecord.mObjectCount, 0u);
+}
 }

@@ -468,10 +468,6 @@ static const Candidate &Select(const NodeQuery &query, f32 amount, DynamicArray<
 
 bool NodeQuery::Run(BehaviourTask &task, EntityRefValue &outFound) const
 {
-    if (!FindCharacterMind(task.GetController()))
-    {
-        return false; // what it rates are things for characters
-    }
     DynamicArray<Prepared> prepared;
     for (const QueryScorer &scorer : mScorers)
     {

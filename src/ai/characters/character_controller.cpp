@@ -30,7 +30,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 12;
+static constexpr u32 kVersion = 13;
 static constexpr HostState kUsualState = ~0u; // no task has changed it
 static constexpr f32 kBrainPeriod = 0.3f;     // seconds
 static constexpr f32 kNearbyPeriod = 0.1f;
@@ -131,20 +131,18 @@ void CharacterAiController::Shutdown()
     mBrain = nullptr;
 }
 
+/// A spawner may have given him another one than his blueprint.
 u32 CharacterAiController::GetTreeId() const
 {
-    const u32 tree = AiController::GetTreeId();
-    return tree != 0 ? tree : GetActor().mTree;
+    const u32 given = mTreeIdOverride != 0 ? mTreeIdOverride : GetActor().mTree;
+    return given != 0 ? given : AiController::GetTreeId();
 }
 
 /// Old data names a tree that another one has replaced.
 void CharacterAiController::StartTree()
 {
     constexpr u32 kReplaced = 0x835B3095, kReplacement = 0x4F4A5C84;
-    if (GetTreeId() == kReplaced)
-    {
-        mTreeIdOverride = kReplacement;
-    }
+    mTreeIdOverride = GetTreeId() == kReplaced ? kReplacement : GetTreeId(); // a checkpoint keeps it
     AiController::StartTree();
 }
 
@@ -252,6 +250,7 @@ void CharacterAiController::Think(f32 step)
     {
         mBrain->Track();
     }
+    mCharacterHost.KeepHold();
     mIsAimWanted = false;
     AiController::Think(step);
     if (IsRunning() && !HasFlag(Paused))
@@ -528,6 +527,11 @@ void CharacterAiController::TransferState(Transfer &transfer, HostState &hostSta
     transfer(mMemory.mPointB);
     transfer(mMemory.mTurret);
     transfer(turretFlags);
+    for (EntityRefValue *noted :
+         {&mMemory.mCover[0], &mMemory.mCover[1], &mMemory.mSniperPoints[0], &mMemory.mSniperPoints[1]})
+    {
+        transfer(noted->mEntity);
+    }
 }
 
 void CharacterAiController::Save(Stream &stream) const

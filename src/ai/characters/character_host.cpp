@@ -231,6 +231,15 @@ void CharacterAiHost::SetState(HostState state)
     ObjectAiHost::SetState(state);
 }
 
+void CharacterAiHost::KeepHold()
+{
+    const ActorClient *client = mIsHolding ? FindClient() : nullptr;
+    if (client && !client->IsInMove() && mActor.GetHealth() > 0)
+    {
+        ObjectAiHost::SetState(kHeldHost);
+    }
+}
+
 Vector3 CharacterAiHost::GetAimDirection()
 {
     return mActor.mLookDirection;

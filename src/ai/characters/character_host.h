@@ -62,6 +62,8 @@ public:
     // A move may hold the body too. That is its own affair: it doesn't count here, and it isn't let go.
     HostState GetState() const override;
     void SetState(HostState state) override;
+    /// Each frame: a move that has ended lets the body go, whoever held it before.
+    void KeepHold();
     void SetLookDirection(const Vector3 &direction) override;
     void LookAt(const Vector3 &point) override;
 

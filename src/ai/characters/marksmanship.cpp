@@ -54,11 +54,19 @@ void Marksmanship::Read(const Blueprint &character)
                  GetBlueprintFloat(rules, AiRulesAttribute::kHitChance, 1);
     mCurveRange = GetBlueprintFloat(aim, AimAttribute::kCurveRange, 250);
     mCurve = GetBlueprintInt(aim, AimAttribute::kCurve, 0);
+    mWarning = GetBlueprintFloat(aim, AimAttribute::kWarning, 0);
     mRecovery = std::max(GetBlueprintFloat(aim, 0xBAF220F1, 4), 2.0f);
     mHoldTime = GetBlueprintFloat(aim, 0x897804E0, 6);
     mSteepCosine = std::cos(GetBlueprintFloat(aim, 0xFAE157CE, 20) * kPi / 180);
     mFewestShots = GetBlueprintInteger(aim, 0xBF014A11, 3);
     mMostShots = GetBlueprintInteger(aim, 0xC4E4CFA3, 5);
+}
+
+void Marksmanship::FollowRules(const Blueprint &character)
+{
+    const i32 firstShots = mFirstShots;
+    Read(character);
+    mFirstShots = std::min(mFirstShots, firstShots);
 }
 
 Vector2 Marksmanship::GetBurstPause(bool isMountedGun, f32 distance) const

@@ -14,11 +14,14 @@ namespace AimAttribute
 {
 inline constexpr NameHash kHitChance = 0xE1C21328;                       // per cent
 inline constexpr NameHash kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7; // factor of it, and metres where that ends
+inline constexpr NameHash kWarning = 0x1C4938AB;                         // seconds
 }
 
 struct Marksmanship
 {
     void Read(const Blueprint &character);
+    /// The difficulty has changed. What he has got used to stays.
+    void FollowRules(const Blueprint &character);
     /// Seconds between two bursts, from and to.
     Vector2 GetBurstPause(bool isMountedGun, f32 distance) const;
     /// Draws. The first shots at whom is far away miss.
@@ -29,6 +32,7 @@ struct Marksmanship
     f32 mHitChance = 50;   // per cent, before the distance counts
     NameHash mCurve = 0;   // factor of it; 0: none
     f32 mCurveRange = 250; // metres, where it ends
+    f32 mWarning = 0;      // seconds from the flash of his telescopic sight to the shot
     bool mAlwaysMisses = false;
     NearMisses mNearMisses;
     Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, in which nobody of his own may stand

@@ -3,8 +3,8 @@
 
 #include "ai/control/ai_controller.h"
 
+#include "animation/frame_clock.h"
 #include "core/streams/primitives.h"
-#include "core/time/frame_timer.h"
 
 namespace Kovra
 {
@@ -74,7 +74,7 @@ void AiController::Save(Stream &stream) const
     if (mAnimation.mTemplate != -1)
     {
         AiAnimation animation = mAnimation;
-        animation.mStartTime = gFrameTimer.mGameClock - mAnimation.mStartTime; // its age
+        animation.mStartTime = FrameClock() - mAnimation.mStartTime; // its age
         WriteStreamF32(stream, animation.mStartTime);
         WriteStreamBytes(stream, sizeof(animation.mPoint), &animation.mPoint);
         WriteStreamBytes(stream, sizeof(animation.mOrientation), &animation.mOrientation);
@@ -134,14 +134,21 @@ void AiController::Load(Stream &stream)
     {
         // Damaged: it begins anew instead of going on with half a mind.
         ClearTaskStack();
-        StartTree();
+        if (HasFlag(Active))
+        {
+            StartTree();
+        }
+        if (flags & Ticks)
+        {
+            ScheduleTick();
+        }
         return;
     }
     mAnimation = AiAnimation{};
     mAnimation.mTemplate = ReadStreamI32(stream);
     if (mAnimation.mTemplate != -1)
     {
-        mAnimation.mStartTime = gFrameTimer.mGameClock - ReadStreamF32(stream);
+        mAnimation.mStartTime = FrameClock() - ReadStreamF32(stream);
         mAnimation.mPoint = ReadStreamValue<Vector3>(stream);
         mAnimation.mOrientation = ReadStreamValue<Quaternion>(stream);
         mAnimation.mFlags = ReadStreamU32(stream);

@@ -4,8 +4,8 @@
 
 #include "ai/navigation/nav_filter.h"
 #include "animation/animation_template.h"
+#include "animation/frame_clock.h"
 #include "core/maths/scalar.h"
-#include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 
@@ -126,7 +126,7 @@ void AiController::ApplyAnimation(const AiAnimation &animation)
     if (const AnimTemplate *animTemplate = FindAnimationTemplate(u32(animation.mTemplate)))
     {
         mAnimation = animation;
-        mAnimation.mStartTime = gFrameTimer.mGameClock;
+        mAnimation.mStartTime = FrameClock();
         if (animation.mPoint.x == 1e30f && !FindAnimationEnd(*this, *animTemplate, mAnimation))
         {
             mAnimation.mPoint = GetHostPosition();

@@ -488,6 +488,7 @@ public:
         const GuidanceNode *goal = FindGoal();
         if (!goal)
         {
+            Leave();
             FailStep();
             return;
         }
@@ -556,6 +557,14 @@ private:
         return spline ? GetGuidanceNodes().FindClassInstance(spline->mEndNode) : nullptr;
     }
 
+    /// That of its animation: what is led has no other.
+    f32 GetOwnSpeed()
+    {
+        Vector3 velocity;
+        const bool isMoved = GetController().GetHost().GetAnimDisplacement(velocity);
+        return Length3(isMoved ? velocity : GetController().GetHostVelocity());
+    }
+
     /// Markers fire as they are passed, and all others when it leaves the way.
     void FireMarkers(const GuidanceSpline &spline, f32 fraction)
     {
@@ -590,11 +599,12 @@ private:
         const f32 length = spline.mSpline.GetLength();
         const f32 fraction = length > 0 ? mDistance / length : 1;
         const f32 speed = mTravel == Travel::BySpline     ? EvaluateSampledCurve(spline.mSpeed, fraction)
-                          : mTravel == Travel::AtOwnSpeed ? Length3(agent.GetHostVelocity())
+                          : mTravel == Travel::AtOwnSpeed ? GetOwnSpeed()
                                                           : length / mDuration;
         constexpr f32 kPatience = 0.25f, kSettles = 1; // seconds
         if (mTravel == Travel::AtOwnSpeed && speed == 0 && mElapsed > kPatience)
         {
+            Leave();
             FailStep();
             return 0;
         }
@@ -697,7 +707,8 @@ private:
 };
 }
 
-const NodeType kNodeWaitTaskType{7, nullptr, MakeTask<NodeWaitTask>()};
-const NodeType kSplineTravelTaskType{8, nullptr, MakeTask<SplineTravelTask>()};
-const NodeType kAttractorApproachTaskType{9, nullptr, MakeTask<AttractorApproachTask>()};
+const NodeType kNodeWaitTaskType{7, nullptr, MakeTask<NodeWaitTask>(), MakeTask<NodeWaitTask>()};
+const NodeType kSplineTravelTaskType{8, nullptr, MakeTask<SplineTravelTask>(), MakeTask<SplineTravelTask>()};
+const NodeType kAttractorApproachTaskType{
+    9, nullptr, MakeTask<AttractorApproachTask>(), MakeTask<AttractorApproachTask>()};
 }

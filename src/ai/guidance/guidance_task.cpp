@@ -626,5 +626,5 @@ void GuidanceTask::Load(Stream &stream)
                   });
 }
 
-const NodeType kGuidanceTaskType{GuidanceTask::kType, nullptr, MakeTask<GuidanceTask>()};
+const NodeType kGuidanceTaskType{GuidanceTask::kType, nullptr, MakeTask<GuidanceTask>(), MakeTask<GuidanceTask>()};
 }

@@ -63,6 +63,7 @@ public:
     explicit Builder(const NavBuildSettings &settings) : mSettings(settings) {}
 
     bool Flood();
+    bool IsFull() const { return mIsFull; }
     void AddShortCuts();
     bool Store(NavGraph &graph) const;
 
@@ -93,6 +94,7 @@ private:
     std::vector<BuiltNode> mNodes;
     std::unordered_map<u64, std::vector<u32>> mCells;
     std::unordered_set<u64> mTried; // pairs of nodes
+    bool mIsFull = false;           // a node had no place
 };
 
 bool Builder::FindFloor(const Vector3 &point, f32 above, f32 below, Vector3 &outFloor) const
@@ -210,7 +212,7 @@ void Builder::ExploreCell(u32 from, i32 x, i32 z)
         isLinked |=
             std::find(mNodes[from].mLinks.begin(), mNodes[from].mLinks.end(), other) != mNodes[from].mLinks.end();
     }
-    if (isLinked || neighbours >= kMostInCell || mNodes.size() >= kMostNavNodes)
+    if (isLinked || neighbours >= kMostInCell || mIsFull)
     {
         return;
     }
@@ -226,7 +228,7 @@ void Builder::ExploreCell(u32 from, i32 x, i32 z)
             mSettings.mArea.Overlaps({{place.mPosition.x, place.mPosition.x},
                                       {place.mPosition.y, place.mPosition.y},
                                       {place.mPosition.z, place.mPosition.z}}) &&
-            IsFree(place.mPosition))
+            (!mSettings.mIsWanted || mSettings.mIsWanted(place.mPosition)) && IsFree(place.mPosition))
         {
             place.mRoom = MeasureRoom(place.mPosition);
             places.push_back(place);
@@ -238,6 +240,11 @@ void Builder::ExploreCell(u32 from, i32 x, i32 z)
     {
         if (CanWalk(start, place.mPosition))
         {
+            mIsFull = mNodes.size() >= kMostNavNodes;
+            if (mIsFull)
+            {
+                return;
+            }
             const u32 node = AddNode(place, x, z);
             mTried.insert(MakeKey(std::min(from, node), std::max(from, node)));
             Link(from, node);
@@ -519,14 +526,18 @@ bool Builder::Store(NavGraph &graph) const
 }
 }
 
-bool BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings)
+const char *BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings)
 {
     Builder builder(settings);
     if (!builder.Flood())
     {
-        return false;
+        return "there is no ground where ways begin";
+    }
+    if (builder.IsFull())
+    {
+        return "there is more ground than ways can be found on: leave some out";
     }
     builder.AddShortCuts();
-    return builder.Store(graph);
+    return builder.Store(graph) ? nullptr : "there is no memory for the ways";
 }
 }

@@ -11,6 +11,7 @@ struct NavBuildSettings
 {
     Vector3 mStart; // somewhere on the ground: what can't be reached from there has no nodes
     Bounds mArea;   // nothing outside it
+    bool (*mIsWanted)(const Vector3 &place) = nullptr; // none elsewhere. Null: everywhere
 
     f32 mCellSize = 0.75f; // metres
     f32 mBodyRadius = 0.3f;
@@ -18,7 +19,7 @@ struct NavBuildSettings
     f32 mStep = 0.32f; // that it takes up or down in one stride
 };
 
-/// False without any ground at the start, and without memory. Links lead both ways, but for those over low walls and
-/// down from ledges; nodes that can reach each other have one zone.
-[[nodiscard]] bool BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings);
+/// Null, or why it can't be made, such as more ground than a graph has nodes for. Links lead both ways, but for those
+/// over low walls and down from ledges; nodes that can reach each other have one zone.
+[[nodiscard]] const char *BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings);
 }

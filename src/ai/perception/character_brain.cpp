@@ -11,6 +11,9 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/characters/reference_points.h"
+#include "play/game_settings.h"
+
+#include <utility>
 
 namespace Kovra
 {
@@ -22,10 +25,18 @@ Actor &CharacterPerceptionBrain::GetActor() const
 void CharacterPerceptionBrain::RefreshSettings()
 {
     const u32 mode = u32(mController.mMemory.mIsEngaged ? Awareness::Fighting : mController.GetAwareness());
-    if (mode != mSettingsMode)
+    const GameRuleOptions &options = gGameSettings.mOptions;
+    const Difficulty difficulty{options.mAiDifficulty, options.mWeaponDifficulty};
+    const bool isOtherGame = difficulty != std::exchange(mDifficulty, difficulty);
+    const Blueprint *blueprint = FindObjectBlueprint(GetActor());
+    if (isOtherGame && mSettingsMode != kNotRead && blueprint)
+    {
+        mController.mAim.FollowRules(*blueprint); // the player has changed it in the pause
+    }
+    if (mode != mSettingsMode || isOtherGame)
     {
         mSettingsMode = mode;
-        mSettings.Read(FindObjectBlueprint(GetActor()), mode);
+        mSettings.Read(blueprint, mode);
     }
 }
 

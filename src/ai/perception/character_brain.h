@@ -87,7 +87,13 @@ private:
 
     CharacterAiController &mController;
     SensesSettings mSettings;
-    u32 mSettingsMode = ~0u; // the alertness that they are for
+    static constexpr u32 kNotRead = ~0u;
+    u32 mSettingsMode = kNotRead; // the alertness that they are for
+    struct Difficulty
+    {
+        NameHash mOfMinds = 0, mOfWeapons = 0;
+        bool operator==(const Difficulty &) const = default;
+    } mDifficulty; // likewise
     Vector3 mEye;
     Vector3 mEyeOffset = kWorldUp * 1.2f; // in the body's space; as here without a model
     Matrix3 mView;

@@ -85,6 +85,12 @@ bool CharacterTargetMemory::IsLineOfSightBlocked(const Frame &frame) const
     return hit.mHitWorld || !(isHim || frame.mDistance - hit.mDistance < kAlmost);
 }
 
+CharacterTargetMemory::Sight CharacterTargetMemory::Examine(const Actor &other) const
+{
+    const Frame frame = LookAt(other);
+    return {Score(frame), ToLocal(mBrain.GetView(), frame.mDirection), frame.mDistance, IsLineOfSightBlocked(frame)};
+}
+
 static void TakePlace(PerceptionRecord &record, const Vector3 &point, const Vector3 &place, const Vector3 &direction,
                       f32 distance)
 {

@@ -25,6 +25,17 @@ public:
     /// Null for nobody.
     PerceptionRecord *BestRecord();
     PerceptionRecord *FindRecord(EntityId entity);
+
+    struct Sight
+    {
+        f32 mScore;         // it notices him from SensesSettings::mThreshold on
+        Vector3 mDirection; // in the space of its view
+        f32 mDistance;
+        bool mIsBlocked; // by the world or by a thing
+    };
+    /// How well it would see somebody now. For whoever asks why he isn't noticed.
+    Sight Examine(const Actor &other) const;
+
     /// What another one, or a checkpoint, knows.
     void MergeReportedRecord(const PerceptionRecord &source);
 

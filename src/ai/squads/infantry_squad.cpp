@@ -196,7 +196,7 @@ void InfantrySquad::SendHelp()
         FindActor(helper->mEntity)->mPartner = mToHelp;
         helper->mRole = SquadRole::Away;
         helper->mTargetPlace = {};
-        SetMemberTarget(*helper, kNoEntity);
+        helper->mTarget = kNoEntity;
     }
     else
     {
@@ -285,7 +285,7 @@ void InfantrySquad::UpdateGunners()
             continue;
         }
         member.mRole = turret ? member.mRole : SquadRole::Open;
-        SetMemberTarget(member, turret ? FindTargetFor(*turret) : kNoEntity);
+        member.mTarget = turret ? FindTargetFor(*turret) : kNoEntity;
         TellMember(member);
     }
 }
@@ -377,7 +377,7 @@ void InfantrySquad::SendToTurret(const Turret &turret)
     }
     mTurretToMan = kNoEntity;
     gunner->mRole = SquadRole::Away;
-    SetMemberTarget(*gunner, target);
+    gunner->mTarget = target;
 }
 
 void InfantrySquad::AssignSquadTargets()

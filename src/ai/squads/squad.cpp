@@ -53,13 +53,20 @@ const ClassInstanceTable<Squad> &GetSquads()
     return sSquads;
 }
 
+/// Its number may belong to another squad by now.
+static Squad *FindSquadOf(const TeamSquad &team)
+{
+    Squad *squad = sSquads.FindClassInstance(team.mSquad);
+    return squad && squad->GetTeam() == team.mTeam ? squad : nullptr;
+}
+
 Squad *FindFactionSquad(NameHash team)
 {
     for (const TeamSquad &each : sTeamSquads)
     {
         if (each.mTeam == team)
         {
-            return sSquads.FindClassInstance(each.mSquad);
+            return FindSquadOf(each);
         }
     }
     return nullptr;
@@ -87,7 +94,7 @@ void Squad::MakeTeamSquad()
     mIsTeamSquad = true;
     for (TeamSquad &each : sTeamSquads)
     {
-        if (each.mTeam == mTeam && !sSquads.FindClassInstance(each.mSquad))
+        if (each.mTeam == mTeam && !FindSquadOf(each))
         {
             each.mSquad = GetId();
         }
@@ -152,7 +159,6 @@ void Squad::RemoveMember(EntityId character)
         return;
     }
     mMustAssign |= member->mTarget != kNoEntity;
-    SetMemberTarget(*member, kNoEntity);
     mMembers.RemoveArrayElements(u32(member - mMembers.GetData()));
     mHasSharedFirst &= !mMembers.IsEmpty();
     if (Actor *actor = FindActor(character); actor && actor->GetHealth() > 0)
@@ -184,18 +190,19 @@ void Squad::RefreshMembers()
         return;
     }
     mRefreshFrame = gFrameTimer.mFrameCounter;
+    for (u32 i = mMembers.GetCount(); i > 0; --i)
+    {
+        if (!FindActor(mMembers[i - 1].mEntity))
+        {
+            RemoveMember(mMembers[i - 1].mEntity); // destroyed, dead or alive
+        }
+    }
     for (SquadMember &member : mMembers)
     {
-        constexpr f32 kNowhere = 1e30f;
         Actor *actor = FindActor(member.mEntity);
-        member.mIsThere = actor != nullptr;
-        member.mPosition = actor ? actor->GetPosition() : Vector3{kNowhere, kNowhere, kNowhere};
-        member.mRole = actor ? member.mRole : SquadRole::Open;
+        member.mIsThere = true;
+        member.mPosition = actor->GetPosition();
         member.mWantsRole = member.mPrefersTarget = false;
-        if (!actor)
-        {
-            continue;
-        }
         TypedValue value;
         EnumValue role;
         bool isTaken = true;

@@ -99,8 +99,6 @@ protected:
     /// Who deals with whom, and who goes ahead.
     virtual void AssignSquadTargets();
     void RefreshMembers();
-    /// He and those who count his attackers hear of it.
-    void SetMemberTarget(SquadMember &member, EntityId target);
     /// On his blackboard.
     void TellMember(const SquadMember &member);
 

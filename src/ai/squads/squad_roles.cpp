@@ -38,11 +38,26 @@ bool IsBigOrSuicidal(const Actor &actor)
     return actor.GetCharacterType() == CharacterType::Suicide || actor.GetCharacterType() == CharacterType::Big;
 }
 
+/// Of all squads. Those who wait for nobody don't count.
+i32 CountAttackers(EntityId target)
+{
+    i32 count = 0;
+    for (const Squad *squad : GetSquads())
+    {
+        for (const SquadMember &member : squad->GetMembers())
+        {
+            const Actor *actor = member.mTarget == target ? FindActor(member.mEntity) : nullptr;
+            count += actor && actor->GetHealth() > 0 && !IsBigOrSuicidal(*actor);
+        }
+    }
+    return count;
+}
+
 /// A player who lies has others for him already.
 bool IsLeftToOthers(const Actor &member, const Actor *target)
 {
     return target && target->mPlayer != kNoEntity && target->GetPosture() == Posture::Down &&
-           (IsBigOrSuicidal(member) || target->mAttackerCount > kEnough);
+           (IsBigOrSuicidal(member) || CountAttackers(target->GetId()) > kEnough);
 }
 
 /// Everybody has a role but those who are away.
@@ -61,23 +76,6 @@ u32 GetQuota(u32 limit, u32 members, u32 targets)
 {
     return targets == 0 ? 0 : limit == kUnlimited ? members : (limit + targets - 1) / targets;
 }
-}
-
-void Squad::SetMemberTarget(SquadMember &member, EntityId target)
-{
-    Actor *actor = FindActor(member.mEntity);
-    if (actor && !IsBigOrSuicidal(*actor) && member.mTarget != target)
-    {
-        if (Actor *before = FindActor(member.mTarget); before && before->mPlayer != kNoEntity)
-        {
-            before->DecrementAttackerCount();
-        }
-        if (Actor *now = FindActor(target); now && now->mPlayer != kNoEntity)
-        {
-            ++now->mAttackerCount;
-        }
-    }
-    member.mTarget = target;
 }
 
 void Squad::ChooseTarget(SquadMember &member)
@@ -119,7 +117,7 @@ void Squad::ChooseTarget(SquadMember &member)
     {
         chosen = players[u32(RandomIntInRange(0, 100)) % players.GetCount()];
     }
-    SetMemberTarget(member, chosen);
+    member.mTarget = chosen;
     member.mRole = SquadRole::Open;
 }
 
@@ -283,7 +281,7 @@ void Squad::AssignSquadTargets()
         }
         if (member.mTarget != kNoEntity && !FindSquadTarget(member.mTarget))
         {
-            SetMemberTarget(member, kNoEntity);
+            member.mTarget = kNoEntity;
             member.mRole = SquadRole::Open;
         }
         if (member.mTarget == kNoEntity || (isTime && member.mRole != SquadRole::Rear))

@@ -349,9 +349,10 @@ static const RouteSettingsDecorator *FindRouteSettings(BehaviourTask &task)
 
 NavigationRoute *FollowPathTask::MakeRoute(const Vector3 &goal)
 {
+    constexpr u32 kAnyPath = 1;
     const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
     NavigationRoute *route = CreateRoute(wanted ? wanted->mPath.mKind : RouteKind::ToNode);
-    if (!route || !route->IsKindOf(u32(RouteKind::ToNode)))
+    if (!route || !route->IsKindOf(kAnyPath))
     {
         ReleaseRoute(route);
         wanted = nullptr;
@@ -360,6 +361,10 @@ NavigationRoute *FollowPathTask::MakeRoute(const Vector3 &goal)
     if (route)
     {
         PrepareRoute(*route, goal);
+    }
+    if (route && route->IsKindOf(u32(RouteKind::Flee)))
+    {
+        static_cast<FleeRoute *>(route)->mThreat = goal; // unless the tree names another one
     }
     if (route && wanted && wanted->mPath.mSettings)
     {
@@ -387,10 +392,10 @@ NavigationRoute *FollowPathTask::MakeFleeRoute(const Vector3 &threat, f32 distan
 /// A path that can't be made smooth is walked as it is.
 bool FollowPathTask::Smooth()
 {
-    SmoothingRoute smoothing(false);
+    const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
+    SmoothingRoute smoothing(wanted && wanted->mSmoothing.mKind == RouteKind::GameSmoothing);
     smoothing.SetFilter(GetController().GetHostRecord());
     smoothing.mPath = &mPath;
-    const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
     if (wanted && wanted->mSmoothing.mSettings)
     {
         smoothing.ApplySettings(*wanted->mSmoothing.mSettings, *this);

@@ -1,5 +1,6 @@
 #include "ai/tasks/game_support.h"
 
+#include "ai/behaviour/node_parameter.h"
 #include "ai/characters/character_controller.h"
 #include "core/maths/matrix.h"
 #include "entity/classes/nodes/cover_point.h"
@@ -46,6 +47,14 @@ bool GetTargetPoint(EntityId target, Vector3 &outPoint)
     }
     const BaseEntity *mark = FindEntity(target); // to be shot at
     return mark && mark->GetPosition(outPoint);
+}
+
+bool EvaluatePoint(const NodeParameter &parameter, NameHash locator, BehaviourTask &task, Vector3 &outPlace)
+{
+    EntityId entity;
+    return (locator != 0 && EvaluateEntity(parameter, task, entity) &&
+            GetEntityLocatorTransform(entity, locator, &outPlace, nullptr)) ||
+           EvaluatePosition(parameter, task, outPlace);
 }
 
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)

@@ -9,8 +9,10 @@ namespace Kovra
 {
 class Actor;
 class AiController;
+class BehaviourTask;
 class CharacterAiController;
 class CoverpointNode;
+struct NodeParameter;
 
 /// Null when it has gone, and for a mind that isn't a character's.
 Actor *GetControlledActor(const AiController &controller);
@@ -18,6 +20,8 @@ Actor *GetControlledActor(const AiController &controller);
 CharacterAiController *FindCharacterMind(const AiController &controller);
 /// Where somebody aims at it. False when it has gone.
 bool GetTargetPoint(EntityId target, Vector3 &outPoint);
+/// A place, or an entity: then a point of its model, when it has that. locator 0: none.
+bool EvaluatePoint(const NodeParameter &parameter, NameHash locator, BehaviourTask &task, Vector3 &outPlace);
 /// Somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
 

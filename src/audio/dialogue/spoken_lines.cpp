@@ -4,7 +4,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/system_messages.h"
-#include "flow/level_commands.h"
+#include "play/subtitle.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 

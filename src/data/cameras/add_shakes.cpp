@@ -22,12 +22,19 @@ struct Shake
     f32 mSeconds;
     f32 mLowMotor, mHighMotor; // 0 to 1, at the beginning
     bool mUsesGameTime = true;
+    bool mLoops = false; // and doesn't die away
 };
 }
 
-// The roll doesn't move what is aimed at.
+// The roll doesn't move what is aimed at. Those of weapons have their names; automatic ones also shake with each shot.
 static constexpr Shake kShakes[] = {
-    {kShotShake, 0, {0.12f, 0.05f, 0.5f}, {11, 9, 13}, 0.18f, 0.4f, 0.55f},
+    {HashName("rifle"), 0, {0.14f, 0.05f, 0.6f}, {11, 9, 13}, 0.2f, 0.5f, 0.6f},
+    {HashName("pistol"), 0, {0.07f, 0.04f, 0.3f}, {14, 12, 16}, 0.13f, 0.15f, 0.45f},
+    {HashName("shotgun"), 0, {0.24f, 0.1f, 1}, {8, 7, 9}, 0.28f, 0.8f, 0.6f},
+    {HashName("submachine_gun"), 0, {0.03f, 0.03f, 0.12f}, {17, 15, 19}, 1, 0.12f, 0, true, true},
+    {HashName("submachine_gun.Shot"), 0, {0.05f, 0.03f, 0.2f}, {14, 12, 15}, 0.1f, 0.1f, 0.4f},
+    {HashName("rampart_gun"), 0, {0.05f, 0.05f, 0.2f}, {13, 11, 15}, 1, 0.25f, 0, true, true},
+    {HashName("rampart_gun.Shot"), 0, {0.1f, 0.05f, 0.4f}, {12, 10, 13}, 0.12f, 0.3f, 0.5f},
     {kBulletImpactShake, 12, {0.5f, 0.35f, 0.9f}, {14, 11, 12}, 0.35f, 0.8f, 0.4f, false},
     {kLieDownShake, 0, {0.4f, 0.1f, 0.5f}, {9, 7, 8}, 0.22f, 0.35f, 0.15f},
     {kStealthKillShake, 4, {0.7f, 0.5f, 0.8f}, {8, 7, 6}, 0.3f, 0.7f, 0.3f},
@@ -38,15 +45,15 @@ static constexpr Shake kShakes[] = {
     {HashName(Names::kSmallBlast), 25, {1.7f, 1.2f, 2.2f}, {10, 8, 9}, 0.7f, 1, 0.8f},
 };
 
-/// Dies away.
+/// Dies away, unless it loops.
 template <class Value>
-static const Curve<Value> *MakeFade(std::deque<Curve<Value>> &store, const Value &first)
+static const Curve<Value> *MakeFade(std::deque<Curve<Value>> &store, const Value &first, bool loops)
 {
     constexpr u32 kSamples = 16;
     Curve<Value> &curve = store.emplace_back();
     for (u32 i = 0; i < kSamples; ++i)
     {
-        const f32 left = 1 - static_cast<f32>(i) / (kSamples - 1);
+        const f32 left = loops ? 1 : 1 - static_cast<f32>(i) / (kSamples - 1);
         curve.mSamples.GrowAndAppend(first * (left * left));
     }
     return &curve;
@@ -67,14 +74,17 @@ void AddShakes(DataSet &data)
         Vector3Track &steady = sVectors.emplace_back();
         InitCurveFromPoints(steady, 2, shake.mFrequency, shake.mFrequency, 0, 1);
         data.AddBlueprintCurve(kCategory, {.mName = frequency, .mVectors = &steady});
+        data.AddBlueprintCurve(
+            kCategory,
+            {.mName = amplitude, .mVectors = MakeFade(sVectors, shake.mDegrees * (kPi / 180), shake.mLoops)});
+        data.AddBlueprintCurve(kCategory, {.mName = low, .mCurve = MakeFade(sNumbers, shake.mLowMotor, shake.mLoops)});
         data.AddBlueprintCurve(kCategory,
-                               {.mName = amplitude, .mVectors = MakeFade(sVectors, shake.mDegrees * (kPi / 180))});
-        data.AddBlueprintCurve(kCategory, {.mName = low, .mCurve = MakeFade(sNumbers, shake.mLowMotor)});
-        data.AddBlueprintCurve(kCategory, {.mName = high, .mPairs = MakeFade(sPairs, Vector2{shake.mHighMotor, 0})});
+                               {.mName = high, .mPairs = MakeFade(sPairs, Vector2{shake.mHighMotor, 0}, shake.mLoops)});
         const Attribute attributes[] = {Attribute::Float("Distance.Max", shake.mRadius),
                                         Attribute::Bool("OwnerViewOnly", shake.mRadius <= 0),
                                         Attribute::Bool("OwnerViewFull", true),
                                         Attribute::Bool("UseGameTime", shake.mUsesGameTime),
+                                        Attribute::Bool("Loop", shake.mLoops),
                                         Attribute::Hash("Camera.Amplitude", amplitude),
                                         Attribute::Hash("Camera.Frequency", frequency),
                                         Attribute::Float("Camera.Duration", shake.mSeconds),

@@ -32,7 +32,7 @@ static constexpr BreathRow kBreath[] = {
 
 void AddBreath(DataSet &data)
 {
-    constexpr NameHash kTuning = 0x0C00AA26;
+    constexpr NameHash kTunings[] = {0x0C00AA26, 0xD037B7DA}; // the second one for matches
     DynamicArray<BlueprintAttributeData> attributes;
     for (const BreathRow &row : kBreath)
     {
@@ -40,6 +40,9 @@ void AddBreath(DataSet &data)
         attribute.mName = row.mAttribute;
         attributes.GrowAndAppend(attribute);
     }
-    data.AddBlueprint("Player", {kTuning, 0, {attributes.GetData(), attributes.GetCount()}});
+    for (const NameHash tuning : kTunings)
+    {
+        data.AddBlueprint("Player", {tuning, 0, {attributes.GetData(), attributes.GetCount()}});
+    }
 }
 }

@@ -137,7 +137,8 @@ static void AddAim(DataSet &data)
     data.AddBlueprintCurve("AI", {.mName = kAim, .mCurve = &sByDistance});
     const BlueprintAttributeData aim[] = {Float(AimAttribute::kHitChance, 28), // at half of that
                                           Hash(AimAttribute::kCurve, kAim),
-                                          Float(AimAttribute::kCurveRange, kFarthest)};
+                                          Float(AimAttribute::kCurveRange, kFarthest),
+                                          Float(AimAttribute::kWarning, 0.5f)}; // enough to duck
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 

@@ -164,9 +164,17 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
                 HashName(row.mIsQuiet       ? kQuietMuzzleEffect
                          : row.mIsAutomatic ? kBurstMuzzleEffect
                                             : Names::kMuzzleSmokeEffect));
-    if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
+    weapon.Hash(kShake, HashName(row.mName));
+    weapon.Hash(kEachShotShake, HashNameContinue(HashName(row.mName), ".Shot"));
+    const bool hasScope = HashName(row.mClips) == HashName(kRifleClips);
+    if (hasScope)
     {
         weapon.Hash(kGlintEffect, HashName(Names::kGlintEffect));
+    }
+    if (row.mNarrowFov < row.mWideFov)
+    {
+        weapon.Hash(WeaponSound::kZoomIn, HashName(hasScope ? "Scope.ZoomIn" : "Binoculars.ZoomIn"));
+        weapon.Hash(WeaponSound::kZoomOut, HashName(hasScope ? "Scope.ZoomOut" : "Binoculars.ZoomOut"));
     }
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kHitWeight, row.mIsAutomatic ? 0.6f : 1); // the next one follows at once

@@ -1,5 +1,6 @@
 // What lies over the finished picture.
 
+#include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/pages/hud_look.h"
 #include "frontend/hud/hud_effects.h"
@@ -117,6 +118,21 @@ static void AddBulletPictures(ChunkFileWriter &file)
     WriteScreenEffectSetChunk(file, kSplatterPicture, splatter);
 }
 
+/// People stay sharp wherever he looks: only what is far behind that is blurred.
+static void AddScopeFocus(DataSet &data)
+{
+    constexpr f32 kDepths[] = {-9999, -10, 100, 400};
+    DynamicArray<BlueprintAttributeData> attributes;
+    for (u32 i = 0; i < 4; ++i)
+    {
+        attributes.GrowAndAppend(BlueprintAttributeData::Float(kFocusDepths[i], kDepths[i]));
+    }
+    for (const char *instrument : {kScopeFocus, kBinocularFocus})
+    {
+        data.AddBlueprint("Player", {HashName(instrument), 0, {attributes.GetData(), attributes.GetCount()}});
+    }
+}
+
 void AddScreenEffects(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -124,5 +140,6 @@ void AddScreenEffects(DataSet &data)
     AddHarmPictures(file);
     AddScopePictures(file);
     AddBulletPictures(file);
+    AddScopeFocus(data);
 }
 }

@@ -2,7 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/level/link_sets.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"

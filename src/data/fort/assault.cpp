@@ -8,7 +8,7 @@
 #include "data/fort/mission.h"
 #include "data/fort/sap.h"
 #include "data/level/link_sets.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/sound_controller.h"
 #include "entity/core/entity_record.h"

@@ -8,9 +8,9 @@
 #include "data/fort/mission.h"
 #include "data/level/breakables.h"
 #include "data/level/glows.h"
-#include "data/level/land.h"
+#include "data/fort/land.h"
 #include "data/level/link_sets.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
 #include "data/sounds/game_sounds.h"
@@ -410,7 +410,7 @@ static std::vector<WorldMesh> MakeWreck()
     return pieces;
 }
 
-static void WriteSpan(Stream &file, LinkSets &links)
+void WriteSpan(Stream &file, LinkSets &links)
 {
     const std::vector<u32> whole = WriteWholeSpan(file);
     CompoundTemplate span;
@@ -473,7 +473,6 @@ void WriteCart(Stream &file, LinkSets &links)
     }
     WriteEntityChunk(ContainerEntity(kCartEscortId), 0, file);
     WriteObjective(file, {StopCartObjective, "StopCart", 0, {{FindWay(kSouth), {}, kCartId}}}, {});
-    WriteSpan(file, links);
 }
 
 void AddStartOfCart(EventLinkSet &links)

@@ -14,7 +14,9 @@ inline constexpr EntityId kCartId = 2795, kSpanId = 2796;
 /// Who walks with it does so as long as this entity is there.
 inline constexpr EntityId kCartEscortId = 2797;
 
-/// The powder cart of the last attack, and the part of the bridge that falls with it.
+/// The part of the bridge that can fall.
+void WriteSpan(Stream &file, LinkSets &links);
+/// The powder cart of the last attack, which brings it down.
 void WriteCart(Stream &file, LinkSets &links);
 void AddCartBlasts(DataSet &data);
 /// It sets out.

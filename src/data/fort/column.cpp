@@ -5,7 +5,7 @@
 #include "data/fort/fort_plan.h"
 #include "data/level/breakables.h"
 #include "data/level/glows.h"
-#include "data/level/land.h"
+#include "data/fort/land.h"
 #include "data/level/ride.h"
 #include "data/level/shapes.h"
 #include "data/sounds/game_sounds.h"

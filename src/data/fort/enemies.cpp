@@ -1,12 +1,12 @@
 #include "data/fort/enemies.h"
 
 #include "ai/squads/infantry_squad.h"
+#include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/patrols.h"
+#include "data/level/groups.h"
 #include "data/level/link_sets.h"
-#include "data/level/objectives.h"
 #include "entity/core/entity_record.h"
-#include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"
 
 #include <vector>
@@ -16,20 +16,6 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstSpawnerId = 2300;
-
-struct Post
-{
-    Vector3 mPlace;
-    Vector3 mLooksAt;
-};
-
-struct Group
-{
-    const char *mBlueprint;
-    std::vector<Post> mPosts;
-    EntityId mSquad = kNoEntity;
-    EntityId mWay = kNoEntity; // where they begin to walk about
-};
 }
 
 /// They stand round the well and look into it.
@@ -89,14 +75,12 @@ static void WriteSquad(EntityId id, Stream &file)
 }
 
 /// The objective counts them. It is over with the last one even if it hadn't begun yet.
-static bool CountSleepers(SpawnController &sleepers, LinkSets &links)
+static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
     EventLinkSet killed, allDead;
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
     allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
-    const EventLinkRef refs[] = {links.Add(SpawnerEvent::kKilled, std::move(killed)),
-                                 links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
-    return sleepers.SetEventLinks(refs);
+    return {links.Add(SpawnerEvent::kKilled, std::move(killed)), links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
 }
 
 void AddEndOfGarrison(EventLinkSet &links)
@@ -115,30 +99,10 @@ void WriteEnemies(Stream &file, LinkSets &links)
     EntityId id = kFirstSpawnerId;
     for (const Group &group : MakeGroups())
     {
-        const bool isFirst = id == kFirstSpawnerId;
-        const i32 count = static_cast<i32>(group.mPosts.size());
-        SpawnController controller(id++);
-        controller.mLimits[0] = {count, count, count};
-        controller.mLimits[1] = controller.mLimits[2] = controller.mLimits[3] = controller.mLimits[0];
-        controller.mSquad = group.mSquad;
-        controller.mGuidanceNode = group.mWay;
-        controller.mPointChooser.SetKind(SpawnChooser::InTurn);
-        controller.mTemplates.GrowAndAppend(
-            {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});
-        for (const Post &post : group.mPosts)
-        {
-            SpawnPoint point(id++);
-            point.mPosition = post.mPlace;
-            point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, post.mLooksAt - post.mPlace)));
-            point.mMaxToSpawn = 1;
-            point.mReuseDelay = 0;
-            controller.mPoints.GrowAndAppend({point.GetId()});
-            WriteEntityChunk(point, 0, file);
-        }
-        if (!isFirst || CountSleepers(controller, links))
-        {
-            WriteEntityChunk(controller, 0, file);
-        }
+        const std::vector<EventLinkRef> events =
+            id == kFirstSpawnerId ? CountSleepers(links) : std::vector<EventLinkRef>();
+        WriteGroup(file, id, group, {events.data(), u32(events.size())});
+        id += 1 + static_cast<EntityId>(group.mPosts.size());
     }
 }
 }

@@ -124,7 +124,7 @@ void AddFortMap(DataSet &data)
             paint.w = std::fmax(SmoothStep(0, 70, edge), 0.0001f);
             return paint;
         });
-    painting.Write(data.File(kFortFile), "\\hud\\LevelMaps\\Fort");
+    painting.Write(data.File(kFortFile), "\\hud\\LevelMaps\\Fort_LVL01");
     const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Float("Left", kLeft),
                                                  BlueprintAttributeData::Float("Top", kTop),
                                                  BlueprintAttributeData::Float("Right", kRight),
@@ -132,6 +132,6 @@ void AddFortMap(DataSet &data)
     const BlueprintAttributeData wind[] = {BlueprintAttributeData::Float("East", 1.1f),
                                            BlueprintAttributeData::Float("North", 0.5f)};
     data.AddBlueprint("Wind", {HashName("Level"), 0, wind});
-    data.AddBlueprint("LevelMaps", {HashName("Fort"), 0, attributes});
+    data.AddBlueprint("LevelMaps", {HashName("Fort_LVL01"), 0, attributes});
 }
 }

@@ -268,7 +268,7 @@ static constexpr Piece kPieces[] = {
     {Hanging, Banner, {12.2f, 13.8f, 12.86f, 12.92f, 6.2f, 10.6f}, South},
 };
 
-static constexpr FortLamp kLamps[] = {
+static constexpr PlanLamp kLamps[] = {
     {LampKind::OnPost, At(-1.2f, -40.6f, 2.5f), East, 2.5f},
     {LampKind::Brazier, At(13.6f, -38.4f, 1.25f)},
     {LampKind::Brazier, At(-1.85f, -20.3f, 1.25f)},
@@ -296,7 +296,7 @@ static constexpr FortLamp kLamps[] = {
     {LampKind::Torch, At(-13.45f, -4.2f, 2.2f), East},
 };
 
-static constexpr FortProp kProps[] = {
+static constexpr PlanThing kProps[] = {
     {Crate, At(10.1f, -41.6f, 0), 0.3f},
     {Crate, At(10.2f, -41.5f, 0.8f), 0.9f},
     {Barrel, At(10.2f, -38.3f, 0)},
@@ -311,27 +311,27 @@ static constexpr FortProp kProps[] = {
     {Barrel, At(-8, 14.7f, 0)},
 };
 
-static constexpr FortPickup kPickups[] = {
-    {"shotgun", At(-3.05f, 10.4f, 0.8f), 6},
-    {"submachine_gun", At(13, -12.5f, 0.9f), 32},
-    {"grenades", At(11.2f, -11.4f, 0), 2, "grenade"},
-    {"grenades", At(18.3f, 13.7f, 17), 2, "grenade"},
-    {"mines", At(3.6f, -14.4f, 5), 2, "mine"},
-    {"tripmines", At(4.5f, -14.5f, 5), 2, "tripmine"},
-    {"satchels", At(-4.3f, 9.2f, 0), 1, "satchel"},
-    {"bandages", At(-9.2f, 5.5f, 0.48f), 2, "bandage"},
-    {"bandages", At(-4.2f, -14.5f, 5), 1, "bandage"},
-    {"bandages", At(17.2f, 13.5f, 17), 2, "bandage"},
-    {"rifle_rounds", At(13.2f, -11, 0), 10, nullptr, "rifle"},
-    {"rifle_rounds", At(1.9f, -14.4f, 5), 10, nullptr, "rifle"},
-    {"rifle_rounds", At(12.6f, 14.6f, 17), 10, nullptr, "rifle"},
-    {"submachine_gun_rounds", At(13.5f, 14.6f, 17), 32, nullptr, "submachine_gun"},
-    {"shells", At(14.4f, 14.6f, 17), 6, nullptr, "shotgun"},
-    {"rifle_rounds", At(-4.3f, 10.4f, 0), 10, nullptr, "rifle"},
-    {"submachine_gun_rounds", At(9.8f, -10.8f, 0), 32, nullptr, "submachine_gun"},
-    {"submachine_gun_rounds", At(-1.9f, -14.4f, 5), 32, nullptr, "submachine_gun"},
-    {"shells", At(0.1f, 10.4f, 0), 6, nullptr, "shotgun"},
-    {"shells", At(-9.5f, 7.6f, 0), 6, nullptr, "shotgun"},
+static constexpr PlanPickup kPickups[] = {
+    {"shotgun", At(-3.05f, 10.4f, 0.8f)},
+    {"submachine_gun", At(13, -12.5f, 0.9f)},
+    {"grenades", At(11.2f, -11.4f, 0)},
+    {"grenades", At(18.3f, 13.7f, 17)},
+    {"mines", At(3.6f, -14.4f, 5)},
+    {"tripmines", At(4.5f, -14.5f, 5)},
+    {"satchels", At(-4.3f, 9.2f, 0)},
+    {"bandages", At(-9.2f, 5.5f, 0.48f)},
+    {"bandages", At(-4.2f, -14.5f, 5)},
+    {"bandages", At(17.2f, 13.5f, 17)},
+    {"rifle_rounds", At(13.2f, -11, 0)},
+    {"rifle_rounds", At(1.9f, -14.4f, 5)},
+    {"rifle_rounds", At(12.6f, 14.6f, 17)},
+    {"submachine_gun_rounds", At(13.5f, 14.6f, 17)},
+    {"shells", At(14.4f, 14.6f, 17)},
+    {"rifle_rounds", At(-4.3f, 10.4f, 0)},
+    {"submachine_gun_rounds", At(9.8f, -10.8f, 0)},
+    {"submachine_gun_rounds", At(-1.9f, -14.4f, 5)},
+    {"shells", At(0.1f, 10.4f, 0)},
+    {"shells", At(-9.5f, 7.6f, 0)},
 };
 
 static constexpr FortTree kTrees[] = {
@@ -433,17 +433,17 @@ Span<const Piece> GetFortPieces()
     return kPieces;
 }
 
-Span<const FortLamp> GetFortLamps()
+Span<const PlanLamp> GetFortLamps()
 {
     return kLamps;
 }
 
-Span<const FortProp> GetFortProps()
+Span<const PlanThing> GetFortThings()
 {
     return kProps;
 }
 
-Span<const FortPickup> GetFortPickups()
+Span<const PlanPickup> GetFortPickups()
 {
     return kPickups;
 }

@@ -4,7 +4,7 @@
 #include "data/data_set.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/sap.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/damage_volume.h"
 #include "game/objects/markup_volume.h"
@@ -21,7 +21,7 @@ static void WriteFlames(Stream &file)
     flames.mDamage = 8;
     flames.mInterval = 0.5f;
     flames.mDamageType = HashName("Fire");
-    for (const FortLamp &lamp : GetFortLamps())
+    for (const PlanLamp &lamp : GetFortLamps())
     {
         if (lamp.mKind == LampKind::Brazier)
         {

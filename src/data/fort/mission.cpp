@@ -9,7 +9,7 @@
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
 #include "data/level/link_sets.h"
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 #include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -51,7 +51,7 @@ constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
 // Up the timber stairs, along the wall, and no farther than into the tower: there it would be behind who climbs.
 constexpr PlanBox kWayToTower[] = {
     {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
-constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
+constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20}; // from where the player tends it
 constexpr PlanBox kAtTheLamp = {12, 16, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
 constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
 constexpr PlanBox kYardOutsideHall[] = {

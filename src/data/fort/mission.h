@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/level/objectives.h"
+#include "data/fort/fort_objectives.h"
 
 namespace Kovra
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/maths/bounds.h"
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 
 namespace Kovra
 {

@@ -348,13 +348,13 @@ static BreakableModel MakeBarrel(bool holdsPowder)
     return barrel;
 }
 
-static void WriteLooseThings(Stream &file)
+static void WriteLooseThings(Stream &file, Span<const PlanThing> things)
 {
     WriteBreakable(file, MakeCrate());
     WriteBreakable(file, MakeBarrel(false));
     WriteBreakable(file, MakeBarrel(true));
     EntityId id = kFirstPropId;
-    for (const FortProp &prop : GetFortProps())
+    for (const PlanThing &prop : things)
     {
         const bool isBarrel = prop.mShape == Shape::Barrel;
         const Vector3 middle = prop.mPlace + kWorldUp * (isBarrel ? kBarrelHalfHeight : kCrateHalf);
@@ -383,12 +383,12 @@ static BreakableModel MakePane(const std::string &name, f32 half, f32 height)
     return pane;
 }
 
-static void WritePanes(Stream &file)
+static void WritePanes(Stream &file, Span<const Piece> pieces)
 {
     constexpr f32 kBehindFrame = 0.14f;
     std::map<std::string, bool> isWritten;
     EntityId id = kFirstPaneId;
-    for (const Piece &piece : GetFortPieces())
+    for (const Piece &piece : pieces)
     {
         if (piece.mShape != Shape::Window)
         {
@@ -444,10 +444,10 @@ void WriteLantern(Stream &file, EntityId id, const Vector3 &flame)
     WriteContainer(file, id, "Lantern", flame, {});
 }
 
-void WriteBreakables(Stream &file)
+void WriteBreakables(Stream &file, const LevelPlan &plan)
 {
-    WriteLooseThings(file);
-    WritePanes(file);
+    WriteLooseThings(file, plan.mThings);
+    WritePanes(file, plan.mPieces);
 }
 
 void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
@@ -483,6 +483,7 @@ static void AddToughness(DataSet &data, const char *name, f32 bullets, f32 blast
     data.AddBlueprint(kToughnessCategory, {HashName(name), 0, {&table, 1}});
 }
 
+/// How heavy things are, what they sound like, and what breaks them.
 void AddBreakableBlueprints(DataSet &data)
 {
     AddToughness(data, kUnbreakable, 0, 0);

@@ -16,6 +16,7 @@ class Stream;
 struct CollisionMesh;
 struct CompoundTemplate;
 struct EventLinkRef;
+struct LevelPlan;
 struct LightDefinition;
 
 /// A model around the origin, with one bone. hasGaps: bullets pass between its parts.
@@ -74,10 +75,7 @@ struct BlastReach
 void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach);
 
 /// Barrels, crates and window panes, which break: their models, what they are made from, and the things themselves.
-void WriteBreakables(Stream &file);
-/// How heavy they are, and what they sound like.
-void AddBreakableBlueprints(DataSet &data);
-
+void WriteBreakables(Stream &file, const LevelPlan &plan);
 /// What can break a thing. Without any of these everything does.
 inline constexpr char kUnbreakable[] = "Unbreakable", kBreaksByBlasts[] = "BreaksByBlasts";
 inline constexpr char kFearsBlasts[] = "FearsBlasts"; // more than bullets

@@ -1,7 +1,7 @@
 #include "data/level/glows.h"
 
 #include "core/text/name_hash.h"
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 #include "data/textures/computed_texture.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/light_shaft.h"
@@ -140,12 +140,12 @@ static Sunbeam FindSunbeam(const Opening &opening, const Vector3 &sunlight)
     return {beam.mStart * (1 / count), beam.mShare / (kSide * kSide), beam.mLength / count};
 }
 
-void WriteSunShafts(Stream &file, EntityId firstId, const Vector3 &sunlight)
+void WriteSunShafts(Stream &file, Span<const Piece> pieces, EntityId firstId, const Vector3 &sunlight)
 {
     constexpr f32 kLeastShare = 0.2f;
     constexpr f32 kLeastLength = 1; // metres
     constexpr f32 kSpread = 0.02f;  // a metre: haze scatters it
-    for (const Piece &piece : GetFortPieces())
+    for (const Piece &piece : pieces)
     {
         Opening opening;
         const bool isOpen = FindOpening(piece, sunlight, opening);

@@ -1,15 +1,14 @@
 #pragma once
 
-// What shines in the air of the fort: the glow around lamps, and the low sun in windows and doors.
+// What shines in the air: the glow around lamps, and the low sun in windows and doors.
 
-#include "core/types.h"
+#include "data/level/plan.h"
 
 namespace Kovra
 {
 class Stream;
 struct CoronaTemplate;
 struct LightDefinition;
-struct Vector3;
 
 void WriteGlowPictures(Stream &file);
 
@@ -19,5 +18,5 @@ void AddCorona(LightDefinition &light, f32 size);
 void FillCorona(CoronaTemplate &corona, const Vector3 &colour, f32 size);
 
 /// Beams in all openings that the sun reaches. The level's collision must be loaded. sunlight: the way it travels.
-void WriteSunShafts(Stream &file, EntityId firstId, const Vector3 &sunlight);
+void WriteSunShafts(Stream &file, Span<const Piece> pieces, EntityId firstId, const Vector3 &sunlight);
 }

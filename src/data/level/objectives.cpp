@@ -16,12 +16,12 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
 {
     Objective objective(task.mId);
     ObjectiveContent &content = objective.mContent;
-    content.mState = task.mId == GetInObjective ? ObjectiveState::Ready : ObjectiveState::NotReady;
+    content.mState = task.mId == kFirstObjectiveId ? ObjectiveState::Ready : ObjectiveState::NotReady;
     content.mText = HashName(task.mText);
-    content.mNumber = task.mId - GetInObjective + 1;
+    content.mNumber = task.mId - kFirstObjectiveId + 1;
     content.mTarget = task.mTarget;
     content.mTimeLimit = task.mTimeLimit;
-    content.mIsSecondary = task.mId >= FirstAttackObjective;
+    content.mIsSecondary = task.mId >= kFirstSideObjectiveId;
     objective.mCompletesOnExpiry = task.mTimeLimit > 0;
     for (const Objective::TimerEvent &event : task.mTimerEvents)
     {

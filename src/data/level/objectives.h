@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 #include "entity/classes/objectives/objective.h"
 
 #include <vector>
@@ -9,23 +9,10 @@ namespace Kovra
 {
 class VolumeBox;
 
-/// What there is to do in the fort, by the ids of their entities.
-enum FortObjective : EntityId
-{
-    GetInObjective = 2500,
-    ClearYardObjective,
-    FindOilObjective,
-    CarryOilObjective,
-    HoldLampObjective,
-    FirstAttackObjective, // one for each side they come from
-    TunnelAttackObjective,
-    WallAttackObjective,
-    CaptainObjective,
-    HoldGateObjective, // from the first time that somebody is about to raise it
-    StopCartObjective,
-    ColumnObjective,
-    FirstRelightObjective, // one for each time the lamp goes out
-};
+/// A level gives its objectives the ids from here on: each has its markers.
+inline constexpr EntityId kFirstObjectiveId = 2500;
+/// And from here on those of what happens beside the mission.
+inline constexpr EntityId kFirstSideObjectiveId = 2505;
 
 /// A marker with places holds only for players who are there. So the markers of an objective can be the stations of a
 /// way: who comes to one is led on to the next.
@@ -52,7 +39,7 @@ constexpr EntityId GetMarkerId(EntityId objective, u32 station = 0)
 {
     constexpr EntityId kFirstMarkerId = 2900;
     constexpr u32 kMostStations = 5;
-    return kFirstMarkerId + kMostStations * (objective - GetInObjective) + station;
+    return kFirstMarkerId + kMostStations * (objective - kFirstObjectiveId) + station;
 }
 
 /// For a set of shapes, which owns it.

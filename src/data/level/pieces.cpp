@@ -879,7 +879,7 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
 }
 
 /// It leans out of a ring on the wall.
-static void AddTorch(WorldMesh &mesh, const FortLamp &lamp)
+static void AddTorch(WorldMesh &mesh, const PlanLamp &lamp)
 {
     constexpr f32 kArm = 0.35f; // metres from the wall
     const Vector3 out = GetDirection(lamp.mHeading), head = lamp.mPlace + kWorldDown * 0.06f;
@@ -913,7 +913,7 @@ static void AddLantern(WorldMesh &mesh, const Vector3 &flame)
     }
 }
 
-void AddLamp(WorldMesh &mesh, const FortLamp &lamp)
+void AddLamp(WorldMesh &mesh, const PlanLamp &lamp)
 {
     constexpr f32 kArm = 0.5f;   // metres from the wall or the post
     constexpr f32 kHook = 0.42f; // above the flame

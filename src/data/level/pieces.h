@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 
 namespace Kovra
 {
@@ -8,6 +8,6 @@ namespace Kovra
 void AddPiece(WorldMesh &mesh, const Piece &piece);
 
 /// What one sees of a lamp, without its light and the glass of a lantern.
-void AddLamp(WorldMesh &mesh, const FortLamp &lamp);
+void AddLamp(WorldMesh &mesh, const PlanLamp &lamp);
 void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame);
 }

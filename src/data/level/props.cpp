@@ -2,16 +2,13 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
-
-#include <set>
-#include <string>
 
 namespace Kovra
 {
@@ -20,14 +17,29 @@ namespace
 constexpr EntityId kFirstPickupId = 2250;
 constexpr EntityId kFirstStoreId = 2290;
 
-// Where there are rounds again after a while: the shed, the gun room, the hall, the top of the tower.
-constexpr Vector3 kStores[] = {At(11.5f, -10.9f, 0.3f), At(0, -14.4f, 5.3f), At(-2, 10.4f, 1), At(13.5f, 14.6f, 17.3f)};
+struct PickupRow
+{
+    const char *mName; // of its blueprint
+    i32 mQuantity;
+    const char *mItem = nullptr;      // none: a weapon
+    const char *mRoundsFor = nullptr; // a weapon; more of them are there after a while
+};
+constexpr PickupRow kKinds[] = {{"shotgun", 6},
+                                {"submachine_gun", 32},
+                                {"grenades", 2, "grenade"},
+                                {"mines", 2, "mine"},
+                                {"tripmines", 2, "tripmine"},
+                                {"satchels", 1, "satchel"},
+                                {"bandages", 2, "bandage"},
+                                {"rifle_rounds", 10, nullptr, "rifle"},
+                                {"submachine_gun_rounds", 32, nullptr, "submachine_gun"},
+                                {"shells", 6, nullptr, "shotgun"}};
 }
 
-void WritePickups(Stream &file)
+void WritePickups(Stream &file, const LevelPlan &plan)
 {
     EntityId id = kFirstPickupId;
-    for (const FortPickup &pickup : GetFortPickups())
+    for (const PlanPickup &pickup : plan.mPickups)
     {
         PickupObject object(id++);
         const Vector3 place = pickup.mPlace + kWorldUp * 0.4f;
@@ -38,7 +50,7 @@ void WritePickups(Stream &file)
         WriteEntityChunk(object, 0, file);
     }
     EntityId storeId = kFirstStoreId;
-    for (const Vector3 &place : kStores)
+    for (const Vector3 &place : plan.mStores)
     {
         AmmoMarker store(storeId++);
         store.mPosition = place;
@@ -47,7 +59,7 @@ void WritePickups(Stream &file)
 }
 
 /// It looks like what it holds. Small things lie in boxes.
-static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
+static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
 {
     const auto named = [](NameHash name, BlueprintAttributeData attribute)
     {
@@ -79,15 +91,12 @@ static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
 }
 
+/// What can be taken.
 void AddPropBlueprints(DataSet &data)
 {
-    std::set<std::string> names;
-    for (const FortPickup &pickup : GetFortPickups())
+    for (const PickupRow &row : kKinds)
     {
-        if (names.insert(pickup.mName).second)
-        {
-            AddPickupBlueprint(data, pickup);
-        }
+        AddPickupBlueprint(data, row);
     }
 }
 }

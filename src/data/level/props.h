@@ -1,14 +1,10 @@
 #pragma once
 
-#include "core/types.h"
-
 namespace Kovra
 {
-class DataSet;
 class Stream;
+struct LevelPlan;
 
 /// What one can take.
-void WritePickups(Stream &file);
-/// And what it is.
-void AddPropBlueprints(DataSet &data);
+void WritePickups(Stream &file, const LevelPlan &plan);
 }

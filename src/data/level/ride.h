@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 #include "entity/classes/nodes/spline_entity.h"
 
 namespace Kovra

@@ -1,12 +1,16 @@
 #include "data/level/stuff.h"
 
 #include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "data/level/glows.h"
 #include "data/sounds/surfaces.h"
 #include "data/textures/noise.h"
 #include "data/textures/painters.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_shaders.h"
 #include "render/materials/texture_animation.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <cmath>
 #include <string>
@@ -97,25 +101,31 @@ WorldSurface GetSurface(Stuff stuff)
             .mPaint = row.mKind == Kind::Built ? Weather : nullptr};
 }
 
-static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &material)
+static std::string GetColoursName(const StuffRow &row)
 {
-    const std::string colours = std::string("\\Fort\\") + row.mName + ".dds";
-    const std::string normals = std::string("\\Fort\\") + row.mName + "_normals.dds";
+    return std::string("\\Fort\\") + row.mName + ".dds";
+}
+
+static std::string GetNormalsName(const StuffRow &row)
+{
+    return std::string("\\Fort\\") + row.mName + "_normals.dds";
+}
+
+static void UseTextures(const StuffRow &row, MaterialRecord &material)
+{
     const auto use = [&](MaterialTexture slot, const std::string &name)
     {
         material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
         material.mShaderKey |= GetMapBit(slot);
     };
-
-    WriteComputedTexture(file, row.mTexture, colours.c_str(), row.mKind == Kind::Built ? normals.c_str() : nullptr);
-    use(MaterialTexture::Albedo, colours);
+    use(MaterialTexture::Albedo, GetColoursName(row));
     if (row.mKind == Kind::Built)
     {
-        use(MaterialTexture::Normal, normals);
+        use(MaterialTexture::Normal, GetNormalsName(row));
     }
     if (row.mKind == Kind::CutOut || row.mKind == Kind::Drifting)
     {
-        use(MaterialTexture::Transparency, colours);
+        use(MaterialTexture::Transparency, GetColoursName(row));
     }
 }
 
@@ -162,24 +172,41 @@ static LookupRow MakeLookupRow(f32 gloss)
     return row;
 }
 
-DynamicArray<MaterialRecord> WriteStuff(Stream &file)
+DynamicArray<MaterialRecord> GetStuffMaterials()
 {
     DynamicArray<MaterialRecord> materials;
-    std::vector<LookupRow> rows;
     for (const StuffRow &row : kStuff)
     {
         MaterialRecord material = MakeMaterial(row);
         material.mPhysicalClass = GetPhysicalClass(static_cast<Stuff>(&row - kStuff));
         if (row.mTexture.mPaint)
         {
-            WriteTextures(file, row, material);
+            UseTextures(row, material);
         }
         materials.GrowAndAppend(material);
+    }
+    return materials;
+}
+
+/// What levels are built of: textures and their animations, materials and their lookup rows. And what shines there.
+void AddStuff(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
+    std::vector<LookupRow> rows;
+    for (const StuffRow &row : kStuff)
+    {
+        if (row.mTexture.mPaint)
+        {
+            const std::string normals = row.mKind == Kind::Built ? GetNormalsName(row) : "";
+            WriteComputedTexture(
+                file, row.mTexture, GetColoursName(row).c_str(), normals.empty() ? nullptr : normals.c_str());
+        }
         rows.push_back(MakeLookupRow(row.mGloss));
     }
     WriteAnimations(file);
+    const DynamicArray<MaterialRecord> materials = GetStuffMaterials();
     WriteMaterialChunk(file, {materials.begin(), materials.GetCount()});
     WriteMaterialLookupRows(file, {rows.data(), materials.GetCount()});
-    return materials;
+    WriteGlowPictures(file);
 }
 }

@@ -40,6 +40,6 @@ inline constexpr f32 kBrightestBakedLight = 2;
 
 WorldSurface GetSurface(Stuff stuff);
 
-/// Writes the textures and their animations, the materials and their lookup rows. Returns the materials.
-DynamicArray<MaterialRecord> WriteStuff(Stream &file);
+/// In the order of Stuff.
+DynamicArray<MaterialRecord> GetStuffMaterials();
 }

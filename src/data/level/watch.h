@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/fort/fort_plan.h"
+#include "data/level/plan.h"
 
 namespace Kovra
 {

@@ -2,7 +2,6 @@
 #include "data/clips/dead_clips.h"
 #include "data/clips/soldier_clips.h"
 #include "data/data_set.h"
-#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/people/faces.h"
@@ -17,6 +16,7 @@
 #include "game/weapons/item_definition.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 namespace Kovra
 {
@@ -181,7 +181,7 @@ static void WriteUndead(FigureWriter &writer)
 
 void AddPeople(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     FigureWriter writer(file);
     const PersonLocators locators;
 

@@ -406,7 +406,7 @@ constexpr CommonRow kReactionSets[] = {{0x76745443, kReactions, {"undead_alert"}
                                        {0x5D0B8440, kReactions, {"undead_look_round", "undead_alert"}},
                                        {0x1C6A8EE6, kReactions, {"undead_look_round"}},
                                        {0x1FC497A2, kReactions, {"undead_look_round"}},
-                                       {0x5EDE87FD, kReactions, {"undead_alert"}},
+                                       {0x5EDE87FD, kReactions, {"soldier_cover"}}, // ducks from a grenade
                                        {HashName("PointForward"), kReactions, {"soldier_point"}}};
 }
 

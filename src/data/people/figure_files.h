@@ -3,6 +3,7 @@
 // Writes figures as the game reads them: a model with its levels of detail, a texture, materials.
 
 #include "data/people/figure.h"
+#include "render/materials/material.h"
 #include "render/models/model_resource.h"
 
 #include <string>

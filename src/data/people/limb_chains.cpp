@@ -2,9 +2,9 @@
 #include "animation/ik_chain_set.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
-#include "data/fort/fort_plan.h"
 #include "data/people/body_plan.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 namespace Kovra
 {
@@ -57,6 +57,6 @@ void AddLimbChains(DataSet &data)
     set.mDefinitions.GrowAndAppend(MakeLeg(IkChainName::kRightLeg, 18, ClipTag::RightFootStands));
     set.mDefinitions.GrowAndAppend(MakeArm(IkChainName::kRightArm, 12));
     set.mDefinitions.GrowAndAppend(MakeArm(IkChainName::kLeftArm, kUpperArm));
-    WriteIkChainSet(data.File(kFortFile), set);
+    WriteIkChainSet(data.File(Names::kLevelsFile), set);
 }
 }

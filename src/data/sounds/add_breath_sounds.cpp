@@ -1,10 +1,10 @@
 #include "data/data_set.h"
 
-#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <cmath>
 
@@ -79,7 +79,7 @@ static void AddHeart(ChunkFileWriter &file)
 
 void AddBreathSounds(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     AddHeart(file);
     const auto write = [&file](const char *name, f32 peak, std::vector<Signal> takes, bool loops = false)
     {
@@ -112,7 +112,10 @@ void AddBreathSounds(DataSet &data)
     };
     constexpr NameHash kBandage = 0x97A1D36E;
     write(NameForHash("Item.", kBandage).mText, -21, {MakeClothRustle(0.9f, 64), MakeClothRustle(0.8f, 65)});
-    write("Scope.Zoom", -26, {MakeMechanism(0.15f, {0.01f, 0.05f}, 3400, 64)});
+    write("Scope.ZoomIn", -26, {MakeMechanism(0.15f, {0.01f, 0.05f}, 3600, 64)});
+    write("Scope.ZoomOut", -26, {MakeMechanism(0.15f, {0.01f, 0.06f}, 3000, 66)});
+    write("Binoculars.ZoomIn", -28, {MakeMechanism(0.2f, {0.01f, 0.04f, 0.07f, 0.1f}, 2500, 67)});
+    write("Binoculars.ZoomOut", -28, {MakeMechanism(0.2f, {0.01f, 0.04f, 0.07f, 0.1f}, 2100, 68)});
     write(NameForHash("Scope.", kRaised).mText, -24, {makeStrap(60), makeStrap(61)});
     write(NameForHash("Scope.", kLowered).mText, -26, {makeStrap(62), makeStrap(63)});
 }

@@ -1,6 +1,5 @@
 #include "data/data_set.h"
 
-#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -49,7 +48,7 @@ static Signal MakeBone()
 
 void AddBulletCamSounds(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     SoundEventSettings settings = {.mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly};
     WriteComputedSound(file, {"BulletCam.Start", kMenuCategory, {}, settings}, {MakeStart()});
     WriteComputedSound(file, {"BulletCam.Impact", kMenuCategory, {}, settings}, {MakeImpact()});

@@ -4,7 +4,6 @@
 #include "data/data_set.h"
 
 #include "core/text/name_hash.h"
-#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "game/objects/impacts.h"
@@ -116,7 +115,7 @@ void AddImpactSounds(DataSet &data)
                                    {Names::kFleshImpactEffect, -4, 120, 6, kFar, MakeFleshHit},
                                    {Names::kRicochetEffect, -11, 80, 4, kFar, MakeRicochet},
                                    {kPassingBulletSound, -1, 12, 6, kDefaultSoundFlags, MakePassingBullet}};
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     for (const ImpactRow &row : kRows)
     {
         std::vector<Signal> takes;

@@ -5,11 +5,11 @@
 #include "core/text/name_hash.h"
 #include "core/threads/parallel_for.h"
 #include "data/data_set.h"
-#include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "data/sounds/surfaces.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <algorithm>
 #include <cstring>
@@ -242,7 +242,7 @@ void AddPeopleSounds(DataSet &data)
         }
     };
     ParallelFor(kCount, 1, make);
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     for (u32 i = 0; i < kCount; ++i)
     {
         WriteEvents(file, kEvents[i], takes[i]);

@@ -3,7 +3,6 @@
 #include "ai/perception/perception_record.h"
 #include "audio/music/fade_curve.h"
 #include "core/text/name_hash.h"
-#include "data/fort/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
@@ -341,7 +340,7 @@ static void AddEmptyClip(ChunkFileWriter &file)
 
 void AddWeaponSounds(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     for (const ShotRow &row : kShots)
     {
         const FadeCurve falloff = MakeFalloff(std::max(row.mRange / 16, 3.0f), row.mRange);

@@ -2,13 +2,13 @@
 
 // All sound of the game is computed.
 //
-//   synthesis.h          noise, tones, filters       nature.h             wind, fire, water
-//   add_mixer.cpp        categories and states       add_menu_sounds.cpp  what menus answer with
-//   struck.h             steps, blows, cries         add_people_sounds.cpp  what people and weapons sound like
-//   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
-//   add_weapon_sounds.cpp  shots and blasts          add_impact_sounds.cpp  what bullets do
-//   heralds.h            what announces an attack    siege.h              what falls and bursts there
-//   deeds.h              what is taken, broken and lit
+//   synthesis.h            noise, tones, filters      nature.h               wind, fire, water
+//   add_mixer.cpp          categories and states      add_menu_sounds.cpp    what menus answer with
+//   struck.h               steps, blows, cries        add_people_sounds.cpp  what people sound like
+//   add_weapon_sounds.cpp  shots and blasts           add_impact_sounds.cpp  what bullets do
+//   add_thing_sounds.cpp   what is taken and broken   surfaces.h             how much walls keep back
+//
+// What is heard only in the fort stands in data/fort/: add_fort_sounds.cpp, heralds.h, siege.h, deeds.h.
 
 #include "audio/sounds/sound_chunks.h"
 #include "data/sounds/synthesis.h"
@@ -24,7 +24,9 @@ inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pau
 /// Of names of sounds: as the player hears his own.
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
+inline constexpr char kBreezeSound[] = "Fort.Breeze"; // streamed
 inline constexpr char kFireSound[] = "Fort.Fire";
+inline constexpr f32 kFireSoundRange = 20; // metres
 inline constexpr char kHoistSound[] = "Fort.Hoist";
 inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
 inline constexpr char kGateChainSound[] = "Fort.GateChain";

@@ -23,6 +23,11 @@ struct Dice
 
 }
 
+f32 Roll(u32 take, u32 number, f32 from, f32 to)
+{
+    return BlendValue(from, to, Scatter(static_cast<i32>(number), 5, take));
+}
+
 static Signal Clipped(Signal signal, f32 drive)
 {
     const f32 most = std::tanh(drive);

@@ -7,6 +7,9 @@
 
 namespace Kovra
 {
+/// A number of a take: the same one each time.
+f32 Roll(u32 take, u32 number, f32 from, f32 to);
+
 /// What rings when it is struck.
 struct Modes
 {

@@ -369,6 +369,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Answer.Confirm", {u"OK", u"OK", u"OK", u"OK", u"Aceptar"}},
 
     {"Objective.New", {SMALL u"New objective", SMALL u"Nouvel objectif", SMALL u"Nuovo obiettivo", SMALL u"Neues Ziel", SMALL u"Nuevo objetivo"}},
+    {"Objective.Updated", {SMALL u"Objective updated", SMALL u"Objectif mis à jour", SMALL u"Obiettivo aggiornato",
+                           SMALL u"Ziel geändert", SMALL u"Objetivo actualizado"}},
     {"Objective.Done", {SMALL u"Objective complete", SMALL u"Objectif accompli", SMALL u"Obiettivo completato",
                         SMALL u"Ziel erreicht", SMALL u"Objetivo cumplido"}},
     {"Checkpoint.Saved", {u"Checkpoint saved", u"Point de contrôle enregistré", u"Checkpoint salvato",

@@ -1,11 +1,10 @@
 #include "animation/animation_template.h"
-#include "data/characters/character_names.h"
 #include "data/data_set.h"
-#include "data/fort/cart.h"
-#include "data/fort/fort_plan.h"
-#include "data/trees/tree_text.h"
+#include "data/trees/minds.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
+#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -243,12 +242,13 @@ static void AddBlows(DataSet &data)
     data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
-static void WriteTree(ChunkFileWriter &file, const char *name, const std::string &text)
+void WriteTree(ChunkFileWriter &file, const std::string &name, const std::string &text, Span<const NamedPlace> places)
 {
     BehaviourTree tree;
     u32 fault;
-    if (!ReadTreeText(name, text.c_str(), tree, fault))
+    if (!ReadTreeText(name.c_str(), text.c_str(), tree, fault, places))
     {
+        std::fprintf(stderr, "databuild: tree %s: what does this mean? %.40s\n", name.c_str(), text.c_str() + fault);
         file.Fail("a behaviour tree can't be understood");
         return;
     }
@@ -256,93 +256,21 @@ static void WriteTree(ChunkFileWriter &file, const char *name, const std::string
     WriteBehaviourTreesChunk(file, trees);
 }
 
-// Where those who come for the lamp go as long as they see nobody.
-namespace
+const char *GetMindText(const std::string &name)
 {
-struct GoalRow
-{
-    const char *mName;
-    const char *mPlace;
-    u32 mSpread;            // metres around it
-    const char *mDeed = ""; // once it is there
-    const char *mPace = "0.7";
-};
-}
-// Whoever has nobody to fight looks for the player: where he was heard last, else in the yard and in the hall.
-static constexpr char kSearch[] =
-    "limit 7 { idle }  pace 0.7 { either { "
-    "then { alarmed  away 6  limit 25 { walk place } } "
-    "then { limit 60 { gather yard 8 }  limit 5 { idle }  limit 30 { gather hall 3 } } } }";
-// A marksman who has come into the fort doesn't go back to his post while somebody is near.
-static constexpr char kCloseFight[] =
-    "then { knows 20  nearer 20  either { "
-    "then { knows 2  limit 5 { alert { shoot } } }  limit 2 { pace 0.7 { follow target 3 5 } } } }  ";
-static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
-                                     {"Climber", "lamp", 1, kSearch},
-                                     {"Fuse", "lamp", 1, "limit 9 { idle }  while { light self  explode }"},
-                                     {"Rifleman", "lamp", 3, kSearch},
-                                     {"Marksman", "road", 8}, // while others have all the posts
-                                     {"Captain", "lamp", 2, "", "0"}};
-
-/// Another branch in place of the one that begins so, if there is one.
-static void ReplaceBranch(std::string &text, const char *beginning, const std::string &branch)
-{
-    const size_t start = text.find(beginning);
-    if (start == text.npos)
+    for (const MindRow &row : kMinds)
     {
-        return;
-    }
-    size_t end = text.find('{', start) + 1;
-    for (i32 depth = 1; depth > 0 && end < text.size(); ++end)
-    {
-        depth += text[end] == '{' ? 1 : text[end] == '}' ? -1 : 0;
-    }
-    text.replace(start, end - start, branch);
-}
-
-/// The captain walks with the powder cart while there is one. Who comes too near is struck down.
-static std::string MakeEscort()
-{
-    const std::string cart = "@" + std::to_string(kCartId), escort = "@" + std::to_string(kCartEscortId);
-    return "while { by! 300 " + escort +
-           "  first { then { knows 8  nearer 2.4  strike  limit 1 { idle } }  pace 0 { follow " + cart + " 2 4 } } }";
-}
-
-/// Instead of idling at the end they go on to their goal.
-static std::string MakeAttackTree(std::string text, const std::string &name)
-{
-    if (name == "Marksman")
-    {
-        ReplaceBranch(
-            text, "again", std::string("again { then { not { knows 20 }  relax { then { ") + kSearch + " } } } }");
-        text.insert(text.find("then { find_post"), kCloseFight);
-    }
-    else
-    {
-        ReplaceBranch(text, "then { alarmed", ""); // in the noise of a fight it would go there and back for ever
-    }
-    for (const GoalRow &row : kGoals)
-    {
-        if (const size_t end = text.rfind("idle"); row.mName == name && end != text.npos)
+        if (name == row.mName)
         {
-            const std::string place = row.mPlace, spread = std::to_string(row.mSpread);
-            const std::string isThere = "by " + std::to_string(row.mSpread + 1) + " " + place;
-            const std::string deed = *row.mDeed ? "then { " + isThere + "  " + row.mDeed + " }  " : "";
-            text.insert(end,
-                        deed + "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place +
-                            " " + spread + " } } }  ");
+            return row.mTree;
         }
     }
-    if (name == "Captain")
-    {
-        text.insert(text.find('{') + 1, MakeEscort());
-    }
-    return text;
+    return "";
 }
 
 void AddTrees(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(kFortFile);
+    ChunkFileWriter &file = data.File(Names::kLevelsFile);
     for (const PartRow &row : kParts)
     {
         WriteTree(file, row.mName, row.mTree);
@@ -352,12 +280,8 @@ void AddTrees(DataSet &data)
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
         WriteTree(file, row.mName, row.mTree);
-        WriteTree(file, (std::string(row.mName) + kAttackerEnding).c_str(), MakeAttackTree(row.mTree, row.mName));
     }
     WriteAnimation(file, "undead.unearth", "undead_unearth");
-    WriteTree(file,
-              (std::string(CharacterName::kBuried) + kAttackerEnding).c_str(),
-              "then { unearth  again { succeed { " + MakeAttackTree(kMinds[0].mTree, kMinds[0].mName) + " } } }");
     AddCalls(data, file);
     AddBlows(data);
 }

@@ -5,7 +5,6 @@
 #include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
-#include "data/fort/fort_plan.h"
 
 #include <cstdlib>
 #include <string>
@@ -57,18 +56,6 @@ constexpr Reference kReferences[] = {
     {"post_place", {0x9C9A3590, kPosition}},
     {"post_used", {0x9C9A3590, 0x8EDA9A38}},
 };
-
-// Of the fort.
-struct NamedPlace
-{
-    std::string_view mName;
-    Vector3 mPlace;
-};
-constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)},
-                                  {"gate", At(0, -11, 0)},
-                                  {"road", At(6, -46, 0)},
-                                  {"yard", At(-2, -4, 0)},
-                                  {"hall", At(-6, 10.5f, 0)}};
 
 constexpr Word kWords[] = {
     // What runs which children.
@@ -184,7 +171,7 @@ Tokens SplitTokens(std::string_view text)
 class ValueSource final : public FieldSource
 {
 public:
-    explicit ValueSource(Tokens values) : mValues(std::move(values)) {}
+    ValueSource(Tokens values, Span<const NamedPlace> places) : mValues(std::move(values)), mPlaces(places) {}
 
     void Set(NodeParameter &field) override
     {
@@ -203,7 +190,7 @@ public:
                 return;
             }
         }
-        for (const NamedPlace &place : kPlaces)
+        for (const NamedPlace &place : mPlaces)
         {
             if (place.mName == value)
             {
@@ -286,6 +273,7 @@ private:
     }
 
     const Tokens mValues;
+    const Span<const NamedPlace> mPlaces;
     size_t mNext = 0;
     bool mIsRight = true;
 };
@@ -293,7 +281,10 @@ private:
 class TreeReader
 {
 public:
-    explicit TreeReader(std::string_view text) : mText(text), mTokens(SplitTokens(text)) {}
+    TreeReader(std::string_view text, Span<const NamedPlace> places)
+        : mText(text), mTokens(SplitTokens(text)), mPlaces(places)
+    {
+    }
 
     bool IsAtEnd() const { return mNext == mTokens.size(); }
     u32 GetNodeCount() const { return mNodeCount; }
@@ -365,7 +356,7 @@ private:
                 value = mTokens[mNext++];
             }
         }
-        ValueSource source(std::move(values));
+        ValueSource source(std::move(values), mPlaces);
         MemoryStream nothing;
         NodeFields all(nothing, source);
         node.TransferFields(all, node.GetBodyVersion());
@@ -388,14 +379,16 @@ private:
 
     const std::string_view mText;
     const Tokens mTokens;
+    const Span<const NamedPlace> mPlaces;
     size_t mNext = 0;
     u32 mNodeCount = 0;
 };
 }
 
-bool ReadTreeText(const char *name, const char *text, BehaviourTree &outTree, u32 &outFault)
+bool ReadTreeText(const char *name, const char *text, BehaviourTree &outTree, u32 &outFault,
+                  Span<const NamedPlace> places)
 {
-    TreeReader reader(text);
+    TreeReader reader(text, places);
     outTree.mTreeId = HashName(name);
     outTree.mRoot = reader.ReadNode();
     outTree.mNodeCount = reader.GetNodeCount();

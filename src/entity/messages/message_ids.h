@@ -513,11 +513,11 @@ struct ObjectAnimationPayload
 /// AiMoveEnded: an animation that a mind has its body play.
 struct AiAnimation
 {
-    f32 mStartTime = -1e30f; // game clock; that: none
+    f32 mStartTime = -1e30f; // of FrameClock; that: none
     i32 mTemplate = -1;
     Vector3 mPoint;
     Quaternion mOrientation;
-    u32 mFlags = 0; // 1: no place could be worked out; 2: the caller's; 4: the body is held
+    u32 mFlags = 0; // 1: no place could be worked out; 2: moves the body; 4: the body is held
 };
 static_assert(sizeof(AiAnimation) == 40);
 

@@ -4,13 +4,13 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
-#include "flow/level_states.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/game_statistics.h"
 #include "gui/gui.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "resources/data_names.h"
 
 namespace Kovra

@@ -4,7 +4,6 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
-#include "flow/level_states.h"
 #include "frontend/hud/death.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_names.h"
@@ -35,6 +34,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
+#include "play/level_state.h"
 #include "play/screen_fade.h"
 #include "render/draw2d/batch2d.h"
 

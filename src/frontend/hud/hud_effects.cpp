@@ -125,14 +125,16 @@ static void ShowZoom(f32 seconds)
     KeepScreenEffect(kZoom, ClampToUnit(change / kFullRate), 0);
 }
 
-void FocusScreen(f32 distance, f32 seconds)
+void FocusScreen(const char *instrument, f32 distance, f32 seconds)
 {
     AllowStereo(gGraphicsOptions.mUseStereoWhenScoped);
     constexpr f32 kRate = 8; // a second
     const f32 share = sFocusDistance > 0 ? 1 - std::exp(-kRate * seconds) : 1;
     sFocusDistance += (distance - sFocusDistance) * share;
-    const f32 at = sFocusDistance; // depth is sharp in proportion to the distance
-    SetScreenEffectFocusDepths(kFocus, {at * 0.15f, at * 0.6f, at * 1.35f + 5, at * 2.5f + 25});
+    const Blueprint *data = FindBlueprint(HashName("Player"), HashName(instrument));
+    const auto findDepth = [data](u32 index, f32 otherwise)
+    { return sFocusDistance + GetBlueprintFloat(data, HashName(kFocusDepths[index]), otherwise); };
+    SetScreenEffectFocusDepths(kFocus, {findDepth(0, -9999.9f), findDepth(1, -10), findDepth(2, 20), findDepth(3, 50)});
     StartScreenEffect(kFocus, 1, 0);
     ShowZoom(seconds);
 }

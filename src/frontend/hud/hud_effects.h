@@ -42,8 +42,14 @@ void FlashScreenEffect(NameHash set, f32 seconds);
 /// Each frame. seconds: of the game.
 void UpdateHealthEffects(const HUDCharacter &character, f32 seconds);
 
-/// Each frame that he looks through a scope or binoculars. distance: metres to what he looks at.
-void FocusScreen(f32 distance, f32 seconds);
+/// Blueprints of "Player": what is sharp through a scope and through binoculars. Metres from what he looks at: before
+/// the first all is blurred, from the second to the third all is sharp, and behind the fourth all is blurred again.
+inline constexpr const char *kScopeFocus = "Scope";
+inline constexpr const char *kBinocularFocus = "Binoculars";
+inline constexpr const char *kFocusDepths[] = {"NearStart", "NearEnd", "FarStart", "FarEnd"};
+
+/// Each frame that he looks through one of them. distance: metres to what he looks at.
+void FocusScreen(const char *instrument, f32 distance, f32 seconds);
 void EndScreenFocus();
 
 // While the bullet camera runs. Blood hits its lens when it is close.

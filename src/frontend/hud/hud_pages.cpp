@@ -1,6 +1,5 @@
 #include "frontend/hud/hud_pages.h"
 
-#include "flow/level_states.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/level_pages.h"
@@ -8,6 +7,7 @@
 #include "game/moves/player/player_object.h"
 #include "gui/gui.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/screen_fade.h"
 
 namespace Kovra

@@ -158,6 +158,22 @@ enum Stamp : u32
 };
 }
 
+/// The page may have turned the picture, about its middle.
+static f32 GetMapAngle(const CustomElement &element)
+{
+    const ImageElement *picture = AsImage(element.GetChild(Picture));
+    return picture ? picture->mAngle : 0;
+}
+
+static Vector2 FindMapPoint(const CustomElement &element, f32 x, f32 z)
+{
+    const Rect &area = element.GetRect();
+    const Vector2 middle = area.mMin + GetRectSize(area) * 0.5f;
+    const Vector2 way = sView->GetPoint(area, x, z) - middle;
+    const f32 sine = std::sin(GetMapAngle(element)), cosine = std::cos(GetMapAngle(element));
+    return middle + Vector2{way.x * cosine - way.y * sine, way.y * cosine + way.x * sine};
+}
+
 static void DrawIcon(const CustomElement &element, Stamp stamp, f32 x, f32 z, f32 angle)
 {
     const ImageElement *icon = AsImage(element.GetChild(stamp));
@@ -165,13 +181,13 @@ static void DrawIcon(const CustomElement &element, Stamp stamp, f32 x, f32 z, f3
     {
         return;
     }
-    const Vector2 point = sView->GetPoint(element.GetRect(), x, z);
+    const Vector2 point = FindMapPoint(element, x, z);
     const Vector2 size = GetRectSize(icon->GetRect());
     OverlayQuad quad;
     quad.mTexture = icon->mTexture;
     quad.mColours[0] = PackColourARGB(icon->mColour);
     SetOverlayQuadUV(quad, 0, 0, 1, 1);
-    SetOverlayQuadRotated(quad, point.x, point.y, size.x, size.y, angle);
+    SetOverlayQuadRotated(quad, point.x, point.y, size.x, size.y, angle + GetMapAngle(element));
     SubmitOverlayQuad(quad);
 }
 
@@ -188,7 +204,8 @@ static void DrawPicture(const CustomElement &element)
     OverlayQuad quad;
     quad.mTexture = GetTextureIndex(GetLevelMapPicture());
     quad.mColours[0] = PackColourARGB(picture->mColour);
-    SetOverlayQuadRect(quad, area.mMin.x, area.mMin.y, size.x, size.y);
+    const Vector2 middle = area.mMin + size * 0.5f;
+    SetOverlayQuadRotated(quad, middle.x, middle.y, size.x, size.y, picture->mAngle);
     SetOverlayQuadUV(quad, part.mMin.x, part.mMin.y, partSize.x, partSize.y);
     SubmitOverlayQuad(quad);
 }

@@ -7,12 +7,12 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
-#include "flow/checkpoint.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -67,7 +67,7 @@ void ObjectivePanel::Remove(EntityId objective)
     mCount = static_cast<u32>(std::remove_if(mEntries, mEntries + mCount, isIts) - mEntries);
 }
 
-void ObjectivePanel::Add(const ObjectiveClient &objective, bool isNew)
+void ObjectivePanel::Add(const ObjectiveClient &objective, Line news)
 {
     constexpr f32 kPause = 0.5f;
     const ObjectiveContent &content = objective.GetContent();
@@ -80,9 +80,9 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, bool isNew)
     }
     else
     {
-        if (isNew)
+        if (news != Line::Text)
         {
-            entry.mLines[entry.mLineCount++] = Line::New;
+            entry.mLines[entry.mLineCount++] = news;
         }
         entry.mLines[entry.mLineCount++] = Line::Text;
     }
@@ -99,7 +99,7 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, bool isNew)
         return;
     }
     Entry *const place = std::find_if(mEntries, end, [&](const Entry &other) { return other.mNumber > entry.mNumber; });
-    mPause = place == mEntries && isNew ? kPause : mPause;
+    mPause = place == mEntries && news != Line::Text ? kPause : mPause;
     std::move_backward(place, end, end + 1);
     *place = entry;
     ++mCount;
@@ -138,7 +138,7 @@ void ObjectivePanel::ShowAll()
         const ObjectiveContent &content = objective->GetContent();
         if (content.mState == ObjectiveState::Ready && (content.mIsShown || content.mIsSecondary) && HasText(content))
         {
-            Add(*objective, false);
+            Add(*objective);
         }
     }
     Flash();
@@ -188,9 +188,10 @@ void ObjectivePanel::Update(f32 seconds)
     if (!entry.mIsHeard)
     {
         entry.mIsHeard = true;
-        PlaySound({.mEvent = FindSoundEvent(entry.mLines[0] == Line::New         ? gHUDTuning.mNewObjectiveSound
-                                            : entry.mLines[0] == Line::Completed ? gHUDTuning.mDoneObjectiveSound
-                                                                                 : 0)});
+        const Line news = entry.mLines[0];
+        PlaySound({.mEvent = FindSoundEvent(news == Line::Completed ? gHUDTuning.mDoneObjectiveSound
+                                            : news != Line::Text    ? gHUDTuning.mNewObjectiveSound
+                                                                    : 0)});
     }
     mSecondLineDelay += seconds;
     entry.mLineTime += seconds;
@@ -241,7 +242,12 @@ static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, Obj
     }
     if (isNew || before != content.mState || countBefore != content.mCount)
     {
-        sPanel.Add(objective, isToBeDone && (isNew || before != ObjectiveState::Ready));
+        using Line = ObjectivePanel::Line;
+        const bool isFirst = isNew || before == ObjectiveState::NotReady;
+        sPanel.Add(objective,
+                   !isToBeDone || (before == ObjectiveState::Ready && !isNew) ? Line::Text
+                   : isFirst                                                  ? Line::New
+                                                                              : Line::Updated);
     }
 }
 
@@ -254,7 +260,7 @@ static void OnTimerSwitched(const ObjectiveClient &objective, bool isRunning)
     }
     else if (HasText(objective.GetContent()))
     {
-        sPanel.Add(objective, false);
+        sPanel.Add(objective);
     }
 }
 
@@ -285,10 +291,11 @@ static bool PrintLine(i32 line, bool noArgument, bool showHelp)
     }
     if (entry->mLines[u32(line)] != ObjectivePanel::Line::Text)
     {
-        const bool isNew = entry->mLines[u32(line)] == ObjectivePanel::Line::New;
-        const char16_t *text =
-            FindText(HashName(Names::kMenuTexts), HashName(isNew ? "Objective.New" : "Objective.Done"));
-        const ObjectiveClient *done = isNew ? nullptr : GetObjectiveClients().FindClassInstance(entry->mDone);
+        constexpr const char *kNews[] = {"Objective.New", "Objective.Updated", "Objective.Done"}; // by Line
+        const u32 news = static_cast<u32>(entry->mLines[u32(line)]);
+        const bool isDone = entry->mLines[u32(line)] == ObjectivePanel::Line::Completed;
+        const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(kNews[news]));
+        const ObjectiveClient *done = isDone ? GetObjectiveClients().FindClassInstance(entry->mDone) : nullptr;
         const char16_t *place = done ? FindPlaceName(done->GetContent()) : nullptr;
         return place && text ? ConsolePrint(u"%s (%s)", text, place) : ConsolePrintLine(text ? text : u"");
     }

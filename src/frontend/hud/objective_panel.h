@@ -20,6 +20,7 @@ public:
     enum class Line : u8
     {
         New,
+        Updated, // it was over, and is to be done again
         Completed,
         Text, // of the objective, with its count
     };
@@ -38,7 +39,7 @@ public:
     };
 
     void Clear();
-    void Add(const ObjectiveClient &objective, bool isNew);
+    void Add(const ObjectiveClient &objective, Line news = Line::Text);
     void Remove(EntityId objective);
     /// All that are to be done.
     void ShowAll();

@@ -50,7 +50,7 @@ f32 GetScopeRange()
 }
 
 /// His eye is focused on it. What is far away is misty, and out of reach for his shots.
-static void LookAtWhatIsAhead()
+static void LookAtWhatIsAhead(const char *instrument)
 {
     const PlayerHUD *hud = GetPlayerHUD();
     RayQuery query;
@@ -60,7 +60,7 @@ static void LookAtWhatIsAhead()
     query.mIgnoredEntity = hud ? hud->GetOwnerId() : kNoEntity;
     RayHit hit;
     sRange = hud && CastRay(query, hit) ? hit.mDistance : -1;
-    FocusScreen(sRange < 0 ? kLongestRange : sRange, gFrameTimer.mScaledFrameTime);
+    FocusScreen(instrument, sRange < 0 ? kLongestRange : sRange, gFrameTimer.mScaledFrameTime);
 }
 
 /// Each frame that the page is open.
@@ -87,7 +87,7 @@ static bool ScopeOnUpdate(bool showHelp)
 {
     if (!showHelp)
     {
-        LookAtWhatIsAhead();
+        LookAtWhatIsAhead(kScopeFocus);
         CountDown(sAmmoTime, gHUD.mShowsScopeAmmo);
         CountDown(sStanceTime, gHUD.mShowsScopeStance);
     }
@@ -117,7 +117,7 @@ static bool BinocularsOnUpdate(bool showHelp)
 {
     if (!showHelp)
     {
-        LookAtWhatIsAhead();
+        LookAtWhatIsAhead(kBinocularFocus);
     }
     return true;
 }

@@ -157,11 +157,14 @@ static void CompareStock(const ActorClient &character)
 
 // What he could take
 
-static const char *GetThingName(const PickupContent &content)
+static const char *GetThingName(const PickupObjectClient &pickup)
 {
-    const bool isWeapon = content.mKind == PickupKind::Weapon;
-    const Blueprint *thing =
-        FindBlueprint(isWeapon ? kWeaponCategory : kItemCategory, isWeapon ? content.mWeapon : content.mItem);
+    const PickupContent &content = pickup.GetContent();
+    const Blueprint *thing = content.mKind == PickupKind::Weapon ? FindBlueprint(kWeaponCategory, content.mWeapon)
+                             : content.mKind == PickupKind::Refill
+                                 ? FindBlueprint(kWeaponCategory, static_cast<NameHash>(content.mRefilled))
+                             : content.mKind == PickupKind::Item ? FindBlueprint(kItemCategory, content.mItem)
+                                                                 : FindObjectBlueprint(pickup);
     return GetBlueprintString(thing, WeaponAttribute::kDisplayName, "");
 }
 
@@ -177,8 +180,7 @@ static void OfferThing(const ActorClient &character)
     GetHUDPrompts().FinishPrompt(PromptId::TakeThing);
     if (thing)
     {
-        FormatWideString(
-            sOffer, std::size(sOffer), FindMenuText("Prompt.Take"), FindMenuText(GetThingName(thing->GetContent())));
+        FormatWideString(sOffer, std::size(sOffer), FindMenuText("Prompt.Take"), FindMenuText(GetThingName(*thing)));
         GetHUDPrompts().AddPrompt({.mId = PromptId::TakeThing, .mText = sOffer});
     }
 }

@@ -4,13 +4,13 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
-#include "flow/flow_hooks.h"
-#include "flow/level_states.h"
+#include "entity/messages/achievement_triggers.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
@@ -32,7 +32,7 @@ static const LevelEntry *FindNextLevel()
     return place >= 0 ? GetListedLevel(static_cast<u32>(place) + 1, LevelList::Solo) : nullptr;
 }
 
-static bool IsShowingResults()
+bool IsShowingResults()
 {
     return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage);
 }
@@ -43,6 +43,8 @@ void OnLevelEnd()
     {
         return;
     }
+    constexpr NameHash kLevelEnded = 0x13E508BD;
+    RaiseAchievementEvent(kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {
@@ -108,7 +110,6 @@ void StartResultPages()
                             { return noArgument || showHelp || PrintReason(); });
     RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText",
                     [](bool showHelp) { return showHelp || PrintReason(); });
-    gFlowHooks.mIsShowingResults = IsShowingResults;
     RegisterResultStatistics();
 }
 }

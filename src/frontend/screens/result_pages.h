@@ -9,6 +9,8 @@ void StartResultPages();
 
 /// A step of the flow.
 void OnLevelEnd();
+/// After a level, until the player goes on.
+bool IsShowingResults();
 /// The player has died, and the level hasn't ended.
 void OpenDeathPage();
 }

@@ -7,12 +7,12 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
-#include "flow/level_states.h"
 #include "frontend/hud/team_mates.h"
 #include "frontend/screens/career_statistics.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 

@@ -129,7 +129,6 @@ public:
 
     void SetCharacterSquad(EntityId squad) { mSquad = squad; }
     void LeaveAnchor(EntityId anchor) { mAnchor = mAnchor == anchor ? kNoEntity : mAnchor; }
-    void DecrementAttackerCount() { mAttackerCount -= mAttackerCount > 0; }
     // What its blueprint gives it to begin with. Before its client halves are made.
     void GiveFirstItems();
     /// At random, but nobody looks like another as long as there are enough.
@@ -183,9 +182,15 @@ public:
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
     EntityId mPartner = kNoEntity, mCarrier = kNoEntity;
     BodyState mBodyState = BodyState::None;
-    i32 mAttackerCount = 0;
     NameHash mVoice = 0;
     NameHash mTree = 0;
+    /// What level logic and trees note about him. Only they know what it means.
+    struct Notes
+    {
+        bool mFlags[5] = {};
+        i32 mNumbers[2] = {};
+        f32 mAmounts[2] = {};
+    } mNotes;
     Vector3 mLookDirection{0, 0, 1};
     Vector3 mMoveDirection{0, 0, 1};
     SpeedClass mSpeedClass = SpeedClass::Idle;

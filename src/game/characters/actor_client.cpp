@@ -1,6 +1,8 @@
 #include "game/characters/actor_client.h"
 
+#include "animation/animation_template.h"
 #include "animation/character/animation_controller.h"
+#include "animation/frame_clock.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
@@ -19,20 +21,21 @@
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_hearing.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/moves/framework/body_links.h"
-#include "game/moves/player/player_object.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
+#include "game/moves/moves.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "physics/ragdoll_slots.h"
+#include "play/game_settings.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "play/game_settings.h"
-#include "game/characters/players.h"
 
 #include <algorithm>
 #include <new>
@@ -179,10 +182,7 @@ void ActorClient::BeginLocalControl(EntityId player)
     {
         mExertion = new (std::nothrow) ExertionMeter(*this);
     }
-    if (gCharacterHooks.mBeginLocalControl)
-    {
-        gCharacterHooks.mBeginLocalControl(*this);
-    }
+    GiveToLocalPlayer(*this);
 }
 
 void ActorClient::EndLocalControl()
@@ -191,10 +191,7 @@ void ActorClient::EndLocalControl()
     {
         return;
     }
-    if (gCharacterHooks.mEndLocalControl)
-    {
-        gCharacterHooks.mEndLocalControl(*this);
-    }
+    TakeFromLocalPlayer(*this);
     ResetPlayerHearing();
     delete mExertion;
     mExertion = nullptr;
@@ -205,9 +202,9 @@ void ActorClient::EndLocalControl()
 
 bool ActorClient::CreateMoves()
 {
-    if (!mMoveManager && gCharacterHooks.mCreateMoves)
+    if (!mMoveManager)
     {
-        mMoveManager = gCharacterHooks.mCreateMoves(*this);
+        mMoveManager = CreateCharacterMoves(*this);
     }
     return mMoveManager != nullptr;
 }
@@ -754,6 +751,41 @@ void ActorClient::HearBullet(const EntityMessage &message) const
     }
 }
 
+/// Where the whole body goes along, a move carries out what his mind has him play.
+static void PlayForMind(const ActorClient &character, const AiAnimation &animation)
+{
+    constexpr u32 kHasNoPlace = 1, kMovesBody = 2, kIsHeld = 4;
+    CharacterAnimationController &controller = *character.GetAnimationController();
+    MoveManager *moves = character.GetMoveManager();
+    const AnimTemplate *animTemplate = FindAnimationTemplate(u32(animation.mTemplate));
+    const f32 elapsed = animTemplate ? std::max(FrameClock() - animation.mStartTime, 0.0f) : 0;
+    const Move *running = moves ? moves->GetCurrentMove() : nullptr;
+    if (running && running->GetId() == MoveId::kAnimTemplate)
+    {
+        moves->AbortCurrentMove();
+    }
+    const f32 whole = animTemplate ? GetTemplateDuration(*animTemplate, controller.mState.mTags) : 0;
+    if (!moves || whole <= elapsed || !(animation.mFlags & kMovesBody))
+    {
+        controller.PlayTemplate(u32(animation.mTemplate), elapsed);
+        return;
+    }
+    TemplateMoveRequest request;
+    request.mMove = MoveId::kAnimTemplate;
+    request.mTemplate = u32(animation.mTemplate);
+    request.mStartPhase = elapsed / whole;
+    request.mPosition = animation.mPoint;
+    request.mOrientation = animation.mOrientation;
+    request.mUsesOwnModes = (animation.mFlags & kHasNoPlace) != 0;
+    request.mAligns = (animation.mFlags & kIsHeld) != 0;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
+    {
+        message->mAddress = message->mSecondId = character.GetId();
+        moves->HandleMessage(*message); // each machine asks its own half
+        ReleaseEntityMessage(message);
+    }
+}
+
 bool ActorClient::HandleMessage(const EntityMessage &message)
 {
     if (mMoveManager && mMoveManager->HandleMessage(message))
@@ -783,8 +815,7 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
     case MessageId::AiMoveEnded:
         if (const auto *animation = message.GetPayload<AiAnimation>(); animation && mAnimationController)
         {
-            const f32 elapsed = std::max(gFrameTimer.mGameClock - animation->mStartTime, 0.0f);
-            mAnimationController->PlayTemplate(u32(animation->mTemplate), animation->mTemplate == -1 ? 0 : elapsed);
+            PlayForMind(*this, *animation);
         }
         return true;
     case MessageId::SetModelPart:

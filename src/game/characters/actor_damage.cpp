@@ -4,6 +4,7 @@
 #include "core/maths/random.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -86,8 +87,7 @@ bool Actor::IsInvulnerable() const
     }
     return mDowned.mProtectionTime > 0 ||
            (mPosture == Posture::Down && mFlags.mIsDownAndOut && mDowned.mDownTimer > 0) ||
-           (gCharacterHooks.mIsProtectedByBulletCam && !IsAdversarialGame() &&
-            gCharacterHooks.mIsProtectedByBulletCam(GetId()));
+           (!IsAdversarialGame() && IsHeldByBulletCam(GetId()));
 }
 
 bool Actor::IsFinishedBy(const DamageEvent &event, const Blueprint *type) const

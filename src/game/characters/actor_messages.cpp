@@ -59,8 +59,10 @@ bool Actor::HandleMessage(const EntityMessage &message)
     }
     switch (message.mId)
     {
-    case MessageId::RequestMove:
     case MessageId::EndMove:
+        PassToClients(message);
+        return PassToMind(message); // which may wait for the move's end
+    case MessageId::RequestMove:
     case MessageId::PickUpBody:
     case MessageId::SetActionsDisabled:
     case MessageId::SetActionsEnabled:

@@ -9,6 +9,9 @@
 #include "game/moves/framework/game_move.h"
 #include "game/objects/object_hooks.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace Kovra
 {
 namespace
@@ -32,9 +35,64 @@ enum PropertyKey : NameHash
     SpawnerFullProperty = 0x35BA62A7,
     CoverProperty = 0x294716CA, // its mind's
 };
+// What is only noted (Actor::Notes), in the order of its fields.
+constexpr NameHash kNotedFlags[] = {0x0BBF159E, 0x68D3357A, 0xBD4D526F, 0xC99484A3, 0xDD5F5C95};
+constexpr NameHash kNotedNumbers[] = {0x16E09A9A, 0x693C99B5};
+constexpr NameHash kNotedAmounts[] = {0x6644D62F, 0x73D547FB};
+// What may be asked, and nothing ever sets.
+constexpr NameHash kEmptyNumbers[] = {0x1EC591CE, 0x3CAA8176, 0xC0989A7D, 0xE8F6074C};
+constexpr NameHash kEmptyFlag = 0xA5A014E8;
+
 constexpr NameHash kPostureType = 0x3E341F83;
 constexpr NameHash kMuzzle = 0x0001A7D2;
 constexpr u32 kSquadClass = 0x8010, kGuidanceNodeClass = 80, kAnchorClass = 0x800E, kTurretClass = 0x8018;
+
+/// The field that goes with a key. Null for none.
+template <class Field, size_t kCount>
+Field *FindNote(NameHash key, const NameHash (&keys)[kCount], Field (&fields)[kCount])
+{
+    const NameHash *found = std::find(std::begin(keys), std::end(keys), key);
+    return found != std::end(keys) ? &fields[found - keys] : nullptr;
+}
+
+bool ReadNote(const Actor::Notes &notes, NameHash key, TypedValue &outValue)
+{
+    if (const bool *flag = FindNote(key, kNotedFlags, notes.mFlags); flag || key == kEmptyFlag)
+    {
+        outValue.AssignBoolValue(flag && *flag);
+        return true;
+    }
+    if (const f32 *amount = FindNote(key, kNotedAmounts, notes.mAmounts))
+    {
+        outValue.AssignFloatValue(*amount);
+        return true;
+    }
+    const i32 *number = FindNote(key, kNotedNumbers, notes.mNumbers);
+    if (!number && std::find(std::begin(kEmptyNumbers), std::end(kEmptyNumbers), key) == std::end(kEmptyNumbers))
+    {
+        return false;
+    }
+    outValue.AssignIntValue(number ? *number : 0);
+    return true;
+}
+
+/// False when there is no such note. outIsRight: the value is of its kind.
+bool WriteNote(Actor::Notes &notes, NameHash key, const TypedValue &value, bool &outIsRight)
+{
+    if (bool *flag = FindNote(key, kNotedFlags, notes.mFlags))
+    {
+        outIsRight = value.GetBoolValue(*flag);
+        return true;
+    }
+    if (f32 *amount = FindNote(key, kNotedAmounts, notes.mAmounts))
+    {
+        outIsRight = value.GetFloatValue(*amount);
+        return true;
+    }
+    i32 *number = FindNote(key, kNotedNumbers, notes.mNumbers);
+    outIsRight = number && value.GetIntValue(*number);
+    return number != nullptr;
+}
 }
 
 /// A player by how he sits, others while they play the part.
@@ -113,7 +171,7 @@ bool Actor::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *qu
     default:
         break;
     }
-    if (GamePhysicalObject::GetProperty(key, outValue, query))
+    if (ReadNote(mNotes, key, outValue) || GamePhysicalObject::GetProperty(key, outValue, query))
     {
         return true;
     }
@@ -147,7 +205,9 @@ bool Actor::SetProperty(NameHash key, const TypedValue &value)
         return true;
     }
     default:
-        return GamePhysicalObject::SetProperty(key, value);
+        break;
     }
+    bool isRight = false;
+    return WriteNote(mNotes, key, value, isRight) ? isRight : GamePhysicalObject::SetProperty(key, value);
 }
 }

@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 4;
+static constexpr u32 kVersion = 5;
 /// Seconds in which nothing hurts a player who has come back.
 static constexpr f32 kTimeToLookRound = 3;
 
@@ -70,6 +70,12 @@ void Actor::Write(Stream &stream) const
     WriteStreamBool(stream, mFlags.mCarriesPart);
     WriteStreamBool(stream, mIsSearched);
     WriteFallenPose(stream, GetId());
+    WriteStreamBytes(stream, sizeof(mNotes.mNumbers), mNotes.mNumbers);
+    WriteStreamBytes(stream, sizeof(mNotes.mAmounts), mNotes.mAmounts);
+    for (const bool flag : mNotes.mFlags)
+    {
+        WriteStreamBool(stream, flag);
+    }
     mItems.WriteInventoryCategories(stream, false);
 }
 
@@ -111,6 +117,15 @@ void Actor::Read(Stream &stream)
     if (version >= 4)
     {
         ReadFallenPose(stream, GetId());
+    }
+    if (version >= 5)
+    {
+        ReadStreamBytes(stream, sizeof(mNotes.mNumbers), mNotes.mNumbers);
+        ReadStreamBytes(stream, sizeof(mNotes.mAmounts), mNotes.mAmounts);
+        for (bool &flag : mNotes.mFlags)
+        {
+            flag = ReadStreamBool(stream);
+        }
     }
     if (posture > static_cast<u32>(Posture::Down))
     {

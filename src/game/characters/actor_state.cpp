@@ -2,13 +2,13 @@
 
 #include "core/streams/packed_values.h"
 #include "entity/messages/entity_message.h"
-#include "flow/level_states.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 #include <algorithm>
 #include <cmath>

@@ -69,6 +69,8 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
     {
         GiveTree(*next, tree);
     }
+    // He comes for whoever did that to him.
+    SendEntityMessage(*next, CreateEntityMessage(MessageId::SetStance, StancePayload{i32(Awareness::Searching)}));
     NotifySpawnedReplaced(character.GetId(), next->GetId());
     character.SetHealth(0);
     DestroyEntityAndNotify(character);

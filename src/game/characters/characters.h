@@ -18,7 +18,6 @@ namespace Kovra
 {
 class Actor;
 class ActorClient;
-class MoveManager;
 struct Blueprint;
 struct DamageRecord;
 template <class T>
@@ -59,19 +58,9 @@ enum class CharacterSpeech : u32
 /// What others add to a character. Each owner enters his functions at start-up; null: not built yet.
 struct CharacterHooks
 {
-    // Owner: game/moves. The character is controlled on this machine from now on: its controller, locomotion and
-    // camera. Both may be called for a character that has some of them already.
-    void (*mBeginLocalControl)(ActorClient &character);
-    void (*mEndLocalControl)(ActorClient &character);
-    /// All moves of a character. The character deletes the manager. Null without memory.
-    MoveManager *(*mCreateMoves)(ActorClient &character);
-
     // Owner: frontend/hud. It was hurt.
     void (*mShowHit)(const ActorClient &victim, const DamageRecord &record);
     void (*mShowNearMiss)(const ActorClient &character); // of a bullet
-
-    // Owner: cameras. While it shows a bullet, players can't be hurt.
-    bool (*mIsProtectedByBulletCam)(EntityId character);
 
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);

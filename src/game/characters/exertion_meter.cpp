@@ -155,7 +155,7 @@ void ExertionMeter::UpdateHold(f32 time)
     {
         mRate += mHoldRise * time;
         mTarget = mRate;
-        mHoldTime += gFrameTimer.mFrameTime;
+        mHoldTime += time;
         mIsFocused = mIsFocused && mRate < mFocusEnd;
         if (mRate >= mHighestHold)
         {

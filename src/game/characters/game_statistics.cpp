@@ -1,7 +1,7 @@
 #include "game/characters/game_statistics.h"
 
-#include "flow/checkpoint.h"
 #include "game/characters/kill_report.h"
+#include "play/level_state.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -40,16 +40,16 @@ void AddToStatistic(Statistic statistic, u32 amount)
     GetCounter(statistic) += amount;
 }
 
-void NoteShot(i32 serial, u32 hitCount, f32 score)
+void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
 {
     const u32 points = score > 0 ? static_cast<u32>(score + 0.5f) : 0;
     if (serial != sShot.mSerial)
     {
         sShot = {.mSerial = serial};
-        AddToStatistic(Statistic::Shots, 1);
-        ++sStats.mMisses;
+        AddToStatistic(Statistic::Shots, isScoped);
+        sStats.mMisses += isScoped;
     }
-    if (hitCount > 0 && !sShot.mHasHit)
+    if (hitCount > 0 && isScoped && !sShot.mHasHit)
     {
         sShot.mHasHit = true;
         --sStats.mMisses;

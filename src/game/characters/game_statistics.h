@@ -55,7 +55,8 @@ void AddToStatistic(Statistic statistic, u32 amount);
 
 // What happens to him
 /// Once for each bullet: those of one shot have one serial.
-void NoteShot(i32 serial, u32 hitCount, f32 score);
+/// isScoped: it counts for how well he aims.
+void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped = true);
 void NoteKill(const KillReport &report);
 void NoteHeldBreath(f32 seconds);
 /// Through the scope. True when it was the farthest one.

@@ -34,6 +34,7 @@ InventoryCategory::InventoryCategory(ItemHolder &holder, NameHash key) : mHolder
 
 InventoryCategory::~InventoryCategory()
 {
+    DeleteRemovedItems();
     for (Item *item : mItems)
     {
         item->ReleaseFromOwner();
@@ -53,6 +54,15 @@ bool InventoryCategory::RegisterCategoryItem(Item &item)
     return !FindItem(item.GetId()) && mItems.GrowAndAppend(&item);
 }
 
+void InventoryCategory::DeleteRemovedItems()
+{
+    for (Item *item : mRemovedItems)
+    {
+        delete item;
+    }
+    mRemovedItems.TruncateArray(0);
+}
+
 void InventoryCategory::RemoveItem(NameHash id)
 {
     for (u32 i = 0; i < mItems.GetCount(); ++i)
@@ -60,9 +70,12 @@ void InventoryCategory::RemoveItem(NameHash id)
         if (mItems[i]->GetId() == id)
         {
             Item *item = mItems[i];
+            if (!mRemovedItems.GrowAndAppend(item))
+            {
+                return; // he keeps it
+            }
             mItems.RemoveArrayElements(i);
             item->ReleaseFromOwner();
-            delete item;
             break;
         }
     }
@@ -166,6 +179,7 @@ void InventoryCategory::StepSwitch()
 
 void InventoryCategory::Update()
 {
+    DeleteRemovedItems();
     StepSwitch();
     if (mSwitchState == SwitchState::Done && !mHolder.HasAuthority())
     {

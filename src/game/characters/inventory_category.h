@@ -39,7 +39,7 @@ public:
 
     /// For the constructor of an item. False when there is one of this id.
     bool RegisterCategoryItem(Item &item);
-    /// Deletes it.
+    /// It is deleted with the next update: a shot may take away the weapon that fires it.
     void RemoveItem(NameHash id);
     Item *FindItem(NameHash id) const;
     Span<Item *const> GetItems() const { return {mItems.GetData(), mItems.GetCount()}; }
@@ -70,10 +70,12 @@ public:
 
 private:
     void StepSwitch();
+    void DeleteRemovedItems();
 
     ItemHolder &mHolder;
     const NameHash mKey;
     DynamicArray<Item *> mItems;
+    DynamicArray<Item *> mRemovedItems;
     NameHash mCurrentItem = 0;
     NameHash mPreviousItem = 0; // the bullet camera puts it back
     NameHash mNextItem = 0;

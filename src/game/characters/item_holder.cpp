@@ -150,7 +150,12 @@ void ItemHolder::ApplyChange(NameHash category, NameHash id, i32 change)
         {
             static_cast<Firearm *>(item)->GetWeaponAmmoRecord(); // made, so that there is room for its rounds
         }
-        if (units != 0)
+        if (units != 0 && item->GetKind() == ItemKind::Firearm)
+        {
+            item->SetUnits(units);
+            item->AddCountReportAdded(units - item->GetUnits()); // what doesn't fit into the clip
+        }
+        else if (units != 0)
         {
             item->SetUnits(std::min(units, std::max(item->mMaximumCount, 1u)));
         }

@@ -5,12 +5,15 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
-#include "flow/flow_hooks.h"
-#include "flow/level_commands.h"
 #include "game/cameras/fly_camera.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/player/player_object.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "play/game_settings.h"
+#include "play/subtitle.h"
 
 namespace Kovra
 {
@@ -42,7 +45,7 @@ PlayerObjectBase *GetLocalPlayerObject()
 EntityId FindLocalCharacter()
 {
     const PlayerObject *player = GetLocalPlayer();
-    return player && gFlowHooks.mFindCharacter ? gFlowHooks.mFindCharacter(player->GetId()) : kNoEntity;
+    return player ? FindPlayerCharacter(player->GetId()) : kNoEntity;
 }
 
 /// The one with the lowest id.
@@ -62,8 +65,8 @@ static const StartPoint *FindFirstStartPoint()
 
 static bool HasLivingCharacter(EntityId player)
 {
-    const EntityId character = CallHook(gFlowHooks.mFindCharacter, player);
-    return character != kNoEntity && !CallHook(gFlowHooks.mIsCharacterDead, character);
+    const Actor *character = FindActor(FindPlayerCharacter(player));
+    return character && character->GetHealth() > 0;
 }
 
 bool SpawnPlayer(EntityId player)
@@ -77,7 +80,7 @@ bool SpawnPlayer(EntityId player)
     {
         ConsolePrint(u"The level has no start point for player %d", player);
     }
-    return point && CallHook(gFlowHooks.mCreateCharacter, player, *point);
+    return point && CreatePlayerCharacter(player, *point);
 }
 
 static void PlaceCharacter(EntityId character, const Vector3 &position, const Quaternion &rotation)
@@ -106,5 +109,32 @@ void SpawnLocalPlayer()
     // Teleporters move him.
     SetFadeEntity(0, FindLocalCharacter());
     SetFadePlacer(PlaceCharacter);
+}
+
+/// Somebody who is about to strike him, or comes for it.
+static bool IsEnemyClose(const Actor &character)
+{
+    constexpr f32 kClose = 5, kComing = 14; // metres
+    for (const Actor *other : GetActors())
+    {
+        const ActorClient *client = other->FindClient();
+        const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
+        if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
+            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// A checkpoint would bring the corpse back, or one who dies at once, again and again.
+bool IsPlayerBusy()
+{
+    const Actor *character = FindActor(FindLocalCharacter());
+    const ActorClient *client = FindActorClient(FindLocalCharacter());
+    return character &&
+           (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
+            character->GetPosture() == Posture::Down || (client && client->IsAirborne()) || IsEnemyClose(*character));
 }
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-// The player of this machine as the flow of a level sees him: the object that his messages reach, and his character,
-// which game/characters makes (flow_hooks.h).
+// The player of this machine as the flow of a level sees him: the object that his messages reach, and his character.
 //
 // Main thread.
 
@@ -23,7 +22,9 @@ EntityId FindLocalCharacter();
 /// When a level begins: the player gets a character, unless a checkpoint had one for him. He sees through the
 /// fly camera.
 void SpawnLocalPlayer();
-/// At the first start point that is active. False when there is none, when nobody can make characters, and for a player
-/// whose character lives.
+/// At the first start point that is active. False when there is none, and for a player whose character lives.
 bool SpawnPlayer(EntityId player);
+
+/// With something that can't be taken up again from a checkpoint.
+bool IsPlayerBusy();
 }

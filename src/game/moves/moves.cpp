@@ -33,7 +33,7 @@ static void GiveToPlayer(ActorClient &character, PlayerObject &player)
     }
 }
 
-static void BeginLocalControl(ActorClient &character)
+void GiveToLocalPlayer(ActorClient &character)
 {
     PlayerObject *player = GetLocalPlayer();
     if (player && character.GetPlayerId() == player->GetId())
@@ -42,7 +42,7 @@ static void BeginLocalControl(ActorClient &character)
     }
 }
 
-static void EndLocalControl(ActorClient &character)
+void TakeFromLocalPlayer(ActorClient &character)
 {
     PlayerObject *player = GetLocalPlayer();
     if (player && player->GetControlledEntity() == character.GetId())
@@ -54,16 +54,8 @@ static void EndLocalControl(ActorClient &character)
     character.mCamera = nullptr;
 }
 
-static MoveManager *CreateMoves(ActorClient &character)
-{
-    return CreateCharacterMoves(character);
-}
-
 void StartMoves()
 {
-    gCharacterHooks.mCreateMoves = CreateMoves;
-    gCharacterHooks.mBeginLocalControl = BeginLocalControl;
-    gCharacterHooks.mEndLocalControl = EndLocalControl;
     RegisterPlayerNames();
     StartPlayerCheckpoints();
 }

@@ -16,10 +16,17 @@
 
 namespace Kovra
 {
-/// A step of start-up: hooks of the characters, console names.
+class ActorClient;
+
+/// A step of start-up: console names, the player's part of checkpoints.
 void StartMoves();
 /// An update task: moves of all characters, then their bodies.
 void UpdateMoves();
+
+/// A character is controlled on this machine from now on, or no more: the player's gets his keys and a camera. May come
+/// for one that has them.
+void GiveToLocalPlayer(ActorClient &character);
+void TakeFromLocalPlayer(ActorClient &character);
 
 /// A player's own machine may say that his character begins this move.
 bool MayPlayersBegin(NameHash move);

@@ -18,6 +18,8 @@
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <utility>
+
 namespace Kovra
 {
 namespace
@@ -248,12 +250,14 @@ bool GamePhysicalObject::HandleMessage(const EntityMessage &message)
     {
     case MessageId::Hide:
         PhysicalObject::HandleMessage(message);
-        mWasSolidWhenHidden = GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyInactive();
+        // Hidden for the second time it has no body any more, and is to get it back all the same.
+        mWasSolidWhenHidden =
+            mWasSolidWhenHidden || (GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyInactive());
         SetCollisionsOff(true);
         return true;
     case MessageId::Unhide:
         PhysicalObject::HandleMessage(message);
-        if (mWasSolidWhenHidden)
+        if (std::exchange(mWasSolidWhenHidden, false))
         {
             SetCollisionsOff(false);
         }

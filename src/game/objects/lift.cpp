@@ -29,6 +29,7 @@ enum LiftEvent : u16
     Started = 116,
     Stopped = 117,
     Turned = 118,
+    TripEnded = 353, // of the node where it did
 };
 }
 
@@ -277,17 +278,27 @@ bool Lift::IsBlocked(const Vector3 &position, const Matrix3 &orientation) const
         *physics, position, orientation, {(mFlags & BlockedByThings) != 0, (mFlags & BlockedByCharacters) != 0});
 }
 
+static void FireNodeEvent(EntityId id, u16 event)
+{
+    if (LiftNode *node = GetLiftNodes().FindClassInstance(id))
+    {
+        FireEntityEvent(*node, event);
+    }
+}
+
 /// What it has passed, in order. Links may send it elsewhere meanwhile, or destroy it.
 void Lift::TellOfTrip(const Trip &trip)
 {
-    for (const Stretch &stretch : trip.mStretches)
+    for (u32 index = 0; index < trip.mStretches.GetCount(); ++index)
     {
+        const Stretch &stretch = trip.mStretches[index];
         const bool goesBack = stretch.mTo < stretch.mFrom;
+        const LiftSpline *segment = FindSegment(stretch.mSegment);
         if (stretch.mFrom == (goesBack ? 1 : 0))
         {
+            FireNodeEvent(segment ? (goesBack ? segment->mEndNode : segment->mStartNode) : kNoEntity, LeftNode);
             FireEvent(LeftNode);
         }
-        const LiftSpline *segment = FindSegment(stretch.mSegment);
         const u32 count = segment ? segment->mMarkers.GetCount() : 0;
         for (u32 i = 0; i < count && FindSegment(stretch.mSegment) == segment; ++i)
         {
@@ -301,6 +312,11 @@ void Lift::TellOfTrip(const Trip &trip)
         }
         if (stretch.mReached != kNoEntity)
         {
+            FireNodeEvent(stretch.mReached, ArrivedAtNode);
+            if (trip.mIsOver && index + 1 == trip.mStretches.GetCount())
+            {
+                FireNodeEvent(stretch.mReached, TripEnded);
+            }
             FireEvent(ArrivedAtNode);
         }
     }
@@ -339,15 +355,20 @@ void Lift::StepLift()
     const Matrix3 orientation = MatrixFromQuaternion(rotation);
     if (IsBlocked(point, orientation))
     {
-        if (mFlags & WaitsWhenBlocked)
+        // Whatever lies there may never go, and then nobody could use it again.
+        constexpr f32 kPatience = 8; // seconds
+        mBlockedTime += time;
+        if (mFlags & WaitsWhenBlocked && !(mFlags & TurnsWhenBlocked && mBlockedTime > kPatience))
         {
             return; // at a stop it still has to leave that
         }
+        mBlockedTime = 0;
         mFlags &= ~u32(JustStarted);
         mFlags &TurnsWhenBlocked ? SetLiftDirection(!mPlace.mGoesBack) : EndTrip(kNoEntity);
         return;
     }
     mFlags &= ~u32(JustStarted);
+    mBlockedTime = 0;
     SetPosition(point);
     SetOrientation(orientation);
     mPlace.mSegment = trip.mEnd.mSegment;

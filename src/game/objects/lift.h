@@ -23,7 +23,7 @@ public:
         EnabledInOldRecords = 0x1,
         GoesBack = 0x2,
         TurnsWhenBlocked = 0x4, // and at the end of its way
-        WaitsWhenBlocked = 0x8,
+        WaitsWhenBlocked = 0x8, // with the flag above only for a while
         // What can block it.
         BlockedByWorld = 0x10,
         BlockedByThings = 0x20,
@@ -95,5 +95,6 @@ private:
     u32 mFlags = 0;
     PathPlace mPlace;
     EntityId mTarget = kNoEntity;
+    f32 mBlockedTime = 0; // seconds that it has waited
 };
 }

@@ -16,6 +16,7 @@
 
 namespace Kovra
 {
+class AnimationClipPlayer;
 class AnimationEntries;
 class EntityCollisionShape;
 class ModelAttachment;
@@ -165,13 +166,17 @@ private:
     /// From the level: then it is drawn with the sky.
     void SetAbsent(bool isAbsent);
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
+    void ApplyAnimationState(const ReplicatedObjectState &state);
     void ApplyAnimationClock(const AnimationClockPayload &clock);
     void PlayDialogue(const DialogueEventPayload &request);
     void UpdateSounds();
     void PlayObjectSound(NameHash event);
     void ShowEffect(const ModelEffectPayload &request);
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
-    void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
+    AnimationClipPlayer *FindSlotPlayer() const;
+    AnimationClipPlayer *PlaySlotAnimation(NameHash clip, u32 flags, f32 blendTime);
+    AnimationClipPlayer *PlaySlotAnimationRange(NameHash clip, u32 flags, f32 blendTime, f32 start, f32 end);
+    void SetSlotAnimationEnd(f32 end);
     void DestroyModel();
     bool StaysAttached();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
@@ -180,10 +185,11 @@ private:
     AnimationEntries *mEntries = nullptr;   // made when they are first asked for
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
     NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
-    NameHash mClip = 0;      // that was asked for
+    // The clip that was asked for last, as the host has it too.
+    NameHash mClip = 0;
     u32 mClipFlags = 0;
-    f32 mClipRate = 1;
-    u32 mPlayerSwitch = 0;
+    f32 mClipEnd = 1;    // part of its length
+    u32 mSlotPlayer = 0; // node of the model's tree
     EntityId mAttachParent = kNoEntity;
     AttachPoint mAttachPoint;
     f32 mHealthTime = 0;

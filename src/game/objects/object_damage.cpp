@@ -3,6 +3,8 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
+#include "game/characters/kill_report.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
@@ -47,7 +49,7 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
                     .mIsCounted = isCounted,
                     .mWasDown = IsDown()};
     hit.mApplies = (IsDamageable() && !wasDead && !gIsDamageOff) || hit.mWasDown;
-    if (IsPlayerSide() && gObjectHooks.mArePlayersSafe && gObjectHooks.mArePlayersSafe())
+    if (IsPlayerSide() && IsBulletCamActive())
     {
         hit.mApplies = false;
     }
@@ -93,11 +95,11 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
         physics->WakeComponentBody();
         ApplyImpulse(Normalised(event.mDirection) * event.mImpulse, event.mPosition);
     }
-    if ((hasDied || hit.mFinishes) && hit.mIsReported && gObjectHooks.mNoteDeath)
+    if ((hasDied || hit.mFinishes) && hit.mIsReported)
     {
         DamageEvent death = event;
         death.mDistance = record.mDistance;
-        gObjectHooks.mNoteDeath(death);
+        ScoreObjectKill(death);
     }
 }
 

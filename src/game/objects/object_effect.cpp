@@ -167,6 +167,7 @@ void ObjectEffect::StepPlane()
         below += plane[0] * x + plane[1] * y + plane[2] * z < plane[3];
     }
     mState = State::FadingIn;
+    mFraction = 0; // the plane alone says what is gone
     if (below == 0 || below == 8)
     {
         SetEffectState(below == 0 ? State::Off : State::On);
@@ -200,8 +201,12 @@ void ObjectEffect::StepEffectEmitter(f32 seconds)
     {
         StepFade(seconds);
     }
+}
+
+f32 ObjectEffect::GetFadeValue() const
+{
     const f32 d = mFraction <= 0 ? -1 : mFraction >= 1 ? 1 : 2 * mFraction - 1;
-    mFadeValue = (mSettings.mPasses + 1.0001f) * d;
+    return (mSettings.mPasses + 1.0001f) * d;
 }
 
 bool ObjectEffect::IsEffectShowing() const
@@ -211,7 +216,7 @@ bool ObjectEffect::IsEffectShowing() const
 
 f32 ObjectEffect::ComputeEffectFadeValue(bool towardsOn) const
 {
-    const f32 t = towardsOn ? 2 * mFadeValue - 1 : 2 * mFadeValue + 1;
+    const f32 t = 2 * GetFadeValue() + (towardsOn ? -1 : 1);
     return (mSettings.mPasses + 1.0001f) * (t < -1 ? -1 : t > 1 ? 1 : t);
 }
 

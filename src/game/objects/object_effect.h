@@ -99,6 +99,7 @@ private:
     ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings,
                  ModelParticles *particles);
     void PickVariation() { mVariation = RandomIntInRange(mRandom, 0, 7); }
+    f32 GetFadeValue() const;
     void BeginFade(State state, f32 speed, bool emits);
     void SetEmission(Emission emission);
     void StepFade(f32 seconds);
@@ -110,7 +111,6 @@ private:
     const ObjectEffectSettings mSettings;
     State mState = State::Off;
     f32 mFraction = 0;
-    f32 mFadeValue = 0;
     f32 mSpeed = 1;
     RandomState mRandom; // no game depends on how something fades
     i32 mVariation;

@@ -8,6 +8,7 @@
 namespace Kovra
 {
 class ContainerEntity;
+class PhysicalObjectClient;
 struct DamageEvent;
 
 /// What drives a physical object or a container, as that sees it. It belongs to the object.
@@ -42,18 +43,6 @@ struct ObjectHooks
     ObjectAi *(*mCreateContainerAi)(ContainerEntity &container);
     /// Where a character that aims sends a shot from there. False: nobody drives it.
     bool (*mAimShot)(EntityId shooter, const Vector3 &origin, Vector3 &outDirection);
-    void (*mNoteDeath)(const DamageEvent &event); // of anything that a hit has ended
-
-    // Owner: the bullet camera. While it follows a shot, players aren't hurt.
-    bool (*mArePlayersSafe)();
-
-    // Owner: the navigation graph.
-    /// Replaces the list with the links that pass through the body. False when there is no graph.
-    bool (*mCollectBlockedLinks)(const PhysicsComponent &body, DynamicArray<NavLinkPlace> &outLinks);
-    void (*mSetLinkBlocked)(NavLinkPlace link, bool isBlocked);
-
-    // Owner: the spawners. Something that one of them may have made was killed, or has gone.
-    void (*mNoteSpawnedEnd)(EntityId object, bool wasKilled);
 };
 extern ObjectHooks gObjectHooks;
 
@@ -64,8 +53,12 @@ struct BulletTest
     /// Metres a second. Moving objects are then hit where they will be when the bullet has come so far. 0: where they
     /// are.
     f32 mLeadSpeed = 0;
+    Vector3 mMuzzle;
 };
 extern BulletTest gBulletTest;
+
+/// How far an object that moves has come when the bullet of gBulletTest reaches it. Zero without lead.
+Vector3 FindBulletLead(const PhysicalObjectClient &object);
 
 /// While it is set, nothing loses health.
 extern bool gIsDamageOff;

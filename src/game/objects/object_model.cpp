@@ -15,16 +15,11 @@
 #include "render/models/model_streaming.h"
 #include "render/sky/sky_objects.h"
 
+#include <cmath>
+#include <new>
+
 namespace Kovra
 {
-namespace
-{
-/// In the flags of an animation request; the others are those of the clip's player.
-constexpr u32 kAnimationIsPaused = AnimationNode::Reversed;
-constexpr u32 kPlayerId = 1;
-constexpr u32 kPriority = 100;
-}
-
 void ModelClientObject::SetModelParts(const NameHash (&parts)[3])
 {
     bool isChanged = !mModel;
@@ -92,39 +87,72 @@ const EntityCollisionShape *ModelClientObject::FindModelShape() const
 
 // Animation
 
-void ModelClientObject::PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime)
+/// Where a clip ends unless the request says otherwise.
+static f32 GetUsualEnd(u32 flags)
 {
-    if (!mModel || (clip == 0 && mClip == 0))
+    return flags & AnimationNode::Reversed ? 0.0f : 1.0f;
+}
+
+AnimationClipPlayer *ModelClientObject::FindSlotPlayer() const
+{
+    return mModel && mSlotPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mSlotPlayer) : nullptr;
+}
+
+/// Over whatever the model does already; once it covers that, the clips that can be removed go.
+AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 flags, f32 blendTime)
+{
+    constexpr f32 kAtOnce = 1e-5f; // seconds
+    if (!mModel)
     {
-        return;
+        return nullptr;
     }
-    mClipFlags = flags;
-    mClipRate = rate;
-    AnimationTree &tree = mModel->GetAnimationTree();
-    AnimationClipPlayer *player = FindAnimationNode(tree, kPlayerId + mPlayerSwitch);
-    if (clip != mClip || !player)
+    auto *link = new (std::nothrow) EnvelopeWeightModifier(std::abs(blendTime) < kAtOnce ? 0 : blendTime);
+    if (!link)
     {
-        // Two ids in turn, so that the old one can fade while the new one comes.
-        mPlayerSwitch ^= 1;
-        RemoveAnimationNode(tree, kPlayerId + mPlayerSwitch);
-        AnimationWeightModifier *link =
-            player && blendTime > 0 ? new (std::nothrow) CrossFadeEnvelopeModifier(blendTime) : nullptr;
-        player = clip ? AddAnimationClipPlayer(
-                            tree, kPlayerId + mPlayerSwitch, flags & ~kAnimationIsPaused, kPriority, clip, link)
-                      : nullptr;
-        mClip = clip;
+        return nullptr;
     }
+    link->mPlayOnHold = true;
+    AnimationClipPlayer *player = AddAnimationPlayerAutoId(
+        mModel->GetAnimationTree(), flags | AnimationNode::Active | AnimationNode::RemoveOnCommand, 0, clip, link);
+    if (player)
+    {
+        player->RequestPlay();
+        mSlotPlayer = player->mId;
+        Wake();
+    }
+    return player;
+}
+
+/// From one part of its length to another, which may lie before it.
+AnimationClipPlayer *ModelClientObject::PlaySlotAnimationRange(NameHash clip, u32 flags, f32 blendTime, f32 start,
+                                                               f32 end)
+{
+    const bool isBackwards = start > end;
+    const u32 direction = isBackwards ? u32(AnimationNode::Reversed) : 0;
+    AnimationClipPlayer *player = PlaySlotAnimation(clip, flags | AnimationNode::Loop | direction, blendTime);
     if (!player)
     {
-        return;
+        return nullptr;
     }
-    const f32 duration = player->GetClip() ? player->GetClip()->mDuration : 0;
-    if (rate > 0 && duration > 0)
+    if (flags & AnimationNode::RemoveWhenFinished)
     {
-        SetPlayerDuration(*player, duration / rate);
-        SetPlayerStartDelay(*player, -time / rate);
+        player->mFlags &= ~u32(AnimationNode::RemoveOnCommand);
     }
-    (flags & kAnimationIsPaused) || rate <= 0 ? player->RequestPause() : player->RequestPlay();
+    SetAnimationNodePosition(*player, isBackwards ? 1 - start : start, true);
+    if (!(flags & AnimationNode::Loop))
+    {
+        SetAnimationNodeStopPosition(*player, isBackwards ? 1 - end : end);
+    }
+    return player;
+}
+
+void ModelClientObject::SetSlotAnimationEnd(f32 end)
+{
+    if (AnimationClipPlayer *player = FindSlotPlayer())
+    {
+        SetPlayerRangeEnd(*player, end);
+    }
+    mClipEnd = end;
 }
 
 void ModelClientObject::ApplyModel(const ReplicatedObjectState &state, f32 time)
@@ -147,23 +175,64 @@ void ModelClientObject::ApplyModel(const ReplicatedObjectState &state, f32 time)
     {
         ApplyAnimationClock({.mChanges = 3, .mCycle = state.mClockCycle, .mSpeed = f32(state.mClockSpeed) * 0.01f});
     }
-    const bool isPaused = state.mAnimationFlags & kAnimationIsPaused;
-    const f32 rate = state.mHasParts ? state.mAnimationRate : isPaused ? 0.0f : 1.0f;
-    if (state.mAnimation != mClip)
+    ApplyAnimationState(state);
+}
+
+void ModelClientObject::ApplyAnimationState(const ReplicatedObjectState &state)
+{
+    const u32 flags = state.mAnimationFlags;
+    const f32 usualEnd = GetUsualEnd(flags);
+    const f32 end = state.mHasParts ? state.mAnimationRate : usualEnd;
+    if (state.mAnimation == mClip && (mClip == 0 || flags == mClipFlags))
     {
-        PlayAnimation(state.mAnimation, state.mAnimationFlags, state.mAnimationTime, rate, 0);
+        if (mClip != 0 && state.mHasParts && end != mClipEnd)
+        {
+            SetSlotAnimationEnd(end);
+        }
+        return;
     }
-    else if (isPaused != ((mClipFlags & kAnimationIsPaused) != 0) || (state.mHasParts && rate != mClipRate))
+    mClip = state.mAnimation;
+    mClipFlags = flags;
+    mClipEnd = end;
+    if (mClip == 0)
     {
-        PlayAnimation(mClip, state.mAnimationFlags, 0, rate, 0); // it goes on from where it is
+        RemoveAnimationNode(FindSlotPlayer());
+        return;
+    }
+    AnimationClipPlayer *player =
+        end == usualEnd ? PlaySlotAnimation(mClip, flags, 0)
+                        : PlaySlotAnimationRange(mClip, flags & ~u32(AnimationNode::Loop), 0, 1 - usualEnd, end);
+    if (player && state.mAnimationTime > 0)
+    {
+        SetPlayerStartDelay(*player, -state.mAnimationTime); // it began before this machine heard of it
     }
 }
 
 void ModelClientObject::ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time)
 {
+    const u32 flags = request.mFlags;
+    const bool hasStart = request.mWords[0] != 0;
+    const f32 usualEnd = GetUsualEnd(flags);
+    const f32 start = hasStart ? __builtin_bit_cast(f32, request.mWords[1]) : 1 - usualEnd;
+    const f32 end = request.mHasRate ? request.mRate : usualEnd;
     mAnimationTime = time;
-    const f32 rate = request.mHasRate ? request.mRate : request.mFlags & kAnimationIsPaused ? 0.0f : 1.0f;
-    PlayAnimation(request.mAnimation, request.mFlags, 0, rate, request.mBlendTime);
+    if (!hasStart && request.mHasRate && request.mAnimation == mClip && FindSlotPlayer())
+    {
+        SetSlotAnimationEnd(end);
+        return;
+    }
+    mClip = request.mAnimation;
+    mClipFlags = flags;
+    mClipEnd = end;
+    if (hasStart || request.mHasRate)
+    {
+        const u32 looping = request.mHasRate ? u32(AnimationNode::Loop) : 0;
+        PlaySlotAnimationRange(mClip, flags & ~looping, request.mBlendTime, start, end);
+    }
+    else
+    {
+        PlaySlotAnimation(mClip, flags, request.mBlendTime);
+    }
 }
 
 /// Of the pictures on its materials.
@@ -173,7 +242,11 @@ void ModelClientObject::ApplyAnimationClock(const AnimationClockPayload &clock)
     {
         return;
     }
-    mModel->mClock.mTrack = clock.mChanges & 1 ? clock.mCycle : mModel->mClock.mTrack;
+    if (clock.mChanges & 1 && clock.mCycle != mModel->mClock.mTrack)
+    {
+        mModel->mClock.mTrack = clock.mCycle;
+        mModel->mClock.mTime = 0;
+    }
     mModel->mClock.mSpeed = clock.mChanges & 2 ? clock.mSpeed : mModel->mClock.mSpeed;
 }
 

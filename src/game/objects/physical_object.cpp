@@ -1,13 +1,15 @@
 #include "game/objects/physical_object.h"
 
 #include "core/time/frame_timer.h"
-#include "entity/core/volume_base.h"
 #include "entity/core/machine_table.h"
+#include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
+#include "game/objects/blocked_links.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
+#include "game/spawners/spawn_controller.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -110,10 +112,7 @@ void PhysicalObject::Shutdown()
     mBlockedLinks.ClearBuffer();
     SetPhysicsComponent(nullptr);
     DestroyAiController();
-    if (gObjectHooks.mNoteSpawnedEnd)
-    {
-        gObjectHooks.mNoteSpawnedEnd(GetId(), false);
-    }
+    NoteSpawnedEnd(GetId(), false);
     BaseEntity::Shutdown();
 }
 
@@ -342,8 +341,7 @@ bool PhysicalObject::UpdateBlockedNavLinks()
 {
     DynamicArray<NavLinkPlace> links;
     const bool blocks = HasStateFlag(BlocksNavigation) && !(mStateFlags & (NeverBlocksNavigation | IntangibleToo));
-    if (!mPhysics || !gObjectHooks.mCollectBlockedLinks ||
-        (blocks && !gObjectHooks.mCollectBlockedLinks(*mPhysics, links)))
+    if (!mPhysics || (blocks && !CollectBlockedLinks(*mPhysics, links)))
     {
         return false;
     }
@@ -372,10 +370,7 @@ void PhysicalObject::SetNavLinksBlocked(bool isBlocked)
     mAreLinksBlocked = isBlocked;
     for (const NavLinkPlace &link : mBlockedLinks)
     {
-        if (gObjectHooks.mSetLinkBlocked)
-        {
-            gObjectHooks.mSetLinkBlocked(link, isBlocked);
-        }
+        SetLinkBlocked(link, isBlocked);
     }
 }
 
@@ -450,10 +445,7 @@ void PhysicalObject::Kill()
         TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
     }
     FireKilledEvent();
-    if (gObjectHooks.mNoteSpawnedEnd)
-    {
-        gObjectHooks.mNoteSpawnedEnd(GetId(), true);
-    }
+    NoteSpawnedEnd(GetId(), true);
 }
 
 void PhysicalObject::FireDestroyedEvent()

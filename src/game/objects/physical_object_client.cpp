@@ -157,18 +157,23 @@ Vector3 PhysicalObjectClient::GetOffsetOnGround(const Vector3 &point) const
 
 // Rays
 
+Vector3 FindBulletLead(const PhysicalObjectClient &object)
+{
+    if (!gBulletTest.mIsOn || gBulletTest.mLeadSpeed <= 0 || object.GetHealth() <= 0)
+    {
+        return {};
+    }
+    return object.GetVelocity() * (Length3(object.GetPosition() - gBulletTest.mMuzzle) / gBulletTest.mLeadSpeed);
+}
+
 bool PhysicalObjectClient::RayTest(const RayQuery &query, RayHit &hit)
 {
     if (gBulletTest.mIsOn && mStateFlags & PhysicalObject::PassesBullets)
     {
         return false;
     }
-    if (!gBulletTest.mIsOn || gBulletTest.mLeadSpeed <= 0 || mHealth <= 0)
-    {
-        return ModelClientObject::RayTest(query, hit);
-    }
     RayQuery led = query;
-    led.mStart = query.mStart - GetVelocity() * (Length3(GetPosition() - query.mStart) / gBulletTest.mLeadSpeed);
+    led.mStart -= FindBulletLead(*this);
     return ModelClientObject::RayTest(led, hit);
 }
 

@@ -12,10 +12,12 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
 #include "game/weapons/item.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -43,7 +45,11 @@ enum PickupStateBit : u32
 {
     PickupIsTaken = 1,
     PickupIsExpiring = 2,
+    // In checkpoints
+    PickupIsListed = 4,
+    PickupHangs = 8,
 };
+constexpr u32 kKnownBits = PickupIsTaken | PickupIsExpiring | PickupIsListed | PickupHangs;
 
 constinit ClassInstanceTable<PickupObject> sPickups{32};
 u32 sListedCount;
@@ -60,8 +66,8 @@ PickupObject::PickupObject(EntityId id) : GamePhysicalObject(kClass, id)
     SetPhysicsComponent(CreatePhysicsComponent(BodyKind::Free));
     if (PhysicsComponent *physics = GetPhysicsComponent())
     {
-        physics->SetPhysicsBodyFlag(BodyPassesOwnerMoved, true);
         physics->SetPhysicsBodyFlag(BodyPassesOthers, true);
+        physics->SetPhysicsBodyFlag(BodyLiesOnOthers, true); // else it would vanish in crates and barrels
         physics->SetPhysicsBodyCollisionMask(kCollisionMask);
     }
     RemoveFromSyncTable(*this); // it sends its state when that changes
@@ -70,8 +76,14 @@ PickupObject::PickupObject(EntityId id) : GamePhysicalObject(kClass, id)
 
 PickupObject::~PickupObject()
 {
-    sListedCount -= mIsListed;
+    SetListed(false);
     sPickups.RemoveClassInstance(*this);
+}
+
+void PickupObject::SetListed(bool isListed)
+{
+    sListedCount += u32(isListed) - u32(mIsListed);
+    mIsListed = isListed;
 }
 
 void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
@@ -128,7 +140,6 @@ void PickupObject::ReapplyState()
     }
     if (mContent.mKind == PickupKind::Refill)
     {
-        physics->SetPhysicsBodyFlag(BodyPassesOwnerMoved, false);
         physics->SetPhysicsBodyFlag(BodyPassesOthers, false);
         physics->SetPhysicsBodyCollisionMask(~0u);
         physics->SetPhysicsComponentMode(BodyKind::Fixed);
@@ -143,8 +154,9 @@ void PickupObject::ReapplyState()
     {
         physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, 0xED23327C, 0)));
     }
-    if (mIsTaken)
+    if (mIsTaken || mHangs)
     {
+        mHangs = false;
         physics->SetPhysicsBodyInactive(true);
     }
     else if (mContent.mKind == PickupKind::Flag && !physics->IsPhysicsBodyInactive())
@@ -236,6 +248,15 @@ bool PickupObject::IsTimed() const
            (mIsTaken && (mMaximumRespawns < 0 || mRespawns < mMaximumRespawns));
 }
 
+/// What lies on a crate or a lift must be free to fall when that goes.
+static bool LiesOnGround(const PickupObject &pickup)
+{
+    const Vector3 place = pickup.GetPosition();
+    const f32 height = pickup.GetPhysicsComponent()->GetPhysicsBodyBounds().y.mMax - place.y;
+    RayHit ground;
+    return RayTestStaticWorld({.mStart = place, .mDirection = kWorldDown, .mLength = height + 0.05f}, ground);
+}
+
 void PickupObject::UpdateRest()
 {
     PhysicsComponent *physics = GetPhysicsComponent();
@@ -246,7 +267,14 @@ void PickupObject::UpdateRest()
     MarkSyncEntryChanged(*this); // elsewhere it would hang in the air
     if (physics->IsPhysicsBodyAtRest())
     {
-        mContent.mIsTransient ? DestroyEntityAndNotify(*this) : physics->SetPhysicsBodyInactive(true);
+        if (mContent.mIsTransient)
+        {
+            DestroyEntityAndNotify(*this);
+        }
+        else if (LiesOnGround(*this))
+        {
+            physics->SetPhysicsBodyInactive(true);
+        }
     }
     else if (mContent.mKind == PickupKind::Flag &&
              ProbeDistance(GetPosition(), kGroundDistance, kWorldDown, 0, physics->GetBodyId(), 0, nullptr, false) <=
@@ -383,10 +411,31 @@ void DropWeapon(const GamePhysicalObject &character)
 /// Whether he could use it.
 static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
 {
-    const bool isItem = content.mKind == PickupKind::Item;
-    const NameHash id = isItem ? content.mItem : content.mKind == PickupKind::Weapon ? content.mWeapon : content.mMatch;
-    const Item *item = holder.FindItem(id);
-    return item ? item->HasRoom() : content.mKind != PickupKind::Rounds;
+    switch (content.mKind)
+    {
+    case PickupKind::Event:
+        return true;
+    case PickupKind::Refill:
+    case PickupKind::Rounds:
+    {
+        const bool isRefill = content.mKind == PickupKind::Refill;
+        const Item *item =
+            holder.FindItem(kWeaponGroup, isRefill ? static_cast<NameHash>(content.mRefilled) : content.mMatch);
+        return item && item->HasRoom();
+    }
+    default:
+    {
+        const Item *item = holder.FindItem(content.mKind == PickupKind::Item ? content.mItem : content.mWeapon);
+        return !item || item->HasRoom();
+    }
+    }
+}
+
+/// What he must reach for. Rounds he takes as he walks.
+static bool IsReachedFor(PickupKind kind)
+{
+    return kind == PickupKind::Weapon || kind == PickupKind::Item || kind == PickupKind::Event ||
+           kind == PickupKind::Refill;
 }
 
 static const PickupObjectClient *FindPickupInFront(const ActorClient &character, bool isReaching)
@@ -399,9 +448,8 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
         const PickupContent &content = pickup->GetContent();
         const Vector3 way = pickup->GetPosition() - character.GetPosition();
         const f32 distance = way.x * way.x + way.z * way.z;
-        const bool isThing = content.mKind == PickupKind::Weapon || content.mKind == PickupKind::Item;
         if (!pickup->IsTaken() && distance < nearest && way.y > -kAbove && way.y < kBelow &&
-            (isThing ? isReaching : content.mKind == PickupKind::Rounds) &&
+            (IsReachedFor(content.mKind) ? isReaching : content.mKind == PickupKind::Rounds) &&
             HasRoomFor(*character.GetItemHolder(), content))
         {
             nearest = distance;
@@ -424,6 +472,34 @@ bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup
            HasRoomFor(*character.GetItemHolder(), pickup.GetContent());
 }
 
+void UseRefill(const ActorClient &character, EntityId point)
+{
+    constexpr i32 kAll = 0xFFFF; // that he can carry
+    const PickupObjectClient *refill = GetPickupClients().FindClassInstance(point);
+    ItemHolder *holder = character.GetItemHolder();
+    if (refill && holder && character.IsSimulatedHere() && refill->GetContent().mKind == PickupKind::Refill)
+    {
+        const PickupContent &content = refill->GetContent();
+        ChangeInventoryItem(*holder,
+                            kWeaponGroup,
+                            static_cast<NameHash>(content.mRefilled),
+                            content.mQuantity > 0 ? content.mQuantity : kAll);
+    }
+}
+
+static void StartRefill(const ActorClient &character, const PickupObjectClient &refill)
+{
+    LocomotionMoveRequest request;
+    request.mMove = MoveId::kUseCrate;
+    request.mDirection = refill.GetPosition() - character.GetPosition();
+    request.mDirection.y = 0;
+    request.mPartner = refill.GetId();
+    if (character.IsCurrentMoveFree() && !character.IsInMove())
+    {
+        RequestMove(character.GetId(), request);
+    }
+}
+
 void TakePickupsInFront()
 {
     ActorClient *character = FindLocalPlayerActor();
@@ -433,7 +509,11 @@ void TakePickupsInFront()
         return;
     }
     const PickupObjectClient *found = FindPickupInFront(*character, controls->IsHeld(PlayerAction::Pickup));
-    if (found)
+    if (found && found->GetContent().mKind == PickupKind::Refill)
+    {
+        StartRefill(*character, *found);
+    }
+    else if (found)
     {
         SendReliably(
             *character,
@@ -518,8 +598,7 @@ PickupObject *SpawnPickup(const PickupRequest &request)
     pickup->ReplicateState(kNoEntity, true);
     if (!request.mIsTransient && content.mKind != PickupKind::Flag && content.mKind != PickupKind::Tag)
     {
-        pickup->mIsListed = true;
-        ++sListedCount;
+        pickup->SetListed(true);
     }
     return pickup;
 }
@@ -553,6 +632,8 @@ void PickupObject::Read(Stream &stream)
     }
     mIsTaken = mStoredState & PickupIsTaken;
     mIsExpiring = mStoredState & PickupIsExpiring;
+    mHangs = mStoredState & PickupHangs;
+    SetListed(mStoredState & PickupIsListed);
     if (GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyAtRest())
     {
         AddToSyncTable(*this, false);
@@ -561,6 +642,8 @@ void PickupObject::Read(Stream &stream)
 
 void PickupObject::Write(Stream &stream) const
 {
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    const bool hangs = IsActive() && !mIsTaken && physics && physics->IsPhysicsBodyInactive();
     WriteStreamU32(stream, kRecordVersion);
     WriteStreamU32(stream, kBaseRecordVersion);
     WriteStreamVector3(stream, mSpawnPosition);
@@ -568,7 +651,7 @@ void PickupObject::Write(Stream &stream) const
     WriteStreamF32(stream, mRespawnTimer);
     WriteStreamF32(stream, mAge);
     WriteStreamI32(stream, mContent.mQuantity);
-    WriteStreamU32(stream, GetStateWord());
+    WriteStreamU32(stream, GetStateWord() | mIsListed * PickupIsListed | (hangs || mHangs) * PickupHangs);
     WriteStreamI32(stream, mRespawns);
     WriteStreamF32(stream, mRemovalTime);
     GamePhysicalObject::Write(stream);
@@ -584,8 +667,7 @@ void PickupObject::Write(Stream &stream) const
 
 u32 PickupObject::GetStateWord() const
 {
-    return (mStoredState & ~u32(PickupIsTaken | PickupIsExpiring)) | mIsTaken * PickupIsTaken |
-           mIsExpiring * PickupIsExpiring;
+    return (mStoredState & ~kKnownBits) | mIsTaken * PickupIsTaken | mIsExpiring * PickupIsExpiring;
 }
 
 void PickupObject::SendState()

@@ -97,6 +97,7 @@ private:
     friend void RemoveOnePickup();
 
     u32 GetStateWord() const;
+    void SetListed(bool isListed);
     void Respawn();
     /// False when it has gone.
     bool UpdateTimes();
@@ -120,6 +121,7 @@ private:
     bool mIsExpiring = false;
     bool mIsAlwaysTaken = false;
     bool mIsListed = false; // counts among those of which there may be 32
+    bool mHangs = false;    // where it was saved, and doesn't fall
 };
 
 class PickupObjectClient : public PhysicalObjectClient
@@ -168,6 +170,9 @@ void GivePickup(EntityId pickup, GamePhysicalObject &taker);
 
 /// Host: the weapon in its hands falls to the ground, for others to take.
 void DropWeapon(const GamePhysicalObject &character);
+
+/// Fills up the weapon that a refill is for, when the hand is in the crate.
+void UseRefill(const ActorClient &character, EntityId refill);
 
 /// Each frame, for this machine's player: he takes rounds that he walks over, and what he reaches for.
 void TakePickupsInFront();

@@ -153,9 +153,11 @@ void GenericProjectile::FaceVelocity()
 void GenericProjectile::SetDud()
 {
     mIsDud = true;
-    if (GetPhysicsComponent())
+    if (PhysicsComponent *physics = GetPhysicsComponent())
     {
-        GetPhysicsComponent()->SetGravityFactor(1);
+        physics->SetGravityFactor(1);
+        physics->SetPhysicsBodyFlag(BodyPassesOthers, true); // it knocks against nobody any more
+        physics->SetPhysicsBodyFlag(BodyLiesOnOthers, true);
     }
 }
 
@@ -247,9 +249,10 @@ void GenericProjectile::Update()
     mTimeAlive += time;
     if (!mIsLaunched)
     {
-        if (!FindActor(GetAttachParent()))
+        const Actor *holder = FindActor(GetAttachParent());
+        if (!holder || !holder->mItems.FindItem(kItemGroup, mBlueprintName))
         {
-            DestroyEntityAndNotify(*this); // nobody is left who could throw it
+            DestroyEntityAndNotify(*this); // nobody is left who could throw it, or he has lost them all
         }
         return;
     }

@@ -81,7 +81,7 @@ void Trap::ApplyBlueprint(const Blueprint &blueprint)
         RebuildCollisionShape();
     }
     mKind = static_cast<u32>(GetBlueprintInteger(&blueprint, kKind, static_cast<i32>(mKind)));
-    mPlacementTime = gFrameTimer.mGameClock;
+    mPlacementTime = gFrameTimer.mScaledTime;
 }
 
 // Waiting
@@ -93,7 +93,7 @@ OrientedBox Trap::GetTriggerVolume() const
 
 bool Trap::IsArmed() const
 {
-    return mKind != static_cast<u32>(TrapKind::Satchel) && gFrameTimer.mGameClock > mPlacementTime + mArmingDelay;
+    return mKind != static_cast<u32>(TrapKind::Satchel) && gFrameTimer.mScaledTime > mPlacementTime + mArmingDelay;
 }
 
 static bool GetActorBox(const Actor &actor, OrientedBox &outBox)
@@ -165,7 +165,7 @@ void Trap::Read(Stream &stream)
     SkipStreamBytes(stream, version == 0 ? 4 : 0);
     mDamage = ReadStreamFiniteF32(stream);
     // In seconds before the checkpoint: another day the clock begins anew.
-    mPlacementTime = gFrameTimer.mGameClock + std::fmin(ReadStreamFiniteF32(stream), 0);
+    mPlacementTime = gFrameTimer.mScaledTime + std::fmin(ReadStreamFiniteF32(stream), 0);
     mArmingDelay = ReadStreamFiniteF32(stream);
     SkipStreamBytes(stream, version <= 1 ? 4 : 0);
     mKind = ReadStreamU32(stream);
@@ -190,7 +190,7 @@ void Trap::Write(Stream &stream) const
     WriteStreamF32(stream, mInnerRadius);
     WriteStreamF32(stream, mOuterRadius);
     WriteStreamF32(stream, mDamage);
-    WriteStreamF32(stream, mPlacementTime - gFrameTimer.mGameClock);
+    WriteStreamF32(stream, mPlacementTime - gFrameTimer.mScaledTime);
     WriteStreamF32(stream, mArmingDelay);
     WriteStreamU32(stream, mKind);
 }

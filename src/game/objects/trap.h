@@ -96,7 +96,7 @@ private:
     bool mHasBox = false;
     f32 mInnerRadius = 0, mOuterRadius = 0; // metres
     f32 mDamage = 0, mImpulse = 0;
-    f32 mPlacementTime = 0; // game clock
+    f32 mPlacementTime = 0; // scaled time
     f32 mArmingDelay = 0;   // seconds
     u32 mKind = 3;          // TrapKind
     bool mFlag = true;      // stored only

@@ -119,7 +119,7 @@ void Turret::Write(Stream &stream) const
     WriteStreamU32(stream, kVersion);
     GamePhysicalObject::Write(stream);
     WriteStreamF32(stream, mReleaseDelay);
-    WriteStreamF32(stream, mReleaseTime);
+    WriteStreamF32(stream, mReleaseTime - gFrameTimer.mScaledTime);
     mItems.WriteInventoryCategories(stream, false);
 }
 
@@ -135,7 +135,7 @@ void Turret::Read(Stream &stream)
     if (version == kVersion)
     {
         mReleaseDelay = ReadStreamFiniteF32(stream);
-        mReleaseTime = ReadStreamFiniteF32(stream);
+        mReleaseTime = ReadStreamFiniteF32(stream) + gFrameTimer.mScaledTime;
         if (!mItems.ReadInventoryCategories(stream, false))
         {
             stream.Fail("what a mounted gun fires is damaged");

@@ -93,6 +93,10 @@ void TurretClient::OnModelChanged()
 void TurretClient::SetTurretOperator(EntityId character)
 {
     const ActorClient *gunner = FindActorClient(character);
+    if (Item *weapon = gunner ? nullptr : GetCurrentWeapon())
+    {
+        weapon->RequestItemUse(false, 0); // nobody pulls the trigger any more
+    }
     mOperator = gunner ? character : kNoEntity;
     mItems.mUser = mOperator;
     mItems.SetAuthority(gunner && gunner->mItems.HasAuthority());

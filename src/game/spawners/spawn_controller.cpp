@@ -102,16 +102,23 @@ bool SpawnController::IsSpent() const
     return most != SpawnPoint::kNoLimit && mSpawnedTotal >= most;
 }
 
+/// Data can ask for any number.
+static i32 GetMostInPlay(const SpawnLimits &limits)
+{
+    constexpr i32 kMost = 256;
+    return std::clamp(limits.mMaxInPlay, 0, kMost);
+}
+
 bool SpawnController::HasRoom() const
 {
-    return !IsSpent() && static_cast<i32>(mInPlay.GetCount()) < GetLimits().mMaxInPlay;
+    return !IsSpent() && static_cast<i32>(mInPlay.GetCount()) < GetMostInPlay(GetLimits());
 }
 
 bool SpawnController::CanSpawnAtAll() const
 {
     const SpawnLimits &limits = GetLimits();
     return IsEntityLive(*this) && !mPoints.IsEmpty() && !mTemplates.IsEmpty() && mTimer <= 0 &&
-           limits.mMaxInPlay - static_cast<i32>(mInPlay.GetCount()) >= limits.mSpawnsPerStep;
+           GetMostInPlay(limits) - static_cast<i32>(mInPlay.GetCount()) >= limits.mSpawnsPerStep;
 }
 
 bool SpawnController::CanSpawn() const

@@ -110,7 +110,7 @@ const ClassInstanceTable<SpawnController> &GetSpawnControllers();
 /// All characters but the players'.
 u32 CountLivingEnemies();
 
-/// For ObjectHooks::mNoteSpawnedEnd.
+/// Something that a spawner may have made was killed, or has gone.
 void NoteSpawnedEnd(EntityId object, bool wasKilled);
 /// Somebody takes the place of somebody else, and counts as him for the spawners that made that one.
 void NotifySpawnedReplaced(EntityId object, EntityId next);

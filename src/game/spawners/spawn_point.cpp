@@ -157,6 +157,7 @@ void SpawnPoint::PlaceSpawned(PhysicalObject &object, const SpawnRequest &reques
     object.SetTransform(place.mPosition, MatrixFromQuaternion(place.GetRotation()), false);
     if (Actor *actor = FindActor(object.GetId()))
     {
+        actor->mTree = request.mTemplate.mVariant != 0 ? request.mTemplate.mVariant : actor->mTree;
         actor->ChooseSkin();
         actor->GiveFirstItems();
         actor->mGuidanceNode = request.mController != kNoEntity ? request.mGuidanceNode : mGuidanceNode;

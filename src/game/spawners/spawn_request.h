@@ -21,8 +21,8 @@ struct SpawnTemplate
     f32 mWeight = 1; // how often it is chosen, against the others
     NameHash mBlueprintName = 0;
     NameHash mBlueprintCategory = 0;
-    u32 mVariant = 0;
-    u32 mStance = 0; // how its AI begins
+    u32 mVariant = 0; // the tree that its AI runs; 0: that of the blueprint
+    u32 mStance = 0;  // how its AI begins
     bool mSeesPlayersOnly = true;
     bool mIsDownAndOut = false;
 };

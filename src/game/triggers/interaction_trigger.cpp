@@ -14,7 +14,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kInteractionVersion = 2;
+constexpr u32 kInteractionVersion = 3;
 constexpr u32 kSearchVersion = 1;
 
 enum PropertyKey : NameHash
@@ -142,6 +142,17 @@ void InteractionTrigger::Read(Stream &stream)
     {
         mSettings.mTextCategory = mSettings.mText = 0;
     }
+    mInteractor = version >= 3 ? ReadStreamU32(stream) : kNoEntity;
+}
+
+/// A new client half doesn't know whose leaving frees it: after a checkpoint, or on a machine that has joined.
+void InteractionTrigger::ReplicateState(EntityId player, bool reliable)
+{
+    VolumeTriggerBase::ReplicateState(player, reliable);
+    if (IsTriggered() && mInteractor != kNoEntity)
+    {
+        SendToClientObjects(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
+    }
 }
 
 void InteractionTrigger::Write(Stream &stream) const
@@ -149,6 +160,7 @@ void InteractionTrigger::Write(Stream &stream) const
     WriteStreamU32(stream, kInteractionVersion);
     VolumeTriggerBase::Write(stream);
     mSettings.Write(stream);
+    WriteStreamU32(stream, mInteractor);
 }
 
 // Searching
@@ -184,6 +196,17 @@ void SearchTrigger::EndSearch()
     SendToClientObjects(*this, MessageId::SearchEnds);
     FireEvent(EventSearchEnded); // whoever hears of it may still ask who it was
     mSearcher = kNoEntity;
+}
+
+/// The dead let go: their machine no longer searches for them.
+bool SearchTrigger::SkipUpdate()
+{
+    const Actor *searcher = mIsSearched ? FindActor(mSearcher) : nullptr;
+    if (mIsSearched && (!searcher || searcher->GetHealth() <= 0))
+    {
+        EndSearch();
+    }
+    return InteractionTrigger::SkipUpdate();
 }
 
 bool SearchTrigger::IsSearchOver() const

@@ -51,6 +51,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    void ReplicateState(EntityId player, bool reliable) override;
 
     virtual void LetGo(EntityId character);
 
@@ -94,6 +95,7 @@ public:
     SearchSettings mSearch;
 
 protected:
+    bool SkipUpdate() override;
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;

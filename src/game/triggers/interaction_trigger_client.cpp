@@ -65,11 +65,14 @@ bool InteractionTriggerClient::HandleMessage(const EntityMessage &message)
     {
         return VolumeTriggerClient::HandleMessage(message);
     }
-    if (IsActive() && !IsMarkedForDestroy() && !IsInUse())
+    const auto *who = message.GetPayload<WordPayload>();
+    if (IsActive() && !IsMarkedForDestroy() && (!IsInUse() || mInteractor == kNoEntity))
     {
-        const auto *who = message.GetPayload<WordPayload>();
         mInteractor = who ? who->mValue : mInteractor;
-        OnTriggered();
+        if (!IsInUse())
+        {
+            OnTriggered();
+        }
     }
     return true;
 }

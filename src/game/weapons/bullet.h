@@ -10,6 +10,7 @@ namespace Kovra
 {
 struct AmmoRecord;
 struct RayHit;
+struct RayQuery;
 
 struct Bullet
 {
@@ -40,6 +41,9 @@ struct Bullet
     u32 mPointCount = 0;
     u32 mLastRicochet = ~0u; // point; ~0: none
 };
+
+/// CastRay, but what moves is met where the bullet of gBulletTest will find it.
+bool CastBulletRay(const RayQuery &query, RayHit &hit);
 
 /// It hurts, leaves marks and goes on, or has no power left. Whoever was hit may be gone afterwards.
 void ProcessBulletImpact(Bullet &bullet, const RayHit &hit);

@@ -15,6 +15,8 @@
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/objects/model_client_object.h"
+#include "game/objects/object_hooks.h"
+#include "game/objects/physical_object_client.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet.h"
 #include "game/weapons/firearm.h"
@@ -94,6 +96,19 @@ PenetrationParams ReadSurfacePenetrationParams(NameHash material)
     return ReadPenetrationParams(record && record->mPhysicalClass != 0 ? record->mPhysicalClass : kDefaultSurface);
 }
 
+static Vector3 FindLead(EntityId struck)
+{
+    const PhysicalObjectClient *object = FindPhysicalObjectClient(struck);
+    return object ? FindBulletLead(*object) : Vector3();
+}
+
+/// What has to be taken from a place on what was struck for it to be shown there: without a scope that happens at once,
+/// not when the bullet comes.
+static Vector3 FindShownLead(const Bullet &bullet, EntityId struck)
+{
+    return bullet.mIsScoped ? Vector3() : FindLead(struck);
+}
+
 // Where it goes on
 
 static void Reflect(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface, BulletWay &way)
@@ -138,6 +153,7 @@ static bool MeetsHat(const Bullet &bullet, const ActorClient &character)
     {
         return false;
     }
+    place += FindBulletLead(character);
     Bounds crown = GetModelResourceBounds(*hat);
     crown.y.mMax -= (crown.y.mMax - crown.y.mMin) * kBrim;
     RayBoxHit hit;
@@ -214,7 +230,7 @@ static void Penetrate(const Bullet &bullet, const RayHit &hit, const Penetration
     query.mIgnoredEntity = bullet.mShooter;
     query.mHitsBackFaces = true;
     RayHit exit;
-    if (!CastRay(query, exit))
+    if (!CastBulletRay(query, exit))
     {
         return;
     }
@@ -278,7 +294,7 @@ static bool PassesPoint(const Bullet &bullet, EntityId body, NameHash locator, f
     {
         return false;
     }
-    const Vector3 way = centre - bullet.mPosition;
+    const Vector3 way = centre + FindLead(body) - bullet.mPosition;
     const f32 depth = Dot3(way, bullet.mDirection);
     return depth < deepest && Length3(way - bullet.mDirection * depth) < radius;
 }
@@ -376,7 +392,7 @@ static DamageEvent DescribeHit(const Bullet &bullet, const RayHit &hit, NameHash
     event.mWeapon = bullet.mWeapon.GetId();
     event.mShot = bullet.mSerial;
     event.mMuzzle = kMuzzleLocator;
-    event.mPosition = bullet.mPosition;
+    event.mPosition = bullet.mPosition - FindShownLead(bullet, hit.mEntity);
     event.mDirection = bullet.mDirection;
     event.mNormal = hit.mNormal;
     event.mImpulse = bullet.mAmmo ? bullet.mAmmo->mSecondValue : 0;
@@ -637,6 +653,7 @@ void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
     const bool isQuiet =
         hit.mEntity != kNoEntity && bullet.mWeapon.mClassCode == 1 && bullet.mWeapon.GetTuning().mIsQuiet;
     PostImpactNoise(bullet, isQuiet);
+    const Vector3 lead = FindShownLead(bullet, hit.mEntity); // the dead have none
     if (hit.mEntity == kNoEntity)
     {
         MarkSurface(bullet, hit, way);
@@ -644,14 +661,14 @@ void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
     else if (way.mRicochets && FindActorClient(hit.mEntity))
     {
         bullet.mScore.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Ricochet, hit.mNormal);
-        TellEntityImpact(bullet, hit.mEntity, bullet.mPosition, hit.mNormal, HashName("metal"));
+        TellEntityImpact(bullet, hit.mEntity, bullet.mPosition - lead, hit.mNormal, HashName("metal"));
     }
     else
     {
         HurtEntity(bullet, hit, way);
         if (way.mPenetrates && FindActorClient(hit.mEntity))
         {
-            TellEntityImpact(bullet, hit.mEntity, way.mPosition, bullet.mDirection, kFlesh);
+            TellEntityImpact(bullet, hit.mEntity, way.mPosition - lead, bullet.mDirection, kFlesh);
         }
     }
     GoOn(bullet, hit, way);

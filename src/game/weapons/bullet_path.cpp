@@ -22,6 +22,24 @@ namespace Kovra
 {
 static constexpr f32 kStepLength = 50; // metres, of a player's bullet
 
+bool CastBulletRay(const RayQuery &query, RayHit &hit)
+{
+    CastRay(query, hit);
+    if (gBulletTest.mLeadSpeed > 0)
+    {
+        // CastRay only asks those whose boxes the ray meets now.
+        for (PhysicalObjectClient *object : GetPhysicalObjectClients())
+        {
+            if (FindBulletLead(*object) != Vector3() && object->RayTest(query, hit))
+            {
+                hit.mHitWorld = false;
+                hit.mPlacedMesh = RayHit::kNoPlacedMesh;
+            }
+        }
+    }
+    return hit.HitSomething();
+}
+
 f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vector3 &direction, f32 length, f32 &speed,
                RayHit &hit)
 {
@@ -44,7 +62,7 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     query.mDirection = Normalised((before + after) * 0.5f);
     query.mLength = length;
     query.mIgnoredEntity = shooter;
-    CastRay(query, hit);
+    CastBulletRay(query, hit);
     const f32 part = hit.mDistance / length;
     direction = before * (1 - part) + after * part;
     speed = NormaliseVector3(direction);
@@ -152,8 +170,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     bullet.mPoints[bullet.mPointCount++] = origin;
     score.NotePoint(origin, BulletPathSegment::Kind::Start, {});
     // Moving things are hit where they will be when the bullet comes.
-    gBulletTest.mIsOn = true;
-    gBulletTest.mLeadSpeed = isPlayers ? bullet.mSpeed : 0;
+    gBulletTest = {.mIsOn = true, .mLeadSpeed = isPlayers ? bullet.mSpeed : 0, .mMuzzle = origin};
     while (bullet.mPointCount < Bullet::kMostPoints && bullet.mTravelled < range)
     {
         RayHit hit;

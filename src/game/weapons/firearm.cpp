@@ -94,6 +94,8 @@ void Firearm::LoadItemData()
     mTuning.mScopedDamageType = GetBlueprintInt(data, kScopedDamageType, 0);
     mTuning.mMagazineModel = GetBlueprintInt(data, kMagazineModel, 0);
     mTuning.mMuzzleFlash = GetBlueprintInt(data, kMuzzleFlash, 0);
+    mTuning.mShake = GetBlueprintInt(data, kShake, 0);
+    mTuning.mEachShotShake = GetBlueprintInt(data, kEachShotShake, 0);
     mTuning.mLaunchedItem = GetBlueprintInt(data, kLaunchedItem, 0);
     mTuning.mRecoilCurve = GetBlueprintInt(data, kRecoilCurve, 0);
     mTuning.mSpreadCurve = GetBlueprintInt(data, kSpreadCurve, 0);
@@ -281,22 +283,6 @@ static Item *MakeFirearm(InventoryCategory &category, NameHash id)
     return weapon;
 }
 
-static WeaponCamera DescribeForCamera(const Item &item)
-{
-    const Weapon &weapon = static_cast<const Weapon &>(item);
-    WeaponCamera camera;
-    camera.mIsHeld = true;
-    camera.mNarrowFov = weapon.mScopeFov[0];
-    camera.mWideFov = weapon.mScopeFov[1];
-    camera.mAimFov = weapon.mAimFov;
-    return camera;
-}
-
-static Vector3 FindAimedPointOf(const Item &item)
-{
-    return static_cast<const Firearm &>(item).FindAimedPoint();
-}
-
 /// The first two can be set, and nothing shows paths.
 static void RegisterWeaponVariables()
 {
@@ -314,7 +300,5 @@ void StartWeapons()
 {
     RegisterWeaponVariables();
     SetWeaponMaker(MakeFirearm);
-    gWeaponCameraHooks.mDescribe = DescribeForCamera;
-    gWeaponCameraHooks.mFindAimedPoint = FindAimedPointOf;
 }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/weapons/model_emitter.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_sounds.h"
@@ -45,6 +46,7 @@ struct FirearmTuning
     NameHash mMagazineModel = 0;
     NameHash mEmptySound = 0, mOwnEmptySound = 0;
     NameHash mMuzzleFlash = 0;
+    NameHash mShake = 0, mEachShotShake = 0;
     NameHash mLaunchedItem = 0;
     NameHash mRecoilCurve = 0;
     f32 mRecoil = 0; // of the view: how fast it is thrown up, radians a second
@@ -102,6 +104,10 @@ public:
     void UpdateItemLocal() override;
     void UpdateItemEffects() override;
     bool HandleItemMessage(const EntityMessage &message) override;
+    void ReleaseFromOwner() override;
+
+    /// The ring of its sight is turned.
+    void PlayZoomSound(bool zoomsIn);
 
 private:
     FireMode GetFireMode() const { return static_cast<FireMode>(GetActionCode()); }
@@ -131,6 +137,7 @@ private:
     void PlayShotPresentation();
     void ShowMuzzle();
     void ThrowUpView() const;
+    void ShakeView();
     void StrainOwner(f32 time);
     void EjectCasing();
     void DropMagazine();
@@ -152,6 +159,7 @@ private:
     ModelEmitter mCasings;
     ModelEmitter mMagazines;
     WeaponSounds mSounds;
+    ShakeId mFireShake = kNoShake; // while it fires
 };
 
 /// The direction, deflected by a point of the unit disc.

@@ -41,6 +41,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
     if (before == ItemState::Acting)
     {
         mSounds.StopWeaponEvent(WeaponEvent::FireLoop);
+        StopCameraShake(mFireShake);
     }
     if (now == ItemState::Drawing)
     {
@@ -72,6 +73,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
         const i32 most = static_cast<i32>(std::max(mTuning.mBurstMin, mTuning.mBurstMax));
         mBurstSize = mBurstLeft = static_cast<u32>(
             RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
+        mIsTriggerHeld = true; // until a player lets go; minds and copies end it by message
         mStrainTimer = 0.5f;
         if (!IsEmpty())
         {

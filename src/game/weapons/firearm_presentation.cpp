@@ -107,15 +107,44 @@ void Firearm::StrainOwner(f32 time)
     owner->RequestCharacterLoopSound(recoil < kHard ? BreathSounds::Strains : BreathSounds::StrainsHard);
 }
 
+/// His own view. An automatic one shakes it as long as it fires, and once more with each shot.
+void Firearm::ShakeView()
+{
+    if (!IsOwn(*this) || mTuning.mShake == 0)
+    {
+        return;
+    }
+    const EntityId owner = GetHolder().GetActorClient()->GetId(); // not the gun mount
+    if (!IsAutomatic())
+    {
+        StartCameraShake(mTuning.mShake, owner);
+        return;
+    }
+    mFireShake = mFireShake == kNoShake ? StartCameraShake(mTuning.mShake, owner) : mFireShake;
+    StartCameraShake(mTuning.mEachShotShake, owner);
+}
+
+void Firearm::ReleaseFromOwner()
+{
+    StopCameraShake(mFireShake);
+    Weapon::ReleaseFromOwner();
+}
+
+void Firearm::PlayZoomSound(bool zoomsIn)
+{
+    const WeaponEvent event = zoomsIn ? WeaponEvent::ZoomIn : WeaponEvent::ZoomOut;
+    if (!mSounds.IsWeaponEventActive(event)) // it is turned slowly
+    {
+        PlayWeaponEvent(event);
+    }
+}
+
 void Firearm::PlayShotPresentation()
 {
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
     PlayWeaponEvent(IsEmpty() ? WeaponEvent::LastShot : WeaponEvent::Shot);
     ThrowUpView();
-    if (IsOwn(*this))
-    {
-        StartCameraShake(kShotShake, GetHolder().GetOwnerId());
-    }
+    ShakeView();
     mHasCasing = GetActionLength(WeaponAction::AfterShot) > 0;
     if (!mHasCasing)
     {

@@ -58,13 +58,16 @@ f32 GetGlintBrightness(f32 cosine)
                           : blend(sSettings.mOuterLeast, sSettings.mInnerLeast, (outer - angle) / (outer - inner));
 }
 
-/// The place for somebody's time. Null while he must wait.
-static LastGlint *FindReadyEntry(EntityId who)
+/// The place for somebody's time, perhaps that of another one.
+static LastGlint &FindEntry(EntityId who)
 {
-    const f32 now = gFrameTimer.mScaledTime;
     LastGlint *entry = std::ranges::find(sLast, who, &LastGlint::mWho);
-    entry = entry == std::end(sLast) ? std::ranges::min_element(sLast, {}, &LastGlint::mEnd) : entry;
-    return entry->mEnd > now ? nullptr : entry;
+    return *(entry == std::end(sLast) ? std::ranges::min_element(sLast, {}, &LastGlint::mEnd) : entry);
+}
+
+static bool HasScope(const Weapon &weapon)
+{
+    return GetBlueprintInt(weapon.GetDataRecord(), WeaponAttribute::kGlintEffect, 0) != 0;
 }
 
 static bool ShowGlint(const ActorClient &who, const ActorClient &player)
@@ -83,10 +86,7 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     Vector3 way = GetCharacterUpperPoint(player) - place;
     const f32 distance = NormaliseVector3(way);
     const f32 brightness = GetGlintBrightness(Dot3(way, Normalised(who.GetAimDirection())));
-    // Only who looks that way can see it, and it would be wasted on his back.
-    const f32 facing =
-        std::cos(GetBlueprintFloat(FindObjectBlueprint(who), kGlintFacing, 25) * kDegree); // the player's
-    if (brightness <= 0 || Dot3(Normalised(player.GetAimDirection()), way * -1.0f) < facing)
+    if (brightness <= 0)
     {
         return false;
     }
@@ -96,6 +96,37 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     const EffectHandle handle = SpawnEffectAt(place, way, effect);
     SetEffectScales(handle, {.mSize = (brightness + RandomFloatInRange(0, 0.17f)) * size});
     return handle != kNoEffect;
+}
+
+/// Only who looks that way can see it, and it would be wasted on his back.
+static bool IsLookingAt(const ActorClient &player, const ActorClient &who)
+{
+    const f32 facing = std::cos(GetBlueprintFloat(FindObjectBlueprint(who), kGlintFacing, 25) * kDegree);
+    const Vector3 way = Normalised(who.GetPosition() - player.GetPosition());
+    return Dot3(Normalised(player.GetAimDirection()), way) >= facing;
+}
+
+/// Seconds until the next one that nothing has called for.
+static void Rest(LastGlint &entry, const ActorClient &who)
+{
+    const f32 pause = who.GetPlayerId() != kNoEntity ? GetBlueprintFloat(GetGameRulesBlueprint(), 0x5F62566F, 10)
+                                                     : GetBlueprintFloat(FindObjectBlueprint(who), kGlintInterval, 15);
+    entry = {who.GetId(), gFrameTimer.mScaledTime + pause};
+}
+
+bool AnnounceShot(const ActorClient &shooter)
+{
+    const auto *weapon = static_cast<const Weapon *>(shooter.GetCurrentWeapon());
+    if (!gGameSettings.mOptions.mScopeGlint || !weapon || !HasScope(*weapon))
+    {
+        return false;
+    }
+    const ActorClient *player = FindLocalPlayerActor();
+    if (player && player != &shooter && ShowGlint(shooter, *player))
+    {
+        Rest(FindEntry(shooter.GetId()), shooter);
+    }
+    return true;
 }
 
 /// Players betray themselves only to those whom they play against.
@@ -119,12 +150,10 @@ void UpdateScopeGlints()
         {
             continue;
         }
-        LastGlint *entry = FindReadyEntry(who->GetId());
-        if (entry && ShowGlint(*who, *player))
+        LastGlint &entry = FindEntry(who->GetId());
+        if (entry.mEnd <= gFrameTimer.mScaledTime && IsLookingAt(*player, *who) && ShowGlint(*who, *player))
         {
-            const f32 pause = isPlayers ? GetBlueprintFloat(GetGameRulesBlueprint(), 0x5F62566F, 10)
-                                        : GetBlueprintFloat(FindObjectBlueprint(*who), kGlintInterval, 15);
-            *entry = {who->GetId(), gFrameTimer.mScaledTime + pause};
+            Rest(entry, *who);
         }
     }
 }

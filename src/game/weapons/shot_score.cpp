@@ -18,6 +18,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/tagging.h"
 #include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon_attributes.h"
@@ -187,13 +188,14 @@ void ShotScore::ChooseCandidate(const DamageEvent &event, const ActorClient &vic
     }
 }
 
-/// Some things are worth a look when they are shot.
+/// Some things are worth a look when a shot breaks them.
 void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &object)
 {
     const Blueprint *blueprint = object.FindPartBlueprint();
     const NameHash camera = GetBlueprintInt(blueprint, kBulletCamCategory, 0);
     mPath[mPointCount - 1].mTargetPosition = object.GetPosition();
-    if (camera != 0 && mKilled.mSegment == 0)
+    const ContainerEntity *entity = FindContainer(event.mTarget);
+    if (camera != 0 && mKilled.mSegment == 0 && entity && entity->IsBrokenBy(event))
     {
         mKilled = {mPointCount - 1, camera, event.mDistance};
         mScore += GetBlueprintFloat(blueprint, ScoreAttribute::kScore, 0) * GetDistanceScore(event.mDistance);
@@ -318,14 +320,14 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     }
 }
 
-/// What the others near the victim add.
-static f32 CountCrowd(const ActorClient &victim, f32 radius)
+/// What the others near the victim add, or those near a thing.
+static f32 CountCrowd(EntityId victim, const Vector3 &place, f32 radius)
 {
     f32 score = 0;
     for (const ActorClient *character : GetActorClients())
     {
-        const bool isNear = Length3(character->GetPosition() - victim.GetPosition()) < radius;
-        if (isNear && character->IsAlive() && character->mFlags.mIsAiDriven && character->GetId() != victim.GetId())
+        const bool isNear = Length3(character->GetPosition() - place) < radius;
+        if (isNear && character->IsAlive() && character->mFlags.mIsAiDriven && character->GetId() != victim)
         {
             score += GetBlueprintFloat(FindObjectBlueprint(*character), ScoreAttribute::kScore, 0);
         }
@@ -359,7 +361,7 @@ void ShotScore::Finish()
     const bool isOwn = player && shooter && shooter->GetId() == player->GetControlledEntity();
     if (isOwn)
     {
-        NoteShot(mSerial, mHitCount, value * streak * GetRulesScoreFactor());
+        NoteShot(mSerial, mHitCount, value * streak * GetRulesScoreFactor(), mIsScoped);
     }
     if (mHitCount == 0)
     {
@@ -387,11 +389,8 @@ void ShotScore::Finish()
     const ExertionMeter *breath = shooter->GetExertionMeter();
     f32 score = value * (breath && breath->IsHoldingBreath() ? rules.mHeldBreath : 1) *
                 player->mBulletCamFrequency.GetBulletCamScoreMultiplier();
-    const f32 radius = GetBlueprintFloat(camera, kCrowdRadius, 0);
-    if (const ActorClient *victim = FindActorClient(mPath[best.mSegment].mTarget); victim && radius > 0)
-    {
-        score += CountCrowd(*victim, radius);
-    }
+    const BulletPathSegment &hit = mPath[best.mSegment];
+    score += CountCrowd(hit.mTarget, hit.mTargetPosition, GetBlueprintFloat(camera, kCrowdRadius, 0));
     if (score < player->mBulletCamFrequency.GetLeastScore() && !GetBlueprintBool(camera, kIsAlwaysAllowed, false))
     {
         return;

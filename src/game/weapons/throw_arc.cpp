@@ -122,7 +122,8 @@ Vector3 PredictLandingPoint(const Item &item)
 
 void UpdateThrowArc(ThrowArc &arc)
 {
-    const f32 longest = arc.mDefinition ? arc.mDefinition->mFuseTime : 5;
+    constexpr f32 kLongest = 10; // seconds: nobody sees more of an arc
+    const f32 longest = arc.mDefinition ? std::min(arc.mDefinition->mFuseTime, kLongest) : 5;
     Flight flight(arc.mDefinition, FindActorClient(arc.mThrower), arc.mStart, arc.mVelocity);
     arc.mHasLanded = false;
     arc.mLandingPoint = arc.mStart;

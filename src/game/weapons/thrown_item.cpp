@@ -125,6 +125,13 @@ void ThrownItem::TakeBack()
     mIsTakenBack = true;
     DestroyTakenBack();
     AddCount(1);
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::ItemCount, ItemPayload{GetCategory().GetKey(), GetId(), GetCount()}))
+    {
+        message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
 }
 
 void ThrownItem::DestroyTakenBack()
@@ -141,6 +148,12 @@ void ThrownItem::DestroyTakenBack()
         message->mReliable = true;
         PostEntityMessage(message);
     }
+}
+
+/// Whoever is dead or down throws nothing.
+static bool IsOut(const ActorClient &owner)
+{
+    return owner.GetHealth() <= 0 || owner.IsDowned();
 }
 
 // States
@@ -229,8 +242,7 @@ void ThrownItem::UpdateAiming()
         SpawnHeldProjectile();
     }
     // A player aims until he lets go.
-    mIsAiming =
-        owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && owner.GetHealth() > 0 && GetFuseLeft() > 0;
+    mIsAiming = owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && !IsOut(owner) && GetFuseLeft() > 0;
     if (!mIsAiming)
     {
         StepItemState(GetState(), false, 0, true);
@@ -245,8 +257,7 @@ void ThrownItem::UpdateAiming()
 
 void ThrownItem::UpdateRelease()
 {
-    const bool isDead = GetHolder().GetActorClient()->GetHealth() <= 0;
-    if (mIsSpawned && isDead)
+    if (mIsSpawned && IsOut(*GetHolder().GetActorClient()))
     {
         TakeBack();
     }

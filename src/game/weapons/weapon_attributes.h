@@ -37,6 +37,8 @@ inline constexpr NameHash kMuzzleFlash = 0xBBD6D0B3;              // effect
 inline constexpr NameHash kLaunchedItem = 0x3E123CA3;             // that leaves it in place of bullets
 inline constexpr NameHash kRecoilCurve = 0x1B978A2;               // of kWeaponCategory, by the zoom
 inline constexpr NameHash kSpreadCurve = 0x2AF0EE4E;              // the same: of an AI's spread, by the distance
+inline constexpr NameHash kShake = 0x27B6127F;                    // of who fires; of an automatic one while it fires
+inline constexpr NameHash kEachShotShake = 0x618EDAAB;            // of an automatic one, besides
 inline constexpr NameHash kGlintEffect = HashName("GlintEffect"); // of its telescopic sight
 
 // Floats
@@ -99,6 +101,7 @@ inline constexpr Channel kChannels[] = {{7, 0xBBAAEC04, 0x17F88913},
                                         {16, 0x8DA2F1DD, 0x12BFED1A},
                                         {17, 0xF26E4FA3, 0xE90AA494}};
 inline constexpr NameHash kShot = kChannels[2].mOthers, kOwnShot = kChannels[2].mOwn;
+inline constexpr NameHash kZoomIn = kChannels[5].mOwn, kZoomOut = kChannels[6].mOwn;
 
 // Of what falls out of it.
 inline constexpr NameHash kCasing = 0x94DD9381;

@@ -16,6 +16,8 @@ enum class WeaponEvent : u32
     FireLoop = 8, // until it stops
     Shot = 9,
     LastShot = 10, // the clip is empty; else as Shot
+    ZoomIn = 13,
+    ZoomOut = 14,
     Count = 19,
 };
 

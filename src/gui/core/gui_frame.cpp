@@ -11,11 +11,10 @@
 #include "gui/core/object_types.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/gui.h"
+#include "render/core/render_textures.h"
 
 namespace Kovra
 {
-GUIHooks gGUIHooks;
-
 static u32 sUpdateDepth; // a command may load something, and the loading page is updated meanwhile
 static u32 sInputFlags;
 static bool sIsInputArmed;
@@ -134,7 +133,7 @@ void UpdateGUI()
     ++sUpdateDepth;
     if (sWantsOutputTexture && !sHasOutputTexture)
     {
-        sHasOutputTexture = gGUIHooks.mCreateOutputTexture && gGUIHooks.mCreateOutputTexture();
+        sHasOutputTexture = gGuiRenderTexture.Create();
         sWantsOutputTexture = sHasOutputTexture;
     }
     UpdateMessageBoxes();

@@ -5,8 +5,10 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/core/virtual_screen.h"
+#include "gui/draw2d/overlay_quad.h"
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
+#include "render/core/states.h"
 
 namespace Kovra
 {
@@ -54,9 +56,9 @@ void MenuPage::Draw(u32)
     {
         return;
     }
-    if (mPageFlags & kResetScissor && gGUIHooks.mResetScissorRect)
+    if (mPageFlags & kResetScissor)
     {
-        gGUIHooks.mResetScissorRect();
+        ResetScissorRect();
     }
     for (u32 i = 0; i < mChildren.GetCount(); ++i)
     {
@@ -67,10 +69,7 @@ void MenuPage::Draw(u32)
             child.Draw(mState | ownStates);
         }
     }
-    if (gGUIHooks.mFlushOverlayDrawing)
-    {
-        gGUIHooks.mFlushOverlayDrawing();
-    }
+    FlushOverlayDrawing();
 }
 
 void MenuPage::Update(f32 seconds)

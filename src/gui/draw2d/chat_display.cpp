@@ -3,8 +3,6 @@
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
-#include "flow/app_state.h"
-#include "flow/level_states.h"
 #include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/kill_feed.h"
@@ -13,6 +11,8 @@
 #include "gui/elements/text_element.h"
 #include "gui/gui.h"
 #include "gui/widgets/list_box.h"
+#include "play/level_state.h"
+#include "play/program_state.h"
 
 namespace Kovra
 {

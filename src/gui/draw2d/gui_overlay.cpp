@@ -27,9 +27,6 @@ OverlayHooks gOverlayHooks;
 
 void Start2dOverlay()
 {
-    gGUIHooks.mCreateOutputTexture = [] { return gGuiRenderTexture.Create(); };
-    gGUIHooks.mFlushOverlayDrawing = FlushOverlayDrawing;
-    gGUIHooks.mResetScissorRect = ResetScissorRect;
     SetEngineMessageHandler(MessageId::TeleportPlayers, HandleTeleportMessage);
     StartConsolePanel();
     const NameHash arrow = HashNameNoExtension(Names::kPointerTexture);
@@ -39,7 +36,6 @@ void Start2dOverlay()
 
 void Shutdown2dOverlay()
 {
-    gGUIHooks = {};
     ShutdownPointerCursors();
 }
 

@@ -1,6 +1,5 @@
 #include "gui/draw2d/screen_bars.h"
 
-#include "flow/app_state.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "render/core/view_drivers.h"
 
@@ -8,6 +7,8 @@ namespace Kovra
 {
 static constexpr f32 kWide = 16.0f / 9;
 static constexpr f32 kThreeScreens = 3.6f;
+
+static f32 sLetterboxAspect = kWide;
 
 static f32 GetPictureAspect()
 {
@@ -47,13 +48,18 @@ void DrawAspectBars()
     }
 }
 
+void SetLetterboxAspect(f32 aspect)
+{
+    sLetterboxAspect = aspect;
+}
+
 void DrawLetterbox()
 {
-    DrawBars(FitAspect(GetPictureAspect(), GetLetterboxAspect()));
+    DrawBars(FitAspect(GetPictureAspect(), sLetterboxAspect));
 }
 
 f32 GetLetterboxMargin()
 {
-    return (1 - FitAspect(GetPictureAspect(), GetLetterboxAspect()).y) / 2;
+    return (1 - FitAspect(GetPictureAspect(), sLetterboxAspect).y) / 2;
 }
 }

@@ -9,7 +9,8 @@ namespace Kovra
 /// Around a picture of 16:9; with three screens side by side, around the middle one. For pages that want it.
 void DrawAspectBars();
 
-/// Around a cutscene: flow/app_state.h has its shape.
+/// The shape that cameras of cutscenes give their picture, as width / height: black bars fill the rest.
+void SetLetterboxAspect(f32 aspect);
 void DrawLetterbox();
 
 /// How much of the picture's height the upper bar covers, and the lower one as much again.

@@ -99,7 +99,7 @@ f32 PathElement::ProjectOnTrack(const Vector2 &point, bool isLimited) const
 
 void PathElement::FitScrollPath()
 {
-    if (mCurve.mSamples.GetCount() != 2 || mChildren.IsEmpty())
+    if (mCurve.mSamples.GetCount() != 2 || mChildren.IsEmpty() || mCurve.mSamples[0].y == mCurve.mSamples[1].y)
     {
         return;
     }
@@ -113,6 +113,10 @@ void PathElement::FitScrollPath()
     const f32 half = (bottom - top) / 2;
     const f32 x = mCurve.mSamples[0].x;
     const f32 length = GetRectHeight(mDesignRect);
+    if (mCurve.mSamples[0].y == half && mCurve.mSamples[1].y == length - half)
+    {
+        return;
+    }
     InitCurveFromPoints(mCurve, 2, Vector2{x, half}, Vector2{mCurve.mSamples[1].x, length - half}, 0, 1);
 }
 

@@ -85,9 +85,29 @@ void ListWidget::PlaceItemInView(GUIObject &item, const Rect &part) const
                         mRect.mMin + Vector2{part.mMax.x * size.x, part.mMax.y * size.y}});
 }
 
+/// With all that is in it, and what its lists have made.
+static u32 CountObjects(const GUIObject &object)
+{
+    u32 count = 1;
+    for (u32 i = 0; i < object.GetChildCount(); ++i)
+    {
+        count += CountObjects(*object.GetChild(i));
+    }
+    return count;
+}
+
 void ListWidget::EnsureItems()
 {
-    if (mItems.IsEmpty())
+    if (!mItems.IsEmpty())
+    {
+        return;
+    }
+    const GUIObject *top = this;
+    while (top->GetParent())
+    {
+        top = top->GetParent();
+    }
+    if (CountObjects(*top) < kMostObjects)
     {
         MakeItems();
     }
@@ -95,7 +115,8 @@ void ListWidget::EnsureItems()
 
 bool ListWidget::AddItem(GUIObject *item)
 {
-    if (!item || !mItems.GrowAndAppend(item))
+    const bool fits = item && mItems.GetCount() * CountObjects(*item) < kMostObjects;
+    if (!fits || !mItems.GrowAndAppend(item))
     {
         delete item;
         return false;

@@ -16,6 +16,8 @@ class ListWidget : public GUIWidget
 public:
     static constexpr i32 kNoSelection = -1;
     static constexpr u32 kMostItems = 4096; // records that want more are refused
+    /// Of a page. In a list of lists each multiplies what is in it; those that come too late stay empty.
+    static constexpr u32 kMostObjects = 32768;
 
     /// What a value report asks for.
     enum Request : u16

@@ -143,6 +143,7 @@ void ScrollControls::UpdateScrollControls(f32 seconds, bool canGoUp, bool canGoD
     UpdateArrow(true, canGoDown);
     if (PathElement *scrollbar = FindScrollbar())
     {
+        scrollbar->FitScrollPath();
         scrollbar->SetPathPosition(position);
         SetDrawState(*scrollbar, kStateClicked, IsDragging());
     }

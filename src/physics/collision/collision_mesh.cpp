@@ -3,11 +3,12 @@
 #include "core/streams/maths_io.h"
 #include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
+#include "physics/collision/quantised_box_tree.h"
 
 namespace Kovra
 {
 static constexpr u32 kOldest = 10;
-static constexpr u32 kWithOldTree = 12; // of a form that nobody writes any more
+static constexpr u32 kWithOldTree = 12; // beside the one that is built anew
 static constexpr u32 kWithTree = 13;
 
 u16 GetCollisionQuadFlags(const CollisionMesh &mesh, u32 quad)
@@ -102,7 +103,12 @@ static bool ReadBody(CollisionMesh &mesh, Stream &stream, u32 version)
     }
     ReadStreamU32(stream);
     SkipStreamBytes(stream, ReadStreamU32(stream) ? 4 * quadCount : 0);
-    if (stream.HasFailed() || version == kWithOldTree || !CheckMeshCorners(mesh.mQuads, vertexCount))
+    if (version == kWithOldTree)
+    {
+        QuantisedBoxTree unused;
+        unused.Read(stream);
+    }
+    if (stream.HasFailed() || !CheckMeshCorners(mesh.mQuads, vertexCount))
     {
         return false;
     }

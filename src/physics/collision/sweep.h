@@ -26,8 +26,9 @@ enum SweepFlag : u16
     SweepFrameMovedBodies = 0x8,
     SweepWorld = 0x10, // the static triangles
     SweepFreeBodies = 0x20,
-    SweepAllSurfaces = 0x40, // also those that bodies pass through
-    SweepFrontFaces = 0x80,  // only what faces the motion
+    SweepAllSurfaces = 0x40,    // also those that bodies pass through
+    SweepFrontFaces = 0x80,     // only what faces the motion
+    SweepPassingBodies = 0x100, // with the free and the frame-moved ones those that pass others; not for sweeps
     SweepBodies = SweepFixedBodies | SweepOwnerMovedBodies | SweepFrameMovedBodies | SweepFreeBodies,
 };
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <new>
 #include <utility>
 
 namespace Kovra
@@ -20,6 +21,7 @@ struct ActiveVolume
     i32 mPriority = 5;
     f32 mWeight = 0;
     bool mIsInside = true;
+    EnvironmentEffectSet *mRemains = nullptr; // of a zone that is gone, until they have faded
 };
 }
 
@@ -32,8 +34,48 @@ void SetEnvironmentZoneSource(const EnvironmentZoneSource &source)
     sSource = source;
 }
 
+/// Null when nothing is left of it. outIsLive: whether it holds the camera's place at all.
+static const EnvironmentEffectSet *FindZone(const ActiveVolume &volume, bool &outIsLive)
+{
+    outIsLive = false;
+    const EnvironmentEffectSet *zone = sSource.mFind ? sSource.mFind(volume.mId, outIsLive) : nullptr;
+    return zone ? zone : volume.mRemains;
+}
+
+static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
+{
+    bool isLive = false;
+    const EnvironmentEffectSet *zone = FindZone(volume, isLive);
+    for (u32 i = 0; zone && i < zone->mSets.GetCount(); ++i)
+    {
+        if (zone->mSets[i])
+        {
+            zone->mSets[i]->Apply(volume.mWeight, tuning);
+        }
+    }
+}
+
+void LeaveEnvironmentZone(EntityId id, EnvironmentEffectSet &zone)
+{
+    ActiveVolume *volume = std::ranges::find(sVolumes, id, &ActiveVolume::mId);
+    auto *remains = volume != sVolumes.end() && !volume->mRemains ? new (std::nothrow) EnvironmentEffectSet : nullptr;
+    if (remains)
+    {
+        std::swap(remains->mSets, zone.mSets);
+        remains->mFadeOutTime = zone.mFadeOutTime;
+        volume->mRemains = remains;
+    }
+}
+
 void ClearEnvironmentZones()
 {
+    ViewTuningBlock unused;
+    for (ActiveVolume &volume : sVolumes)
+    {
+        volume.mWeight = 0;
+        ApplyVolumeSets(volume, unused);
+        delete volume.mRemains;
+    }
     sVolumes.ClearBuffer();
     gZoneTuning = nullptr;
 }
@@ -68,7 +110,7 @@ static f32 MoveTowards(f32 weight, f32 target, f32 seconds)
 static void UpdateVolumeWeight(ActiveVolume &volume, const Vector3 &place)
 {
     bool isLive = false;
-    const EnvironmentEffectSet *zone = sSource.mFind(volume.mId, isLive);
+    const EnvironmentEffectSet *zone = FindZone(volume, isLive);
     if (!zone)
     {
         volume.mWeight = 0;
@@ -95,19 +137,6 @@ static void ShareWeights()
         const f32 weight = sVolumes[place].mWeight;
         sVolumes[place].mWeight = std::max(weight - taken, 0.0f);
         taken = std::min(taken + weight, 1.0f);
-    }
-}
-
-static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
-{
-    bool isLive = false;
-    const EnvironmentEffectSet *zone = sSource.mFind(volume.mId, isLive);
-    for (u32 i = 0; zone && i < zone->mSets.GetCount(); ++i)
-    {
-        if (zone->mSets[i])
-        {
-            zone->mSets[i]->Apply(volume.mWeight, tuning);
-        }
     }
 }
 
@@ -148,6 +177,23 @@ static void BeginFogBlend()
     gCurrentFog.mAuxAmount = gLevelFog.mAuxAmount;
 }
 
+static void ForgetLeftVolumes()
+{
+    u32 kept = 0;
+    for (const ActiveVolume &volume : sVolumes)
+    {
+        if (volume.mIsInside)
+        {
+            sVolumes[kept++] = volume;
+        }
+        else
+        {
+            delete volume.mRemains;
+        }
+    }
+    sVolumes.TruncateArray(kept);
+}
+
 static void UpdateEnvironmentZones()
 {
     static ViewTuningBlock sTuning;
@@ -181,9 +227,7 @@ static void UpdateEnvironmentZones()
     }
     sHasChangedPicture = !sVolumes.IsEmpty();
     gZoneTuning = sHasChangedPicture ? &sTuning : nullptr;
-    const auto *end =
-        std::remove_if(sVolumes.begin(), sVolumes.end(), [](const ActiveVolume &volume) { return !volume.mIsInside; });
-    sVolumes.TruncateArray(static_cast<u32>(end - sVolumes.begin()));
+    ForgetLeftVolumes();
 }
 
 void UpdateEnvironment()

@@ -25,7 +25,11 @@ void SetEnvironmentZoneSource(const EnvironmentZoneSource &source);
 /// An update task. Costs nothing where there are no zones.
 void UpdateEnvironment();
 
-/// When a level begins anew or goes.
+/// A zone that was switched off or destroyed is about to go. Whoever is still in it sees and hears it fade. Its sets
+/// are taken out of it.
+void LeaveEnvironmentZone(EntityId id, EnvironmentEffectSet &zone);
+
+/// When a level begins anew or goes, before its entities. The zones let go of weather, effects and sound.
 void ClearEnvironmentZones();
 
 /// 0 to 1; 0 for what isn't near the camera.

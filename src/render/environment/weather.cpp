@@ -62,6 +62,17 @@ void ClearWeather()
     sWeather = WeatherState();
 }
 
+void RestartWeather()
+{
+    ReleaseWeatherEffects();
+    for (WeatherPreset &preset : sWeather.mPresets)
+    {
+        preset.mIntensity = preset.mFirstIntensity;
+    }
+    sWeather.mCurrent = 0;
+    sWeather.mHasStarted = false;
+}
+
 u32 SelectWeather(NameHash key)
 {
     const auto *preset = std::ranges::find(sWeather.mPresets, key, &WeatherPreset::mKey);
@@ -150,6 +161,7 @@ static void ReadPreset(WeatherPreset &preset, Stream &stream)
         preset,
         [&](f32 &value) { value = ReadStreamFiniteF32(stream); },
         [&](u32 &value) { value = ReadStreamU32(stream); });
+    preset.mFirstIntensity = preset.mIntensity;
     char texture[256];
     const bool hasTexture = ReadStreamString(stream, texture, sizeof(texture)) && texture[0] != '\0';
     preset.mTexture = hasTexture ? GetTextureIndex(HashNameNoExtension(texture)) : kNoTexture;

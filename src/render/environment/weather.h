@@ -31,7 +31,8 @@ struct WeatherPreset
     f32 mPhaseSpeed = 2; // a second
     u32 mValue7 = 16;
     f32 mValue8 = 0.25f;
-    f32 mIntensity = 0; // 0 to 1
+    f32 mIntensity = 0;      // 0 to 1, now
+    f32 mFirstIntensity = 0; // as the level has it
     f32 mValue10 = 2;
     NameHash mEffect = 0; // that is shown around the camera
     f32 mEffectDrop = 2;  // metres below it
@@ -44,6 +45,8 @@ void WriteWeatherChunk(Stream &file, Span<const WeatherPreset> presets);
 void StartWeather();
 /// When a level goes, and before another one is read.
 void ClearWeather();
+/// When a level begins anew: as its data have it.
+void RestartWeather();
 
 Span<const WeatherPreset> GetWeatherPresets();
 /// Null without any.

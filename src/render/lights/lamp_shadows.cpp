@@ -69,11 +69,12 @@ static Matrix4 GetPictureProjection(const RenderLight &light)
 /// The layers of the maps that a box in the world touches.
 static u8 GetLayers(const RenderLight &light, const Bounds &box)
 {
-    const Vector3 &place = light.mPosition;
+    const bool isProjected = light.Has(RenderLight::Projected);
+    const Vector3 place = light.mPosition + Vector3{0, isProjected ? 0 : light.mShadow.mCasterOffset, 0};
     const Vector3 nearest = {std::clamp(place.x, box.x.mMin, box.x.mMax),
                              std::clamp(place.y, box.y.mMin, box.y.mMax),
                              std::clamp(place.z, box.z.mMin, box.z.mMax)};
-    if (light.Has(RenderLight::Projected))
+    if (isProjected)
     {
         return PointInLightFrustum(light, box.GetCentre(), Length3(box.GetHalfExtents()));
     }
@@ -81,7 +82,7 @@ static u8 GetLayers(const RenderLight &light, const Bounds &box)
     {
         return 0;
     }
-    const u32 faces = GetLightFaces(place, box);
+    const u32 faces = GetLightFaces(light.mPosition, box);
     u8 layers = 0;
     for (u32 layer = 0; layer < ShadowMaps::kMostLayers; ++layer)
     {

@@ -144,7 +144,7 @@ static void ReadShadow(LightShadow &shadow, Stream &stream, u32 version)
     const u32 shadowVersion = ReadStreamU32(stream);
     shadow.mFlags = ReadStreamU32(stream) & (version < 14 ? u32(LightShadow::AnyCasters) : ~0u);
     shadow.mStrength = ReadStreamF32(stream);
-    shadow.mParam0 = ReadStreamF32(stream);
+    shadow.mCasterOffset = ReadStreamF32(stream);
     shadow.mParam1 = shadowVersion != 0 ? ReadStreamF32(stream) : 1;
 }
 
@@ -226,7 +226,7 @@ static void WriteShadow(const LightShadow &shadow, Stream &stream)
     WriteStreamU32(stream, kShadowVersion);
     WriteStreamU32(stream, shadow.mFlags);
     WriteStreamF32(stream, shadow.mStrength);
-    WriteStreamF32(stream, shadow.mParam0);
+    WriteStreamF32(stream, shadow.mCasterOffset);
     WriteStreamF32(stream, shadow.mParam1);
 }
 

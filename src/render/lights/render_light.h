@@ -31,7 +31,7 @@ struct LightShadow
 
     u32 mFlags = 0;
     f32 mStrength = 1;
-    f32 mParam0 = 0; // added to a point light's y when its casters are looked for
+    f32 mCasterOffset = 0; // metres, added to a point light's y when its casters are looked for
     f32 mParam1 = 1;
 };
 

@@ -18,6 +18,17 @@ ModelAttachment::ModelAttachment(const ModelAttachment &source)
 {
 }
 
+/// Whether the carrier hangs, over others, on what is to hang on it.
+static bool IsCarriedBy(const ModelInstance &carrier, const ModelInstance *carried)
+{
+    const ModelInstance *instance = &carrier;
+    while (carried && instance && instance != carried)
+    {
+        instance = instance->GetParent();
+    }
+    return carried && instance;
+}
+
 void ModelAttachment::LinkTo(ModelInstance &instance, bool owned)
 {
     mParent = &instance;
@@ -33,7 +44,7 @@ void ModelAttachment::LinkTo(ModelInstance &instance, bool owned)
 
 bool ModelAttachment::AttachToLocator(ModelInstance &instance, NameHash key, bool owned)
 {
-    if (mParent || GetCarriedInstance() == &instance)
+    if (mParent || IsCarriedBy(instance, GetCarriedInstance()))
     {
         return false;
     }
@@ -71,7 +82,7 @@ bool ModelAttachment::AttachByName(ModelInstance &instance, const char *name, bo
 
 bool ModelAttachment::AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned)
 {
-    if (mParent || GetCarriedInstance() == &instance ||
+    if (mParent || IsCarriedBy(instance, GetCarriedInstance()) ||
         (bone != kNoBone && static_cast<u32>(bone) >= instance.GetBoneCount()))
     {
         return false;

@@ -16,6 +16,7 @@ namespace Kovra
 ModelInstance::ModelInstance(u32 model) : mTree(&mPosition)
 {
     constexpr u64 kHiddenAtFirst = 0xfffe; // slots 1 to 15: wounds, other helmets
+    std::fill(std::begin(mHiddenGroups), std::end(mHiddenGroups), 0);
     mHiddenGroups[0] = kHiddenAtFirst;
     SetModelPart(model, 0);
 }

@@ -135,6 +135,7 @@ static ChunkType sStateChunkTypes[] = {
     {ChunkCode("cpnf"), 16}, // checkpoint: level, statistics, owner
     {ChunkCode("rwrd"), 16}, // achievements
     {ChunkCode("inpt"), 16}, // player controller
+    {ChunkCode("FSXG"), 16}, // full-screen effects
 };
 
 Span<ChunkType> GetChunkTypes()

@@ -27,6 +27,7 @@ static StateSection sSections[] = {
     {ChunkCode("ATIG")}, // point registry
     {ChunkCode("inpt")}, // player controller
     {ChunkCode("rwrd")}, // achievements
+    {ChunkCode("FSXG")}, // full-screen effects
 };
 
 bool SetStateChunkWriter(u32 type, StateChunkWriter writer)

@@ -40,14 +40,25 @@ bool QueueDelayedResponse(f32 delay, const GroupResponse &response, const RuleCo
     return true;
 }
 
+static bool IsAsleep(const DelayedResponse &entry)
+{
+    return gIsRuleObjectAsleep && gIsRuleObjectAsleep(entry.mContext);
+}
+
 void RunDueResponses()
 {
     const f32 now = gFrameTimer.mScaledTime;
+    u32 next = 0; // behind those that sleep
     // A group whose delay is shorter than the clock can tell would be due again at once, for ever.
-    for (u32 budget = sCount; budget > 0 && sCount > 0 && sWaiting[0].mDue <= now; --budget)
+    for (u32 budget = sCount; budget > 0 && next < sCount && sWaiting[next].mDue <= now; --budget)
     {
-        const DelayedResponse entry = sWaiting[0];
-        std::move(sWaiting + 1, sWaiting + sCount, sWaiting);
+        const DelayedResponse entry = sWaiting[next];
+        if (IsAsleep(entry))
+        {
+            ++next;
+            continue;
+        }
+        std::move(sWaiting + next + 1, sWaiting + sCount, sWaiting + next);
         --sCount;
         if (RuleObject *object = gFindRuleObject ? gFindRuleObject(entry.mContext) : nullptr)
         {
@@ -74,6 +85,6 @@ void ClearDelayedResponses()
 
 bool AreResponsesPending()
 {
-    return sCount > 0;
+    return !std::all_of(sWaiting, sWaiting + sCount, IsAsleep);
 }
 }

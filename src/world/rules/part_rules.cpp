@@ -5,6 +5,7 @@
 namespace Kovra
 {
 RuleObject *(*gFindRuleObject)(const RuleContext &context);
+bool (*gIsRuleObjectAsleep)(const RuleContext &context);
 
 PartRuleDefinition::~PartRuleDefinition()
 {

@@ -64,6 +64,8 @@ protected:
 };
 /// Null when it has gone. Entered by the owner of the objects.
 extern RuleObject *(*gFindRuleObject)(const RuleContext &context);
+/// Whether it is there, but frozen or switched off: what it has before it waits.
+extern bool (*gIsRuleObjectAsleep)(const RuleContext &context);
 
 /// What a condition remembers of one object.
 class Condition

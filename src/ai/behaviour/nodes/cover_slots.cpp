@@ -2,6 +2,7 @@
 // it.
 
 #include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/one_step_task.h"
 #include "animation/character/clip_names.h"
@@ -15,6 +16,32 @@ namespace Kovra
 {
 namespace
 {
+/// What one plays there, one after the other. 0: nothing.
+struct LeanOutClips
+{
+    u32 mFirst = 0, mSecond = 0;
+};
+
+/// To the left, to the right, and over a low wall. middle: metres to either side that count as ahead.
+LeanOutClips FindLeanOutClips(const CoverpointNode &cover, const Vector3 &place, f32 middle)
+{
+    constexpr NameHash kLowSet = 0x2B361DD2, kHighSet = 0x3B8BB2E4;
+    constexpr NameHash kLow[3][2] = {{0x9D7F842D, 0xB7FEF8EA}, {0x12C762B6, 0x48368599}, {0x2A9F83E0, 0xA314BD5D}};
+    constexpr NameHash kHigh[3][2] = {{0xCF96DBBD, 0xA0D66F5A}, {0x239AFD26, 0x7A4DDD29}, {}};
+    const f32 side = Dot3(cover.mPosition - place, MatrixFromQuaternion(cover.GetRotation()).GetRight());
+    const u32 way = side < -middle ? 0 : side > middle ? 1 : 2;
+    const NameHash(&names)[2] = cover.mIsLow ? kLow[way] : kHigh[way];
+    const Blueprint *clips = FindBlueprint(kClipSetCategory, cover.mIsLow ? kLowSet : kHighSet);
+    const auto find = [clips](NameHash name) { return name != 0 ? u32(GetBlueprintInt(clips, name, 0)) : 0; };
+    return {find(names[0]), find(names[1])};
+}
+
+TypedValue MakeClipValue(u32 clip)
+{
+    constexpr u32 kAnim = HashName("anim");
+    return MakeValue(&TypedValue::AssignAssetRefValue, AssetRefValue{clip, kAnim});
+}
+
 struct PickNodeSlotAction final : NodeWithFields<ActionNode, 1014, 2>
 {
     using NodeWithFields::NodeWithFields;
@@ -37,7 +64,7 @@ struct PickNodeSlotAction final : NodeWithFields<ActionNode, 1014, 2>
 
     NodeParameter mNode, mViewPoint;
     NodeParameter mPlace, mRotation; // where to write them
-    NodeParameter mAssets[2];        // for records
+    NodeParameter mAssets[2];        // likewise: what to play there
 };
 
 /// One that sees the place, if there is any.
@@ -75,6 +102,12 @@ public:
             return false;
         }
         const u32 chosen = ChooseLeanOut(*cover, EvaluateVector(node->mViewPoint, *this, viewed) ? &viewed : nullptr);
+        const LeanOutClips clips = FindLeanOutClips(*cover, GetController().GetHostPosition(), 0.1f);
+        if (clips.mFirst != 0)
+        {
+            AssignParameter(node->mAssets[0], *this, MakeClipValue(clips.mFirst));
+            AssignParameter(node->mAssets[1], *this, MakeClipValue(clips.mSecond));
+        }
         const Quaternion rotation = QuaternionFromMatrix3(MatrixFromEulerAngles(cover->mLeanOuts[chosen].mDirection));
         return AssignParameter(node->mPlace, *this, MakeVector3Value(GetLeanOutPlace(*cover, chosen))) &&
                AssignParameter(node->mRotation,
@@ -123,31 +156,13 @@ public:
                 isFound = true;
             }
         }
-        if (isFound && occasion != Occasion::Query)
+        const LeanOutClips clips =
+            isFound && occasion != Occasion::Query ? FindLeanOutClips(*cover, found, 0) : LeanOutClips();
+        if (clips.mSecond != 0)
         {
-            WriteClip(*node, *cover, found);
+            AssignParameter(node->mClip, *this, MakeClipValue(clips.mSecond));
         }
         return isFound;
-    }
-
-private:
-    /// To the left, to the right, and over a low wall.
-    void WriteClip(const CoverSlotCondition &node, const CoverpointNode &cover, const Vector3 &place)
-    {
-        constexpr NameHash kLowSet = 0x2B361DD2, kHighSet = 0x3B8BB2E4;
-        const f32 side = Dot3(cover.mPosition - place, MatrixFromQuaternion(cover.GetRotation()).GetRight());
-        const NameHash name = cover.mIsLow ? (side < 0   ? 0xB7FEF8EA
-                                              : side > 0 ? 0x48368599
-                                                         : 0xA314BD5D)
-                                           : (side < 0   ? 0xA0D66F5A
-                                              : side > 0 ? 0x7A4DDD29
-                                                         : 0);
-        const Blueprint *clips = FindBlueprint(kClipSetCategory, cover.mIsLow ? kLowSet : kHighSet);
-        if (const u32 clip = name != 0 ? GetBlueprintInt(clips, name, 0) : 0)
-        {
-            AssignParameter(
-                node.mClip, *this, MakeValue(&TypedValue::AssignAssetRefValue, AssetRefValue{clip, 2998801}));
-        }
     }
 };
 }

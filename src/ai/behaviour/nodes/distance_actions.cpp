@@ -249,10 +249,10 @@ private:
         {
             return false;
         }
-        // Where he isn't seen from there.
+        // Where he can go on shooting from.
         const bool isHidden[2] = {IsHidden(goals[0], place), IsHidden(goals[1], place)};
         const bool isEqual = isHidden[0] == isHidden[1];
-        const u32 better = isEqual ? u32(RandomIntInRange(0, 1)) : isHidden[1];
+        const u32 better = isEqual ? u32(RandomIntInRange(0, 1)) : isHidden[0];
         outGoal = goals[isFree[0] && isFree[1] ? better : isFree[1]];
         return true;
     }

@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/scalar.h"
 #include "entity/core/volume_base.h"
@@ -58,7 +59,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
     }
 
     NodeParameter mTarget;
-    u32 mPoint = 0;                          // of an entity
+    NameHash mPoint = 0;                     // a locator, of an entity
     NodeParameter mAngle{MakeFloatValue(3)}; // degrees
     bool mEndsWhenFacing = true;
 };
@@ -94,7 +95,7 @@ struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
     }
 
     NodeParameter mTarget;
-    u32 mPoint = 0;
+    NameHash mPoint = 0; // likewise
     NodeParameter mAngle{MakeFloatValue(3)};
     bool mEndsWhenFacing = true;
     bool mKeepsTilt = true;
@@ -127,7 +128,8 @@ private:
         const auto *node = GetNode<AimAtPositionAction>();
         Vector3 target;
         f32 angle;
-        if (!node || !EvaluatePosition(node->mTarget, *this, target) || !EvaluateFloat(node->mAngle, *this, angle))
+        if (!node || !EvaluatePoint(node->mTarget, node->mPoint, *this, target) ||
+            !EvaluateFloat(node->mAngle, *this, angle))
         {
             return false;
         }
@@ -212,7 +214,8 @@ private:
         const auto *node = GetNode<FacePositionAction>();
         Vector3 target;
         f32 angle;
-        if (!node || !EvaluatePosition(node->mTarget, *this, target) || !EvaluateFloat(node->mAngle, *this, angle))
+        if (!node || !EvaluatePoint(node->mTarget, node->mPoint, *this, target) ||
+            !EvaluateFloat(node->mAngle, *this, angle))
         {
             return false;
         }
@@ -221,11 +224,19 @@ private:
         const Matrix3 now = controller.GetHostOrientation();
         const Matrix3 wanted = node->mKeepsTilt ? BasisFromDirection(-now.GetDown(), way) : MatrixFromDirection(way);
         controller.RequestOrientation(wanted, {false, kTurnRequest});
-        if (node->mEndsWhenFacing && Dot3(now.GetForward(), wanted.GetForward()) > GetAngleLimit(angle))
+        if (node->mEndsWhenFacing && IsFacing(now.GetForward(), wanted.GetForward(), GetAngleLimit(angle)))
         {
             SetTaskDone(*this);
         }
         return true;
+    }
+
+    /// A character's body follows its eyes, and not before they have turned far.
+    bool IsFacing(const Vector3 &now, const Vector3 &wanted, f32 limit)
+    {
+        const Vector3 look = GetController().GetHostAimDirection();
+        const auto level = [](const Vector3 &way) { return Normalised(Vector3{way.x, 0, way.z}); };
+        return (look == Vector3() ? Dot3(now, wanted) : Dot3(level(look), level(wanted))) > limit;
     }
 };
 }

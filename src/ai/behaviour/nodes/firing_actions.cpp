@@ -1,7 +1,7 @@
 // 1002 shoots at a target, in bursts; 1003 loads the weapon, also for the first.
 
 #include "ai/behaviour/node_types.h"
-#include "ai/control/ai_controller.h"
+#include "ai/characters/character_controller.h"
 #include "ai/perception/speech_events.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
@@ -10,6 +10,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/scope_glint.h"
 
 namespace Kovra
 {
@@ -94,7 +95,7 @@ public:
         mWasAiming = actor->mFlags.mAimsThroughSight;
         mWaitTime = mWasAiming ? 0 : kAimTime;
         actor->mFlags.mAimsThroughSight = true;
-        mIsFiring = false;
+        mIsFiring = mIsAnnounced = false;
         mTimeHeldUp = 0;
         mStep = Step::Wait;
         return true;
@@ -159,7 +160,7 @@ public:
             Reload();
             break;
         case Step::Fire:
-            Fire(*weapon);
+            Fire(*weapon, step);
             break;
         }
     }
@@ -211,7 +212,21 @@ private:
         }
     }
 
-    void Fire(Item &weapon)
+    /// A telescopic sight flashes a moment before each shot. True when that has passed.
+    bool Announce(f32 step)
+    {
+        mWarningLeft -= step;
+        if (!mIsAnnounced)
+        {
+            const CharacterAiController *mind = FindCharacterMind(GetController());
+            const ActorClient *client = mind ? mind->GetActor().FindClient() : nullptr;
+            mIsAnnounced = true;
+            mWarning = mWarningLeft = client && AnnounceShot(*client) ? mind->mAim.mWarning : 0;
+        }
+        return mWarningLeft <= 0;
+    }
+
+    void Fire(Item &weapon, f32 step)
     {
         const bool isReady = IsWeaponReady(weapon);
         if (!mIsFiring)
@@ -219,12 +234,14 @@ private:
             if (isReady && !IsReadyToFire(weapon))
             {
                 mStep = Step::Wait;
+                mIsAnnounced = false;
             }
-            else if (isReady)
+            else if (isReady && Announce(step))
             {
                 const auto *node = GetNode<AttackTargetAction>();
                 const bool isSecond = node && node->mUsesSecondFire && weapon.IsAutomatic();
                 mIsFiring = weapon.RequestWeaponAction(isSecond ? kSecondFireAction : kFireAction, 0);
+                mIsAnnounced = !mIsFiring;
                 mHasLetGo = false;
             }
         }
@@ -232,7 +249,7 @@ private:
         {
             mIsFiring = false;
             const Vector2 pause = GetController().GetBurstPause(mTarget);
-            mWaitTime = RandomFloatInRange(pause.x, pause.y);
+            mWaitTime = RandomFloatInRange(pause.x, pause.y) - mWarning; // which is part of it
             mStep = Step::Wait;
         }
         else if (!mHasLetGo && IsAllyInView(GetController(), mTarget))
@@ -245,9 +262,11 @@ private:
     EntityId mTarget = kNoEntity;
     Step mStep = Step::Wait;
     bool mIsFiring = false;
-    bool mHasLetGo = false; // of the trigger, as a friend came in his way
-    f32 mWaitTime = 0;      // seconds
-    f32 mTimeHeldUp = 0;    // seconds for which he and one of his own have been in each other's way
+    bool mHasLetGo = false;             // of the trigger, as a friend came in his way
+    bool mIsAnnounced = false;          // the next shot
+    f32 mWarning = 0, mWarningLeft = 0; // seconds before it
+    f32 mWaitTime = 0;                  // seconds
+    f32 mTimeHeldUp = 0;                // seconds for which he and one of his own have been in each other's way
     bool mWasAiming = false;
 };
 

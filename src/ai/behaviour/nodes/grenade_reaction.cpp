@@ -132,6 +132,11 @@ public:
             }
             GetController().RequestVelocity({}, {});
             GetController().RequestAimAt(grenade->GetPosition(), {});
+            if (Length3(grenade->GetPosition() - actor->GetPosition()) < kSafeRange &&
+                !IsInMove(*actor, MoveId::kGrenadeReaction))
+            {
+                RequestMove(actor->GetId(), MoveId::kGrenadeReaction);
+            }
             break;
         case Step::LookAround:
             mStep = IsInMove(*actor, kLookAround) ? mStep : Step::Idle;
@@ -166,10 +171,6 @@ private:
             RequestMoveEnd(actor.GetId()); // he may sit in cover
         }
         mStep = WalkAwayFrom(grenade.GetPosition(), kSafeRange) != Walk::Failed ? Step::Flee : Step::Brace;
-        if (mStep == Step::Brace)
-        {
-            RequestMove(actor.GetId(), MoveId::kGrenadeReaction);
-        }
     }
 
     /// It has gone off.

@@ -100,8 +100,6 @@ public:
         StartTask(*this);
         const auto *node = GetNode<PlayMoveAction>();
         const AiMoveType *type = node ? FindAiMoveType(node->mMove) : nullptr;
-        mWaitTime = 0;
-        mHasBegun = false;
         const bool hasAsked = type && Ask(*node, *type);
         if (!hasAsked)
         {
@@ -110,27 +108,35 @@ public:
         return hasAsked;
     }
 
+    /// From a checkpoint: his body has forgotten what it did, and begins it anew.
+    void OnFrame() override
+    {
+        const auto *node = GetNode<PlayMoveAction>();
+        const AiMoveType *type = node && HasFlag(Running) && !HasFlag(Done) ? FindAiMoveType(node->mMove) : nullptr;
+        if (type && !Ask(*node, *type))
+        {
+            EndTask(*this, false);
+        }
+    }
+
     void Think(f32 step) override
     {
         constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
-        const auto *node = GetNode<PlayMoveAction>();
-        const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
-        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
-        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
-        const bool isMoving = node && move && move->GetId() == node->mMove; // another one may follow by itself
+        const bool isMoving = IsMoving();  // another one may follow by itself
+        const bool isThere = FindActorClient(GetController().GetHost().GetEntityId()) != nullptr;
         mWaitTime += step;
         mHasBegun |= isMoving;
-        if (!HasFlag(Done) && !isMoving && (mHasBegun || !client || mWaitTime > kLongestWait))
+        if (!HasFlag(Done) && !isMoving && (mHasBegun || !isThere || mWaitTime > kLongestWait))
         {
-            EndTask(*this, mHasBegun && client);
+            EndTask(*this, mHasBegun && isThere);
         }
     }
 
     bool HandleMessage(const EntityMessage &message) override
     {
-        if (message.mId == MessageId::EndMove)
+        if (message.mId == MessageId::EndMove && mHasBegun && !IsMoving())
         {
-            EndTask(*this, false);
+            EndTask(*this, false); // somebody has broken it off
         }
         return false;
     }
@@ -143,19 +149,23 @@ public:
 
     void Stop() override
     {
-        const auto *node = GetNode<PlayMoveAction>();
-        const EntityId host = GetController().GetHost().GetEntityId();
-        const ActorClient *client = FindActorClient(host);
-        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
-        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
-        if (node && move && move->GetId() == node->mMove)
+        if (IsMoving())
         {
-            RequestMoveEnd(host);
+            RequestMoveEnd(GetController().GetHost().GetEntityId());
         }
         ActionTask::Stop();
     }
 
 private:
+    bool IsMoving()
+    {
+        const auto *node = GetNode<PlayMoveAction>();
+        const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
+        return node && move && move->GetId() == node->mMove;
+    }
+
     /// Nobody goes on pointing at who has come near, or calms down when the fight begins anew.
     bool HasReasonToEnd(NameHash move) const
     {
@@ -173,6 +183,8 @@ private:
 
     bool Ask(const PlayMoveAction &node, const AiMoveType &type)
     {
+        mWaitTime = 0;
+        mHasBegun = false;
         PositionedMoveRequest request; // the largest
         static_assert(sizeof(request) >= sizeof(MeleeMoveRequest) && sizeof(request) >= sizeof(SuicideMoveRequest));
         if (node.mParameters && !node.mParameters->Evaluate(*this, request))

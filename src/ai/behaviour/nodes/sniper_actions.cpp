@@ -232,11 +232,15 @@ public:
         return canFire;
     }
 
-    /// From a checkpoint: he stays at the point that he had.
+    /// From a checkpoint. On his way to another point he walks anew.
     void OnFrame() override
     {
         SniperTask::OnFrame();
-        mIsMoving = false;
+        CharacterAiController *mind = HasFlag(Running) && !mIsMoving ? FindCharacterMind(GetController()) : nullptr;
+        if (mind)
+        {
+            SettleIn(*mind);
+        }
     }
 
     void Think(f32 step) override
@@ -307,12 +311,18 @@ private:
         const FiringStance stance = target ? point.FindFirePosition(*target, self) : FiringStance::None;
         TakeStance(mind, stance);
         mind.mAim.DrawShotsBeforeMove();
+        SettleIn(mind);
+        return stance != FiringStance::None || TakeSector(point, mind);
+    }
+
+    /// From now on he shoots as one who has found his place, until somebody notices him.
+    void SettleIn(CharacterAiController &mind)
+    {
         mind.mAim.mTakesItsTime = true;
         mWasNoticed = false;
         mHealth = mind.GetActor().GetHealth();
         mWatched = kNoEntity;
         mLookTime = 0;
-        return stance != FiringStance::None || TakeSector(point, mind);
     }
 
     /// Something that isn't alive, but is to be shot at.
@@ -480,7 +490,8 @@ private:
 
     void Move(SniperPoint &point, CharacterAiController &mind)
     {
-        const Walk walk = UpdateWalk();
+        const Walk before = UpdateWalk();
+        const Walk walk = before == Walk::Idle ? WalkTo(point.mPosition) : before; // since a checkpoint
         if (walk == Walk::Walking)
         {
             mind.RequestGait(SpeedClass::Sprint);

@@ -12,6 +12,28 @@ static constexpr u32 kId = 705;
 
 namespace
 {
+/// Trees can name each other, and themselves. While one lives, what is chosen counts for the call in which the first
+/// of them was.
+class NestedChoice
+{
+public:
+    NestedChoice() { sChosen = sDepth++ == 0 ? 0 : sChosen; }
+    ~NestedChoice() { --sDepth; }
+    NestedChoice(const NestedChoice &) = delete;
+    NestedChoice &operator=(const NestedChoice &) = delete;
+
+    static bool MayGoOn()
+    {
+        constexpr u32 kMostTrees = 128;
+        return sDepth <= kDeepest && ++sChosen <= kMostTrees;
+    }
+
+    static constexpr u32 kDeepest = 16; // trees within each other
+
+private:
+    static inline u32 sDepth = 0, sChosen = 0;
+};
+
 struct TreeSwitchComposite final : NodeWithFields<CompositeNode, kId, 1>
 {
     struct Branch
@@ -61,6 +83,7 @@ public:
 
     TaskStatus GetStatus() override
     {
+        const NestedChoice choice;
         const TaskStatus status = CompositeTask::GetStatus();
         return status != TaskStatus::Holds ? status
                : !ChooseSubtree()          ? TaskStatus::Fails
@@ -71,6 +94,7 @@ public:
     bool Start() override
     {
         StartTask(*this);
+        const NestedChoice choice;
         const bool isChosen = ChooseSubtree();
         if (!isChosen || !mFirstChild)
         {
@@ -103,6 +127,16 @@ private:
         return nullptr;
     }
 
+    bool IsTooDeep() const
+    {
+        u32 depth = 0;
+        for (const BehaviourTask *task = mParent; task; task = task->mParent)
+        {
+            depth += task->mType == kId;
+        }
+        return depth >= NestedChoice::kDeepest;
+    }
+
     /// Builds the tree unless it is there already. False: there is none to run.
     bool ChooseSubtree()
     {
@@ -122,7 +156,7 @@ private:
             return true;
         }
         const BehaviourTree *tree = FindBehaviourTree(mTreeId);
-        bool ok = tree != nullptr;
+        bool ok = tree && NestedChoice::MayGoOn() && !IsTooDeep();
         BehaviourTask *task = ok ? GetController().BuildTaskTree(tree->mRoot, mTreeId, ok) : nullptr;
         if (task && ok)
         {

@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
@@ -67,7 +68,8 @@ public:
     {
         const auto *node = GetNode<ClearLineNode>();
         Vector3 from, to;
-        if (!node || !FindPlace(node->mFrom, node->mFromLocator, from) || !FindPlace(node->mTo, node->mToLocator, to))
+        if (!node || !EvaluatePoint(node->mFrom, node->mFromLocator, *this, from) ||
+            !EvaluatePoint(node->mTo, node->mToLocator, *this, to))
         {
             return false;
         }
@@ -97,15 +99,6 @@ private:
     {
         const ActorClient *character = FindActorClient(target);
         return character && !IsOutOfCover(character->GetCharacterStance());
-    }
-
-    /// A place, or a point of somebody.
-    bool FindPlace(const NodeParameter &parameter, NameHash locator, Vector3 &outPlace)
-    {
-        EntityId entity;
-        return (locator != 0 && EvaluateEntity(parameter, *this, entity) &&
-                GetEntityLocatorTransform(entity, locator, &outPlace, nullptr)) ||
-               EvaluatePosition(parameter, *this, outPlace);
     }
 };
 

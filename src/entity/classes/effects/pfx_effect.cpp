@@ -7,8 +7,11 @@
 #include "effects/effects.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_record.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -92,7 +95,8 @@ void PfxEffect::Read(Stream &stream)
     if (version >= 10)
     {
         ReadPfxEffectSettings(mPlace, stream);
-        SkipStreamBytes(stream, 4); // how far it was: effects begin anew
+        const f32 part = ReadStreamFiniteF32(stream);
+        mPartBehind = IsReadingSavedState() ? part : 0; // a level's effects begin anew
     }
     else
     {
@@ -104,11 +108,11 @@ void PfxEffect::Read(Stream &stream)
     }
 }
 
-/// Of what this machine shows.
-static f32 GetShownProgress(const PfxEffect &entity)
+/// As this machine shows it.
+f32 PfxEffect::GetPartBehind() const
 {
-    const PfxEffectClient *client = IsEntityLive(entity) ? sClients.FindClassInstance(entity.GetId()) : nullptr;
-    return client ? client->GetProgress() : 0;
+    const PfxEffectClient *client = IsEntityLive(*this) ? sClients.FindClassInstance(GetId()) : nullptr;
+    return client ? client->GetProgress() : mPartBehind;
 }
 
 void PfxEffect::Write(Stream &stream) const
@@ -116,14 +120,15 @@ void PfxEffect::Write(Stream &stream) const
     WriteStreamU32(stream, kNewestVersion);
     BaseEntity::Write(stream);
     WritePfxEffectSettings(mPlace, stream);
-    WriteStreamF32(stream, GetShownProgress(*this));
+    WriteStreamF32(stream, GetPartBehind());
 }
 
 void PfxEffect::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
     WritePfxEffectSettings(mPlace, data);
-    WriteStreamF32(data, GetShownProgress(*this));
+    WriteStreamF32(data, GetPartBehind());
+    mPartBehind = 0; // switched off and on again it plays from its beginning
     SendCreationData(*this, data, player, reliable);
 }
 
@@ -140,7 +145,13 @@ PfxEffectClient::~PfxEffectClient()
 
 f32 PfxEffectClient::GetProgress() const
 {
-    return IsEntityLive(*this) ? GetEffectElapsed(mHandle) : 1;
+    constexpr f32 kAlmostAll = 0.999f; // of a pass that begins again, or whose last particles still fly
+    if (!IsEntityLive(*this) || mWasOver)
+    {
+        return 1;
+    }
+    const bool isOver = mHandle != kNoEffect && GetEffectState(mHandle) == EffectState::Finished;
+    return isOver ? 1 : std::min(GetEffectElapsed(mHandle), kAlmostAll);
 }
 
 void PfxEffectClient::Play()
@@ -165,6 +176,7 @@ void PfxEffectClient::Play()
         SetEffectElapsed(mHandle, mPlace.mFlags & PfxEffectSettings::BeginsAnywhere ? RandomUnitFloat() : mStart);
     }
     mStart = 0;
+    mWasOver = false;
     mNextTime = 0;
 }
 
@@ -193,6 +205,7 @@ bool PfxEffectClient::HandleMessage(const EntityMessage &message)
     MemoryStream stream(message.mPayload, message.mPayloadSize);
     ReadPfxEffectSettings(mPlace, stream);
     mStart = ReadStreamFiniteF32(stream);
+    mWasOver = mStart >= 1;
     if (IsActive() && !stream.HasFailed())
     {
         Activate();
@@ -221,7 +234,10 @@ void PfxEffectClient::Activate()
 {
     if (IsEntityLive(*this) && mPlace.mEffect && mHandle == kNoEffect)
     {
-        Play();
+        if (!mWasOver)
+        {
+            Play();
+        }
         if (mPlace.mMostDelay > 0)
         {
             JoinClientUpdateList();
@@ -233,6 +249,7 @@ void PfxEffectClient::Deactivate()
 {
     LeaveClientUpdateList();
     Stop();
+    mWasOver = false;
 }
 
 void PfxEffectClient::MarkForDestroy()

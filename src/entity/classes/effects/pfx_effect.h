@@ -62,6 +62,11 @@ public:
     void ReplicateState(EntityId player, bool reliable) override;
 
     PfxEffectSettings mPlace;
+
+private:
+    f32 GetPartBehind() const;
+
+    f32 mPartBehind = 0; // of its pass when the state was saved, until something shows it
 };
 
 /// Exists while the entity is active, and shows it.
@@ -71,7 +76,7 @@ public:
     explicit PfxEffectClient(EntityId id);
     ~PfxEffectClient() override;
 
-    /// 0 to 1 of its pass, 1 while it isn't shown.
+    /// 0 to below 1 of its pass; 1 once it is over, and while it isn't shown.
     f32 GetProgress() const;
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -87,8 +92,9 @@ private:
 
     PfxEffectSettings mPlace;
     EffectHandle mHandle = kNoEffect;
-    f32 mStart = 0;    // how much of its pass is behind when it begins
-    f32 mNextTime = 0; // seconds of game time; 0: it plays
+    f32 mStart = 0;        // how much of its pass is behind when it begins
+    bool mWasOver = false; // before this machine could show it
+    f32 mNextTime = 0;     // seconds of game time; 0: it plays
 };
 
 /// On this machine alone.

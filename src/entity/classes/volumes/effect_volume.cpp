@@ -74,6 +74,7 @@ EffectVolumeClient::EffectVolumeClient(EntityId id) : ClientObject(EffectVolume:
 
 EffectVolumeClient::~EffectVolumeClient()
 {
+    LeaveEnvironmentZone(GetId(), mZone);
     sClients.RemoveClassInstance(*this);
 }
 

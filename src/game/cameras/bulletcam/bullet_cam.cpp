@@ -3,7 +3,6 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
-#include "flow/level_states.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/screens/pause_menu.h"
@@ -23,6 +22,7 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_attributes.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "render/core/passes.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -429,6 +429,11 @@ void BulletCam::OnBulletImpact(u32 segment)
         const bool breaksBones = mVictimView.GetParts().mCount > 0;
         PlayPhaseSound(breaksBones ? PhaseAttribute::kEntrySound : PhaseAttribute::kImpactSound);
         ReleaseTarget(hit.mTarget);
+        const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
+        if (const NameHash effect = GetBlueprintInt(phase, PhaseAttribute::kEntryEffect, 0))
+        {
+            SpawnEffectAt(hit.mPoint, -mFlightDirection, effect);
+        }
     }
     ReleaseShotMessages(segment, mShot);
     StartCameraShakeAt(kBulletImpactShake, mBulletPosition);

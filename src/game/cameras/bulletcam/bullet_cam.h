@@ -157,6 +157,8 @@ private:
 
 /// Of this machine's player; null without one.
 BulletCam *GetBulletCam();
+/// It follows this character, or holds it still. Nobody hurts it meanwhile.
+bool IsHeldByBulletCam(EntityId character);
 
 /// A step of start-up: who is safe while one runs, console names.
 void StartBulletCams();

@@ -24,6 +24,7 @@ inline constexpr NameHash kImpactSound = 0x4347bf02;
 inline constexpr NameHash kEntrySound = 0x25457849; // instead, where there are bones to break
 inline constexpr NameHash kPartSound = 0xa76dd6b0;  // of each bone
 inline constexpr NameHash kExitSound = 0x43447267;
+inline constexpr NameHash kEntryEffect = 0xf0bdd07d;
 inline constexpr NameHash kExitEffect = 0x70dc7299;
 }
 

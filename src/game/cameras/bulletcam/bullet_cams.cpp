@@ -3,10 +3,8 @@
 #include "core/console/registry.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
-#include "game/characters/characters.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
-#include "game/objects/object_hooks.h"
 
 namespace Kovra
 {
@@ -16,7 +14,7 @@ BulletCam *GetBulletCam()
     return player ? &player->mBulletCam : nullptr;
 }
 
-static bool IsHeldOrFollowed(EntityId character)
+bool IsHeldByBulletCam(EntityId character)
 {
     const BulletCam *camera = GetBulletCam();
     return camera && camera->IsHolding(character);
@@ -24,8 +22,6 @@ static bool IsHeldOrFollowed(EntityId character)
 
 void StartBulletCams()
 {
-    gObjectHooks.mArePlayersSafe = IsBulletCamActive;
-    gCharacterHooks.mIsProtectedByBulletCam = IsHeldOrFollowed;
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterFloatVariable(u"Player.Controls.BulletCams", &gControlOptions.mBulletCams, 0, 1);
 }

@@ -253,6 +253,18 @@ void VictimView::Show(EntityId id)
     }
     mXRay = CreateEffectHandleObject(EffectHandleObject::kXRay);
     mVictim = mXRay ? id : kNoEntity;
+    const auto show = [victim](u32, NameHash, const AttributeValue &slot)
+    {
+        if (slot.mKind == AttributeKind::Integer && slot.mInteger >= 0)
+        {
+            victim->GetModel()->SetGroupShown(static_cast<u32>(slot.mInteger), true);
+        }
+        return true;
+    };
+    for (u32 i = 0; i < mPartCount; ++i)
+    {
+        EnumerateIndexedAttributes(mParts[i].mBlueprint, VictimPartAttribute::kShowsInside, 2, show);
+    }
 }
 
 /// While it is closed the body is drawn as always.

@@ -41,6 +41,7 @@ inline constexpr NameHash kObjects = 3884010625; // template of what appears the
 // (ModelInstance::SetGroupShown).
 inline constexpr NameHash kHides[2] = {259035616, 4120092580};
 inline constexpr NameHash kShows = 1809471310;
+inline constexpr NameHash kShowsInside = 1422170983; // list: what is seen as soon as the body is open
 
 // Booleans
 inline constexpr NameHash kIsExclusive = 2096783531;    // others don't count beside it

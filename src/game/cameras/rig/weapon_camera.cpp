@@ -1,23 +1,29 @@
 #include "game/cameras/rig/weapon_camera.h"
 
 #include "game/characters/actor_client.h"
+#include "game/weapons/firearm.h"
 
 namespace Kovra
 {
-WeaponCameraHooks gWeaponCameraHooks;
 f32 gScopeZoomFactor = 1;
 
 WeaponCamera GetWeaponCamera(ActorClient &character)
 {
-    const Item *weapon = character.GetCurrentWeapon();
-    return weapon && gWeaponCameraHooks.mDescribe ? gWeaponCameraHooks.mDescribe(*weapon) : WeaponCamera();
+    WeaponCamera camera;
+    if (const auto *weapon = static_cast<const Weapon *>(character.GetCurrentWeapon()))
+    {
+        camera.mIsHeld = true;
+        camera.mNarrowFov = weapon->mScopeFov[0];
+        camera.mWideFov = weapon->mScopeFov[1];
+        camera.mAimFov = weapon->mAimFov;
+    }
+    return camera;
 }
 
 Vector3 FindAimedPoint(ActorClient &character)
 {
     constexpr f32 kFar = 1000;
-    const Item *weapon = character.GetCurrentWeapon();
-    return weapon && gWeaponCameraHooks.mFindAimedPoint ? gWeaponCameraHooks.mFindAimedPoint(*weapon)
-                                                        : character.GetPosition() + character.GetAimDirection() * kFar;
+    const auto *weapon = static_cast<const Firearm *>(character.GetCurrentWeapon());
+    return weapon ? weapon->FindAimedPoint() : character.GetPosition() + character.GetAimDirection() * kFar;
 }
 }

@@ -5,7 +5,6 @@
 namespace Kovra
 {
 class ActorClient;
-class Item;
 
 /// What the camera needs of the weapon in the hands. Angles in degrees.
 struct WeaponCamera
@@ -18,18 +17,10 @@ struct WeaponCamera
     Vector3 mAimRight, mAimLeft, mAimCrouched, mAimStanding, mAimProne;
 };
 
-/// Entered by the owner of weapons. Null: they have nothing to say.
-struct WeaponCameraHooks
-{
-    WeaponCamera (*mDescribe)(const Item &weapon);
-    /// Where a shot would hit, or a kilometre ahead.
-    Vector3 (*mFindAimedPoint)(const Item &weapon);
-};
-extern WeaponCameraHooks gWeaponCameraHooks;
-
 /// Of the scope's field of view. Holding the breath lowers it for a while.
 extern f32 gScopeZoomFactor;
 
 WeaponCamera GetWeaponCamera(ActorClient &character);
+/// Where a shot would hit, or a kilometre ahead.
 Vector3 FindAimedPoint(ActorClient &character);
 }

@@ -17,7 +17,6 @@
 namespace Kovra
 {
 // Those that the game itself starts. Explosions have one of their effect's name.
-inline constexpr NameHash kShotShake = HashName("Shot");   // of one's own weapon
 inline constexpr NameHash kBulletImpactShake = 0xB5115ADA; // before a bullet camera
 inline constexpr NameHash kStealthKillShake = 0x4350FFF9;
 inline constexpr NameHash kLieDownShake = HashName("LieDown"); // of who throws himself down

@@ -58,20 +58,26 @@ struct GrabPoint
 };
 }
 
+/// Between the body and there is no wall. One right beside the body is: who lies against it can be taken from the
+/// others.
 static bool HasRoomToStand(const CharacterLocomotion &loco, const ActorClient &body, const Vector3 &from,
                            const Vector3 &way)
 {
+    constexpr f32 kHalfWidth = 0.05f;
     const f32 skin = gLocomotionTuning.mProbeSkin;
+    const Bounds standing = GetBodyShape(Posture::Stand).GetBounds();
+    const Bounds line = {{-kHalfWidth, kHalfWidth}, standing.y, {-kHalfWidth, kHalfWidth}};
     const PhysicsComponent *other = body.GetPhysicsComponent();
     SweepQuery query;
     query.mStart = from + kWorldUp * skin;
     query.mDelta = way;
-    query.mShape = MakeOrientedBox(GetBodyShape(Posture::Stand).GetBounds());
+    query.mShape = MakeOrientedBox(line);
     query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies;
     query.mExcludeMask = kProbeExcludeMask;
     query.mIgnoredBodies[0] = loco.mIgnoredBody;
     query.mIgnoredBodies[1] = other ? other->GetBodyId() : kNoBody;
-    return Length3(SweepPhysicsWorld(query).mTravel - way) < skin;
+    return Length3(SweepPhysicsWorld(query).mTravel - way) < skin &&
+           loco.IsBoxClear(standing, from + way + kWorldUp * skin, kProbeExcludeMask, SweepWorld | SweepFixedBodies);
 }
 
 /// The free one next to the body; of several, that next to the bearer.
@@ -109,50 +115,65 @@ static bool IsSearched(const ActorClient &body)
     return body.mIsSearched || (entity && entity->IsSearched());
 }
 
-bool ProbeBody(CharacterLocomotion &loco)
+/// The next one that is farther away, metres.
+static const ActorClient *FindNextBody(const CharacterLocomotion &loco, f32 &distance)
 {
     constexpr f32 kAhead = 0.5f; // cosine
-    const ActorClient &character = loco.GetOwner();
-    const ActorClient *nearest = nullptr;
-    f32 distance = kReach;
+    const ActorClient *next = nullptr;
+    f32 nearest = kReach;
     for (const ActorClient *body : GetActorClients())
     {
         const Vector3 way = body->GetPosition() - loco.mPosition;
-        if (body != &character && IsFreeBody(*body) && Length3(way) <= distance &&
+        if (body != &loco.GetOwner() && IsFreeBody(*body) && Length3(way) > distance && Length3(way) <= nearest &&
             Dot3(Normalised({way.x, 0, way.z}), loco.mModelForward) > kAhead)
         {
-            nearest = body;
-            distance = Length3(way);
+            next = body;
+            nearest = Length3(way);
         }
     }
-    if (!nearest)
-    {
-        return false;
-    }
-    const Vector3 point = FindBodyPoint(loco, *nearest);
+    distance = nearest;
+    return next;
+}
+
+static bool ProbeOneBody(CharacterLocomotion &loco, const ActorClient &body)
+{
+    const ActorClient &character = loco.GetOwner();
+    const Vector3 point = FindBodyPoint(loco, body);
     const Vector3 way = point - loco.mPosition;
     if (IsCutOffByAirlock(loco.mPosition, point))
     {
         return false;
     }
-    const bool isSearched = IsSearched(*nearest);
+    const bool isSearched = IsSearched(body);
     if (isSearched && !character.IsStanding() && !ProbeStandUp(loco)) // he carries it upright
     {
         return false;
     }
     loco.mActionPosition = point;
-    loco.mActionPartner = nearest->GetId();
+    loco.mActionPartner = body.GetId();
     if (!isSearched)
     {
         loco.mActionDirection = Normalised({way.x, 0, way.z});
         loco.mAction = LocomotionAction::SearchCorpse;
         return true;
     }
-    loco.mActionDirection = GetBodyDirection(*nearest);
-    const GrabPoint grab = FindGrabPoint(loco, *nearest, point, loco.mActionDirection);
+    loco.mActionDirection = GetBodyDirection(body);
+    const GrabPoint grab = FindGrabPoint(loco, body, point, loco.mActionDirection);
     loco.mActionArgument = grab.mInteraction;
     loco.mAction = grab.mInteraction != 0 ? LocomotionAction::GrabBody : LocomotionAction::Other;
     return grab.mInteraction != 0;
+}
+
+/// The nearest that he can do something with: they lie in heaps.
+bool ProbeBody(CharacterLocomotion &loco)
+{
+    f32 distance = -1;
+    const ActorClient *body = FindNextBody(loco, distance);
+    while (body && !ProbeOneBody(loco, *body))
+    {
+        body = FindNextBody(loco, distance);
+    }
+    return body != nullptr;
 }
 
 bool ProbeDropBody(CharacterLocomotion &loco)

@@ -4,6 +4,7 @@
 #include "game/moves/player/airlock_constraint.h"
 #include "physics/collision/surface.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -121,10 +122,12 @@ bool FindCoverWall(CharacterLocomotion &loco, bool aheadOnly)
     const LocomotionTuning &tuning = gLocomotionTuning;
     const Vector3 chest = loco.mPosition + kWorldUp * (tuning.mCharacterHeight / 2);
     const f32 ahead = std::atan2(loco.mModelForward.x, loco.mModelForward.z);
-    const f32 step = 2 * kPi / static_cast<f32>(tuning.mCoverFanCount > 0 ? tuning.mCoverFanCount : 1);
+    constexpr i32 kMostWays = 64;
+    const i32 ways = std::min(tuning.mCoverFanCount, kMostWays);
+    const f32 step = 2 * kPi / static_cast<f32>(std::max(ways, 1));
     f32 angle = 0;
     loco.mCandidate = LocomotionAction::Other;
-    for (i32 i = 0; i <= (aheadOnly ? 0 : tuning.mCoverFanCount); ++i)
+    for (i32 i = 0; i <= (aheadOnly ? 0 : ways); ++i)
     {
         // Ahead first, then on both sides by turns, ever farther round.
         angle = i == 1 ? -step / 2 : i == 0 ? 0 : angle + (i % 2 == 0 ? step : -step) * static_cast<f32>(i - 1);

@@ -187,6 +187,11 @@ class UseCrateMove final : public GameMove
 public:
     using GameMove::GameMove;
     bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+
+private:
+    EntityId mCrate = kNoEntity;
+    bool mHasTaken = false;
 };
 
 // Going down and being helped up: revive_moves.cpp.

@@ -4,6 +4,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/body_probe.h"
 #include "game/moves/moves/company_moves.h"
+#include "game/objects/pickup.h"
 #include "game/objects/turret.h"
 
 namespace Kovra
@@ -212,9 +213,21 @@ bool UseCrateMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
+    mCrate = request.mPartner;
+    mHasTaken = false;
     SetMoveAnimationBlend(0.3f, 0.2f, true);
     mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kTurnTime, PathKind::Straight);
     AttachMoveOrientationTarget();
     return GameMove::Begin(view);
+}
+
+Move *UseCrateMove::Update()
+{
+    if (!mHasTaken && mAnimation.GetTags() & ClipTag::ActionCounts)
+    {
+        mHasTaken = true;
+        UseRefill(GetCharacter(), mCrate);
+    }
+    return GameMove::Update();
 }
 }

@@ -4,7 +4,6 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
-#include "flow/level_states.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/waves.h"
 #include "frontend/screens/pause_menu.h"
@@ -13,6 +12,7 @@
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_checkpoint.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 #include <cmath>
 #include <new>

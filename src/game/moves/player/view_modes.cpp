@@ -12,7 +12,7 @@
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
 #include "play/game_settings.h"
 
 namespace Kovra
@@ -341,10 +341,11 @@ static void UpdateZoom(PlayerController &controller, ActorClient &character, Thi
     zoom.mLevels = weapon.mNarrowFov < weapon.mWideFov ? kStops : 1;
     if (IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope)
     {
+        const f32 before = zoom.mZoom;
         gHUD.mHasToggledZoom = ReadZoom(controller);
-        if (gHUD.mHasToggledZoom)
+        if (Item *sight = gHUD.mHasToggledZoom ? character.GetCurrentWeapon() : nullptr)
         {
-            PlaySound({.mEvent = FindSoundEvent(HashName("Scope.Zoom"))});
+            static_cast<Firearm *>(sight)->PlayZoomSound(zoom.mZoom > before);
         }
     }
     else if (controller.mViewMode == ViewMode::Normal && !gControlOptions.mKeepsZoom)

@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -421,6 +422,8 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     }
 
     const SwitchScope scope(gWorldObjectSwitches.mIsRestoring);
+    const ContainerEntity *entity = FindContainer(GetId());
+    mIsRestored = entity && entity->IsFromCheckpoint();
     mTemplateId = header.mTemplate;
     PlacedClientObject::SetTransform(header.mPosition, MatrixFromQuaternion(header.mOrientation));
     mWords = words;
@@ -488,24 +491,24 @@ void ContainerClient::RevealForBulletCam()
     mIsRevealed = true;
 }
 
-/// A mark where it was hit.
+/// A mark where it was hit, with dust, splinters and sound.
 void ContainerClient::ShowHit(const EntityMessage &message) const
 {
     DamageRecord damage;
     EntityImpactRecord impact;
     const bool isDamage = message.mId == MessageId::DamageTaken || message.mId == MessageId::PackedDamageTaken;
-    if (!gSpawnDecal || !(isDamage ? ReadDamageRecord(message, damage) : ReadImpactRecord(message, impact)))
+    if (!(isDamage ? ReadDamageRecord(message, damage) : ReadImpactRecord(message, impact)))
     {
         return;
     }
-    gSpawnDecal({.mPosition = isDamage ? damage.mPosition : impact.mPosition,
-                 .mDirection = isDamage ? damage.mDirection : impact.mDirection,
-                 .mNormal = isDamage ? damage.mNormal : impact.mNormal,
-                 .mEffect = isDamage ? damage.mSurfaceEffect : impact.mEffect,
-                 .mMaterial = GetSurface(),
-                 .mInstigator = isDamage ? damage.mInstigator : impact.mShooter,
-                 .mStruck = GetId(),
-                 .mPart = damage.mPart});
+    ShowImpact({.mPosition = isDamage ? damage.mPosition : impact.mPosition,
+                .mDirection = isDamage ? damage.mDirection : impact.mDirection,
+                .mNormal = isDamage ? damage.mNormal : impact.mNormal,
+                .mEffect = isDamage ? damage.mSurfaceEffect : impact.mEffect,
+                .mMaterial = GetSurface(),
+                .mInstigator = isDamage ? damage.mInstigator : impact.mShooter,
+                .mStruck = GetId(),
+                .mPart = damage.mPart});
 }
 
 bool ContainerClient::HandleMessage(const EntityMessage &message)
@@ -645,7 +648,9 @@ bool ContainerClient::RayTest(const RayQuery &query, RayHit &hit)
 
 void ContainerClient::RunRules()
 {
-    RunChangedRules(mRecord.mRuleCompounds, RuleSide::Client, GetId(), *this);
+    // What has happened before a checkpoint isn't seen again when that is read.
+    const bool isNews = !std::exchange(mIsRestored, false);
+    RunChangedRules(mRecord.mRuleCompounds, RuleSide::Client, GetId(), *this, isNews);
 }
 
 bool ContainerClient::GetPieceStates(PartPath part, StateWords &outStates) const
@@ -668,12 +673,14 @@ PartPath ContainerClient::FindPartWithin(PartPath part, u32 templateId) const
 void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward)
 {
     CompoundObject *compound = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, part) : nullptr;
-    const WorldObject *place = compound ? compound->FindByTemplateId(attachment) : nullptr;
+    WorldObject *place = compound ? compound->FindByTemplateId(attachment) : nullptr;
     if (!place || place->GetType() != WorldObjectType::Alias)
     {
         return;
     }
-    isDownward ? SpawnEffectAt(place->mPosition, kWorldDown, effect)
-               : SpawnEffect(place->mPosition, place->mOrientation, effect);
+    Vector3 position;
+    Matrix3 orientation;
+    static_cast<AliasObject *>(place)->GetTargetPlace(position, orientation);
+    isDownward ? SpawnEffectAt(position, kWorldDown, effect) : SpawnEffect(position, orientation, effect);
 }
 }

@@ -128,6 +128,7 @@ private:
     bool mHasShadow = true;
     bool mIsSwitchedOff = false; // by both switches of the level
     bool mIsRayTestable = true;
+    bool mIsRestored = false; // by a checkpoint, and its rules haven't run since then
 };
 
 /// Whether the player has found one of the things that are hidden in the levels. Null: nobody keeps that.

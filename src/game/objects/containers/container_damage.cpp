@@ -120,6 +120,20 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
     return true;
 }
 
+bool ContainerEntity::IsBrokenBy(const DamageEvent &event) const
+{
+    const u32 path = static_cast<u32>(event.mPart);
+    const CompoundState *part = mState && event.mPart != -1 ? FindPartAround(*mState, path) : nullptr;
+    const ValueState *value = part ? part->FindValueMember() : nullptr;
+    if (!value || gIsDamageOff || IsImmune(*mState, path))
+    {
+        return false;
+    }
+    const f32 amount = event.mAmount * GetDamageTypeMultiplier(*this, event.mType, event.mHitsHead != 0);
+    return part->StateChangesWithValue(value->GetPercent(),
+                                       value->GetTemplate().GetPercent(std::max(value->GetValue() - amount, 0.0f)));
+}
+
 /// The pieces of a part that has just broken don't go on standing as if they were still nailed together.
 void ContainerEntity::ScatterPieces(u32 path) const
 {
@@ -212,7 +226,7 @@ void ContainerEntity::TakeDamage(const DamageEvent &event)
     {
         return;
     }
-    if (event.mSurfaceEffect != 0)
+    if (event.mSurfaceEffect != 0 || event.mWeapon != 0)
     {
         SendEntityMessage(*this, CreateDamageRecordMessage(MakeDamageRecord(event)), ToClientObjects); // to be seen
     }

@@ -8,13 +8,15 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
-#include "flow/checkpoint.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/changed_rules.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_messages.h"
 #include "game/objects/object_hooks.h"
+#include "play/level_state.h"
+#include "world/compound_object.h"
 #include "world/object_types.h"
+#include "world/part_lookups.h"
 #include "world/rules/delayed_responses.h"
 
 #include <algorithm>
@@ -116,6 +118,10 @@ void ContainerEntity::ReapplyState()
 {
     BaseEntity::ReapplyState();
     BuildContent(true);
+    if (mIsRestored && GetEffectiveState() == (Enabled | Frozen) && !mWasFrozen)
+    {
+        ShowFrozen();
+    }
 }
 
 void ContainerEntity::SetStateWords(const StateWords &words)
@@ -423,6 +429,30 @@ void ContainerEntity::OnDeactivated()
     }
 }
 
+/// Frozen it is still there, until it is switched off too.
+void ContainerEntity::OnStateChanged(u8 before, u8 now)
+{
+    if (mWasFrozen && before == (Enabled | Frozen) && !(now & Enabled))
+    {
+        mWasFrozen = false;
+        SendToClientObjects(*this, MessageId::Destroy);
+        BlockWays(false);
+        return;
+    }
+    BaseEntity::OnStateChanged(before, now);
+}
+
+/// It was frozen when it was saved, and is still to be seen.
+void ContainerEntity::ShowFrozen()
+{
+    mWasFrozen = true;
+    ReplicateState(kNoEntity, true);
+    if (ContainerClient *client = FindContainerClient(GetId()))
+    {
+        client->SetBodiesInactive(true);
+    }
+}
+
 /// The joints that hold one of its bodies take those that it has now.
 void ContainerEntity::RebuildJoints() const
 {
@@ -487,10 +517,15 @@ void ContainerEntity::ApplyBlueprint(const Blueprint &blueprint)
 
 // Rules
 
+bool ContainerEntity::IsFromCheckpoint() const
+{
+    return mIsRestored && IsLevelFromCheckpoint();
+}
+
 void ContainerEntity::RunRules()
 {
     // What has happened before a checkpoint doesn't happen again when that is read.
-    const bool isNews = !mIsRestored || !IsLevelFromCheckpoint();
+    const bool isNews = !IsFromCheckpoint();
     mIsRestored = false;
     RunChangedRules(mRuleStates, RuleSide::Entity, GetId(), *this, isNews);
 }
@@ -551,7 +586,14 @@ PartPath ContainerEntity::FindPartWithin(PartPath part, u32 templateId) const
 
 void ContainerEntity::DamagePart(PartPath part, f32 amount)
 {
-    DamageMember(part, amount, GetPlace());
+    Vector3 place = GetPlace();
+    Matrix3 orientation;
+    WorldObject *content = FindClientContent();
+    if (CompoundObject *compound = content ? FindTaggedChild(*content, part) : nullptr)
+    {
+        compound->GetMainPlace(false, place, orientation);
+    }
+    DamageMember(part, amount, place);
 }
 
 void ContainerEntity::FireRuleEvent(u32 event)

@@ -68,6 +68,11 @@ public:
     /// For the physics state of a part that its client half has just made. False when it never moved.
     bool GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vector3 &outAngular) const;
 
+    /// Read from a checkpoint, and its rules haven't run since then.
+    bool IsFromCheckpoint() const;
+    /// Whether the part that is hit would come to another state.
+    bool IsBrokenBy(const DamageEvent &event) const;
+
     /// The rules of its parts that have changed.
     void RunRules();
     void TriggerRules(u32 path, u32 trigger);
@@ -104,6 +109,9 @@ public:
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
 
+protected:
+    void OnStateChanged(u8 before, u8 now) override;
+
 private:
     /// A connection of the navigation graph that a member stands in the way of.
     struct MemberLink
@@ -128,6 +136,7 @@ private:
     void ForgetMemberLinks(u32 path);
     void SetMemberLinksBlocked(u32 path, bool isBlocked);
     void RebuildJoints() const;
+    void ShowFrozen();
     void RestoreContent(const EntityMessage &message);
     bool HandleWordMessage(const EntityMessage &message);
     void HandleBlastRequest(const EntityMessage &message);

@@ -1,9 +1,8 @@
 // Ways that the members of containers close while they stand there.
 
+#include "game/objects/blocked_links.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
-#include "game/objects/containers/containers.h"
-#include "game/objects/object_hooks.h"
 #include "world/timed_objects.h"
 
 #include <algorithm>
@@ -18,7 +17,7 @@ static bool CollectLinks(WorldObject &member, DynamicArray<NavLinkPlace> &outLin
         return CollectLinksThrough(static_cast<ShapeVolumeObject &>(member).GetShapes(), outLinks);
     }
     const PhysicsComponent *body = member.GetBody();
-    return body && gObjectHooks.mCollectBlockedLinks && gObjectHooks.mCollectBlockedLinks(*body, outLinks);
+    return body && CollectBlockedLinks(*body, outLinks);
 }
 
 bool ContainerEntity::CollectMemberLinks(u32 path)
@@ -47,9 +46,9 @@ void ContainerEntity::SetMemberLinksBlocked(u32 path, bool isBlocked)
 {
     for (MemberLink &link : mLinks)
     {
-        if (link.mPath == path && link.mIsBlocked != isBlocked && gObjectHooks.mSetLinkBlocked)
+        if (link.mPath == path && link.mIsBlocked != isBlocked)
         {
-            gObjectHooks.mSetLinkBlocked(link.mLink, isBlocked);
+            SetLinkBlocked(link.mLink, isBlocked);
             link.mIsBlocked = isBlocked;
             isBlocked ? ++mBlockedLinkCount : --mBlockedLinkCount;
         }

@@ -1,12 +1,10 @@
 #include "game/objects/containers/containers.h"
 
-#include "ai/navigation/nav_graph.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "game/objects/collision_names.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
-#include "game/objects/object_hooks.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/still_boxes.h"
 #include "world/object_events.h"
@@ -26,7 +24,13 @@ static RuleObject *FindRuleObject(const RuleContext &context)
     return entity && entity->IsActive() ? entity : nullptr;
 }
 
-/// For volumes: its parts may lie far from each other.
+static bool IsRuleObjectAsleep(const RuleContext &context)
+{
+    const ContainerEntity *entity = context.mSide == RuleSide::Entity ? FindContainer(context.mEntity) : nullptr;
+    return entity && !entity->IsActive() && !entity->IsMarkedForDestroy();
+}
+
+/// For volumes: its parts may lie far from each other. False when none has a place, as while it is switched off.
 static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside)
 {
     const ContainerEntity *entity = FindContainer(container.GetId());
@@ -38,8 +42,9 @@ static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet
     const PartOwner owner{.mState = entity->GetState(),
                           .mClientTop = client ? client->GetContent() : nullptr,
                           .mPosition = entity->GetPlace()};
-    outAllInside = ArePartsInShapes(owner, volume, TypeBit(WorldObjectType::Model));
-    return true;
+    bool hasPlaces = false;
+    outAllInside = ArePartsInShapes(owner, volume, TypeBit(WorldObjectType::Model), hasPlaces);
+    return hasPlaces;
 }
 
 static bool FindPartBody(EntityId container, u32 part, BodyId &outBody)
@@ -107,89 +112,6 @@ static void ReleaseBlock(EntityId container, u32 path)
     }
 }
 
-// Ways that bodies stand in
-
-static constexpr Vector3 kKnee = kWorldUp * 0.45f; // what is lower is stepped over
-
-/// Nobody walks inside the box either: nodes there with open links between them would look like places that can be
-/// reached.
-static bool IsWayThrough(const OrientedBox &box, const Vector3 &from, const Vector3 &to)
-{
-    RayBoxHit hit;
-    return IntersectRayOrientedBox(from + kKnee, to - from, box, hit) && (hit.mStartsInside || hit.mDistance <= 1);
-}
-
-static bool IsWayThrough(const VolumeShapeSet &shapes, const Vector3 &from, const Vector3 &to)
-{
-    constexpr f32 kStep = 0.2f; // metres
-    const u32 steps = 1 + static_cast<u32>(Length3(to - from) / kStep);
-    for (u32 step = 0; step <= steps; ++step)
-    {
-        if (shapes.ContainsPoint(LerpVector3(from, to, f32(step) / f32(steps)) + kKnee))
-        {
-            return true;
-        }
-    }
-    return false;
-}
-
-/// isBlocked(from, to): of a connection in reach of the box. False without memory.
-template <class IsBlocked>
-static bool CollectLinks(const Bounds &box, DynamicArray<NavLinkPlace> &outLinks, IsBlocked &&isBlocked)
-{
-    constexpr f32 kLongestLink = 5; // metres
-    const Bounds reach = GrowBounds(box, kLongestLink);
-    outLinks.TruncateArray(0);
-    for (u32 index = 0; index < GetNavNodeCount(); ++index)
-    {
-        const NavNode &node = *GetNavNode(index);
-        const Vector3 &place = node.mPosition;
-        if (!reach.Overlaps({{place.x, place.x}, {place.y, place.y}, {place.z, place.z}}))
-        {
-            continue;
-        }
-        for (u32 link = 0; link < node.mLinkCount; ++link)
-        {
-            const NavNode *target = GetNavNode(node.mLinks[link].mTarget);
-            if (target && isBlocked(node.mPosition, target->mPosition) &&
-                !outLinks.GrowAndAppend({static_cast<u16>(index), static_cast<u16>(link)}))
-            {
-                return false;
-            }
-        }
-    }
-    return true;
-}
-
-static bool CollectBlockedLinks(const PhysicsComponent &body, DynamicArray<NavLinkPlace> &outLinks)
-{
-    constexpr f32 kWalkerRadius = 0.25f;
-    const EntityCollisionShape *shape = body.GetPhysicsComponentShape();
-    if (!shape || GetNavNodeCount() == 0)
-    {
-        outLinks.TruncateArray(0);
-        return false;
-    }
-    const OrientedBox box = MakeOrientedBox(GrowBounds(shape->GetBounds(), kWalkerRadius),
-                                            TransposeMatrix3ToRows(body.GetPhysicsBodyOrientation()),
-                                            body.GetPhysicsBodyPosition());
-    return CollectLinks(GetOrientedBoxBounds(box),
-                        outLinks,
-                        [&](const Vector3 &from, const Vector3 &to) { return IsWayThrough(box, from, to); });
-}
-
-bool CollectLinksThrough(const VolumeShapeSet &shapes, DynamicArray<NavLinkPlace> &outLinks)
-{
-    return CollectLinks(shapes.GetBounds(),
-                        outLinks,
-                        [&](const Vector3 &from, const Vector3 &to) { return IsWayThrough(shapes, from, to); });
-}
-
-static void SetLinkBlocked(NavLinkPlace link, bool isBlocked)
-{
-    SetNavLinkBlocked(link.mNode, link.mLink, isBlocked);
-}
-
 void StartContainers()
 {
     gStillClass = ContainerEntity::kClass;
@@ -197,11 +119,10 @@ void StartContainers()
     RegisterContainerClientCreator([](EntityId id) -> ClientObject * { return new (std::nothrow) ContainerClient(id); },
                                    true);
     gFindRuleObject = FindRuleObject;
+    gIsRuleObjectAsleep = IsRuleObjectAsleep;
     gContainerHooks = {RefreshClient, RefreshEntity, TriggerRules, VisitBlockHolders, ReleaseBlock};
     gLogicHooks.mTestContainerParts = TestContainerParts;
     gLogicHooks.mFindPartBody = FindPartBody;
     gFindCollisionName = FindCollisionName;
-    gObjectHooks.mCollectBlockedLinks = CollectBlockedLinks;
-    gObjectHooks.mSetLinkBlocked = SetLinkBlocked;
 }
 }

@@ -9,18 +9,8 @@
 // A container is hurt by the same messages as everything else, and the rules of its template (world/rules) say
 // what becomes of it. Its parts are named by their paths, never held.
 
-#include "core/types.h"
-
 namespace Kovra
 {
-struct NavLinkPlace;
-class VolumeShapeSet;
-template <class T>
-class DynamicArray;
-
 /// Start-up, after that of the world objects.
 void StartContainers();
-
-/// Replaces the list by the connections of the navigation graph that lead through the shapes. False without memory.
-bool CollectLinksThrough(const VolumeShapeSet &shapes, DynamicArray<NavLinkPlace> &outLinks);
 }

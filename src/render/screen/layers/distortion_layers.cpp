@@ -216,12 +216,9 @@ void TextureBlendLayer::Draw(f32 weight)
     {
         BlendMode mMode;
         f32 mColourMode; // as the shader knows it
-    } kModes[] = {{BlendMode::Alpha, 0},
-                  {BlendMode::MultiplyInverse, 2},
-                  {BlendMode::Multiply, 1},
-                  {BlendMode::MultiplyTwice, 3},
-                  {BlendMode::Additive, 0}};
-    const auto &mode = kModes[std::min(mBlendMode, 4u)];
+    } kModes[] = {
+        {BlendMode::Alpha, 0}, {BlendMode::MultiplyInverse, 2}, {BlendMode::Multiply, 1}, {BlendMode::Additive, 0}};
+    const auto &mode = kModes[std::min(mBlendMode, 3u)];
     BindEffectConstants(2,
                         TextureBlendConstants{.mIntensity = weight,
                                               .mAmount = mAmount,

@@ -9,6 +9,8 @@
 #include "render/screen/layers/motion_blur.h"
 #include "render/screen/layers/volume_textures.h"
 #include "render/screen/scene_copy.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/state_chunks.h"
 #include "resources/data_names.h"
 
 #include <algorithm>
@@ -17,6 +19,7 @@
 namespace Kovra
 {
 static constexpr u32 kCurrentStackKey = 1;
+static constexpr u32 kStateChunk = ChunkCode("FSXG");
 static constexpr f32 kWholePicture[4] = {0, 0, 1, 1};
 
 static DynamicArray<ScreenEffectStack *> sStacks; // by their age
@@ -384,8 +387,30 @@ void ApplyScreenEffectOverride()
 
 // Start and end
 
+/// Of a checkpoint: what events of the level have started.
+static void WriteStackChunk(Stream &stream)
+{
+    if (sCurrentStack)
+    {
+        BeginChunk(stream, kStateChunk, 0, 0);
+        sCurrentStack->Write(stream);
+        EndChunk(stream);
+    }
+}
+
+static bool ReadStackChunk(const ChunkHeader &, Stream &stream)
+{
+    if (sCurrentStack)
+    {
+        sCurrentStack->Read(stream);
+    }
+    return !stream.HasFailed();
+}
+
 void StartScreenEffects()
 {
+    SetStateChunkWriter(kStateChunk, WriteStackChunk);
+    SetStateChunkReader(kStateChunk, ReadStackChunk);
     StartScreenEffectSets();
     StartVolumeTextures();
     sCurrentStack = CreateScreenEffectStack(kCurrentStackKey);
@@ -396,14 +421,19 @@ void StartWorldScreenEffects()
     StartScreenEffectSetInCurrentStack(HashName(Names::kWorldPicture), 1, 0);
 }
 
-void ClearCurrentScreenEffectStack()
+void EndLevelScreenEffects()
 {
     ResetMotionBlur();
-    ClearVolumeTextures();
     if (sCurrentStack)
     {
         sCurrentStack->Clear();
     }
+}
+
+void ClearCurrentScreenEffectStack()
+{
+    EndLevelScreenEffects();
+    ClearVolumeTextures();
 }
 
 void ShutdownScreenEffects()

@@ -98,6 +98,8 @@ void ApplyScreenEffectOverride();
 // Start-up, the beginning and the end of a level, shut-down.
 void StartScreenEffects();
 void StartWorldScreenEffects();
+/// Before a level begins anew, or goes on from a checkpoint, which brings its own.
+void EndLevelScreenEffects();
 void ClearCurrentScreenEffectStack();
 void ShutdownScreenEffects();
 }

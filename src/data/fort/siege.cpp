@@ -1,4 +1,4 @@
-#include "data/sounds/siege.h"
+#include "data/fort/siege.h"
 
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"

@@ -1,4 +1,4 @@
-#include "flow/flow_hooks.h"
+#include "play/flow_hooks.h"
 
 namespace Kovra
 {

@@ -1,4 +1,4 @@
-#include "data/sounds/heralds.h"
+#include "data/fort/heralds.h"
 
 #include "audio/space/phonon_chunk.h"
 #include "data/fort/fort_plan.h"

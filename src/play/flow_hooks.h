@@ -8,15 +8,13 @@
 
 namespace Kovra
 {
-class StartPoint;
 struct EntityMessage;
 
 enum class DisconnectReason : u32;
 
 struct FlowHooks
 {
-    // Owner: frontend/, the pages of results and of multiplayer games.
-    bool (*mIsShowingResults)();          // after a level, until the player goes on
+    // Owner: frontend/, the pages of multiplayer games.
     void (*mShowRestart)(bool isAllowed); // in a multiplayer game: it begins, or somebody isn't ready for it
     bool (*mHandleRestartVote)(const EntityMessage &message); // MessageId::AskRestart of another player
 
@@ -35,16 +33,6 @@ struct FlowHooks
     bool (*mArePlayersReady)();
     /// Owner: net/, on a machine that has joined: the host's level runs, and has been told to this machine.
     bool (*mIsHostReady)();
-
-    // Owner: game/characters.
-    bool (*mCreateCharacter)(EntityId player, const StartPoint &place); // and gives it to the player
-    EntityId (*mFindCharacter)(EntityId player);                        // kNoEntity when he has none
-    bool (*mIsCharacterDead)(EntityId character);                       // he may get another one
-    bool (*mIsPlayerBusy)(); // with something that can't be taken up again from a checkpoint
-
-    /// Set by checkpoint.cpp, while the level has a state to go back to. Brings it back to its last checkpoint or its
-    /// start. False when that state is damaged.
-    bool (*mRestoreLevel)(bool fromCheckpoint);
 };
 extern FlowHooks gFlowHooks;
 

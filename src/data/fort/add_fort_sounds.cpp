@@ -1,4 +1,4 @@
-#include "data/data_set.h"
+#include "data/fort/fort_sounds.h"
 
 #include "audio/engine/streamed_sources.h"
 #include "audio/space/ambient_zones.h"
@@ -6,12 +6,14 @@
 #include "audio/space/reverb_blend.h"
 #include "audio/space/reverb_zones.h"
 #include "core/threads/parallel_for.h"
+#include "data/data_set.h"
+#include "data/fort/deeds.h"
 #include "data/fort/fort_plan.h"
-#include "data/sounds/deeds.h"
+#include "data/fort/heralds.h"
+#include "data/fort/siege.h"
+#include "data/level/level_sounds.h"
 #include "data/sounds/game_sounds.h"
-#include "data/sounds/heralds.h"
 #include "data/sounds/nature.h"
-#include "data/sounds/siege.h"
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -28,7 +30,7 @@ struct WindRow
     Wind mWind;
 };
 
-constexpr WindRow kBreeze = {"Fort.Breeze", {23, -40, 170, 520, -16, -22, 480}};
+constexpr WindRow kBreeze = {kBreezeSound, {23, -40, 170, 520, -16, -22, 480}};
 constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -35, 190, 640, -19, -12, 370}};
 constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -31.5f, 260, 1000, -14, -15, 690}};
 constexpr WindRow kDraught = {"Fort.Draught", {13, -44, 90, 210, -99, -14, 310}};
@@ -57,9 +59,7 @@ constexpr char kWellDrips[] = "Fort.WellDrips";
 constexpr char kCellarDrips[] = "Fort.CellarDrips";
 constexpr char kBrook[] = "Fort.Brook";
 
-// Metres up to which they are heard.
-constexpr f32 kFireRange = 20;
-constexpr f32 kDripRange = 13;
+constexpr f32 kDripRange = 13; // metres
 
 constexpr u32 kPlacedFlags = kSoundOcclusion | kSoundReverb | kSoundEnvironment;
 }
@@ -236,12 +236,6 @@ static void WriteCart(Stream &file)
 
 static void WriteEvents(Stream &file)
 {
-    // Two fires side by side differ in their take, and drift apart by their pitch.
-    const FadeCurve falloff = MakeFalloff(2, kFireRange);
-    const SoundEventSettings fire = {
-        .mFlags = kPlacedFlags, .mLooping = true, .mPitch = {0.9f, 1.1f}, .mFadeInTime = 0.5f};
-    WriteComputedSound(file, {kFireSound, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
-
     WriteHoist(file);
     WriteSiegeSounds(file);
     WriteCart(file);
@@ -254,16 +248,6 @@ static void WriteEvents(Stream &file)
     WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(9, 30)});
 }
 
-static PhononData MakePhonon(const char *event, const Vector3 &place, f32 range)
-{
-    return {.mEvent = HashName(event),
-            .mSettings = {.mFlags = kPhononStartsActive | kPhononWaitsForListener | kPhononHasOuterRadius,
-                          .mPosition = place,
-                          .mMinDistance = 0.3f,
-                          .mRadius = range,
-                          .mOuterRadius = range + 2}};
-}
-
 static void WritePhonons(Stream &file)
 {
     PhononData brook = MakePhonon(kBrook, kFortRavine, 0);
@@ -272,13 +256,8 @@ static void WritePhonons(Stream &file)
     brook.mSettings.mHalfExtents = {90, 19, 18};
     std::vector<PhononData> phonons = {brook, MakePhonon(kWellDrips, kFortWell + kWorldUp * 0.9f, kDripRange)};
 
-    for (const FortLamp &lamp : GetFortLamps())
-    {
-        if (lamp.mKind == LampKind::Brazier)
-        {
-            phonons.push_back(MakePhonon(kFireSound, lamp.mPlace, kFireRange));
-        }
-    }
+    const std::vector<PhononData> fires = MakeFirePhonons(GetFortLamps());
+    phonons.insert(phonons.end(), fires.begin(), fires.end());
 
     WriteHeralds(file, phonons);
     WriteDeeds(file, phonons);

@@ -1,4 +1,4 @@
-#include "data/level/air.h"
+#include "data/fort/air.h"
 
 #include "core/text/name_hash.h"
 #include "data/level/blocks.h"

@@ -9,7 +9,6 @@ namespace Kovra
 class Stream;
 struct PhononData;
 
-/// What people do with things: what is taken, what breaks, and the oil, the lamp and the gate, whose phonons the level
-/// switches.
+/// What people do with the oil, the lamp and the gate. The level switches their phonons.
 void WriteDeeds(Stream &file, std::vector<PhononData> &phonons);
 }

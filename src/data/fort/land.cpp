@@ -1,4 +1,4 @@
-#include "data/level/land.h"
+#include "data/fort/land.h"
 
 #include "data/fort/fort_plan.h"
 #include "data/level/shapes.h"

@@ -1,0 +1,20 @@
+#pragma once
+
+// What is to be done at some moment, one line for each, in the order in which it happens. The owner of a table runs it;
+// whoever builds a step enters its function there.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+struct FlowStep
+{
+    const char *mName;
+    void (*mRun)(); // null: not built yet
+};
+
+void RunFlowSteps(Span<const FlowStep> steps);
+
+/// For the developer, on the console: the lines without a function.
+void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps);
+}

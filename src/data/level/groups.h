@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/maths/vector.h"
+#include "entity/core/base_entity.h"
+
+#include <vector>
+
+namespace Kovra
+{
+/// Where somebody stands at first.
+struct Post
+{
+    Vector3 mPlace;
+    Vector3 mLooksAt;
+};
+
+/// Enemies of one kind who are there from the beginning.
+struct Group
+{
+    const char *mBlueprint; // see data/characters/add_characters.cpp
+    std::vector<Post> mPosts;
+    EntityId mSquad = kNoEntity;
+    EntityId mWay = kNoEntity; // where they begin to walk about
+};
+
+/// Takes this id and one more for each post. events: see SpawnerEvent.
+void WriteGroup(Stream &file, EntityId id, const Group &group, Span<const EventLinkRef> events = {});
+}

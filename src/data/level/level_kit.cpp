@@ -1,0 +1,275 @@
+#include "data/level/level_kit.h"
+
+#include "ai/navigation/nav_builder.h"
+#include "data/characters/character_names.h"
+#include "data/level/blocks.h"
+#include "data/level/breakables.h"
+#include "data/level/covers.h"
+#include "data/level/glows.h"
+#include "data/level/level_sounds.h"
+#include "data/level/pieces.h"
+#include "data/level/props.h"
+#include "data/level/shapes.h"
+#include "entity/classes/effects/dynamic_light.h"
+#include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/places/start_point.h"
+#include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
+#include "physics/collision/static_world.h"
+#include "render/sky/sky_presets.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <cmath>
+#include <vector>
+
+// The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in
+// turn. Most of the light of the lamps is baked. Each also has a light entity, which brings out the relief and shines
+// on what moves.
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kSunHeading = -1.8f; // radians: a little south of west
+constexpr f32 kSunHeight = 0.36f;
+
+constexpr Vector3 kSkyLight = {0.13f, 0.195f, 0.35f};
+constexpr Vector3 kGroundLight = {0.04f, 0.055f, 0.09f};
+constexpr Vector3 kSunlight = {2.2f, 1.0f, 0.4f};
+constexpr Vector3 kAfterglow = {0.22f, 0.15f, 0.13f}; // of the sky around the sun
+constexpr Vector3 kLanternColour = {1, 0.54f, 0.22f};
+constexpr Vector3 kFireColour = {1, 0.44f, 0.14f};
+constexpr f32 kBakedLampStrength = 1.35f;
+constexpr f32 kBakedLampRange = 12; // metres
+constexpr f32 kLampStrength = 1.7f;
+constexpr f32 kLampRange = 5;
+
+constexpr EntityId kStartPointId = 2000;
+constexpr EntityId kSunId = 2099;
+constexpr EntityId kFirstLampId = 2100;
+constexpr EntityId kFirstFireId = 2150;
+}
+
+Vector3 GetSunset()
+{
+    return GetLevelDirection(kSunHeading);
+}
+
+/// The way that light travels from so high above the sunset.
+static Vector3 GetSunDirection(f32 height)
+{
+    return -(GetSunset() * std::cos(height) + kWorldUp * std::sin(height));
+}
+
+static void WriteSky(Stream &file)
+{
+    const SkySettings sky = {.mIsOn = true,
+                             .mColour = {0.018f, 0.04f, 0.12f},
+                             .mHazes = {{.mColour = {0.06f, 0.12f, 0.26f}, .mPower = 2.5f, .mIsOn = true},
+                                        {.mColour = {0.16f, 0.2f, 0.32f}, .mPower = 9, .mIsOn = true}},
+                             .mSuns = {{{1.5f, 0.56f, 0.17f}, GetSunDirection(-0.2f), 14, true},
+                                       {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 9000, true}}};
+    WriteSkyChunk(file, sky);
+    FogSettings fog = MakeHazeFog(sky, 10, 1500);
+    fog.mMaxDensity = 0.72f;
+    fog.mCurveShape = {0.3f, 0.42f};
+    BuildFogCurve(fog);
+    WriteFogChunk(file, fog);
+}
+
+static Vector3 GetColour(const PlanLamp &lamp)
+{
+    return IsOpenFire(lamp.mKind) ? kFireColour : kLanternColour;
+}
+
+static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
+{
+    DynamicLight entity(id);
+    entity.SetDefinition(light);
+    WriteEntityChunk(entity, 0, file);
+}
+
+static void WriteSun(Stream &file)
+{
+    LightDefinition sun;
+    sun.mKind = LightKind::Global;
+    sun.mOrientation = MatrixFromDirection(GetSunDirection(kSunHeight));
+    sun.mColour = kSunlight;
+    WriteLight(file, kSunId, sun);
+}
+
+static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
+{
+    constexpr f32 kFlicker = 0.12f;
+    constexpr f32 kTorchGlow = 1, kBrazierGlow = 1.5f; // metres
+    bool hasLanternParts = false;
+    EntityId id = kFirstLampId;
+    for (const PlanLamp &lamp : lamps)
+    {
+        LightDefinition light;
+        light.mPosition = lamp.mPlace;
+        light.mColour = GetColour(lamp);
+        light.mIntensity = kLampStrength;
+        light.mShape.mRadius = kLampRange;
+        light.mFalloffPower = 1.5f;
+        light.mShadow.mFlags = LightShadow::AnyCasters;
+        if (!IsOpenFire(lamp.mKind))
+        {
+            if (!hasLanternParts)
+            {
+                WriteLanternParts(file, light);
+                hasLanternParts = true;
+            }
+            WriteLantern(file, id++, lamp.mPlace);
+            continue;
+        }
+        light.mFlags |= LightDefinition::Flickers;
+        AddCorona(light, lamp.mKind == LampKind::Torch ? kTorchGlow : kBrazierGlow);
+        InitCurveFromPoints(light.mFlickerCurve, 2, kFlicker, kFlicker, 0, 1);
+        ResampleCurve(light.mFlickerCurve);
+        WriteLight(file, id++, light);
+    }
+}
+
+/// Their flames, where those are open.
+static void WriteFires(Stream &file, Span<const PlanLamp> lamps)
+{
+    constexpr f32 kEmbers = 0.2f, kTorchHead = 0.05f; // metres below the middle of the flames
+    EntityId id = kFirstFireId;
+    for (const PlanLamp &lamp : lamps)
+    {
+        if (IsOpenFire(lamp.mKind))
+        {
+            const bool isTorch = lamp.mKind == LampKind::Torch;
+            PfxEffect fire(id++);
+            fire.mPlace.mEffect = HashName(isTorch ? Names::kTorchEffect : Names::kBrazierEffect);
+            fire.mPlace.mPosition = lamp.mPlace + kWorldDown * (isTorch ? kTorchHead : kEmbers);
+            fire.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
+            WriteEntityChunk(fire, 0, file);
+        }
+    }
+}
+
+void AddPieces(WorldMesh &mesh, const LevelPlan &plan)
+{
+    AddBlocks(mesh, plan.mPieces);
+    for (const Piece &piece : plan.mPieces)
+    {
+        AddPiece(mesh, piece);
+    }
+}
+
+void WriteWorld(ChunkFileWriter &file, WorldMesh &mesh, const LevelPlan &plan, LightProbeSet &outProbes)
+{
+    constexpr f32 kScale = 1 / kBrightestBakedLight;
+    std::vector<BakedLamp> lamps;
+    for (const PlanLamp &lamp : plan.mLamps)
+    {
+        AddLamp(mesh, lamp);
+        lamps.push_back({.mPlace = lamp.mPlace,
+                         .mColour = GetColour(lamp) * (kBakedLampStrength * kScale),
+                         .mRange = kBakedLampRange,
+                         .mCanGoOut = !IsOpenFire(lamp.mKind)});
+    }
+    const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
+                             {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
+    const DynamicArray<MaterialRecord> materials = GetStuffMaterials();
+    const bool isWritten = WriteWorldMesh(file,
+                                          mesh,
+                                          {materials.begin(), materials.GetCount()},
+                                          {.mSky = kSkyLight * kScale,
+                                           .mGround = kGroundLight * kScale,
+                                           .mLeast = kSkyLight * (0.12f * kScale),
+                                           .mReach = 20,
+                                           .mRays = 24,
+                                           .mSmoothing = 1,
+                                           .mBounces = 2,
+                                           .mTileSize = 0.6f,
+                                           .mSuns = suns,
+                                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
+                                           .mProbeSpacing = 2.5f,
+                                           .mProbeScale = kBrightestBakedLight,
+                                           .mOutProbes = &outProbes});
+    if (!isWritten)
+    {
+        file.Fail("the level is too large");
+    }
+}
+
+/// What bodies will stand on.
+static bool LoadCollision(const WorldMesh &mesh)
+{
+    ChunkFileWriter written;
+    if (!WriteWorldCollision(written, mesh))
+    {
+        return false;
+    }
+    MemoryStream file(written.GetData());
+    file.Skip(8);
+    ChunkHeader header;
+    while (ReadChunkType(file, header) && ReadChunkHeader(file, header, 16))
+    {
+        if (header.mType == ChunkCode("PHEN"))
+        {
+            return ReadStaticCollisionQuads(file);
+        }
+        SkipToChunkEnd(file);
+    }
+    return false;
+}
+
+void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &plan, NavGraph &outWays)
+{
+    if (!LoadCollision(mesh))
+    {
+        file.Fail("the level's collision is too large");
+        return;
+    }
+    const char *failure = BuildNavGraph(outWays, {.mStart = plan.mStart, .mArea = plan.mGround});
+    if (failure)
+    {
+        file.Fail(failure);
+        return;
+    }
+    WriteNavigationGraph(file, outWays);
+    WriteCovers(outWays, file);
+}
+
+void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaftId)
+{
+    WriteSunShafts(file, plan.mPieces, firstShaftId, GetSunDirection(kSunHeight));
+    FreeStaticCollisionQuads();
+    WriteOccluders(file, plan.mPieces);
+    WriteSky(file);
+    WriteSun(file);
+    WriteLamps(file, plan.mLamps);
+    WriteFires(file, plan.mLamps);
+}
+
+void WriteStartPoint(Stream &file, const LevelPlan &plan)
+{
+    StartPoint start(kStartPointId);
+    start.mPosition = plan.mStart;
+    start.mRotation = BasisFromDirection(kWorldUp, plan.mAhead - plan.mStart);
+    start.mBlueprintName = CharacterName::kSoldier;
+    start.mBlueprintCategory = kActorCategory;
+    WriteEntityChunk(start, 0, file);
+}
+
+void WriteLevel(ChunkFileWriter &file, const LevelPlan &plan)
+{
+    WorldMesh world;
+    LightProbeSet probes;
+    NavGraph ways;
+    AddPieces(world, plan);
+    WriteWorld(file, world, plan, probes);
+    WriteWays(file, world, plan, ways);
+    WriteDusk(file, plan);
+    WriteStartPoint(file, plan);
+    WriteBreakables(file, plan);
+    WritePickups(file, plan);
+    WriteLevelSounds(file, plan);
+}
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+// Makes a level of its plan (plan.h): the world with its light, ways for people, sky and sun, lamps, loose things.
+//
+//     void AddMill(DataSet &data)
+//     {
+//         WriteLevel(data.File("Envs/Mill/Mill_LVL02.pc"), {.mPieces = kPieces, .mLamps = kLamps, ...});
+//     }
+//
+// It is dusk in all levels. One that has more than its plan, such as land around it, takes the single steps in the same
+// order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission are entities and chunks of its own.
+
+#include "data/level/plan.h"
+#include "render/models/light_probes.h"
+#include "render/world/world_mesh.h"
+
+namespace Kovra
+{
+class ChunkFileWriter;
+struct NavGraph;
+
+void WriteLevel(ChunkFileWriter &file, const LevelPlan &plan);
+
+// Its steps. What goes wrong is a failure of the file.
+
+/// All but lamps and loose things.
+void AddPieces(WorldMesh &mesh, const LevelPlan &plan);
+/// To look at and to touch, with the lamps and the light that is baked into it. outProbes: for what is made later and
+/// stands in the same light.
+void WriteWorld(ChunkFileWriter &file, WorldMesh &mesh, const LevelPlan &plan, LightProbeSet &outProbes);
+/// Ways and cover. The collision stays loaded for what else asks for it, until WriteDusk.
+void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &plan, NavGraph &outWays);
+/// Sky, sun, sunbeams, lamps and fires. firstShaftId: of the beams, one for each window and door.
+void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaftId = 2600);
+void WriteStartPoint(Stream &file, const LevelPlan &plan);
+
+/// Where the sun goes down: level, of length 1.
+Vector3 GetSunset();
+}

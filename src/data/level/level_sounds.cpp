@@ -1,0 +1,38 @@
+#include "data/level/level_sounds.h"
+
+#include "audio/space/ambient_zones.h"
+#include "core/text/name_hash.h"
+#include "data/sounds/game_sounds.h"
+
+namespace Kovra
+{
+PhononData MakePhonon(const char *event, const Vector3 &place, f32 range)
+{
+    return {.mEvent = HashName(event),
+            .mSettings = {.mFlags = kPhononStartsActive | kPhononWaitsForListener | kPhononHasOuterRadius,
+                          .mPosition = place,
+                          .mMinDistance = 0.3f,
+                          .mRadius = range,
+                          .mOuterRadius = range + 2}};
+}
+
+std::vector<PhononData> MakeFirePhonons(Span<const PlanLamp> lamps)
+{
+    std::vector<PhononData> fires;
+    for (const PlanLamp &lamp : lamps)
+    {
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            fires.push_back(MakePhonon(kFireSound, lamp.mPlace, kFireSoundRange));
+        }
+    }
+    return fires;
+}
+
+void WriteLevelSounds(Stream &file, const LevelPlan &plan)
+{
+    const std::vector<PhononData> fires = MakeFirePhonons(plan.mLamps);
+    WritePhononChunk(file, {fires.data(), u32(fires.size())});
+    WriteAmbientZoneChunk(file, {HashName(kBreezeSound)}, {});
+}
+}

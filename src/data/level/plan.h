@@ -1,0 +1,132 @@
+#pragma once
+
+// The language in which levels are planned: tables of what stands where.
+//
+//   plan.h        pieces, lamps, things       stuff.h     materials and their textures
+//   level_kit.h   makes a level of a plan     pieces.h    stairs, roofs, furniture, lamps
+//   blocks.h      walls, rooms and floors     shapes.h    the solids that all these are made of
+//   breakables.h, props.h   loose things
+//
+// A plan reads like a map: x runs east, z north, and heights count up, in metres. At() turns that into a place of the
+// world, whose y points down.
+
+#include "core/maths/bounds.h"
+#include "core/maths/matrix.h"
+#include "data/level/stuff.h"
+
+namespace Kovra
+{
+constexpr Vector3 At(f32 x, f32 z, f32 height)
+{
+    return {x, -height, z};
+}
+
+enum class Heading : u8
+{
+    North,
+    East,
+    South,
+    West,
+};
+
+constexpr Vector3 GetDirection(Heading heading)
+{
+    constexpr Vector3 kDirections[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
+    return kDirections[static_cast<u32>(heading)];
+}
+
+enum class Shape : u8
+{
+    // Where these overlap, the later one counts.
+    Block,
+    Hollow,
+    Arch,   // a hollow with a round top, as deep as its wall; one walks through it along its heading
+    Window, // a hollow with a frame, lit to who looks at it from outside; heading: outwards
+
+    Stairs,      // heading: upwards. Of timber they are open, with a rail on the left; else solid
+    Flight,      // the same with the rail on the right
+    Battlements, // the merlons on a parapet; heading: outwards
+    Corbels,     // a row of them; heading: outwards
+    Quoins,      // corner stones at the four upright edges
+    Turret,      // round, with its roof above the box
+    Roof,        // heading: along the ridge
+    Gable,       // the wall under such a roof
+    LeanTo,      // a roof with one slope; heading: upwards
+    Spire,       // a roof with four slopes
+    Framing,     // posts and braces; heading: outwards
+    Railing,     // heading: along it
+    Beam,        // along its longest side
+    Portcullis,  // heading: outwards
+    Ruin,        // heading: along it, towards its broken end
+    Rubble,      // a slope; heading: upwards
+    Bridge,      // heading: along it. The top is its deck, the bottom where its struts stand
+    BridgeSpan,  // a thing by itself: it can fall
+    Well,        // the top is that of its roof
+    Table,       // or a bench; heading: along it
+    Barrel,
+    Crate,
+    Hanging, // a banner or ivy; heading: outwards
+};
+
+struct PlanBox
+{
+    f32 mWest, mEast, mSouth, mNorth, mBottom, mTop;
+};
+
+struct Piece
+{
+    Shape mShape;
+    Stuff mStuff;
+    PlanBox mBox;
+    Heading mHeading = Heading::North;
+};
+
+enum class LampKind : u8
+{
+    OnWall, // heading: away from the wall
+    OnPost, // heading: away from the post
+    Hanging,
+    Brazier,
+    Torch, // on a wall; heading: away from it
+};
+constexpr bool IsOpenFire(LampKind kind)
+{
+    return kind >= LampKind::Brazier;
+}
+
+struct PlanLamp
+{
+    LampKind mKind;
+    Vector3 mPlace; // of its flame
+    Heading mHeading = Heading::North;
+    f32 mHold = 0; // metres of its post or chain
+};
+
+/// A crate or a barrel that falls, and can be pushed and shot about.
+struct PlanThing
+{
+    Shape mShape;
+    Vector3 mPlace;            // of its foot; it may stand on another one
+    f32 mTurn = 0;             // radians
+    bool mHoldsPowder = false; // a barrel that goes off when it breaks
+};
+
+/// A weapon, rounds or something else that lies there to be taken.
+struct PlanPickup
+{
+    const char *mName; // one of those in props.cpp
+    Vector3 mPlace;
+};
+
+struct LevelPlan
+{
+    Span<const Piece> mPieces;
+    Span<const PlanLamp> mLamps;
+    Span<const PlanThing> mThings;
+    Span<const PlanPickup> mPickups;
+    Span<const Vector3> mStores; // where there are rounds again after a while
+    Vector3 mStart;              // on the ground; nobody can walk to what can't be reached from there
+    Vector3 mAhead;              // what players look at when they begin
+    Bounds mGround;              // where people may walk
+};
+}

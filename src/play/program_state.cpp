@@ -1,0 +1,55 @@
+#include "play/program_state.h"
+
+#include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+static ApplicationState sState;
+static ApplicationState sRequestedState;
+
+void RequestApplicationState(ApplicationState state)
+{
+    sRequestedState = state;
+}
+
+ApplicationState GetApplicationState()
+{
+    return sState;
+}
+
+/// Or they would play on alone.
+static void TellGuestsOfEnd()
+{
+    constexpr u32 kHostLeaves = 4;
+    EntityMessage *message = IsNetworkGame() && IsHost()
+                                 ? CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = kHostLeaves})
+                                 : nullptr;
+    if (message)
+    {
+        message->mAddress = ToGameSystem;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+void ReturnToFrontEnd()
+{
+    TellGuestsOfEnd();
+    // At start-up it is on its way already.
+    if (sState != ApplicationState::Startup)
+    {
+        RequestApplicationState(ApplicationState::FrontEnd);
+    }
+}
+
+ApplicationState GetRequestedApplicationState()
+{
+    return sRequestedState;
+}
+
+void SetApplicationState(ApplicationState state)
+{
+    sState = state;
+}
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+// What is being said, as the HUD shows it: "Dravik2.HUD.SubtitlesPopFn" prints it, "Dravik2.HUD.ShowSubtitles" says
+// whether there is anybody to read it.
+//
+// Main thread.
+
+namespace Kovra
+{
+/// From now on; at most 511 characters. Owner of the texts: dialogue.
+void SetSubtitle(const char16_t *text);
+
+/// In a level, from the player's start to its end.
+void SetSubtitlesShown(bool areShown);
+
+void RegisterSubtitleNames();
+}

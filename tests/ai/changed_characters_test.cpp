@@ -1,0 +1,104 @@
+// Minds of those whom something has changed: into somebody else, or the game around them.
+
+#include "ai/perception/character_brain.h"
+#include "game/characters/character_change.h"
+#include "tests/ai/character_mind_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kOther = HashName("Other"), kTree = HashName("OtherTree");
+
+class ChangedCharacters : public CharacterMindTest
+{
+protected:
+    static void AddBlueprints(std::initializer_list<BlueprintCategoryData> categories)
+    {
+        ChunkFileWriter file;
+        WriteBlueprintsChunk(file, {categories.begin(), u32(categories.size())});
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "more.asr"));
+    }
+};
+}
+
+/// He was somebody else a moment ago, and comes for whoever did that to him.
+TEST_F(ChangedCharacters, ComeBackAlarmed)
+{
+    using Data = BlueprintAttributeData;
+    const Data other[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
+                          Attribute(Data::Hash("", HashName("Dead")), ActorAttribute::kTeam),
+                          Attribute(Data::Hash("", kTree), ActorAttribute::kBehaviourTree)};
+    const BlueprintData people[] = {{kOther, 0, other}};
+    AddBlueprints({{kActorCategory, people, {}}});
+    Actor &player = AddCharacter(kFirstPlayer, {0, 0, 8});
+    player.SetTeam(HashName("Living"));
+    ASSERT_TRUE(ReplaceObjectByBlueprint(*mActor, kOther, 0));
+    FlushDestroyQueue();
+    const Actor *changed = nullptr;
+    for (const Actor *actor : GetActors())
+    {
+        changed = actor->mBlueprintName == kOther ? actor : changed;
+    }
+    ASSERT_TRUE(changed && GetCharacterMind(*changed));
+    EXPECT_EQ(GetCharacterMind(*changed)->GetAwareness(), Awareness::Searching);
+    EXPECT_TRUE(GetCharacterBrain(*changed)->FindAnyRecord(player.GetId()));
+}
+
+/// Somebody makes the game harder while it stands.
+TEST_F(ChangedCharacters, FollowTheDifficulty)
+{
+    constexpr NameHash kEasy = HashName("easy"), kHard = HashName("hard"), kAim = HashName("Aim");
+    constexpr f32 kChance = 20; // per cent
+    using Data = BlueprintAttributeData;
+    const Data self[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
+                         Attribute(Data::Hash("", kAim), ActorAttribute::kAiWeaponBlueprint)};
+    const BlueprintData people[] = {{kOther, 0, self}};
+    const Data aim[] = {Attribute(Data::Float("", kChance), AimAttribute::kHitChance)};
+    const BlueprintData minds[] = {{kAim, 0, aim}};
+    const Data easy[] = {Attribute(Data::Float("", 1), AiRulesAttribute::kHitChance)};
+    const Data hard[] = {Attribute(Data::Float("", 2), AiRulesAttribute::kHitChance),
+                         Attribute(Data::Float("", 0.5f), AiRulesAttribute::kNoticeTime)};
+    const BlueprintData rules[] = {{kEasy, 0, easy}, {kHard, 0, hard}};
+    AddBlueprints({{kActorCategory, people, {}}, {HashName("AI"), minds, {}}, {kAiRulesCategory, rules, {}}});
+    gGameSettings.mOptions.mAiDifficulty = kEasy;
+    mActor->mBlueprintName = kOther;
+    mActor->mBlueprintCategory = kActorCategory;
+    ApplyObjectBlueprint(*mActor);
+    CharacterPerceptionBrain &brain = *mMind->GetBrain();
+    brain.Update(0.1f);
+    const f32 doubt = brain.GetSettings().mDoubtLimit;
+    EXPECT_EQ(mMind->mAim.mHitChance, kChance);
+    mMind->mAim.mFirstShots = 0; // he has got used to the distance
+
+    gGameSettings.mOptions.mAiDifficulty = kHard;
+    brain.Update(0.1f);
+    EXPECT_EQ(mMind->mAim.mHitChance, 2 * kChance);
+    EXPECT_EQ(mMind->mAim.mFirstShots, 0);
+    EXPECT_EQ(brain.GetSettings().mDoubtLimit, doubt / 2);
+}
+
+/// Level logic notes things about somebody, and finds them again after a checkpoint.
+TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
+{
+    constexpr NameHash kFlag = 0xBD4D526F, kNumber = 0x693C99B5, kAmount = 0x6644D62F;
+    EXPECT_TRUE(mActor->SetProperty(kFlag, MakeBoolValue(true)));
+    EXPECT_TRUE(mActor->SetProperty(kNumber, MakeValue(&TypedValue::AssignIntValue, 7)));
+    EXPECT_TRUE(mActor->SetProperty(kAmount, MakeFloatValue(0.5f)));
+    EXPECT_FALSE(mActor->SetProperty(kAmount, MakeBoolValue(true)));
+    Actor again(kNoEntity);
+    const std::vector<u8> record = Save(*mActor);
+    MemoryStream stream(record.data(), u32(record.size()));
+    again.Read(stream);
+    TypedValue value;
+    bool flag = false;
+    i32 number = 0;
+    f32 amount = 0;
+    EXPECT_TRUE(again.GetProperty(kFlag, value, nullptr) && value.GetBoolValue(flag) && flag);
+    EXPECT_TRUE(again.GetProperty(kNumber, value, nullptr) && value.GetIntValue(number));
+    EXPECT_TRUE(again.GetProperty(kAmount, value, nullptr) && value.GetFloatValue(amount));
+    EXPECT_EQ(number, 7);
+    EXPECT_EQ(amount, 0.5f);
+}
+}

@@ -1,0 +1,108 @@
+// What a mind has its body play: it moves the whole body, and waits while the game does.
+
+#include "ai/characters/character_controller.h"
+#include "animation/animation_template.h"
+#include "core/text/name_hash.h"
+#include "data/fort/fort_plan.h"
+#include "entity/values/typed_value.h"
+#include "physics/physics_component.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kStep = 4712;
+constexpr Vector3 kNowhere = {1e30f, 1e30f, 1e30f};
+
+class PlayedByMinds : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel));
+        EmptyTheFort(mGame);
+        mGame.Wait(0.5f);
+        FindActor(FindLocalPlayerActor()->GetId())->mDowned.mIsInvulnerable = true;
+        // Over a wall that isn't there.
+        auto *step = new AnimTemplate;
+        step->mId = kStep;
+        step->mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::MovesRoot,
+                                      .mClip = HashName("soldier_vault")});
+        ASSERT_TRUE(RegisterAnimTemplate(step));
+        mActor = &AddEnemy("Rifleman", At(-1, -8, 0));
+        mGame.Wait(0.3f);
+        mMind = GetCharacterMind(*mActor);
+        ASSERT_TRUE(mMind);
+        mActor->SetAiPaused(true);
+        mGame.Wait(0.3f);
+        mStart = mActor->GetPosition();
+        mAhead = mActor->GetOrientation().GetForward();
+        mLength = GetTemplateDuration(*FindAnimationTemplate(kStep), {});
+        ASSERT_GT(mLength, 0.5f);
+    }
+
+    bool IsPlaying()
+    {
+        constexpr NameHash kIsPlaying = 0x1C3F9D8B;
+        TypedValue value;
+        bool isPlaying = false;
+        return mMind->GetProperty(kIsPlaying, value, nullptr) && value.GetBoolValue(isPlaying) && isPlaying;
+    }
+
+    Player mGame{kQuick};
+    Actor *mActor = nullptr;
+    CharacterAiController *mMind = nullptr;
+    Vector3 mStart, mAhead;
+    f32 mLength = 0; // seconds
+};
+}
+
+TEST_F(PlayedByMinds, MovesTheBody)
+{
+    mMind->RequestAiAnimation(kStep, false, kNowhere, {});
+    mGame.Wait(mLength + 0.5f, GameDriver::kFrameTime);
+    EXPECT_LT(Length3(mActor->GetPosition() - mStart), 0.1f) << "only on the spot";
+    mMind->RequestAiAnimation(kStep, true, kNowhere, {});
+    mGame.Wait(mLength + 0.5f, GameDriver::kFrameTime);
+    EXPECT_GT(Dot3(mActor->GetPosition() - mStart, mAhead), 0.8f);
+    EXPECT_FALSE(mActor->FindClient()->IsInMove());
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Who is led has a place to be at in the end, wherever the clips would take him.
+TEST_F(PlayedByMinds, BringsWhoIsLedToHisPlace)
+{
+    mMind->PushHostState(kHeldHost);
+    const Vector3 goal = mStart + mAhead * 2.5f;
+    mMind->RequestAiAnimation(kStep, true, goal, QuaternionFromMatrix3(mActor->GetOrientation()));
+    mGame.Wait(mLength / 2, GameDriver::kFrameTime);
+    EXPECT_TRUE(mActor->FindClient()->IsInMove());
+    mGame.Wait(mLength / 2 + 0.3f, GameDriver::kFrameTime);
+    EXPECT_LT(Length3(mActor->GetPosition() - goal), 0.1f);
+    EXPECT_EQ(mActor->GetPhysicsComponent()->GetKind(), BodyKind::OwnerMoved) << "he is still led";
+    mMind->PopHostState();
+    mGame.Wait(0.2f);
+    EXPECT_EQ(mActor->GetPhysicsComponent()->GetKind(), BodyKind::FrameMoved);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(PlayedByMinds, StandsStillInAPause)
+{
+    mMind->RequestAiAnimation(kStep, true, kNowhere, {});
+    mGame.Wait(mLength / 3, GameDriver::kFrameTime);
+    mGame.Pause();
+    ASSERT_TRUE(mGame.See(Names::kPausePage));
+    mGame.Wait(5);
+    EXPECT_TRUE(IsPlaying());
+    mGame.Pause();
+    mGame.Wait(mLength / 4, GameDriver::kFrameTime);
+    EXPECT_TRUE(IsPlaying());
+    EXPECT_TRUE(mActor->FindClient()->IsInMove());
+    mGame.Wait(mLength, GameDriver::kFrameTime);
+    EXPECT_FALSE(IsPlaying());
+    EXPECT_FALSE(mActor->FindClient()->IsInMove());
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+}
