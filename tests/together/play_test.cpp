@@ -111,15 +111,14 @@ protected:
         }
     }
 
-    /// The host puts him there, and he looks that way.
+    /// The host puts him there. He looks that way before, or he would turn back.
     void Put(u32 whom, const Vector3 &place, const Vector3 &direction)
     {
-        Host().Do([=, id = mCharacters[whom]](GameDriver &)
-                  { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
-        mParty->Wait(0.2f);
         Get(whom).Do([direction](GameDriver &)
                      { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
-        mParty->Wait(1);
+        Host().Do([=, id = mCharacters[whom]](GameDriver &)
+                  { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
+        mParty->Wait(0.7f);
     }
 
     void Hold(u32 who, u32 key, f32 seconds)
