@@ -13,6 +13,7 @@
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
 #include "play/game_settings.h"
+#include "resources/data_names.h"
 #include "tests/program/fort_people.h"
 #include "tests/together/party.h"
 
@@ -20,7 +21,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr char kFort[] = "Fort/Fort";
 constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1};
 constexpr Vector3 kYard = {0, 0, -9};
 
@@ -67,7 +67,7 @@ protected:
     void Begin(u32 count, const WireOptions &wire = kUsualLine)
     {
         mParty = std::make_unique<Party>(count, wire);
-        ASSERT_TRUE(mParty->Begin(kFort));
+        ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
         Host().Do([](GameDriver &game) { EmptyTheFort(game); });
         mParty->Wait(1.5f); // they don't listen at first
         for (u32 i = 0; i < count; ++i)
