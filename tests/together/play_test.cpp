@@ -111,7 +111,7 @@ protected:
         }
     }
 
-    /// The host puts him there. He looks that way before, or he would turn back.
+    /// The host puts him there, and he turns that way.
     void Put(u32 whom, const Vector3 &place, const Vector3 &direction)
     {
         Get(whom).Do([direction](GameDriver &)
@@ -119,6 +119,12 @@ protected:
         Host().Do([=, id = mCharacters[whom]](GameDriver &)
                   { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
         mParty->Wait(0.7f);
+        EXPECT_TRUE(mParty->WaitUntil(
+            [&]
+            {
+                return Get(whom).Ask([direction](GameDriver &)
+                                     { return Dot3(FindLocalPlayerActor()->GetFacing(), direction) > 0.95f; });
+            }));
     }
 
     void Hold(u32 who, u32 key, f32 seconds)
