@@ -4,7 +4,7 @@
 // says what each player does, and steps them all frame by frame, so that a play goes the same way each time.
 //
 //     Party party(2);
-//     ASSERT_TRUE(party.Begin("Fort/Fort"));
+//     ASSERT_TRUE(party.Begin(Names::kFortLevel));
 //     party[1].Do([](GameDriver &) { FeedKey('W', true); });
 //     party.Wait(2);
 //     EXPECT_GT(party[1].Ask([](GameDriver &) { return FindLocalPlayerActor()->GetPosition().z; }), 3);

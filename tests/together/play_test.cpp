@@ -13,6 +13,7 @@
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
 #include "play/game_settings.h"
+#include "resources/data_names.h"
 #include "tests/program/fort_people.h"
 #include "tests/together/party.h"
 
@@ -20,7 +21,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr char kFort[] = "Fort/Fort";
 constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1};
 constexpr Vector3 kYard = {0, 0, -9};
 
@@ -57,14 +57,17 @@ struct Sight
     EntityId mTurret = kNoEntity;
 };
 
+/// As far away as friends in the same country, over a radio network.
+constexpr WireOptions kUsualLine = {.mDelay = 0.05f, .mLoss = 0.02f};
+
 /// The fort without its dead, and friends who play there.
 class Together : public testing::Test
 {
 protected:
-    void Begin(u32 count, const WireOptions &wire = {})
+    void Begin(u32 count, const WireOptions &wire = kUsualLine)
     {
         mParty = std::make_unique<Party>(count, wire);
-        ASSERT_TRUE(mParty->Begin(kFort));
+        ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
         Host().Do([](GameDriver &game) { EmptyTheFort(game); });
         mParty->Wait(1.5f); // they don't listen at first
         for (u32 i = 0; i < count; ++i)
@@ -108,15 +111,20 @@ protected:
         }
     }
 
-    /// The host puts him there, and he looks that way.
+    /// The host puts him there, and he turns that way.
     void Put(u32 whom, const Vector3 &place, const Vector3 &direction)
     {
-        Host().Do([=, id = mCharacters[whom]](GameDriver &)
-                  { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
-        mParty->Wait(0.2f);
         Get(whom).Do([direction](GameDriver &)
                      { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
-        mParty->Wait(0.5f);
+        Host().Do([=, id = mCharacters[whom]](GameDriver &)
+                  { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
+        mParty->Wait(0.7f);
+        EXPECT_TRUE(mParty->WaitUntil(
+            [&]
+            {
+                return Get(whom).Ask([direction](GameDriver &)
+                                     { return Dot3(FindLocalPlayerActor()->GetFacing(), direction) > 0.95f; });
+            }));
     }
 
     void Hold(u32 who, u32 key, f32 seconds)

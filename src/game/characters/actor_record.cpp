@@ -2,6 +2,7 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "entity/core/entity_record.h"
 #include "game/characters/actor.h"
 #include "game/characters/character_ragdoll.h"
 
@@ -107,6 +108,10 @@ void Actor::Read(Stream &stream)
     mRiding = ReadStreamU32(stream) & RidesAnywhere;
     mVoice = ReadStreamU32(stream);
     mLookDirection = ReadVector3(stream);
+    if (!IsReadingSavedState())
+    {
+        mLookDirection = GetOrientation().GetForward(); // until his mind looks elsewhere
+    }
     mFlags.mCarriesPart = version >= 2 && ReadStreamBool(stream);
     mIsSearched = version >= 3 && ReadStreamBool(stream);
     if (version >= 4)
