@@ -13,6 +13,7 @@
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
 #include "play/game_settings.h"
+#include "resources/data_names.h"
 #include "tests/program/fort_people.h"
 #include "tests/together/party.h"
 
@@ -20,7 +21,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr char kFort[] = "Fort/Fort";
+constexpr const char *kFort = Names::kFortLevel;
 constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1};
 constexpr Vector3 kYard = {0, 0, -9};
 
