@@ -411,6 +411,10 @@ void RunLevelPlayState()
             NetworkMessageStep();
         }
         row.mStep();
+        if (row.mIsLoading)
+        {
+            FlushNetworkSendQueues();
+        }
     }
     DrawLevelFrame();
 }

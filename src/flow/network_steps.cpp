@@ -68,6 +68,11 @@ void NetworkSendStep()
     }
 }
 
+void FlushNetworkSendQueues()
+{
+    SendQueuedMessages();
+}
+
 void ListUnbuiltNetworkSteps()
 {
     ListUnbuiltFlowSteps(u"Network game", kBeginSteps);

@@ -17,5 +17,8 @@ void NetworkMessageStep();
 /// Late in the frame, after everything that changes entities.
 void NetworkSendStep();
 
+/// While a level loads or waits for others no ticks are counted: what is to be said goes at once.
+void FlushNetworkSendQueues();
+
 void ListUnbuiltNetworkSteps();
 }

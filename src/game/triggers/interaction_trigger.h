@@ -190,4 +190,6 @@ const TriggerOffer &GetTriggerOffer();
 
 /// Start-up: messages to whom a trigger serves find him.
 void StartInteractionTriggers();
+
+const ClassInstanceTable<InteractionTriggerClient> &GetInteractionTriggerClients();
 }

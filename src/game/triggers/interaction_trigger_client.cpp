@@ -17,6 +17,11 @@
 namespace Kovra
 {
 static constinit ClassInstanceTable<InteractionTriggerClient> sTriggers{32};
+
+const ClassInstanceTable<InteractionTriggerClient> &GetInteractionTriggerClients()
+{
+    return sTriggers;
+}
 static TriggerOffer sOffer;
 
 InteractionTriggerClient::InteractionTriggerClient(u16 classId, EntityId id) : VolumeTriggerClient(classId, id)

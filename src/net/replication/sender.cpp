@@ -278,6 +278,7 @@ void ReplicationSender::SendSlot(Slot &slot)
         slot.mWriter.StoreByteAt(0, u8(slot.mEntries));
         EntityMessage batch;
         batch.mId = MessageId::ReplicatedState;
+        batch.mAddress = ToEngineSystem;
         batch.mTimeStamp = mBatchTime;
         batch.mPayload = slot.mBuffer;
         batch.mPayloadSize = slot.mWriter.GetBytesUsed();
