@@ -17,12 +17,12 @@
 namespace Kovra
 {
 static constinit ClassInstanceTable<InteractionTriggerClient> sTriggers{32};
+static TriggerOffer sOffer;
 
 const ClassInstanceTable<InteractionTriggerClient> &GetInteractionTriggerClients()
 {
     return sTriggers;
 }
-static TriggerOffer sOffer;
 
 InteractionTriggerClient::InteractionTriggerClient(u16 classId, EntityId id) : VolumeTriggerClient(classId, id)
 {
