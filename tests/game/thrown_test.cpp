@@ -393,6 +393,21 @@ TEST_F(Thrown, WhoCannotThrowHasAllOfThemInBothHalves)
     }
 }
 
+TEST_F(Thrown, GuestsWhoTakeOneBackHaveItAgain)
+{
+    Actor &guest = AddThrower(kGrenade, kFirstPlayer);
+    const Item &grenade = *guest.mItems.FindItem(kItemGroup, kGrenade);
+    GenericProjectile *held = LaunchThrownProjectile({.mItem = kGrenade}, guest);
+    ASSERT_TRUE(held);
+    EXPECT_EQ(grenade.GetCount(), 2u);
+    EntityMessage *message = CreateEntityMessage(MessageId::Destroy);
+    message->mSenderMachine = 1;
+    held->HandleMessage(*message);
+    held->HandleMessage(*message);
+    ReleaseEntityMessage(message);
+    EXPECT_EQ(grenade.GetCount(), 3u);
+}
+
 TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
 {
     Actor &owner = AddThrower(kTripmine);

@@ -4,8 +4,10 @@
 #include "animation/animation_template.h"
 #include "core/text/name_hash.h"
 #include "data/fort/fort_plan.h"
+#include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -85,6 +87,30 @@ TEST_F(PlayedByMinds, BringsWhoIsLedToHisPlace)
     mMind->PopHostState();
     mGame.Wait(0.2f);
     EXPECT_EQ(mActor->GetPhysicsComponent()->GetKind(), BodyKind::FrameMoved);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// A clip that the level has somebody play lies over his own, and goes when it is over.
+TEST_F(PlayedByMinds, LeavesHimToHimself)
+{
+    ActorClient &client = *mActor->FindClient();
+    const auto getHeadHeight = [&client]
+    {
+        constexpr i32 kHead = 6;
+        ModelPlace head;
+        EXPECT_TRUE(client.GetModel()->GetBoneModelSpaceTransform(kHead, head, true));
+        return client.GetPosition().y - head.mPosition.y;
+    };
+    const f32 standing = getHeadHeight();
+    const ObjectAnimationPayload request{.mAnimation = HashName("soldier_vault"), .mBlendTime = 0.2f};
+    SendEntityMessage(*mActor, CreateEntityMessage(MessageId::PlayObjectAnimation, request));
+    mGame.Wait(0.5f, GameDriver::kFrameTime);
+    EXPECT_GT(getHeadHeight(), standing + 0.1f);
+    mGame.Wait(mLength + 0.5f, GameDriver::kFrameTime);
+    EXPECT_NEAR(getHeadHeight(), standing, 0.05f);
+    client.SetCharacterPosture(Posture::Crouch, false);
+    mGame.Wait(1.5f, GameDriver::kFrameTime);
+    EXPECT_LT(getHeadHeight(), standing - 0.2f);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

@@ -1,6 +1,9 @@
 // What friends see of one another in the fort, and what they do together.
 
 #include "data/fort/fort_plan.h"
+#include "effects/data/effect_stores.h"
+#include "effects/runtime/effect_instance.h"
+#include "effects/runtime/effect_list.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
@@ -12,10 +15,13 @@
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
+#include "game/weapons/scope_glint.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
 #include "tests/together/party.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -210,6 +216,42 @@ TEST_F(Together, FriendsHelpEachOtherUp)
         EXPECT_EQ(See(fallen, fallen).mPosture, Posture::Stand);
         ExpectSameSight(fallen, "helped up");
     }
+    ExpectSilence();
+}
+
+/// Guests are warned of a marksman's shot as the host is, also who looks elsewhere.
+TEST_F(Together, MarksmenGiveThemselvesAwayToAll)
+{
+    Begin(2);
+    Put(0, kYard, kSouth);
+    Put(1, kYard + Vector3{1, 0, 0}, kSouth);
+    const auto flashes = [](GameDriver &)
+    {
+        const EffectTemplate *glint = FindEffectTemplate(HashName(Names::kGlintEffect));
+        const auto &effects = GetEffects();
+        return std::any_of(effects.begin(),
+                           effects.end(),
+                           [glint](const EffectInstance *effect) { return effect->GetTemplate() == glint; });
+    };
+    const EntityId marksman = Host().Ask(
+        [](GameDriver &)
+        {
+            Actor &actor = AddEnemy("Marksman", kYard + kNorth * 20);
+            actor.SetAiPaused(true);
+            return actor.GetId();
+        });
+    mParty->Wait(2);
+    EXPECT_FALSE(Guest().Ask(flashes));
+    Host().Do([marksman](GameDriver &) { EXPECT_TRUE(AnnounceShot(*FindActorClient(marksman))); });
+    bool hasSeen[2] = {};
+    for (u32 frame = 0; frame < 20; ++frame)
+    {
+        mParty->Frame();
+        hasSeen[0] |= Host().Ask(flashes);
+        hasSeen[1] |= Guest().Ask(flashes);
+    }
+    EXPECT_TRUE(hasSeen[0]);
+    EXPECT_TRUE(hasSeen[1]);
     ExpectSilence();
 }
 

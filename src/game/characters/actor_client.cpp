@@ -31,6 +31,7 @@
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/scope_glint.h"
 #include "physics/physics_component.h"
 #include "physics/ragdoll_slots.h"
 #include "play/game_settings.h"
@@ -838,6 +839,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::NearMiss:
         HearBullet(message);
+        return true;
+    case MessageId::ScopeGlint:
+        ShowAnnouncedShot(*this);
         return true;
     default:
         return PhysicalObjectClient::HandleMessage(message);

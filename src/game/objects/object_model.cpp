@@ -4,6 +4,7 @@
 #include "effects/effects.h"
 #include "effects/world/effect_attachment.h"
 #include "entity/messages/message_ids.h"
+#include "game/characters/characters.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/model_client_object.h"
@@ -98,7 +99,8 @@ AnimationClipPlayer *ModelClientObject::FindSlotPlayer() const
     return mModel && mSlotPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mSlotPlayer) : nullptr;
 }
 
-/// Over whatever the model does already; once it covers that, the clips that can be removed go.
+/// Over whatever the model does already; once it covers that, the clips that can be removed go. Things stay as the clip
+/// leaves them. People go on with what they do, else they would glide through the level as statues.
 AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 flags, f32 blendTime)
 {
     constexpr f32 kAtOnce = 1e-5f; // seconds
@@ -112,6 +114,8 @@ AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 fla
         return nullptr;
     }
     link->mPlayOnHold = true;
+    const bool isPersons = FindActorClient(GetId()) && !(flags & AnimationNode::Loop);
+    flags |= isPersons ? u32(AnimationNode::RemoveWhenFinished) : 0;
     AnimationClipPlayer *player = AddAnimationPlayerAutoId(
         mModel->GetAnimationTree(), flags | AnimationNode::Active | AnimationNode::RemoveOnCommand, 0, clip, link);
     if (player)

@@ -342,6 +342,16 @@ static bool GiveItem(ItemHolder &holder, NameHash group, NameHash id, i32 quanti
     return holder.FindItem(group, id) != nullptr;
 }
 
+static void RefillWeapon(ItemHolder &holder, const PickupContent &refill)
+{
+    constexpr i32 kAll = 0xFFFF; // that he can carry
+    const NameHash weapon = static_cast<NameHash>(refill.mRefilled);
+    if (holder.FindItem(kWeaponGroup, weapon))
+    {
+        ChangeInventoryItem(holder, kWeaponGroup, weapon, refill.mQuantity > 0 ? refill.mQuantity : kAll);
+    }
+}
+
 void GivePickup(EntityId id, GamePhysicalObject &taker)
 {
     PickupObject *pickup = sPickups.FindClassInstance(id);
@@ -375,6 +385,9 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
             taker.GetId());
         isTaken = true;
         break;
+    case PickupKind::Refill: // it stays, for the next one
+        RefillWeapon(*holder, content);
+        return;
     default:
         return;
     }
@@ -474,18 +487,18 @@ bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup
            HasRoomFor(*character.GetItemHolder(), pickup.GetContent());
 }
 
-void UseRefill(const ActorClient &character, EntityId point)
+/// The host gives it.
+static void AskForPickup(const ActorClient &character, EntityId pickup)
 {
-    constexpr i32 kAll = 0xFFFF; // that he can carry
-    const PickupObjectClient *refill = GetPickupClients().FindClassInstance(point);
-    ItemHolder *holder = character.GetItemHolder();
-    if (refill && holder && character.IsSimulatedHere() && refill->GetContent().mKind == PickupKind::Refill)
+    SendReliably(character,
+                 CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{pickup, 0}, character.GetClassId()));
+}
+
+void UseRefill(const ActorClient &character, EntityId refill)
+{
+    if (character.IsSimulatedHere())
     {
-        const PickupContent &content = refill->GetContent();
-        ChangeInventoryItem(*holder,
-                            kWeaponGroup,
-                            static_cast<NameHash>(content.mRefilled),
-                            content.mQuantity > 0 ? content.mQuantity : kAll);
+        AskForPickup(character, refill);
     }
 }
 
@@ -517,9 +530,7 @@ void TakePickupsInFront()
     }
     else if (found)
     {
-        SendReliably(
-            *character,
-            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()));
+        AskForPickup(*character, found->GetId());
     }
 }
 

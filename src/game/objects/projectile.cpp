@@ -238,6 +238,18 @@ void GenericProjectile::WarnThoseNearby() const
     }
 }
 
+/// A guest who takes back what is in his hand has one more again. He can't say how many he has.
+bool GenericProjectile::HandleMessage(const EntityMessage &message)
+{
+    const bool isTakenBack = message.mId == MessageId::Destroy && message.mSenderMachine != 0 && !mIsLaunched;
+    const Actor *guest = isTakenBack && IsEntityLive(*this) ? FindActor(GetOwnerId()) : nullptr;
+    if (Item *item = guest ? guest->mItems.FindItem(kItemGroup, mBlueprintName) : nullptr)
+    {
+        item->AddCount(1);
+    }
+    return ExplosiveObject::HandleMessage(message);
+}
+
 void GenericProjectile::Update()
 {
     GamePhysicalObject::Update();

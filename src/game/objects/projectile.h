@@ -30,6 +30,7 @@ public:
     const ItemDefinition *GetDefinition() const { return mDefinition; }
 
     void Update() override;
+    bool HandleMessage(const EntityMessage &message) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     const EntityCollisionShape *FindCollisionShape() const override;
     bool IsSaved() const override { return false; }

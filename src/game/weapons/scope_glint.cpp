@@ -5,6 +5,8 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
@@ -121,16 +123,18 @@ static void Rest(LastGlint &entry, const ActorClient &who)
 bool AnnounceShot(const ActorClient &shooter)
 {
     const auto *weapon = static_cast<const Weapon *>(shooter.GetCurrentWeapon());
-    if (!gGameSettings.mOptions.mScopeGlint || !weapon || !HasScope(*weapon))
-    {
-        return false;
-    }
-    const ActorClient *player = FindLocalPlayerActor();
+    const Actor *actor = shooter.FindEntityHalf();
+    return gGameSettings.mOptions.mScopeGlint && weapon && HasScope(*weapon) && actor &&
+           SendToClientObjects(*actor, MessageId::ScopeGlint);
+}
+
+void ShowAnnouncedShot(const ActorClient &shooter)
+{
+    const ActorClient *player = gGameSettings.mOptions.mScopeGlint ? FindLocalPlayerActor() : nullptr;
     if (player && player != &shooter && ShowGlint(shooter, *player))
     {
         Rest(FindEntry(shooter.GetId()), shooter);
     }
-    return true;
 }
 
 /// Players betray themselves only to those whom they play against.

@@ -15,8 +15,11 @@ inline constexpr NameHash kGlintFacing = 0x7A712C05;   // degrees: who looks far
 /// 0: it can't be seen. cosine: between his aim and the way to the player.
 f32 GetGlintBrightness(f32 cosine);
 
-/// Who is about to shoot gives himself away. False: he has no such sight, or none flashes in this game.
+/// Host: who is about to shoot gives himself away on all machines. False: he has no such sight, or none flashes in this
+/// game.
 bool AnnounceShot(const ActorClient &shooter);
+/// Each machine, to its own player.
+void ShowAnnouncedShot(const ActorClient &shooter);
 
 /// An update of each frame, for all who aim at the player of this machine.
 void UpdateScopeGlints();

@@ -3,6 +3,7 @@
 #include "animation/clip_tags.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
@@ -125,6 +126,10 @@ void ThrownItem::TakeBack()
     mIsTakenBack = true;
     DestroyTakenBack();
     AddCount(1);
+    if (!RunsEntities())
+    {
+        return; // the host counts for itself
+    }
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::ItemCount, ItemPayload{GetCategory().GetKey(), GetId(), GetCount()}))
     {
