@@ -99,9 +99,13 @@ static bool OpenCampaign(bool showHelp)
 static void RefuseCheckpoint()
 {
     constexpr i32 kPriority = 3;
-    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kForeignCheckpoint)), true);
     GetCheckpointBuffer().Reset(false);
     UpdateCanContinue();
+    if (MenuPage *page = FindMenuPage(HashName(Names::kMainMenuPage)))
+    {
+        page->FocusInitialWidget(); // the line that had it has gone
+    }
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kForeignCheckpoint)), true);
 }
 
 static bool ContinueCampaign(bool showHelp)

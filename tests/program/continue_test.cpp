@@ -157,7 +157,6 @@ TEST_F(ContinuedGame, IsRefusedWithOtherData)
     player.TakePicture("continue_refused");
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
-    player.PressKey(kKeyDown);
     EXPECT_EQ(Player::GetFocus(), kPlay);
     player.TakePicture("continue_gone");
     ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
