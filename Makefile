@@ -5,7 +5,8 @@
 # make bench   measures speeds                      ONLY=containers: one group of scenes
 # make format  formats the sources
 #
-# BUILD=folder keeps a build of its own.
+# BUILD=folder keeps a build of its own. DATA=build/dev/game takes the game's data from there: with sanitizers it takes
+# minutes to make.
 
 BUILD ?= build
 PRESET ?= dev
@@ -17,7 +18,7 @@ OUT := $(abspath $(BUILD))/$(PRESET)
 
 configure:
 	@tools/setup
-	@test -f $(OUT)/build.ninja || cmake --preset $(PRESET) -B $(OUT) >/dev/null
+	@test -f $(OUT)/build.ninja || cmake --preset $(PRESET) -B $(OUT) $(if $(DATA),-DDATA_FROM=$(abspath $(DATA))) >/dev/null
 
 build: configure
 	@cmake --build $(OUT)

@@ -311,6 +311,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
     {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match, records of the level", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
     {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
     {LevelState::CloseMenus, Moment::Enter, {"picture", HideWorld}},
 

@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kTickTime = 0.09f; // seconds of game time
+static constexpr f32 kTickTime = 0.09f; // seconds
 
 static f32 sTimeSinceTick;
 
@@ -50,7 +50,8 @@ void BeginNetworkPlay()
 
 void NetworkMessageStep()
 {
-    sTimeSinceTick += gFrameTimer.mScaledFrameTime;
+    // Others go on hearing from this machine while the game stands still.
+    sTimeSinceTick += IsNetworkGame() ? gFrameTimer.mFrameTime : gFrameTimer.mScaledFrameTime;
     RunNetworkSteps(kReceiveSteps);
 }
 

@@ -16,6 +16,7 @@
 #include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/joints.h"
+#include "play/level_state.h"
 #include "world/rules/delayed_responses.h"
 #include "world/rules/rule_conditions.h"
 #include "world/rules/rule_responses.h"
@@ -419,31 +420,75 @@ TEST_F(Containers, RoomsCloseTheWaysThroughThem)
     StopNavigation();
 }
 
-TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
+namespace
+{
+/// What the host tells of a container.
+struct Creation
+{
+    ContainerCreationHeader mHeader;
+    NameHash mWord = kWhole;
+};
+struct Move
+{
+    StateCodes mCodes = EncodeStateWords({1, {kWhole}}, kBox);
+    MemberTransform mTransform;
+};
+}
+
+static void JoinGame()
 {
     GameSetup setup;
     setup.mClientHandler = [](const EntityMessage &) { return false; };
     setup.mIsNetworked = true;
     setup.mIsHost = false;
     ASSERT_TRUE(StartNetworkGame(setup));
-    struct Creation
+}
+
+static void Tell(ContainerClient &client, EntityMessage *message)
+{
+    message->mTimeStamp = gFrameTimer.mGameClock;
+    client.HandleMessage(*message);
+    ReleaseEntityMessage(message);
+}
+
+TEST_F(Containers, WhoJoinsSeesOnlyWhatBreaksFromThenOn)
+{
+    static std::vector<EntityId> sShown;
+    struct ShowCrack final : ResponseDefinition
     {
-        ContainerCreationHeader mHeader;
-        NameHash mWord = kWhole;
+        u32 GetTypeId() const override { return 0; }
+        bool Read(Stream &) override { return true; }
+        bool Write(Stream &) const override { return true; }
+        bool Applies(RuleSide side) const override { return side == RuleSide::Client; }
+        void Run(const RuleContext &context, RuleObject &) const override { sShown.push_back(context.mEntity); }
     };
-    struct Move
-    {
-        StateCodes mCodes = EncodeStateWords({1, {kWhole}}, kBox);
-        MemberTransform mTransform;
-    };
-    const auto tell = [](ContainerClient &client, EntityMessage *message)
-    {
-        message->mTimeStamp = gFrameTimer.mGameClock;
-        client.HandleMessage(*message);
-        ReleaseEntityMessage(message);
-    };
+    sShown.clear();
+    auto *rule = new PartRuleDefinition;
+    rule->mCondition = new PartStateCondition(kCracked);
+    rule->mResponse = new ShowCrack;
+    static_cast<CompoundTemplate *>(FindTypedRecordById(kBox))->mRules.GrowAndAppend(rule);
+    JoinGame();
+    gLevelProgress.mState = LevelState::WaitForLevel;
+    auto *broken = new ContainerClient(4711), *whole = new ContainerClient(4712);
+    const ContainerCreationHeader header{.mTemplate = kBox, .mWordCount = 1, .mPosition = {0, -2, 0}};
+    Tell(*broken, CreateEntityMessage(MessageId::CreateClient, Creation{header, kCracked}));
+    Tell(*whole, CreateEntityMessage(MessageId::CreateClient, Creation{header}));
+    PlayObjects(0.1f);
+    gLevelProgress.mState = LevelState::Play;
+    PlayObjects(0.1f);
+    EXPECT_TRUE(sShown.empty());
+    const MemberValuePayload noHealth{.mPath = 1, .mValue = 0};
+    Tell(*whole, CreateEntityMessage(MessageId::SetMemberValue, noHealth));
+    PlayObjects(0.1f);
+    EXPECT_EQ(sShown, std::vector<EntityId>{4712});
+    gLevelProgress = {};
+}
+
+TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
+{
+    JoinGame();
     auto *client = new ContainerClient(4711);
-    tell(*client,
+    Tell(*client,
          CreateEntityMessage(MessageId::CreateClient,
                              Creation{{.mTemplate = kBox, .mWordCount = 1, .mPosition = {0, -2, 0}}}));
     ASSERT_NE(client->FindFirstBody(), nullptr);
@@ -453,7 +498,7 @@ TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
         if (frame % 6 == 0)
         {
             const f32 x = std::min(f32(frame), 60.0f) / 30;
-            tell(*client, CreateEntityMessage(MessageId::OneMemberMoved, Move{.mTransform = {{x, -2, 0}, {}, 2}}));
+            Tell(*client, CreateEntityMessage(MessageId::OneMemberMoved, Move{.mTransform = {{x, -2, 0}, {}, 2}}));
         }
         Play(kFrame);
         const f32 now = client->GetPosition().x;

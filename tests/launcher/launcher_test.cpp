@@ -81,6 +81,7 @@ struct LauncherTest : testing::Test
         WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
         setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
         setenv("LANG", "C", 1);
+        setenv("ASAN_OPTIONS", "detect_leaks=0", 1); // the toolkit keeps its own until the end
         mManager = StartProgram("openbox 2>/dev/null");
     }
     ~LauncherTest() override

@@ -241,9 +241,8 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
     Hold(1, 'E', 0.1f);
     mParty->Wait(1.7f);
     ExpectSameSight(1, "at the gun");
-    Guest().Do([](GameDriver &) { LeaveWire(); });
     Guest().Kill();
-    mParty->Wait(0.5f);
+    mParty->Wait(1);
     for (const u32 viewer : {0u, 2u})
     {
         EXPECT_FALSE(See(viewer, 1).mIsThere);
@@ -269,7 +268,34 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
         [&] { return Get(2).Ask([](GameDriver &) { return GetApplicationState() == ApplicationState::FrontEnd; }); },
         0.1f))
         << "nobody plays on alone";
+    EXPECT_EQ(Get(2).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
     ExpectSilence();
+}
+
+TEST_F(Together, WhoComesLateFindsTheSameWorld)
+{
+    mParty = std::make_unique<Party>(2, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
+    Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+    mParty->Wait(3);
+    ASSERT_TRUE(mParty->Join(1, Names::kFortLevel));
+    mParty->Wait(2);
+    EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
+    ExpectSilence();
+}
+
+TEST_F(Together, TheHostsEndIsTheEndForAll)
+{
+    Begin(2);
+    Host().Kill();
+    const auto isInMenus = [&]
+    { return Guest().Ask([](GameDriver &) { return GetApplicationState() == ApplicationState::FrontEnd; }); };
+    for (u32 frame = 0; frame < 400 && !isInMenus(); ++frame)
+    {
+        mParty->Frame();
+    }
+    EXPECT_TRUE(isInMenus());
+    EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
 }
 
 TEST_F(Together, PauseEndsWhenAllWantToGoOn)

@@ -32,11 +32,6 @@ void SetWireHost(u16 port)
     SetGameHost(address);
 }
 
-void LeaveWire()
-{
-    GetNetworkDriver()->Stop();
-}
-
 u64 GetSentBytes()
 {
     u64 sum = 0;

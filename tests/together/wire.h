@@ -17,8 +17,6 @@ struct WireOptions
 [[nodiscard]] u16 OpenWire(const WireOptions &options, u32 seed);
 /// A guest: where his host is.
 void SetWireHost(u16 port);
-/// The host hears of it; a guest then is alone.
-void LeaveWire();
 
 /// Bytes that this machine has sent to those who play.
 u64 GetSentBytes();

@@ -6,6 +6,7 @@
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
+#include "entity/messages/network/missing_clients.h"
 
 namespace Kovra
 {
@@ -328,6 +329,7 @@ void TearDownWorld()
     // An entity's end may have made client objects.
     DestroyAll(sLists.mClientObjects);
     ForgetClientRecords();
+    ForgetDestroyedClients();
     sIsTearingDown = false;
     sHasLevelStarted = false;
 }

@@ -272,7 +272,11 @@ PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag)
 
 void CreatePlayerInfoForJoiner(EntityId player)
 {
-    CreatePlayerInfo(player, static_cast<i32>(player & 1), kNoTeam, 0);
+    PlayerInfo *info = CreatePlayerInfo(player, static_cast<i32>(player & 1), kNoTeam, 0);
+    if (info && HasLevelStarted())
+    {
+        info->ReplicateState(kNoEntity, true);
+    }
 }
 
 // On every machine

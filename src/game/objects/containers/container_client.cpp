@@ -14,6 +14,7 @@
 #include "game/objects/impacts.h"
 #include "physics/collision/ray_query.h"
 #include "physics/collision/still_boxes.h"
+#include "play/level_state.h"
 #include "render/lights/shadow_casters.h"
 #include "render/models/model_streaming.h"
 #include "resources/blueprints/blueprints.h"
@@ -422,8 +423,9 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     }
 
     const SwitchScope scope(gWorldObjectSwitches.mIsRestoring);
+    // Another machine hears of it while its level loads: then it is as the host's was before.
     const ContainerEntity *entity = FindContainer(GetId());
-    mIsRestored = entity && entity->IsFromCheckpoint();
+    mIsRestored = entity ? entity->IsFromCheckpoint() : !RunsEntities() && GetLevelState() < LevelState::Play;
     mTemplateId = header.mTemplate;
     PlacedClientObject::SetTransform(header.mPosition, MatrixFromQuaternion(header.mOrientation));
     mWords = words;

@@ -128,7 +128,7 @@ private:
     bool mHasShadow = true;
     bool mIsSwitchedOff = false; // by both switches of the level
     bool mIsRayTestable = true;
-    bool mIsRestored = false; // by a checkpoint, and its rules haven't run since then
+    bool mIsRestored = false; // its rules haven't run since it came, and what it is like is no news
 };
 
 /// Whether the player has found one of the things that are hidden in the levels. Null: nobody keeps that.
