@@ -225,6 +225,29 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
     EXPECT_LT(GetRagdollRootPosition(ragdoll).x - hipsBefore.x, 0.05f);
 }
 
+TEST(BodiesInTheFort, TheDeadStayWhileAFriendLooksAtThem)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    ActorClient &fallen = *AddPerson("Rifleman", At(-2, -6, 0), {0, 0, 1}).FindClient();
+    ActorClient &other = *AddPerson("Rifleman", At(-2, -10, 0), {0, 0, 1}).FindClient();
+    player.Frame();
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), fallen.GetId(), 1000));
+    ASSERT_TRUE(player.Run("Player.FlyCam 1"));
+    LookAt(At(-2, -6, 40), At(-2, -6, 80)); // this machine's player sees the sky
+    player.Wait(3);
+    ASSERT_TRUE(fallen.GetRagdoll());
+    const Vector3 way = Normalised(fallen.GetPosition() - other.GetPosition());
+    other.SetLookDirection(way);
+    EXPECT_FALSE(fallen.GetRagdoll()->IsSeen()) << "he is nobody's";
+    other.mPlayer = 77; // of another machine
+    EXPECT_TRUE(fallen.GetRagdoll()->IsSeen());
+    other.SetLookDirection(-way);
+    EXPECT_FALSE(fallen.GetRagdoll()->IsSeen());
+    other.mPlayer = kNoEntity;
+}
+
 TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
 {
     Player player({.mDrawsWorld = false});

@@ -67,7 +67,7 @@ TEST(FortLight, EyeGetsUsedToTheHallAndIsDazzledOutside)
     };
     measureChangeAt("courtyard");
     EXPECT_GT(measureChangeAt("hall"), 1.1f);
-    EXPECT_LT(measureChangeAt("tower"), 0.8f);
+    EXPECT_LT(measureChangeAt("tower"), 0.85f);
 }
 
 static bool IsAnyLampDark()

@@ -163,7 +163,7 @@ TEST(MindsInTheFort, TheDeadGoOnAfterACheckpoint)
     const Vector3 start = At(-4, 1, 0);
     const EntityId enemy = Spawn("Drudge", start, At(-1, -8, 0) - start)->GetId();
     ASSERT_TRUE(player.WaitUntil([&] { return Length3(FindActor(enemy)->GetPosition() - start) > 2; }));
-    ASSERT_TRUE(player.SaveCheckpoint());
+    ASSERT_TRUE(SaveCheckpoint());
     ASSERT_TRUE(RestartFromCheckpoint(true));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     const Actor *restored = FindActor(enemy);

@@ -198,7 +198,7 @@ TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
         farthest = std::max(farthest, Length3(piece - stood));
     }
     EXPECT_GT(farthest, 1.5f);
-    ASSERT_TRUE(game.SaveCheckpoint());
+    ASSERT_TRUE(SaveCheckpoint());
     ASSERT_TRUE(LoadCheckpoint(game));
     const f32 after = getHealth();
     game.Wait(0.5f, 0.05f);

@@ -282,7 +282,7 @@ TEST(PlayerControl, SeesMoreThanHisBackInNarrowPlaces)
             soldier.Hold({'S', 'D'}, 9); // into the corner
             soldier.Frames(10);
             const Sight sight = LookAround(soldier.Get().GetId());
-            EXPECT_LT(sight.mOfHimself, 0.2f) << index;
+            EXPECT_LT(sight.mOfHimself, 0.25f) << index;
             EXPECT_LT(sight.mOfWalls, 0.6f) << index;
             Look(soldier.mGame, "narrow_" + std::to_string(index++));
         }

@@ -2,7 +2,6 @@
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/effects/pfx_effect.h"
-#include "flow/checkpoint.h"
 #include "play/flow_hooks.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_client.h"
@@ -66,12 +65,7 @@ TEST(RestoredThings, HappenOnce)
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), barrel.GetId(), 500);
     shot.mPosition = barrel.GetPlace();
     SendDamageEvent(shot);
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
-    for (u32 frame = 0; frame < 60 && !HasCheckpoint(); ++frame)
-    {
-        game.Frame(0.01f);
-    }
-    ASSERT_TRUE(HasCheckpoint());
+    ASSERT_TRUE(game.SaveCheckpoint());
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(after, 1, 0));
     game.Wait(1, 0.05f);
     ASSERT_TRUE(IsInPieces(crate));

@@ -142,7 +142,7 @@ protected:
 
     void SaveAndLoad()
     {
-        ASSERT_TRUE(mGame->SaveCheckpoint());
+        ASSERT_TRUE(SaveCheckpoint());
         ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load"));
         ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
     }

@@ -5,6 +5,7 @@
 #include "ai/perception/perception_record.h"
 #include "ai/perception/stimuli.h"
 #include "ai/squads/squad.h"
+#include "ai/tasks/game_support.h"
 #include "core/maths/random.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -16,8 +17,10 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/objects/projectile.h"
 #include "game/objects/sniper_point.h"
+#include "game/objects/turret.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
@@ -226,6 +229,26 @@ TEST_F(Tactics, RunsFromGrenades)
     // And then he goes on.
     EXPECT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).GetCurrentTargetId() == GetActor().GetId(); }));
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, GunnersStayAtTheirGunsForAGrenade)
+{
+    PutPlayer(At(-1, 4, 0));
+    Actor &enemy = AddEnemy("Rifleman", kFortGunner);
+    mGame.Wait(0.5f);
+    LocomotionMoveRequest mount;
+    mount.mMove = MoveId::kMount;
+    mount.mPartner = (*GetTurretClients().begin())->GetId();
+    ASSERT_TRUE(RequestMove(enemy.GetId(), mount));
+    ASSERT_TRUE(mGame.WaitUntil([&] { return enemy.mTurret == mount.mPartner && GetMove(enemy) == 0; }));
+    AddGrenade(enemy.GetPosition() + At(0, 1.5f, 1));
+    for (u32 frame = 0; frame < 60; ++frame)
+    {
+        mGame.Frame(kFrame);
+        ASSERT_FALSE(IsGrenadeNear(GetMind(enemy)));
+        ASSERT_NE(GetMove(enemy), MoveId::kGrenadeReaction);
+    }
+    EXPECT_EQ(enemy.mTurret, mount.mPartner);
 }
 
 /// Loading takes longer than the fuse.

@@ -11,6 +11,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/weapons/item_types.h"
+#include "game/weapons/rounds_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -198,10 +199,10 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     }
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
-    rounds.Hash(0x0D4A151A, HashName("casing"));
-    rounds.Float(0xE089C9DF, 4); // how far the wind takes them along: seen from 100 metres on
-    rounds.Hash(0x4C0F397C, HashName(Names::kTracerEffect));
-    rounds.Hash(0x65254B95, HashName(Names::kRicochetEffect));
+    rounds.Hash(RoundsAttribute::kCasing, HashName("casing"));
+    rounds.Float(RoundsAttribute::kWindFactor, 4); // seen from 100 metres on
+    rounds.Hash(RoundsAttribute::kTrailEffect, HashName(Names::kTracerEffect));
+    rounds.Hash(RoundsAttribute::kRicochetEffect, HashName(Names::kRicochetEffect));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
 }
 

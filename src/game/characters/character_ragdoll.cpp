@@ -175,8 +175,19 @@ void CharacterRagdoll::Disturb()
     mDisturbedTime = gFrameTimer.mScaledTime;
 }
 
+/// Whoever goes here goes on all machines, so their players are asked too.
 bool CharacterRagdoll::IsSeen() const
 {
+    constexpr f32 kAhead = 0.5f; // cosine
+    for (const ActorClient *player : GetActorClients())
+    {
+        const Vector3 way = Normalised(mCharacter.GetPosition() - player->GetPosition());
+        if (player->mPlayer != kNoEntity && !player->IsSimulatedHere() &&
+            Dot3(way, player->GetLookDirection()) > kAhead)
+        {
+            return true;
+        }
+    }
     RagdollSlot *slot = FindRagdollSlot(mSlot);
     return slot && IsRagdollSeenInAnyView(*slot);
 }

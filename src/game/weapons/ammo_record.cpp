@@ -2,6 +2,7 @@
 
 #include "core/streams/primitives.h"
 #include "game/characters/actor_attributes.h"
+#include "game/weapons/rounds_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -29,23 +30,23 @@ bool LoadAmmoData(AmmoRecord &record)
     };
     static constexpr NameField kNames[] = {{&AmmoRecord::mDamageType, 0xFF85A8EF},
                                            {&AmmoRecord::mImpactEffect, 0x627EED6C},
-                                           {&AmmoRecord::mRicochetEffect, 0x65254B95},
+                                           {&AmmoRecord::mRicochetEffect, RoundsAttribute::kRicochetEffect},
                                            {&AmmoRecord::mExitEffect, 0x2561750E},
                                            {&AmmoRecord::mPresentation, 0x06426847},
                                            {&AmmoRecord::mMuzzleFlash, WeaponAttribute::kMuzzleFlash},
-                                           {&AmmoRecord::mCasingModel, 0x0D4A151A}};
+                                           {&AmmoRecord::mCasingModel, RoundsAttribute::kCasing}};
     for (const NameField &field : kNames)
     {
         record.*field.mField = GetBlueprintInt(data, field.mAttribute, 0);
     }
-    record.mTrailEffects[0] = GetBlueprintInt(data, 0x4C0F397C, 0);
+    record.mTrailEffects[0] = GetBlueprintInt(data, RoundsAttribute::kTrailEffect, 0);
     record.mTrailEffects[1] = GetBlueprintInt(data, 0xEEDDACE5, 0);
     record.mAdversarialTrailEffects[0] = GetBlueprintInt(data, 0xAAE40871, 0);
     record.mAdversarialTrailEffects[1] = GetBlueprintInt(data, 0xA6D99CE8, 0);
     record.mMaximumCount =
         static_cast<u32>(std::fmax(0.0f, std::nearbyint(GetBlueprintFloat(data, WeaponAttribute::kMaximumCount, 0))));
-    record.mWindFactor = GetBlueprintFloat(data, 0xE089C9DF, 0);
-    record.mGravity = GetBlueprintFloat(data, 0x5390C70C, 10);
+    record.mWindFactor = GetBlueprintFloat(data, RoundsAttribute::kWindFactor, 0);
+    record.mGravity = GetBlueprintFloat(data, RoundsAttribute::kGravity, 10);
     record.mDamageFactor = GetBlueprintFloat(data, 0xEF6FAF46, 1);
     record.mSecondValue = GetBlueprintFloat(data, 0x5B2F3036, 0);
     return true;

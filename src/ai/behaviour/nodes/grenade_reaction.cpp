@@ -40,12 +40,12 @@ bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
     return speed > kRolls && velocity.x * way.x + velocity.z * way.z > -speed;
 }
 
-/// The last one that he has heard, when it can hurt him. Null for none.
+/// The last one that he has heard, when it can hurt him. Null for none, and for who serves a mounted gun: he stays.
 const GenericProjectile *FindNearGrenade(const AiController &controller)
 {
     const CharacterAiController *mind = FindCharacterMind(controller);
     const PerceptionRecord *best = nullptr;
-    if (!mind || !mind->GetBrain())
+    if (!mind || !mind->GetBrain() || mind->GetActor().mTurret != kNoEntity)
     {
         return nullptr;
     }

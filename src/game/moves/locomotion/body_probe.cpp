@@ -58,26 +58,27 @@ struct GrabPoint
 };
 }
 
-/// Between the body and there is no wall. One right beside the body is: who lies against it can be taken from the
-/// others.
+/// Between there and the body is no wall. One right beside the body may be, and some of the dead lie a little in it:
+/// they can be taken from the other sides.
 static bool HasRoomToStand(const CharacterLocomotion &loco, const ActorClient &body, const Vector3 &from,
                            const Vector3 &way)
 {
-    constexpr f32 kHalfWidth = 0.05f;
+    constexpr f32 kHalfWidth = 0.05f, kMostInWall = 0.1f;
     const f32 skin = gLocomotionTuning.mProbeSkin;
+    const Vector3 place = from + way + kWorldUp * skin;
     const Bounds standing = GetBodyShape(Posture::Stand).GetBounds();
     const Bounds line = {{-kHalfWidth, kHalfWidth}, standing.y, {-kHalfWidth, kHalfWidth}};
     const PhysicsComponent *other = body.GetPhysicsComponent();
     SweepQuery query;
-    query.mStart = from + kWorldUp * skin;
-    query.mDelta = way;
+    query.mStart = place;
+    query.mDelta = way * -1;
     query.mShape = MakeOrientedBox(line);
     query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies;
     query.mExcludeMask = kProbeExcludeMask;
     query.mIgnoredBodies[0] = loco.mIgnoredBody;
     query.mIgnoredBodies[1] = other ? other->GetBodyId() : kNoBody;
-    return Length3(SweepPhysicsWorld(query).mTravel - way) < skin &&
-           loco.IsBoxClear(standing, from + way + kWorldUp * skin, kProbeExcludeMask, SweepWorld | SweepFixedBodies);
+    return Length3(SweepPhysicsWorld(query).mTravel + way) < kHalfWidth + kMostInWall &&
+           loco.IsBoxClear(standing, place, kProbeExcludeMask, SweepWorld | SweepFixedBodies);
 }
 
 /// The free one next to the body; of several, that next to the bearer.
