@@ -14,6 +14,8 @@ add_executable(shader_compiler tools/shader_compiler/main.cpp src/platform/graph
 target_link_libraries(shader_compiler PRIVATE hlsl)
 
 set(SHADER_OUTPUT ${CMAKE_BINARY_DIR}/generated/shaders)
+# It has to be there from the start: ccache names missing folders differently, and a new build would share nothing.
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/generated)
 include_directories(${CMAKE_BINARY_DIR}/generated)
 
 add_library(shaders STATIC)

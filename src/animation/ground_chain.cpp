@@ -28,8 +28,9 @@ static constexpr f32 kWorstTurn = 0.5f;       // radians
 static constexpr f32 kMostTurn = 1.2f;        // an ankle doesn't go further
 static constexpr f32 kRestSpeed = 0.1f;       // metres a second: slower means that the character stands
 static constexpr f32 kStepTime = 0.25f;
-static constexpr f32 kDecided = 0.7f;   // of a step: from then on it doesn't aim for another place
-static constexpr f32 kMostAhead = 0.5f; // metres
+static constexpr f32 kDecided = 0.7f;    // of a step: from then on it doesn't aim for another place
+static constexpr f32 kMostAhead = 0.5f;  // metres
+static constexpr f32 kMostAimSpeed = 10; // metres a second
 static constexpr f32 kStepHeight = 0.06f;
 
 GroundChain::GroundChain(Span<const i32> bones, Span<const i32> followers, const Vector3 &axis)
@@ -103,7 +104,11 @@ void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
         // Where the clip will have it when it comes down: whoever starts is faster than his step.
         const f32 framesLeft = kStepTime * (1 - mStepProgress) / model.mTime;
         const Vector3 ahead = Level(wanted - mLastWanted) * framesLeft;
-        mStepTo = wanted + ahead * (kMostAhead / std::max(Length3(ahead), kMostAhead));
+        const Vector3 aim = wanted + ahead * (kMostAhead / std::max(Length3(ahead), kMostAhead));
+        // When the clips change, it seems to leap for a frame.
+        const Vector3 change = aim - mStepTo - model.mCarrierMotion;
+        const f32 most = kMostAimSpeed * model.mTime;
+        mStepTo += model.mCarrierMotion + change * (most / std::max(Length3(change), most));
     }
     // From where it is: its aim jumps when the clips change.
     mHeldAt = LerpVector3(mHeldAt, mStepTo, before < 1 ? (part - before) / (1 - before) : 1);

@@ -1,8 +1,10 @@
 #include "data/data_set.h"
 
+#include "core/cipher/byte_hash.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+#include "resources/files/data_id.h"
 
 #include <cstdio>
 #include <deque>
@@ -138,6 +140,7 @@ bool DataSet::Save(const char *folder)
         WriteBlueprintsChunk(File(Names::kCommonFile), {categories.data(), static_cast<u32>(categories.size())});
     }
     bool isSaved = true;
+    u32 id = 0;
     const auto complain = [&](const Contents::StoredFile &file, const char *reason)
     {
         std::fprintf(stderr, "databuild: %s: %s\n", file.mPath.c_str(), reason);
@@ -153,11 +156,15 @@ bool DataSet::Save(const char *folder)
         const Span<const u8> content = file.mChunks
                                            ? file.mChunks->Finish()
                                            : Span<const u8>(file.mPlain.data(), static_cast<u32>(file.mPlain.size()));
+        const auto mix = [&id](u32 hash) { id = (id ^ hash) * 0x01000193; };
+        mix(HashName(file.mPath.c_str()));
+        mix(HashBytes31(content.mData, content.mCount));
         if (!WriteWholeFile((std::string(folder) + '/' + file.mPath).c_str(), content.mData, content.mCount))
         {
             complain(file, "can't be written");
         }
     }
-    return isSaved;
+    const std::string idPath = std::string(folder) + '/' + kDataIdFile;
+    return WriteWholeFile(idPath.c_str(), &id, sizeof id) && isSaved;
 }
 }

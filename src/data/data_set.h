@@ -43,8 +43,8 @@ public:
     /// All of another one, behind what is there already. Only what it read from others must still be there.
     void Append(DataSet &&other);
 
-    /// False when a file has failed or can't be written; all those are named on stderr. Nothing may be added
-    /// afterwards.
+    /// With an id of all that is in them (resources/files/data_id.h). False when a file has failed or can't be written;
+    /// all those are named on stderr. Nothing may be added afterwards.
     [[nodiscard]] bool Save(const char *folder);
 
 private:

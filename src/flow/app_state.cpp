@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/screen_bars.h"
+#include "online/profile/cloud_file.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 
@@ -106,6 +107,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"network game: link", nullptr},
     {"checkpoints, profile", UpdateProfileSaves},
+    {"files that have been saved", ReportSavedFiles},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"network game: session", nullptr},

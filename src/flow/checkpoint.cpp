@@ -12,6 +12,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint_head.h"
 #include "flow/flow_steps.h"
 #include "flow/level_states.h"
 #include "frontend/screens/pause_menu.h"
@@ -26,6 +27,7 @@
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
+#include "resources/files/data_id.h"
 #include "world/object_events.h"
 #include "world/rules/delayed_responses.h"
 
@@ -37,6 +39,7 @@ constexpr u32 kHeadType = ChunkCode("cpnf");
 
 struct Checkpoints
 {
+    CheckpointHead mHead; // that was read last
     GrowableBufferStream mLevelStart;
     bool mIsLevelKept = false; // the level that runs has begun, and can be taken back
 
@@ -66,7 +69,7 @@ void ForgetCheckpointRequest()
 static void WriteHead(Stream &stream)
 {
     // Version 0 has no more. Later ones go on with the player's progress, account and statistics.
-    BeginChunk(stream, kHeadType, 0, 0);
+    BeginChunk(stream, kHeadType, 0, ReadDataId());
     WriteStreamU32(stream, GetCurrentLevelName());
     EndChunk(stream);
 }
@@ -123,20 +126,33 @@ static bool CanSaveCheckpoint()
 
 // Going back
 
-static bool ReadHead(const ChunkHeader &, Stream &stream)
+static bool ReadHead(const ChunkHeader &header, Stream &stream)
 {
-    const NameHash level = ReadStreamU32(stream);
+    sCheckpoints.mHead = {ReadStreamU32(stream), header.mFourth};
     SkipStreamBytes(stream, stream.GetReadableBytes());
-    if (level != GetCurrentLevelName())
+    if (sCheckpoints.mHead.mLevel != GetCurrentLevelName() || sCheckpoints.mHead.mDataId != ReadDataId())
     {
         StopContinuing();
     }
     return !stream.HasFailed();
 }
 
-static void ReadCheckpointHead()
+bool ReadCheckpointHead(CheckpointHead &outHead)
 {
-    static_cast<void>(ReadFirstStateChunk(GetCheckpointBuffer(), kHeadType));
+    FixedBufferStream &checkpoint = GetCheckpointBuffer();
+    const bool isRead = IsStateWhole(checkpoint) && ReadFirstStateChunk(checkpoint, kHeadType);
+    outHead = isRead ? sCheckpoints.mHead : CheckpointHead();
+    return isRead;
+}
+
+/// A damaged file is as good as none.
+static void CheckLoadedCheckpoint()
+{
+    CheckpointHead head;
+    if (!ReadCheckpointHead(head))
+    {
+        GetCheckpointBuffer().Reset(false);
+    }
 }
 
 bool RestoreLevel(bool fromCheckpoint)
@@ -192,8 +208,8 @@ bool RestartFromCheckpoint(bool restore)
 
 void CheckContinuedLevel()
 {
-    FixedBufferStream &checkpoint = GetCheckpointBuffer();
-    if (IsContinuingFromCheckpoint() && !(IsStateWhole(checkpoint) && ReadFirstStateChunk(checkpoint, kHeadType)))
+    CheckpointHead head;
+    if (IsContinuingFromCheckpoint() && !ReadCheckpointHead(head))
     {
         StopContinuing();
     }
@@ -310,7 +326,7 @@ void StartCheckpoints()
     SetStateChunkWriter(ChunkCode("SMGM"), WriteSavedMessages);
     SetStateChunkWriter(ChunkCode("ENTI"), WriteEntities);
     SetStateChunkReader(kHeadType, ReadHead);
-    SetSaveRequestHandler(SaveRequest::ReadCheckpoint, ReadCheckpointHead);
+    SetSaveRequestHandler(SaveRequest::ReadCheckpoint, CheckLoadedCheckpoint);
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist", &sCheckpoints.mExists);
     RegisterCommand(u"Profile.CMD.IsSaving", PrintIsSaving);
 }

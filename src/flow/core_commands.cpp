@@ -6,14 +6,13 @@
 #include "core/text/format.h"
 #include "flow/app_state.h"
 #include "flow/benchmark.h"
+#include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
 #include "flow/flow_steps.h"
 #include "flow/level_commands.h"
 #include "flow/level_states.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
-#include "play/game_settings.h"
-#include "play/selected_level.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
 
@@ -31,9 +30,7 @@ static bool StartGame(const char *level, bool noArgument, bool showHelp)
     }
     char path[96];
     FormatString(path, sizeof(path), "Envs/%s.pc", level);
-    SelectLevel(path);
-    gGameSettings.mIsHosting = true;
-    RequestApplicationState(ApplicationState::InLevel);
+    PlayAlone(path);
     return true;
 }
 
@@ -118,6 +115,7 @@ static constexpr FlowStep kSteps[] = {
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},
+    {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
     {"map rotation, statistics, multiplayer machines", nullptr},

@@ -24,6 +24,7 @@
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
+#include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
 #include "flow/core_commands.h"
 #include "flow/front_end_loading.h"
@@ -242,6 +243,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::Quit, Moment::Enter, {"benchmark whose level hasn't begun", LeaveBenchmark}},
 
     {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"checkpoint of an earlier game", FetchCheckpoint}},
     {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
     {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", EnterFrontEnd}},
     {ApplicationState::FrontEnd, Moment::Leave, {"shape of cutscenes", SetLevelAspect}},
@@ -317,6 +319,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Restore, Moment::Leave, {"network game: characters of players who have left", nullptr}},
 
     {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
+    {LevelState::Results, Moment::Enter, {"checkpoint of a level that is won", ForgetWonLevel}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
 

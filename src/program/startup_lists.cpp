@@ -43,10 +43,13 @@
 #include "gui/gui.h"
 #include "net/game/network_game.h"
 #include "net/game/network_statistics.h"
+#include "online/profile/checkpoint_files.h"
+#include "online/profile/cloud_file.h"
 #include "physics/physics.h"
 #include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
+#include "play/save_requests.h"
 #include "render/core/display_settings.h"
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
@@ -207,6 +210,8 @@ constexpr Step kLoaderSteps[] = {
 
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
+    {"player's files: thread that saves them", StartSavingThread},
+    {"player's files: checkpoint", StartCheckpointFiles},
     {"stored resolution", ApplyStartupResolution},
     {"network statistics", RegisterNetworkStatistics},
     {"fly camera", RegisterFlyCameraCommands},
@@ -252,7 +257,9 @@ constexpr Step kSubsystemSteps[] = {
 };
 
 constexpr Step kShutdownSteps[] = {
+    {"checkpoint that is still to be stored", UpdateProfileSaves},
     {"loader and level", ShutdownGameFlow},
+    {"player's files", StopSavingThread},
     {"world geometry", ShutdownWorldInstances},
     {"instanced meshes", ShutdownInstancedMeshes},
     {"texture streaming thread", StopTextureStreamingThread},

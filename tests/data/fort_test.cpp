@@ -197,7 +197,7 @@ TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
         const bool holdsSounds = name == HashName(Names::kSoundsFile) || name == HashName(Names::kMenuSoundsFile) ||
                                  name == HashName(Names::kStreamedSoundsFile);
         if (entry.is_regular_file() && entry.path().parent_path() != folder && !path.starts_with("bin/") &&
-            !path.starts_with("sshots/") && !holdsSounds)
+            !path.starts_with("sshots/") && !holdsSounds && entry.path().extension() != ".id")
         {
             unread.insert(path);
         }

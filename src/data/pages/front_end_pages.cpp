@@ -44,18 +44,38 @@ static void AddTitlePage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
+/// A line above all others, and chosen first, while there is a game to continue. The heading makes room for it.
+static GUIWidget &AddContinue(Group &body)
+{
+    constexpr char kVariable[] = "FrontEnd.SinglePlayer.Campaign.CanContinue";
+    constexpr f32 kTop = Look::kMenuTop - Look::kRowHeight;
+    for (const bool canContinue : {false, true})
+    {
+        Group &heading = AddObject<Group>(body, {{}, Look::kPageSize});
+        AddHeading(heading, "Game.Name", (canContinue ? kTop : Look::kMenuTop) - 30);
+        ShowWhen(heading, kVariable, canContinue ? "1" : "0");
+    }
+    GUIWidget &line =
+        *AddMenu(body, {{"Main.Continue", "FrontEnd.SinglePlayer.Campaign.OnContinuePressed"}}, kTop).front();
+    ShowWhen(line, kVariable, "1");
+    return line;
+}
+
 static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
-    AddHeading(page.GetBody(), "Game.Name");
-    const auto lines = AddMenu(page.GetBody(),
-                               {{"Main.Play", "Core.StartGame", Names::kFortLevel},
-                                {.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
-                                {.mKey = "Main.Career", .mPage = "Career"},
-                                {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
-                                {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
+    SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Campaign.OnInit");
+    GUIWidget &first = AddContinue(page.GetBody());
+    auto lines = AddMenu(page.GetBody(),
+                         {{"Main.Play", "Core.StartGame", Names::kFortLevel},
+                          {.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
+                          {.mKey = "Main.Career", .mPage = "Career"},
+                          {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
+                          {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
     AddChoice(*lines[1], kPrintDifficulty);
+    lines.insert(lines.begin(), &first);
+    LinkColumn(lines);
     page.AddHints(false);
     page.Write(data, Names::kFrontEndPagesFile);
 }

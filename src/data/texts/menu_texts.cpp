@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "flow/campaign_menu.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
@@ -45,6 +46,7 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Main.Play", {u"Enter the fort", u"Entrer dans le fort", u"Entra nel forte", u"Die Festung betreten",
                    u"Entrar en el fuerte"}},
+    {"Main.Continue", {u"Continue", u"Continuer", u"Continua", u"Fortsetzen", u"Continuar"}},
     {"Main.Career", {u"Career", u"Carrière", u"Carriera", u"Laufbahn", u"Trayectoria"}},
     {"Main.Options", {u"Options", u"Options", u"Opzioni", u"Optionen", u"Opciones"}},
     {"Main.Quit", {u"Quit", u"Quitter", u"Esci", u"Beenden", u"Salir"}},
@@ -360,6 +362,11 @@ static constexpr TextRow kMenuTexts[] = {
                             u"Impossibile caricare il livello: i dati mancano o sono danneggiati.",
                             u"Das Level kann nicht geladen werden: Seine Daten fehlen oder sind beschädigt.",
                             u"No se puede cargar el nivel: sus datos faltan o están dañados."}},
+    {kForeignCheckpoint, {u"The saved game comes from another version and can’t be continued.",
+                         u"La partie sauvegardée provient d’une autre version et ne peut pas être reprise.",
+                         u"La partita salvata proviene da un’altra versione e non può essere ripresa.",
+                         u"Der Spielstand stammt aus einer anderen Version und kann nicht fortgesetzt werden.",
+                         u"La partida guardada es de otra versión y no se puede continuar."}},
     {Names::kBenchmarkResult, {u"Frames per second: %.1f on average, %.1f at least.",
                                u"Images par seconde\u202F: %.1f en moyenne, %.1f au minimum.",
                                u"Fotogrammi al secondo: %.1f in media, %.1f come minimo.",

@@ -118,7 +118,7 @@ void StartSavingThread()
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
 
-void StopSavingThread()
+void WaitForSavedFiles()
 {
     if (sQueue)
     {
@@ -128,6 +128,11 @@ void StopSavingThread()
             [](void *semaphore, u64) { static_cast<Semaphore *>(semaphore)->SignalSemaphore(); }, &finished, 0);
         finished.WaitSemaphore();
     }
+}
+
+void StopSavingThread()
+{
+    WaitForSavedFiles();
     delete sQueue;
     sQueue = nullptr;
     ReportSavedFiles();

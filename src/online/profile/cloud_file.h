@@ -27,8 +27,10 @@ bool HasCloudFile(const char *name);
 // Saving beside the game: a thread of its own writes one file after the other. Main thread.
 
 void StartSavingThread();
-/// Waits until everything is written.
+/// Writes what is left, and reports it.
 void StopSavingThread();
+/// Until everything is written.
+void WaitForSavedFiles();
 /// Copies the payload. `isSaved` says later how it went; null is fine. False without memory.
 bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved) = nullptr);
 /// Tells who has asked. Once a frame.

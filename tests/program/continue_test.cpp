@@ -1,0 +1,166 @@
+// A game that goes on after the program has been started again.
+
+#include "core/startup/user_files.h"
+#include "flow/campaign_menu.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/players.h"
+#include "game/weapons/firearm.h"
+#include "gui/core/message_box.h"
+#include "platform/files/files.h"
+#include "play/game_rules.h"
+#include "resources/files/data_id.h"
+#include "tests/program/player.h"
+
+#include <set>
+
+namespace Kovra
+{
+static constexpr char kContinue[] = "MainMenuPage.Continue";
+static constexpr char kPlay[] = "MainMenuPage.Play";
+
+static std::filesystem::path GetSaveFile()
+{
+    char path[kLongestPath];
+    EXPECT_TRUE(BuildSettingsPath("Corvane Velmoran 2/checkpoint4.cld", path, sizeof path));
+    return path;
+}
+
+static std::set<EntityId> FindLivingEnemies()
+{
+    std::set<EntityId> living;
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+        {
+            living.insert(actor->GetId());
+        }
+    }
+    return living;
+}
+
+static Actor &GetSoldier()
+{
+    return *FindActor(FindLocalCharacter());
+}
+
+static u32 CountRounds()
+{
+    return static_cast<const Firearm *>(GetSoldier().GetCurrentWeapon())->GetClipRounds();
+}
+
+/// What a player would miss.
+struct Game
+{
+    Vector3 mPlace;
+    std::set<EntityId> mEnemies;
+    u32 mRounds = 0;
+};
+
+static Game Describe()
+{
+    return {GetSoldier().GetPosition(), FindLivingEnemies(), CountRounds()};
+}
+
+class ContinuedGame : public testing::Test
+{
+protected:
+    /// Somebody falls, a shot is fired, the player has moved on, and the program ends.
+    void PlayAndQuit()
+    {
+        Player player(kQuick);
+        ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+        EXPECT_EQ(Player::GetFocus(), kPlay) << "nothing to continue yet";
+        ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
+        player.Wait(1);
+        mBegin = Describe();
+        ASSERT_GT(mBegin.mEnemies.size(), 1u);
+        player.HoldKey('W', 1);
+        player.Click();
+        SendDamageEvent(MakeDamageEvent(HashName("Base"), *mBegin.mEnemies.begin(), 10000));
+        player.Wait(1);
+        ASSERT_TRUE(player.SaveCheckpoint());
+        mSaved = Describe();
+        ASSERT_GT(Length3(mSaved.mPlace - mBegin.mPlace), 1);
+        ASSERT_LT(mSaved.mEnemies.size(), mBegin.mEnemies.size());
+        ASSERT_LT(mSaved.mRounds, mBegin.mRounds);
+        player.HoldKey('W', 1); // is lost
+        player.Stop();
+        EXPECT_EQ(player.TakeOutput(), "");
+        std::filesystem::copy(GetSaveFile(), mKept.GetPath() + "/kept.cld");
+    }
+
+    /// The next start of the program finds the file.
+    void GiveBackSave() const
+    {
+        std::filesystem::create_directories(GetSaveFile().parent_path());
+        std::filesystem::copy(mKept.GetPath() + "/kept.cld", GetSaveFile());
+    }
+
+    TestFolder mKept;
+    Game mBegin;
+    Game mSaved;
+};
+
+TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
+{
+    PlayAndQuit();
+    Player player({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    GiveBackSave();
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    EXPECT_EQ(Player::GetFocus(), kContinue);
+    player.Wait(0.5f);
+    player.TakePicture("continue_menu");
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    const Game now = Describe();
+    EXPECT_LT(Length3(now.mPlace - mSaved.mPlace), 0.3f);
+    EXPECT_EQ(now.mEnemies, mSaved.mEnemies);
+    EXPECT_EQ(now.mRounds, mSaved.mRounds);
+
+    // Who begins anew and leaves before the next checkpoint still has the old one.
+    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.ReachPlay());
+    player.Wait(1);
+    EXPECT_EQ(FindLivingEnemies().size(), mBegin.mEnemies.size());
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    EXPECT_EQ(Player::GetFocus(), kContinue);
+
+    // A mission that is won is over.
+    ASSERT_TRUE(player.Choose(kContinue) && player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) &&
+                player.ReachPlay());
+    ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") || player.See(Names::kMissionCompletePage));
+    ASSERT_TRUE(player.See(Names::kMissionCompletePage) && player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    EXPECT_EQ(Player::GetFocus(), kPlay);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST_F(ContinuedGame, IsRefusedWithOtherData)
+{
+    PlayAndQuit();
+    TestFolder data;
+    GameDriver::LinkDataWithoutLevels();
+    for (const auto &entry : std::filesystem::directory_iterator(GameDriver::GetBuiltDataFolder() + "/Envs"))
+    {
+        if (entry.is_directory())
+        {
+            std::filesystem::create_directory_symlink(entry, "Envs" / entry.path().filename());
+        }
+    }
+    const u32 otherId = 12345;
+    ASSERT_TRUE(WriteWholeFile("Envs/Data.id", &otherId, sizeof otherId));
+    Player player({.mWidth = 960, .mHeight = 540, .mDataFolder = data.GetPath(), .mDrawsWorld = false});
+    EXPECT_EQ(ReadDataId(), otherId);
+    GiveBackSave();
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose(kContinue));
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName(kForeignCheckpoint));
+    player.TakePicture("continue_refused");
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    EXPECT_EQ(Player::GetFocus(), kPlay);
+    player.TakePicture("continue_gone");
+    ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
+    EXPECT_TRUE(std::filesystem::exists(GetSaveFile())) << "the other data may come back";
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+}
