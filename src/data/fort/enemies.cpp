@@ -20,11 +20,11 @@ constexpr EntityId kFirstSpawnerId = 2300;
 }
 
 /// They stand round the well and look into it.
-static Group MakeSleepers()
+static EnemyGroup MakeSleepers()
 {
     constexpr Vector2 kPlaces[] = {
         {0.2f, -4.1f}, {1.1f, -6}, {3.4f, -6.3f}, {5.6f, -5}, {6.1f, -2.6f}, {5, -0.4f}, {2.7f, 0.1f}, {0.6f, -1.2f}};
-    Group group = {"Sleeper", {}};
+    EnemyGroup group = {"Sleeper", {}};
     for (const Vector2 &place : kPlaces)
     {
         group.mPosts.push_back({At(place.x, place.y, 0), kFortWell});
@@ -35,31 +35,31 @@ static Group MakeSleepers()
 // Before the gate. None looks towards the player's start at first, so he may choose how it begins.
 
 /// They talk.
-static Group MakeGuards()
+static EnemyGroup MakeGuards()
 {
     constexpr Vector3 kLeft = At(-1, -18.5f, 0);
     constexpr Vector3 kRight = At(1.3f, -17.8f, 0);
     return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}}, kGuardSquad};
 }
 
-static Group MakePacer()
+static EnemyGroup MakePacer()
 {
     return {"Rifleman", {{At(0, -25, 0), kFortWell}}, kGuardSquad, kBridgePatrol};
 }
 
 /// He stands at the slot with the gun, and looks into the yard now and then.
-static Group MakeLookout()
+static EnemyGroup MakeLookout()
 {
     return {"Rifleman", {{At(7, -14.6f, 5), kFortWell}}, kGuardSquad, kSlotPatrol};
 }
 
 /// He walks up and down behind the hall, above the back door.
-static Group MakeSentinel()
+static EnemyGroup MakeSentinel()
 {
     return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kNoEntity, kWallPatrol};
 }
 
-static std::vector<Group> MakeGroups()
+static std::vector<EnemyGroup> MakeGroups()
 {
     return {MakeSleepers(), MakeGuards(), MakePacer(), MakeLookout(), MakeSentinel()};
 }
@@ -88,7 +88,7 @@ static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 void AddEndOfGarrison(EventLinkSet &links)
 {
     EntityId id = kFirstSpawnerId;
-    for (const Group &group : MakeGroups())
+    for (const EnemyGroup &group : MakeGroups())
     {
         links.AddLink(MessageId::KillSpawned, id);
         id += 1 + static_cast<EntityId>(group.mPosts.size());
@@ -99,7 +99,7 @@ void WriteEnemies(Stream &file, LinkSets &links)
 {
     WriteSquad(kGuardSquad, file);
     EntityId id = kFirstSpawnerId;
-    for (const Group &group : MakeGroups())
+    for (const EnemyGroup &group : MakeGroups())
     {
         const std::vector<EventLinkRef> events =
             id == kFirstSpawnerId ? CountSleepers(links) : std::vector<EventLinkRef>();

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-void WriteGroup(Stream &file, EntityId id, const Group &group, Span<const EventLinkRef> events)
+void WriteGroup(Stream &file, EntityId id, const EnemyGroup &group, Span<const EventLinkRef> events)
 {
     const i32 count = static_cast<i32>(group.mPosts.size());
     SpawnController controller(id++);

@@ -15,7 +15,7 @@ struct Post
 };
 
 /// Enemies of one kind who are there from the beginning.
-struct Group
+struct EnemyGroup
 {
     const char *mBlueprint; // see data/characters/add_characters.cpp
     std::vector<Post> mPosts;
@@ -24,5 +24,5 @@ struct Group
 };
 
 /// Takes this id and one more for each post. events: see SpawnerEvent.
-void WriteGroup(Stream &file, EntityId id, const Group &group, Span<const EventLinkRef> events = {});
+void WriteGroup(Stream &file, EntityId id, const EnemyGroup &group, Span<const EventLinkRef> events = {});
 }

@@ -37,7 +37,10 @@ bool WriteCloudFile(const char *name, Span<const u8> payload)
         return false;
     }
     memset(data, 0, size);
-    memcpy(data + kChecksumSize, payload.mData, payload.mCount);
+    if (payload.mCount != 0)
+    {
+        memcpy(data + kChecksumSize, payload.mData, payload.mCount);
+    }
     const u16 checksum = PacketChecksum16(data + kChecksumSize, size - kChecksumSize, true);
     memcpy(data, &checksum, sizeof checksum);
     EncipherBlocks(data, size, GetCipherKey(CipherKeyUse::Content));
@@ -151,7 +154,10 @@ bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(boo
         return false;
     }
     strncpy(job->mName, name, sizeof job->mName - 1);
-    memcpy(job->mData, payload.mData, payload.mCount);
+    if (payload.mCount != 0)
+    {
+        memcpy(job->mData, payload.mData, payload.mCount);
+    }
     sQueue->PostWorkerJob(RunJob, job, 0);
     return true;
 }

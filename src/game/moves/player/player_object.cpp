@@ -32,6 +32,11 @@ PlayerObject::PlayerObject()
 PlayerObject::~PlayerObject()
 {
     mTagging.ResetTagging();
+    ActorClient *character = FindActorClient(mControlledEntity);
+    if (character && character->mPlayerController == &mController)
+    {
+        character->mPlayerController = nullptr;
+    }
     if (sLocalPlayer == this)
     {
         sLocalPlayer = nullptr;
