@@ -117,9 +117,33 @@ struct LauncherTest : testing::Test
 
 TEST_F(LauncherTest, StartsTheGameInTheChosenLanguageAndEndsWithIt)
 {
+    const char *const kSwitches[] = {"-langint\n", "-langfra\n", "-langita\n", "-langdeu\n", "-langesn\n"};
+    std::string steps = "key Return"; // from English down the list
+    for (const char *const languageSwitch : kSwitches)
+    {
+        const pid_t launcher = StartLauncher();
+        ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+        std::this_thread::sleep_for(500ms);
+        // The list by mouse and keys, then the button by mouse.
+        ASSERT_TRUE(RunCommand("xdotool search --name 'GRAVECALL LAUNCHER' mousemove --window %1 380 197 click 1 "
+                               "sleep 0.5 " +
+                               steps + " sleep 0.5 mousemove --window %1 380 227 click 1"));
+        EXPECT_EQ(WaitForGame(), languageSwitch);
+        int status = -1;
+        EXPECT_FALSE(HasEnded(launcher, status));
+        EndGame();
+        ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
+        EXPECT_EQ(status, 0);
+        std::filesystem::remove(mFolder / "started");
+        std::filesystem::remove(mFolder / "end");
+        steps = "key Down " + steps;
+    }
+}
+
+TEST_F(LauncherTest, ASecondOneBringsTheFirstForward)
+{
     const pid_t launcher = StartLauncher();
     ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
-    // A second one only brings the first forward.
     int status = -1;
     const pid_t second = StartLauncher();
     ASSERT_TRUE(WaitFor([&] { return HasEnded(second, status); }));
@@ -130,15 +154,10 @@ TEST_F(LauncherTest, StartsTheGameInTheChosenLanguageAndEndsWithIt)
     std::filesystem::create_directories(pictures);
     std::this_thread::sleep_for(500ms);
     RunCommand("import -window root " + (pictures / "launcher.png").string());
-
-    // German stands three below English.
-    ASSERT_TRUE(RunCommand("xdotool search --name 'GRAVECALL LAUNCHER' mousemove --window %1 380 197 click 1 sleep 0.5 "
-                           "key Down Down Down Return sleep 0.5 mousemove --window %1 380 227 click 1"));
-    EXPECT_EQ(WaitForGame(), "-langdeu\n");
-    EXPECT_FALSE(HasEnded(launcher, status));
-    EndGame();
+    ASSERT_TRUE(RunCommand("xdotool key Escape"));
     ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
+    EXPECT_FALSE(std::filesystem::exists(mFolder / "started"));
 }
 
 TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
