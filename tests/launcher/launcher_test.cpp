@@ -154,8 +154,7 @@ TEST_F(LauncherTest, ASecondOneBringsTheFirstForward)
     std::filesystem::create_directories(pictures);
     std::this_thread::sleep_for(500ms);
     RunCommand("import -window root " + (pictures / "launcher.png").string());
-    ASSERT_TRUE(RunCommand("xdotool key Escape"));
-    ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
+    ASSERT_TRUE(WaitFor([&] { return RunCommand("xdotool key Escape"), HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
     EXPECT_FALSE(std::filesystem::exists(mFolder / "started"));
 }
@@ -175,6 +174,7 @@ TEST_F(LauncherTest, AMissingGameIsReported)
     std::filesystem::remove(mFolder / "bin/Gravecall");
     const pid_t launcher = StartLauncher();
     ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+    std::this_thread::sleep_for(1s); // a window that has just come doesn't hear keys
     ASSERT_TRUE(RunCommand("xdotool key Return"));
     ASSERT_TRUE(WaitFor([&] { return ReadText(mFolder / "output") == "Error Code 2\n"; }));
     ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
