@@ -150,7 +150,7 @@ TEST_F(LauncherTest, ASecondOneBringsTheFirstForward)
     EXPECT_EQ(status, 0);
 
     const std::filesystem::path pictures =
-        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "pictures";
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
     std::filesystem::create_directories(pictures);
     std::this_thread::sleep_for(500ms);
     RunCommand("import -window root " + (pictures / "launcher.png").string());
