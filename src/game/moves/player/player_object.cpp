@@ -32,10 +32,12 @@ PlayerObject::PlayerObject()
 PlayerObject::~PlayerObject()
 {
     mTagging.ResetTagging();
-    ActorClient *character = FindActorClient(mControlledEntity);
-    if (character && character->mPlayerController == &mController)
+    for (ActorClient *character : GetActorClients())
     {
-        character->mPlayerController = nullptr;
+        if (character->mPlayerController == &mController)
+        {
+            character->mPlayerController = nullptr;
+        }
     }
     if (sLocalPlayer == this)
     {
