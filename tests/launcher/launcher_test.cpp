@@ -5,6 +5,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -24,6 +25,10 @@ pid_t StartProgram(const std::string &command)
     if (process == 0)
     {
         setpgid(0, 0);
+        // Whoever outlives a test that has failed must not hold what reads its output.
+        const int nowhere = open("/dev/null", O_RDWR);
+        dup2(nowhere, 1);
+        dup2(nowhere, 2);
         execl("/bin/sh", "sh", "-c", ("exec " + command).c_str(), nullptr);
         _exit(127);
     }
@@ -71,9 +76,9 @@ struct LauncherTest : testing::Test
         std::filesystem::copy_file(game / "Launcher", mFolder / "Launcher");
         std::filesystem::copy_file(game / "Launcher.ppm", mFolder / "Launcher.ppm");
         std::filesystem::create_directory(mFolder / "bin");
-        std::ofstream(mFolder / "bin/Gravecall")
-            << "#!/bin/sh\necho \"$@\" >" << mFolder.string() << "/started\n"
-            << "while [ ! -e " << mFolder.string() << "/end ]; do sleep 0.05; done\n";
+        std::ofstream(mFolder / "bin/Gravecall") << "#!/bin/sh\necho \"$@\" >" << mFolder.string() << "/started\n"
+                                                 << "while [ -d " << mFolder.string() << " ] && [ ! -e "
+                                                 << mFolder.string() << "/end ]; do sleep 0.05; done\n";
         std::filesystem::permissions(mFolder / "bin/Gravecall", std::filesystem::perms::owner_all);
 
         const std::string number = (mFolder / "display").string();
