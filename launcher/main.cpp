@@ -94,90 +94,12 @@ const ButtonTexts &FindButtonTexts()
     return kButtonTexts[0];
 }
 
-// Where the game is
-
 std::string GetOwnFolder()
 {
     char path[4096];
     const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
     const std::string program(path, length > 0 ? size_t(length) : 0);
     return program.substr(0, program.rfind('/') + 1);
-}
-
-struct Settings
-{
-    std::string mInstallFolder = GetOwnFolder(); // ends with a '/'
-    std::string mGame = "bin/Gravecall";
-};
-
-Settings ReadSettings()
-{
-    Settings settings;
-    std::ifstream file(GetOwnFolder() + "Launcher.ini");
-    for (std::string line; std::getline(file, line);)
-    {
-        const size_t equals = line.find('=');
-        const std::string name = line.substr(0, equals);
-        const std::string value = equals == std::string::npos ? "" : line.substr(equals + 1);
-        if (name == "InstallDir" && !value.empty())
-        {
-            settings.mInstallFolder = value.back() == '/' ? value : value + '/';
-        }
-        else if (name == "Game" && !value.empty())
-        {
-            settings.mGame = value;
-        }
-    }
-    return settings;
-}
-
-// Starting it
-
-/// 0, or the system's error. Whoever kills the launcher ends the game too.
-int StartGame(const Settings &settings, int language, pid_t &outGame)
-{
-    const std::string path = settings.mInstallFolder + settings.mGame;
-    int failure[2];
-    if (pipe2(failure, O_CLOEXEC) != 0)
-    {
-        return errno;
-    }
-    const pid_t parent = getpid();
-    outGame = fork();
-    if (outGame == 0)
-    {
-        prctl(PR_SET_PDEATHSIG, SIGTERM);
-        if (getppid() == parent)
-        {
-            execl(path.c_str(), path.c_str(), kLanguages[language].mSwitch, nullptr);
-        }
-        const int error = errno;
-        _exit(write(failure[1], &error, sizeof error) == sizeof error);
-    }
-    int error = outGame < 0 ? errno : 0;
-    close(failure[1]);
-    if (outGame > 0 && read(failure[0], &error, sizeof error) == sizeof error)
-    {
-        waitpid(outGame, nullptr, 0);
-    }
-    close(failure[0]);
-    return error;
-}
-
-bool PlayGame(const Settings &settings, int language)
-{
-    pid_t game = 0;
-    const int error = StartGame(settings, language, game);
-    if (error != 0)
-    {
-        printf("Error Code %x\n", error);
-        fflush(stdout);
-        return false;
-    }
-    while (waitpid(game, nullptr, 0) < 0 && errno == EINTR)
-    {
-    }
-    return true;
 }
 
 // One launcher at a time
@@ -245,10 +167,10 @@ const Fl_Color kGold = fl_rgb_color(214, 168, 98);
 const Fl_Color kBrown = fl_rgb_color(84, 62, 44);
 const Fl_Color kPale = fl_rgb_color(233, 226, 211);
 
-class LauncherWindow : public Fl_Double_Window
+class QJ3LauncherDlg : public Fl_Double_Window
 {
 public:
-    LauncherWindow(const std::vector<unsigned char> &picture, const ButtonTexts &texts)
+    QJ3LauncherDlg(const std::vector<unsigned char> &picture, const ButtonTexts &texts)
         : Fl_Double_Window(kWidth, kHeight, kTitle), mPicture(picture.data(), kWidth, kHeight),
           mLanguages(273, 185, 214, 25), mLaunch(273, 215, 214, 25, texts.mLaunch),
           mQuit(273, 245, 214, 25, texts.mQuit)
@@ -290,7 +212,7 @@ public:
 private:
     static void Choose(Fl_Widget *button, void *)
     {
-        auto *window = static_cast<LauncherWindow *>(button->window());
+        auto *window = static_cast<QJ3LauncherDlg *>(button->window());
         window->mIsLaunched = button == &window->mLaunch;
         window->hide();
     }
@@ -308,46 +230,138 @@ private:
     bool mIsLaunched = false;
 };
 
-void Complain(const Settings &settings)
+class QJ3LauncherApp
 {
-    fl_message_title(kTitle);
-    fl_alert("The game could not be started:\n%s%s", settings.mInstallFolder.c_str(), settings.mGame.c_str());
-}
+public:
+    QJ3LauncherApp() { ReadInstallDir(); }
+
+    /// The program's exit code, when the game has ended.
+    int InitInstance(int argumentCount, char **arguments);
+
+private:
+    /// "Launcher.ini", where there is one.
+    void ReadInstallDir();
+
+    /// The chosen language, -1 when the player has quit.
+    int ShowDialog(int onlyLauncher);
+
+    /// 0, or the system's error. Whoever kills the launcher ends the game too.
+    int StartGameProcess(int language);
+
+    /// Until the game ends. False when it can't be started.
+    bool PlayGame(int language);
+
+    std::string mInstallDir = GetOwnFolder(); // ends with a '/'
+    std::string mGame = "bin/Gravecall";
+    pid_t mGameProcess = 0;
+};
+
+void QJ3LauncherApp::ReadInstallDir()
+{
+    std::ifstream file(GetOwnFolder() + "Launcher.ini");
+    for (std::string line; std::getline(file, line);)
+    {
+        const size_t equals = line.find('=');
+        const std::string name = line.substr(0, equals);
+        const std::string value = equals == std::string::npos ? "" : line.substr(equals + 1);
+        if (name == "InstallDir" && !value.empty())
+        {
+            mInstallDir = value.back() == '/' ? value : value + '/';
+        }
+        else if (name == "Game" && !value.empty())
+        {
+            mGame = value;
+        }
+    }
 }
 
-int main(int argumentCount, char **arguments)
+int QJ3LauncherApp::StartGameProcess(int language)
+{
+    const std::string path = mInstallDir + mGame;
+    int failure[2];
+    if (pipe2(failure, O_CLOEXEC) != 0)
+    {
+        return errno;
+    }
+    const pid_t parent = getpid();
+    mGameProcess = fork();
+    if (mGameProcess == 0)
+    {
+        prctl(PR_SET_PDEATHSIG, SIGTERM);
+        if (getppid() == parent)
+        {
+            execl(path.c_str(), path.c_str(), kLanguages[language].mSwitch, nullptr);
+        }
+        const int error = errno;
+        _exit(write(failure[1], &error, sizeof error) == sizeof error);
+    }
+    int error = mGameProcess < 0 ? errno : 0;
+    close(failure[1]);
+    if (mGameProcess > 0 && read(failure[0], &error, sizeof error) == sizeof error)
+    {
+        waitpid(mGameProcess, nullptr, 0);
+    }
+    close(failure[0]);
+    return error;
+}
+
+bool QJ3LauncherApp::PlayGame(int language)
+{
+    const int error = StartGameProcess(language);
+    if (error != 0)
+    {
+        printf("Error Code %x\n", error);
+        fflush(stdout);
+        return false;
+    }
+    while (waitpid(mGameProcess, nullptr, 0) < 0 && errno == EINTR)
+    {
+    }
+    return true;
+}
+
+int QJ3LauncherApp::ShowDialog(int onlyLauncher)
+{
+    Fl::scheme("gtk+");
+    Fl::background(14, 16, 33);
+    Fl::foreground(233, 226, 211);
+    Fl::background2(24, 26, 48);
+    const std::vector<unsigned char> picture = ReadPicture(mInstallDir);
+    QJ3LauncherDlg dialog(picture, FindButtonTexts());
+    dialog.show();
+    Fl::add_fd(onlyLauncher, FL_READ, HearSecondLauncher, &dialog);
+    const int language = dialog.Run();
+    Fl::remove_fd(onlyLauncher);
+    return language;
+}
+
+int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
 {
     const int onlyLauncher = BecomeOnlyLauncher();
     if (onlyLauncher < 0)
     {
         return 0;
     }
-    const Settings settings = ReadSettings();
     for (int i = 0; i < argumentCount; ++i)
     {
         if (strcmp(arguments[i], "-play") == 0)
         {
-            return PlayGame(settings, 0) ? 0 : 1;
+            return PlayGame(0) ? 0 : 1;
         }
     }
-    int language;
+    const int language = ShowDialog(onlyLauncher);
+    Fl::flush(); // the window goes before the game comes
+    if (language >= 0 && !PlayGame(language))
     {
-        Fl::scheme("gtk+");
-        Fl::background(14, 16, 33);
-        Fl::foreground(233, 226, 211);
-        Fl::background2(24, 26, 48);
-        const std::vector<unsigned char> picture = ReadPicture(settings.mInstallFolder);
-        LauncherWindow window(picture, FindButtonTexts());
-        window.show();
-        Fl::add_fd(onlyLauncher, FL_READ, HearSecondLauncher, &window);
-        language = window.Run();
-        Fl::remove_fd(onlyLauncher);
-        Fl::flush();
-    }
-    if (language >= 0 && !PlayGame(settings, language))
-    {
-        Complain(settings);
+        fl_message_title(kTitle);
+        fl_alert("The game could not be started:\n%s%s", mInstallDir.c_str(), mGame.c_str());
         return 1;
     }
     return 0;
+}
+}
+
+int main(int argumentCount, char **arguments)
+{
+    return QJ3LauncherApp().InitInstance(argumentCount, arguments);
 }
