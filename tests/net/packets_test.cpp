@@ -212,15 +212,18 @@ TEST(Packets, WhoIsNotWantedReadsWhy)
         {DisconnectReason::Password, [](Party &party) { party.mHost.mDriver.SetPassword("lamp"); }},
         {DisconnectReason::NotInLobby, [](Party &party) { party.mHost.mAnswer = DisconnectReason::NotInLobby; }},
     };
-    for (const auto &test : kCases)
+    for (u32 seed = 1; seed <= 20; ++seed)
     {
-        Party party(kBadLine);
-        test.mPrepare(party);
-        party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
-        party.Run(3);
-        EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), test.mReason);
-        EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::None);
-        EXPECT_TRUE(party.mHost.mJoined.empty());
+        for (const auto &test : kCases)
+        {
+            Party party(kBadLine, seed);
+            test.mPrepare(party);
+            party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+            party.Run(3);
+            EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), test.mReason) << seed;
+            EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::None) << seed;
+            EXPECT_TRUE(party.mHost.mJoined.empty());
+        }
     }
     Party party;
     party.mHost.mDriver.SetPassword("lamp");

@@ -215,6 +215,10 @@ void NetworkDriver::RemoveClosedConnections()
 
 void NetworkDriver::UpdateConnection(NetConnection &connection)
 {
+    if (connection.mState == ConnectionState::Closed)
+    {
+        return; // and acknowledges nothing: who missed that he was refused has to ask again
+    }
     const u32 now = gFrameTimer.mMilliseconds;
     if (sDoTimeouts && sTimeout > 0 && now - connection.mLastReceived > u32(sTimeout))
     {
