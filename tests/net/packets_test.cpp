@@ -164,6 +164,13 @@ struct Party
     Machine mGuest{mNet, 11};
 };
 
+/// After its payload was changed.
+void SetChecksum(std::vector<u8> &packet)
+{
+    const u16 checksum = PacketChecksum16(packet.data() + kPacketHeaderSize, u32(packet.size()) - 4, false);
+    memcpy(packet.data() + 2, &checksum, 2);
+}
+
 constexpr WireFaults kBadLine = {.mLost = 0.1f, .mRepeated = 0.05f, .mShortestDelay = 40, .mLongestDelay = 60};
 }
 
@@ -232,6 +239,30 @@ TEST(Packets, WhoIsNotWantedReadsWhy)
     EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
 }
 
+/// His place would never be free again.
+TEST(Packets, NobodyJoinsWithoutAPlayer)
+{
+    Party party;
+    party.Join();
+    u32 requests = 0;
+    for (std::vector<u8> packet : std::vector(party.mNet.mRecorded))
+    {
+        ConnectionRequest request;
+        if (packet.size() == kPacketHeaderSize + sizeof request)
+        {
+            memcpy(&request, packet.data() + kPacketHeaderSize, sizeof request);
+            request.mPlayerCount = 0;
+            memcpy(packet.data() + kPacketHeaderSize, &request, sizeof request);
+            SetChecksum(packet);
+            party.mNet.mArrived[10].push_back({99, packet});
+            ++requests;
+        }
+    }
+    EXPECT_GT(requests, 0u);
+    party.Run(0.1f);
+    EXPECT_EQ(party.mHost.mJoined, std::vector<i32>{1});
+}
+
 TEST(Packets, LostLinesEndAfterTheTimeout)
 {
     Party party;
@@ -290,8 +321,7 @@ TEST(Packets, RecordedSessionsPlayedBackDoNoHarm)
                 if (size > 4)
                 {
                     copy[4 + (StepRandom(random) >> 8) % (size - 4)] ^= u8(StepRandom(random) >> 16);
-                    const u16 checksum = PacketChecksum16(copy.data() + 4, size - 4, false);
-                    memcpy(copy.data() + 2, &checksum, 2);
+                    SetChecksum(copy);
                 }
                 party.mNet.mArrived[10].push_back({sender, copy});
             }
