@@ -297,6 +297,15 @@ TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)
     second.Run(0.3f);
     EXPECT_EQ(second.mHost.mLost, std::vector<i32>{1});
     EXPECT_EQ(second.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ServerQuit);
+
+    Party third;
+    third.Join();
+    std::vector<u8> close = {0, 0, 0, 0, 0x05, 0xF0}; // without a word why
+    SetChecksum(close);
+    third.mNet.mArrived[11].push_back({10, close});
+    third.Run(0.1f);
+    EXPECT_EQ(third.mGuest.mDriver.GetConnectState(), ConnectState::None);
+    EXPECT_EQ(third.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ServerQuit);
 }
 
 /// A whole session, played back by a stranger and by the guest's own address: cut, changed and in the wrong state.

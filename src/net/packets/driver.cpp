@@ -38,6 +38,7 @@ bool NetworkDriver::Start(Transport *transport, u16 port)
     if (!transport || !transport->Open(port) || !mSlots.ReserveArray(slots))
     {
         delete transport;
+        mDisconnectReason = DisconnectReason::NetworkingError;
         return false;
     }
     mTransport = transport;
@@ -159,8 +160,7 @@ static DisconnectReason ReasonOfCloseCode(CloseCode code)
 {
     switch (code)
     {
-    case CloseCode::None:
-        return DisconnectReason::None;
+    case CloseCode::None: // it didn't say
     case CloseCode::Left:
     case CloseCode::Unreachable:
         return DisconnectReason::ServerQuit;
