@@ -15,6 +15,7 @@
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
 #include "play/disconnect_reason.h"
+#include "play/level_state.h"
 
 #include <cstring>
 #include <new>
@@ -57,7 +58,7 @@ private:
     void OnJoined(i32 slot) override;
     void OnMachineLost(i32 slot) override;
     void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable) override;
-    bool IsLevelRunning() const override { return true; }
+    bool IsLevelRunning() const override;
     void ApplyPings(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 
@@ -161,6 +162,13 @@ void NetworkGame::ReceiveMessage(i32 machine, const GameMessageHeader &header, S
         memcpy(message->mPayload, data.mData, data.mCount);
     }
     mReceived.Receive(message, machine);
+}
+
+/// From the moment on when this machine has loaded the level, and is told what has happened in it.
+bool NetworkGame::IsLevelRunning() const
+{
+    const LevelState state = GetLevelState();
+    return (state >= LevelState::WaitForPlayers && state <= LevelState::Play) || state == LevelState::Results;
 }
 
 // States
