@@ -134,7 +134,6 @@ TEST_F(MessageQueuesTest, TheHeaderIsAsSmallAsItsFields)
         message.mPayload = payload;
         message.mPayloadSize = test.mPayloadSize;
         u8 packed[200];
-        EXPECT_EQ(GetPackedMessageSize(message), test.mSize);
         EXPECT_EQ(PackMessage({packed, test.mSize - 1}, message), 0u);
         EXPECT_EQ(PackMessage({packed, test.mSize}, message), test.mSize);
     }

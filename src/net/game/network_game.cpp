@@ -50,6 +50,7 @@ private:
     u32 GetPlayerLimit() const override { return GetPlayerCapacity(); }
     Span<const EntityId> GetPlayers() const override { return Kovra::GetPlayers(); }
     i32 FindMachine(EntityId player) const override { return FindMachineOfPlayer(player); }
+    /// Without a lobby anybody may join.
     DisconnectReason CheckJoiner(const NetAddress &, const ConnectionRequest &) const override
     {
         return DisconnectReason::None;
@@ -59,6 +60,7 @@ private:
     void OnMachineLost(i32 slot) override;
     void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable) override;
     bool IsLevelRunning() const override;
+    // Lobbies will show the pings, and let the game be found.
     void ApplyPings(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 

@@ -392,14 +392,6 @@ bool NetworkDriver::SendMessageToSlot(i32 slot, const EntityMessage &message)
     return connection && !payload.IsEmpty() && connection->Send(payload, message.mReliable, gFrameTimer.mMilliseconds);
 }
 
-void NetworkDriver::SendMessageToAll(const EntityMessage &message)
-{
-    for (u32 slot = 0; slot < mSlots.GetCount(); ++slot)
-    {
-        SendMessageToSlot(i32(slot), message);
-    }
-}
-
 f32 NetworkDriver::GetFillLevel(i32 slot) const
 {
     const NetConnection *connection = u32(slot) < mSlots.GetCount() ? mSlots[slot].mConnection : nullptr;
