@@ -116,14 +116,14 @@ public:
 
 private:
     // Datagrams (listener.cpp)
-    bool HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) override;
+    void HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) override;
     void OnPeerGone(const NetAddress &address, u16 port) override;
-    bool HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
-    bool HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
+    void HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
+    void HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
     void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
     void AnswerSearch(const NetAddress &address, u16 port, Span<const u8> payload);
-    bool ReceivePacket(NetConnection &connection, Span<const u8> packet);
-    bool Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable);
+    void ReceivePacket(NetConnection &connection, Span<const u8> packet);
+    void Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable);
 
     // Control messages (joining.cpp)
     void HandleRequest(NetConnection &connection, Span<const u8> payload);
