@@ -100,6 +100,18 @@ TEST_F(MessageQueuesTest, ManyTravelTogetherAndArriveInTheirOrder)
     EXPECT_EQ(GetMessagesInUse(), 0u);
 }
 
+TEST_F(MessageQueuesTest, AFloodLeavesMessagesForTheHost)
+{
+    for (u32 i = 0; i < 5000; ++i)
+    {
+        Queue(1, 0);
+    }
+    mQueues.FlushAllQueues();
+    EXPECT_LT(GetMessagesInUse(), 500u);
+    mReceived.Post(0);
+    EXPECT_EQ(GetMessagesInUse(), 0u);
+}
+
 TEST_F(MessageQueuesTest, OnlyMachinesWithPlayersGetMessages)
 {
     const i32 empty = AddMachine(1);
@@ -134,7 +146,6 @@ TEST_F(MessageQueuesTest, TheHeaderIsAsSmallAsItsFields)
         message.mPayload = payload;
         message.mPayloadSize = test.mPayloadSize;
         u8 packed[200];
-        EXPECT_EQ(GetPackedMessageSize(message), test.mSize);
         EXPECT_EQ(PackMessage({packed, test.mSize - 1}, message), 0u);
         EXPECT_EQ(PackMessage({packed, test.mSize}, message), test.mSize);
     }

@@ -164,6 +164,13 @@ struct Party
     Machine mGuest{mNet, 11};
 };
 
+/// After its payload was changed.
+void SetChecksum(std::vector<u8> &packet)
+{
+    const u16 checksum = PacketChecksum16(packet.data() + kPacketHeaderSize, u32(packet.size()) - 4, false);
+    memcpy(packet.data() + 2, &checksum, 2);
+}
+
 constexpr WireFaults kBadLine = {.mLost = 0.1f, .mRepeated = 0.05f, .mShortestDelay = 40, .mLongestDelay = 60};
 }
 
@@ -212,21 +219,48 @@ TEST(Packets, WhoIsNotWantedReadsWhy)
         {DisconnectReason::Password, [](Party &party) { party.mHost.mDriver.SetPassword("lamp"); }},
         {DisconnectReason::NotInLobby, [](Party &party) { party.mHost.mAnswer = DisconnectReason::NotInLobby; }},
     };
-    for (const auto &test : kCases)
+    for (u32 seed = 1; seed <= 20; ++seed)
     {
-        Party party(kBadLine);
-        test.mPrepare(party);
-        party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
-        party.Run(3);
-        EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), test.mReason);
-        EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::None);
-        EXPECT_TRUE(party.mHost.mJoined.empty());
+        for (const auto &test : kCases)
+        {
+            Party party(kBadLine, seed);
+            test.mPrepare(party);
+            party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+            party.Run(3);
+            EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), test.mReason) << seed;
+            EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::None) << seed;
+            EXPECT_TRUE(party.mHost.mJoined.empty());
+        }
     }
     Party party;
     party.mHost.mDriver.SetPassword("lamp");
     party.mGuest.mDriver.SetPassword("lamp");
     party.Join();
     EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
+}
+
+/// His place would never be free again.
+TEST(Packets, NobodyJoinsWithoutAPlayer)
+{
+    Party party;
+    party.Join();
+    u32 requests = 0;
+    for (std::vector<u8> packet : std::vector(party.mNet.mRecorded))
+    {
+        ConnectionRequest request;
+        if (packet.size() == kPacketHeaderSize + sizeof request)
+        {
+            memcpy(&request, packet.data() + kPacketHeaderSize, sizeof request);
+            request.mPlayerCount = 0;
+            memcpy(packet.data() + kPacketHeaderSize, &request, sizeof request);
+            SetChecksum(packet);
+            party.mNet.mArrived[10].push_back({99, packet});
+            ++requests;
+        }
+    }
+    EXPECT_GT(requests, 0u);
+    party.Run(0.1f);
+    EXPECT_EQ(party.mHost.mJoined, std::vector<i32>{1});
 }
 
 TEST(Packets, LostLinesEndAfterTheTimeout)
@@ -263,6 +297,15 @@ TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)
     second.Run(0.3f);
     EXPECT_EQ(second.mHost.mLost, std::vector<i32>{1});
     EXPECT_EQ(second.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ServerQuit);
+
+    Party third;
+    third.Join();
+    std::vector<u8> close = {0, 0, 0, 0, 0x05, 0xF0}; // without a word why
+    SetChecksum(close);
+    third.mNet.mArrived[11].push_back({10, close});
+    third.Run(0.1f);
+    EXPECT_EQ(third.mGuest.mDriver.GetConnectState(), ConnectState::None);
+    EXPECT_EQ(third.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ServerQuit);
 }
 
 /// A whole session, played back by a stranger and by the guest's own address: cut, changed and in the wrong state.
@@ -287,8 +330,7 @@ TEST(Packets, RecordedSessionsPlayedBackDoNoHarm)
                 if (size > 4)
                 {
                     copy[4 + (StepRandom(random) >> 8) % (size - 4)] ^= u8(StepRandom(random) >> 16);
-                    const u16 checksum = PacketChecksum16(copy.data() + 4, size - 4, false);
-                    memcpy(copy.data() + 2, &checksum, 2);
+                    SetChecksum(copy);
                 }
                 party.mNet.mArrived[10].push_back({sender, copy});
             }

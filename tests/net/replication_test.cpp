@@ -48,15 +48,22 @@ struct ReplicationTest : testing::Test, ReplicationGame
 
     void ListPlayers(DynamicArray<ReplicationPlayer> &players) const override
     {
-        players.GrowAndAppend({kPlayer, true, Vector3()});
+        for (u32 i = 0; i < mPlayerCount; ++i)
+        {
+            players.GrowAndAppend({kPlayer + i, true, Vector3()});
+        }
     }
     bool FindPosition(EntityId, Vector3 &position) const override
     {
         position = {mDistance, 0, 0};
         return true;
     }
-    void SendToPlayer(EntityId, const EntityMessage &message) override
+    void SendToPlayer(EntityId player, const EntityMessage &message) override
     {
+        if (player != kPlayer + mPlayerCount - 1) // the last one to come listens
+        {
+            return;
+        }
         mBytes += message.mPayloadSize;
         const auto *data = static_cast<const u8 *>(message.mPayload);
         mLast.assign(data, data + message.mPayloadSize);
@@ -84,6 +91,7 @@ struct ReplicationTest : testing::Test, ReplicationGame
     }
 
     RandomState mRandom{7, 1};
+    u32 mPlayerCount = 1;
     f32 mDistance = 0;
     f32 mLost = 0;
     u32 mBytes = 0;
@@ -254,16 +262,45 @@ TEST_F(ReplicationTest, ChangesAreRepeatedThriceAndThenNothingTravels)
         sizes.push_back(mBytes);
     }
     EXPECT_GT(sizes[0], 30u); // all of it
-    for (u32 tick = 1; tick < 12; ++tick)
+    EXPECT_GT(sizes[1], 30u); // once more, should the first have got lost
+    for (u32 tick = 2; tick < 12; ++tick)
     {
         EXPECT_EQ(sizes[tick] != 0, tick >= 5 && tick < 9) << tick;
     }
     // After the pause the old state comes once more, so that nothing seems to have moved slowly.
     const auto &delivered = sDelivered[{153u << 16 | 92, 4000}];
-    ASSERT_EQ(delivered.size(), 6u);
-    EXPECT_EQ(delivered[1].mState[44], 0);
-    EXPECT_NEAR(delivered[1].mTime, delivered[2].mTime - 0.1f, 0.001f);
-    EXPECT_EQ(delivered[2].mState[44], 1);
+    ASSERT_EQ(delivered.size(), 7u);
+    EXPECT_EQ(delivered[2].mState[44], 0);
+    EXPECT_NEAR(delivered[2].mTime, delivered[3].mTime - 0.1f, 0.001f);
+    EXPECT_EQ(delivered[3].mState[44], 1);
+}
+
+/// Changes mean nothing to him before he has had all of it once.
+TEST_F(ReplicationTest, WhatMovesDoesSoAtOnceForEverybody)
+{
+    const ReplicationDescriptor &object = *FindReplicationDescriptor(MessageId::ClassState, 7);
+    std::vector<u8> state(object.mStateSize);
+    const auto countStates = [] { return sDelivered[{153u << 16 | 7, 3000}].size(); };
+    const auto run = [&](u32 ticks)
+    {
+        for (u32 tick = 0; tick < ticks; ++tick)
+        {
+            ++state[44];
+            Post(object, 3000, state);
+            Tick();
+        }
+    };
+    mLost = 1; // the first batch
+    run(1);
+    mLost = 0;
+    run(3);
+    EXPECT_GE(countStates(), 3u);
+
+    mReceiver.Clear();
+    sDelivered.clear();
+    mPlayerCount = 2; // somebody comes later
+    run(3);
+    EXPECT_GE(countStates(), 3u);
 }
 
 TEST_F(ReplicationTest, WhatIsFarAwayComesLessOften)

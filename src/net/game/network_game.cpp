@@ -15,6 +15,7 @@
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
 #include "play/disconnect_reason.h"
+#include "play/level_state.h"
 
 #include <cstring>
 #include <new>
@@ -49,6 +50,7 @@ private:
     u32 GetPlayerLimit() const override { return GetPlayerCapacity(); }
     Span<const EntityId> GetPlayers() const override { return Kovra::GetPlayers(); }
     i32 FindMachine(EntityId player) const override { return FindMachineOfPlayer(player); }
+    /// Without a lobby anybody may join.
     DisconnectReason CheckJoiner(const NetAddress &, const ConnectionRequest &) const override
     {
         return DisconnectReason::None;
@@ -57,7 +59,8 @@ private:
     void OnJoined(i32 slot) override;
     void OnMachineLost(i32 slot) override;
     void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable) override;
-    bool IsLevelRunning() const override { return true; }
+    bool IsLevelRunning() const override;
+    // Lobbies will show the pings, and let the game be found.
     void ApplyPings(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 
@@ -161,6 +164,13 @@ void NetworkGame::ReceiveMessage(i32 machine, const GameMessageHeader &header, S
         memcpy(message->mPayload, data.mData, data.mCount);
     }
     mReceived.Receive(message, machine);
+}
+
+/// From the moment on when this machine has loaded the level, and is told what has happened in it.
+bool NetworkGame::IsLevelRunning() const
+{
+    const LevelState state = GetLevelState();
+    return (state >= LevelState::WaitForPlayers && state <= LevelState::Play) || state == LevelState::Results;
 }
 
 // States

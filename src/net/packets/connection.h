@@ -18,7 +18,6 @@ struct ConnectionSlot
     u32 mLastPing = 0; // milliseconds
 
     // Since the last statistics pass
-    f32 mLastStatistics = 0; // seconds
     u32 mBytesSent = 0;
     u32 mBytesReceived = 0;
 

@@ -23,8 +23,6 @@ enum class ControlMessage : u16
     Acknowledge = 0xF009, // the packet channel's own
     Hello = 0xF00A,
     Challenge = 0xF00B,
-    Unused0C = 0xF00C,
-    Unused0E = 0xF00E,
     PingList = 0xF011,
 };
 

@@ -38,6 +38,7 @@ bool NetworkDriver::Start(Transport *transport, u16 port)
     if (!transport || !transport->Open(port) || !mSlots.ReserveArray(slots))
     {
         delete transport;
+        mDisconnectReason = DisconnectReason::NetworkingError;
         return false;
     }
     mTransport = transport;
@@ -159,8 +160,7 @@ static DisconnectReason ReasonOfCloseCode(CloseCode code)
 {
     switch (code)
     {
-    case CloseCode::None:
-        return DisconnectReason::None;
+    case CloseCode::None: // it didn't say
     case CloseCode::Left:
     case CloseCode::Unreachable:
         return DisconnectReason::ServerQuit;
@@ -215,6 +215,10 @@ void NetworkDriver::RemoveClosedConnections()
 
 void NetworkDriver::UpdateConnection(NetConnection &connection)
 {
+    if (connection.mState == ConnectionState::Closed)
+    {
+        return; // and acknowledges nothing: who missed that he was refused has to ask again
+    }
     const u32 now = gFrameTimer.mMilliseconds;
     if (sDoTimeouts && sTimeout > 0 && now - connection.mLastReceived > u32(sTimeout))
     {
@@ -386,14 +390,6 @@ bool NetworkDriver::SendMessageToSlot(i32 slot, const EntityMessage &message)
     const Span<const u8> payload = WriteGameMessage(message, buffer);
     NetConnection *connection = u32(slot) < mSlots.GetCount() ? mSlots[slot].mConnection : nullptr;
     return connection && !payload.IsEmpty() && connection->Send(payload, message.mReliable, gFrameTimer.mMilliseconds);
-}
-
-void NetworkDriver::SendMessageToAll(const EntityMessage &message)
-{
-    for (u32 slot = 0; slot < mSlots.GetCount(); ++slot)
-    {
-        SendMessageToSlot(i32(slot), message);
-    }
 }
 
 f32 NetworkDriver::GetFillLevel(i32 slot) const

@@ -6,6 +6,9 @@
 // Joining: the joiner says hello, the host answers with a token, the joiner sends its request with the token's hash, so
 // that nobody joins under an address that isn't his; then the host accepts or says why not.
 //
+// Lobbies, which aren't built yet, will use what has no caller here: users of the online layer, passwords, answers to
+// searches in the local network, and everybody's pings.
+//
 // Nothing waits; all happens in Update. Main thread.
 
 #include "core/containers/dynamic_array.h"
@@ -96,10 +99,8 @@ public:
     /// Receives, answers, sends again. Once a frame, also while nothing is played.
     void Update();
 
-    // False when there is no such machine, or when the message is too long.
+    /// Slot 0 is the host, for who has joined. False when there is no such machine, or when the message is too long.
     bool SendMessageToSlot(i32 slot, const EntityMessage &message);
-    bool SendMessageToHost(const EntityMessage &message) { return SendMessageToSlot(0, message); }
-    void SendMessageToAll(const EntityMessage &message);
     /// 1: a further reliable message would end the connection.
     f32 GetFillLevel(i32 slot) const;
 
@@ -115,14 +116,14 @@ public:
 
 private:
     // Datagrams (listener.cpp)
-    bool HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) override;
+    void HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) override;
     void OnPeerGone(const NetAddress &address, u16 port) override;
-    bool HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
-    bool HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
+    void HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
+    void HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
     void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
     void AnswerSearch(const NetAddress &address, u16 port, Span<const u8> payload);
-    bool ReceivePacket(NetConnection &connection, Span<const u8> packet);
-    bool Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable);
+    void ReceivePacket(NetConnection &connection, Span<const u8> packet);
+    void Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable);
 
     // Control messages (joining.cpp)
     void HandleRequest(NetConnection &connection, Span<const u8> payload);

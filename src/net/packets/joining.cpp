@@ -49,7 +49,7 @@ DisconnectReason NetworkDriver::CheckRequest(const NetConnection &connection, Sp
     {
         return DisconnectReason::ServerFull;
     }
-    if (request.mPlayerCount > 1)
+    if (request.mPlayerCount != 1)
     {
         return DisconnectReason::Version;
     }

@@ -40,16 +40,16 @@ static bool ReadControl(Span<const u8> payload, Message &outMessage)
     return isWhole;
 }
 
-bool NetworkDriver::HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet)
+void NetworkDriver::HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet)
 {
-    if (packet.mCount < kPacketHeaderSize + 2 || GetControlId(GetPayload(packet)) == ControlMessage::Unused0E)
+    if (packet.mCount < kPacketHeaderSize + 2)
     {
-        return true;
+        return;
     }
     NetConnection *connection = FindConnection(address, port);
     u32 &bytes = connection && connection->mSlot ? connection->mSlot->mBytesReceived : mStrangersBytes;
     bytes += packet.mCount + kPacketOverhead;
-    return connection ? ReceivePacket(*connection, packet) : HandleStrangersPacket(address, port, packet);
+    connection ? ReceivePacket(*connection, packet) : HandleStrangersPacket(address, port, packet);
 }
 
 /// Only who plays: somebody who is about to start may just be late.
@@ -119,13 +119,12 @@ void NetworkDriver::AnswerSearch(const NetAddress &address, u16 port, Span<const
                    {reinterpret_cast<const u8 *>(&answer), u32(sizeof answer.mMessage) + description.mCount});
 }
 
-bool NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet)
+void NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet)
 {
     const auto refuse = [&](DisconnectReason reason)
     {
         SendBareControl(
             *mTransport, address, port, RefusalMessage{{ControlMessage::Refused, kPacketProtocolVersion}, u32(reason)});
-        return true;
     };
     constexpr u32 kResponse = offsetof(ConnectionRequest, mChallengeResponse);
     const Span<const u8> payload = GetPayload(packet);
@@ -136,76 +135,82 @@ bool NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, 
     }
     if (!IsTokenKnown(response))
     {
-        return refuse(DisconnectReason::WrongChallengeResponse);
+        refuse(DisconnectReason::WrongChallengeResponse);
+        return;
     }
     NetConnection *connection = OpenConnection(address, port, false);
     if (!connection)
     {
-        return refuse(DisconnectReason::ServerFull);
+        refuse(DisconnectReason::ServerFull);
+        return;
     }
     connection->mChannel.ExpectFirst(ReadWord(packet.mData));
-    return ReceivePacket(*connection, packet);
+    ReceivePacket(*connection, packet);
 }
 
-bool NetworkDriver::HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet)
+void NetworkDriver::HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet)
 {
     const Span<const u8> payload = GetPayload(packet);
     if (payload.mCount > kLargestPacketPayload ||
         ReadWord(packet.mData + 2) != PacketChecksum16(payload.mData, payload.mCount, false))
     {
-        return true;
+        return;
     }
     switch (GetControlId(payload))
     {
     case ControlMessage::Hello:
         AnswerHello(address, port, payload);
-        return true;
+        return;
     case ControlMessage::ConnectionRequest:
-        return !mAcceptsJoiners || ReadWord(packet.mData) == 0 || HandleStrangersRequest(address, port, packet);
+        if (mAcceptsJoiners && ReadWord(packet.mData) != 0)
+        {
+            HandleStrangersRequest(address, port, packet);
+        }
+        return;
     case ControlMessage::FindHosts:
         if (mAnswersSearches)
         {
             AnswerSearch(address, port, payload);
         }
-        return true;
+        return;
     default:
-        return true;
+        return;
     }
 }
 
 // Peers
 
-bool NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> packet)
+void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> packet)
 {
     const u32 now = gFrameTimer.mMilliseconds;
     const ControlMessage id = GetControlId(GetPayload(packet));
     if (connection.mState == ConnectionState::Closed)
     {
-        return true; // it has been told
+        return; // it has been told
     }
     // The other program has started anew, and this one still has the connection of its last life.
     const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
     if (isHello && now - connection.mLastReceived > kClientResetTime)
     {
         Refuse(connection, DisconnectReason::ClientReset);
-        return true;
+        return;
     }
     const PacketArrival arrival = connection.mChannel.Receive(packet, now);
     if (arrival == PacketArrival::Damaged)
     {
-        return true; // it comes again if it matters
+        return; // it comes again if it matters
     }
     connection.mLastReceived = isHello ? connection.mLastReceived : now;
     if (arrival == PacketArrival::Plain)
     {
-        return Dispatch(connection, GetPayload(packet), false);
+        Dispatch(connection, GetPayload(packet), false);
+        return;
     }
     Span<const u8> payload;
     while (connection.mState != ConnectionState::Closed && connection.mChannel.TakeReliablePacket(payload))
     {
         Dispatch(connection, payload, true);
     }
-    return true;
 }
 
 static void TakePingReply(ConnectionSlot &slot, u32 sentAt, u32 now)
@@ -227,7 +232,7 @@ static bool IsWordOfHost(ControlMessage id)
            id == ControlMessage::PingList;
 }
 
-bool NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable)
+void NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable)
 {
     constexpr u32 kPingAnswerTime = 500;
     const u32 now = gFrameTimer.mMilliseconds;
@@ -237,42 +242,39 @@ bool NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, 
         GameMessageHeader header;
         Span<const u8> data;
         // Who hasn't been let in has nothing to say.
-        if (!connection.mSlot || !ReadGameMessage(payload, header, data))
-        {
-            return connection.mSlot == nullptr;
-        }
-        if (isReliable || mGame.IsLevelRunning() || MessageId(header.mId) == MessageId::AssignMachineId)
+        const bool isHeard = connection.mSlot && ReadGameMessage(payload, header, data);
+        if (isHeard && (isReliable || mGame.IsLevelRunning() || MessageId(header.mId) == MessageId::AssignMachineId))
         {
             mGame.ReceiveMessage(i32(connection.mSlot - mSlots.GetData()), header, data, isReliable);
         }
-        return true;
+        return;
     }
     if (IsWordOfHost(id) && !connection.mIsOutgoing)
     {
-        return true;
+        return;
     }
     PingMessage ping;
     switch (id)
     {
     case ControlMessage::ConnectionRequest:
         HandleRequest(connection, payload);
-        return true;
+        return;
     case ControlMessage::Challenge:
         HandleChallenge(connection, payload);
-        return true;
+        return;
     case ControlMessage::Accepted:
         HandleAccepted(connection);
-        return true;
+        return;
     case ControlMessage::Refused:
         HandleRefusal(connection, payload);
-        return true;
+        return;
     case ControlMessage::Close:
         if (CloseMessage message; ReadControl(payload, message))
         {
             connection.mCloseCode = message.mCode;
         }
         connection.mState = ConnectionState::Closed;
-        return true;
+        return;
     case ControlMessage::Ping:
         if (ReadControl(payload, ping) && now - connection.mLastPingAnswer >= kPingAnswerTime)
         {
@@ -280,13 +282,13 @@ bool NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, 
             ping.mHeader.mId = ControlMessage::PingReply;
             connection.SendControl(ping, false, now);
         }
-        return true;
+        return;
     case ControlMessage::PingReply:
         if (connection.mSlot && ReadControl(payload, ping))
         {
             TakePingReply(*connection.mSlot, ping.mTime, now);
         }
-        return true;
+        return;
     case ControlMessage::PingList:
         if (payload.mCount >= sizeof(ControlHeader))
         {
@@ -296,9 +298,9 @@ bool NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, 
             memcpy(pings, payload.mData + sizeof(ControlHeader), known * sizeof(PlayerPing));
             mGame.ApplyPings({pings, known});
         }
-        return true;
+        return;
     default:
-        return id != ControlMessage::Unused0C;
+        return;
     }
 }
 }

@@ -44,10 +44,7 @@ bool SocketTransport::Receive(PacketListener &listener)
         switch (ReceiveDatagram(mSocket, packet, size, sender))
         {
         case SocketResult::Done:
-            if (!listener.HandleListenerPacket({.mIPv4 = sender.mAddress}, sender.mPort, {packet, size}))
-            {
-                return true;
-            }
+            listener.HandleListenerPacket({.mIPv4 = sender.mAddress}, sender.mPort, {packet, size});
             break;
         case SocketResult::TooLong:
         case SocketResult::Refused:

@@ -21,8 +21,7 @@ enum class TransportError : u8
 class PacketListener
 {
 public:
-    /// False: nothing more in this frame.
-    virtual bool HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) = 0;
+    virtual void HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) = 0;
     /// The program at that address has ended.
     virtual void OnPeerGone(const NetAddress &address, u16 port) = 0;
 

@@ -75,7 +75,7 @@ private:
     void WriteChanges(ReplicatedState &state, bool isFull);
     void MakeRoom(const ReplicationDescriptor &descriptor);
     void SendSlot(Slot &slot);
-    void StaggerFullSend(ReplicatedState &state);
+    void BeginFullSends(ReplicatedState &state);
 
     ReplicationGame &mGame;
     HashTable<ReplicatedState *> mStates{1024}; // by entity; those of one entity are linked

@@ -40,6 +40,7 @@ struct ReplicationSender::ReplicatedState
     u32 mNextFullSend = 0; // milliseconds
     u32 mLastWritten = 0;  // tick
     bool mIsPosted = false;
+    bool mIsNew = true; // to somebody
     u8 mRepeatsLeft[ReplicationDescriptor::kMostFields] = {};
     u8 mSkipped[kMostPlayers] = {}; // updates in a row, by player
 };
@@ -80,8 +81,9 @@ bool ReplicationSender::ReplicateMessage(const EntityMessage &message)
     return true;
 }
 
-/// So that what begins together, such as a level, isn't sent whole together ever after.
-void ReplicationSender::StaggerFullSend(ReplicatedState &state)
+/// At its next update, and then from time to time. What begins together, such as a level, isn't sent whole together
+/// ever after.
+void ReplicationSender::BeginFullSends(ReplicatedState &state)
 {
     constexpr u32 kBitsOfGroup = 199;
     constexpr u32 kStep = 100;
@@ -93,6 +95,7 @@ void ReplicationSender::StaggerFullSend(ReplicatedState &state)
         mStagger = mStagger == kLongest ? 0 : mStagger + kStep;
     }
     state.mNextFullSend = gFrameTimer.mMilliseconds - mStagger;
+    state.mIsNew = true;
 }
 
 ReplicationSender::ReplicatedState *ReplicationSender::FindOrCreate(const ReplicationDescriptor &descriptor,
@@ -117,7 +120,7 @@ ReplicationSender::ReplicatedState *ReplicationSender::FindOrCreate(const Replic
         state->mNext = *first;
         *first = state;
     }
-    StaggerFullSend(*state);
+    BeginFullSends(*state);
     return state;
 }
 
@@ -261,8 +264,11 @@ void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
 void ReplicationSender::WriteState(ReplicatedState &state)
 {
     const u32 late = gFrameTimer.mMilliseconds - state.mNextFullSend;
-    const bool isFull = i32(late) >= 0;
-    if (isFull)
+    const bool isDue = i32(late) >= 0;
+    // Changes mean nothing to who has never had all of it, so the first time is repeated.
+    const bool isFull = isDue || state.mIsNew;
+    state.mIsNew = state.mIsNew && isDue;
+    if (isDue)
     {
         state.mNextFullSend += kFullSendInterval * (late / kFullSendInterval + 1);
     }
@@ -308,11 +314,23 @@ bool ReplicationSender::OpenSlots()
         delete mSlots[mSlots.GetCount() - 1];
         mSlots.TruncateArray(mSlots.GetCount() - 1);
     }
+    bool hasNewPlayer = false;
     for (u32 i = 0; i < players.GetCount(); ++i)
     {
+        hasNewPlayer |= mSlots[i]->mPlayer.mPlayer != players[i].mPlayer;
         mSlots[i]->mPlayer = players[i];
         mSlots[i]->mEntries = 0;
         SendSlot(*mSlots[i]); // begins anew
+    }
+    if (hasNewPlayer)
+    {
+        for (auto &entry : mStates)
+        {
+            for (ReplicatedState *state = entry.mValue; state; state = state->mNext)
+            {
+                BeginFullSends(*state);
+            }
+        }
     }
     return !mSlots.IsEmpty();
 }

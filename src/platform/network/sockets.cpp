@@ -99,12 +99,13 @@ bool SetSocketBroadcast(i32 socket, bool mayBroadcast)
     return SetOption(socket, SOL_SOCKET, SO_BROADCAST, mayBroadcast);
 }
 
-/// A report that an earlier datagram was refused makes the next call fail, whatever that does: then it is done again.
+/// A report that an earlier datagram was refused, or that there is no way to its machine, makes the next call fail,
+/// whatever that does and to whom: then it is done again. What is wrong with the call itself comes again too.
 template <class Call>
-static ssize_t CallAgainAfterRefusal(Call &&call)
+static ssize_t CallAgainAfterReport(Call &&call)
 {
     ssize_t result = call();
-    for (u32 tries = 0; result < 0 && errno == ECONNREFUSED && tries < 8; ++tries)
+    for (u32 tries = 0; result < 0 && errno != EAGAIN && tries < 8; ++tries)
     {
         result = call();
     }
@@ -114,7 +115,7 @@ static ssize_t CallAgainAfterRefusal(Call &&call)
 static SocketResult SendToSystem(i32 socket, const SocketAddress &receiver, Span<const u8> datagram)
 {
     const sockaddr_in address = ToSystem(receiver);
-    const ssize_t sent = CallAgainAfterRefusal(
+    const ssize_t sent = CallAgainAfterReport(
         [&]
         {
             return sendto(socket,
@@ -158,7 +159,7 @@ SocketResult ReceiveDatagram(i32 socket, Span<u8> buffer, u32 &outSize, SocketAd
 {
     LetDatagramsArrive();
     sockaddr_in address = {};
-    const ssize_t size = CallAgainAfterRefusal(
+    const ssize_t size = CallAgainAfterReport(
         [&]
         {
             socklen_t addressSize = sizeof address;

@@ -2,6 +2,9 @@
 
 // Datagrams of the system. Nothing here waits. Addresses and ports are in host order: 127.0.0.1 is 0x7F000001.
 //
+// Shared ports and GetBroadcastAddresses are for lobbies, which aren't built yet: machines of a local network will find
+// each other so.
+//
 // Main thread.
 
 #include "core/types.h"

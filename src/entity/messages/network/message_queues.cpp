@@ -125,6 +125,18 @@ void ReceivedMessages::OpenBundle(const EntityMessage &bundle, i32 machine)
     }
 }
 
+/// All that wait come from the one pool of messages, which this machine needs too.
+bool ReceivedMessages::HasRoomFor(i32 machine) const
+{
+    constexpr u32 kMostOfGuest = 250;
+    u32 count = 0;
+    for (const Entry &entry : mEntries)
+    {
+        count += entry.mMachine == machine;
+    }
+    return machine == 0 || count < kMostOfGuest;
+}
+
 void ReceivedMessages::Receive(EntityMessage *message, i32 machine)
 {
     if (!message)
@@ -136,7 +148,7 @@ void ReceivedMessages::Receive(EntityMessage *message, i32 machine)
         OpenBundle(*message, machine);
         ReleaseEntityMessage(message);
     }
-    else if (!mEntries.GrowAndAppend({message, machine}))
+    else if (!HasRoomFor(machine) || !mEntries.GrowAndAppend({message, machine}))
     {
         ReleaseEntityMessage(message);
     }

@@ -64,7 +64,8 @@ public:
     ReceivedMessages(const ReceivedMessages &) = delete;
     ReceivedMessages &operator=(const ReceivedMessages &) = delete;
 
-    /// Takes the message over, and opens a bundle. A bundle in a bundle, or what is damaged, is dropped.
+    /// Takes the message over, and opens a bundle. A bundle in a bundle, what is damaged, and what a guest
+    /// sends beyond all measure is dropped.
     void Receive(EntityMessage *message, i32 machine);
 
     /// Sets the game clock by what the host has sent, and posts everything. `latency`: seconds from there to here.
@@ -80,6 +81,7 @@ private:
         i32 mMachine;
     };
 
+    bool HasRoomFor(i32 machine) const;
     void FollowHostsClock(f32 latency) const;
     void OpenBundle(const EntityMessage &bundle, i32 machine);
 

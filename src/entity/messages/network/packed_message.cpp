@@ -33,14 +33,6 @@ static void WriteHeader(BitWriter &writer, const EntityMessage &message)
     }
 }
 
-u32 GetPackedMessageSize(const EntityMessage &message)
-{
-    u8 header[kLongestHeader];
-    BitWriter writer(header);
-    WriteHeader(writer, message);
-    return writer.GetBytesUsed() + message.mPayloadSize;
-}
-
 u32 PackMessage(Span<u8> destination, const EntityMessage &message)
 {
     u8 header[kLongestHeader];

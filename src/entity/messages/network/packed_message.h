@@ -10,9 +10,6 @@ struct EntityMessage;
 
 inline constexpr u32 kLongestPackedPayload = 2047;
 
-/// Bytes, the payload included.
-u32 GetPackedMessageSize(const EntityMessage &message);
-
 /// Gives back the bytes written; 0, and nothing is written, when there is too little room.
 u32 PackMessage(Span<u8> destination, const EntityMessage &message);
 
