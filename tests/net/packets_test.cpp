@@ -84,7 +84,7 @@ private:
 
 struct Machine final : ConnectedGame
 {
-    Machine(Net &net, u16 port) { EXPECT_TRUE(mDriver.Start(new WireTransport(net, port))); }
+    Machine(Net &net, u16 port) { EXPECT_TRUE(mDriver.StartConnections(new WireTransport(net, port))); }
 
     u32 GetMachineLimit() const override { return 4; }
     u32 GetMachineCount() const override { return mPlayers.size(); }
@@ -99,14 +99,14 @@ struct Machine final : ConnectedGame
     }
     void OnJoined(i32 slot) override { mJoined.push_back(slot); }
     void OnMachineLost(i32 slot) override { mLost.push_back(slot); }
-    void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool) override
+    void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool) override
     {
         mReceived.push_back(header.mSecondId);
         mSender = machine;
         mDataSize = data.mCount;
     }
     bool IsLevelRunning() const override { return mIsLevelRunning; }
-    void ApplyPings(Span<const PlayerPing> pings) override { mPings.assign(pings.begin(), pings.end()); }
+    void ApplyPingList(Span<const PlayerPing> pings) override { mPings.assign(pings.begin(), pings.end()); }
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 
     std::vector<EntityId> mPlayers{kHostId};
@@ -133,8 +133,8 @@ struct Party
         for (f32 time = 0; time < seconds; time += 0.016f)
         {
             mNet.Step();
-            mHost.mDriver.Update();
-            mGuest.mDriver.Update();
+            mHost.mDriver.UpdateNetwork();
+            mGuest.mDriver.UpdateNetwork();
         }
     }
     f32 Join()
@@ -156,7 +156,7 @@ struct Party
         message.mPayload = data;
         message.mPayloadSize = sizeof data;
         message.mReliable = isReliable;
-        EXPECT_TRUE(from.mDriver.SendMessageToSlot(slot, message));
+        EXPECT_TRUE(from.mDriver.SendGameMessageToSlot(slot, message));
     }
 
     Net mNet;
@@ -216,7 +216,7 @@ TEST(Packets, WhoIsNotWantedReadsWhy)
          [](Party &party) {
              party.mHost.mPlayers = {1000, 1001, 1002, 1003};
          }},
-        {DisconnectReason::Password, [](Party &party) { party.mHost.mDriver.SetPassword("lamp"); }},
+        {DisconnectReason::Password, [](Party &party) { party.mHost.mDriver.SetNetworkPassword("lamp"); }},
         {DisconnectReason::NotInLobby, [](Party &party) { party.mHost.mAnswer = DisconnectReason::NotInLobby; }},
     };
     for (u32 seed = 1; seed <= 20; ++seed)
@@ -233,8 +233,8 @@ TEST(Packets, WhoIsNotWantedReadsWhy)
         }
     }
     Party party;
-    party.mHost.mDriver.SetPassword("lamp");
-    party.mGuest.mDriver.SetPassword("lamp");
+    party.mHost.mDriver.SetNetworkPassword("lamp");
+    party.mGuest.mDriver.SetNetworkPassword("lamp");
     party.Join();
     EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
 }
@@ -285,7 +285,7 @@ TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)
 {
     Party party;
     party.Join();
-    party.mGuest.mDriver.Stop();
+    party.mGuest.mDriver.StopConnections();
     party.Run(0.1f);
     EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
 
@@ -336,7 +336,7 @@ TEST(Packets, RecordedSessionsPlayedBackDoNoHarm)
             }
         }
         party.mNet.Step();
-        party.mHost.mDriver.Update();
+        party.mHost.mDriver.UpdateNetwork();
         EXPECT_LE(party.mHost.mJoined.size(), 1u);
     }
 }

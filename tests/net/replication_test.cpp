@@ -69,7 +69,7 @@ struct ReplicationTest : testing::Test, ReplicationGame
         mLast.assign(data, data + message.mPayloadSize);
         if (RandomUnitFloat(mRandom) >= mLost)
         {
-            mReceiver.Decode(message, Deliver);
+            mReceiver.DecodeReplicationBatch(message, Deliver);
         }
     }
 
@@ -357,7 +357,7 @@ TEST_F(ReplicationTest, DamagedBatchesDoNoHarm)
         message.mId = MessageId::ReplicatedState;
         message.mPayload = data.data();
         message.mPayloadSize = u32(data.size());
-        mReceiver.Decode(message, Deliver);
+        mReceiver.DecodeReplicationBatch(message, Deliver);
     }
     EXPECT_EQ(GetMessagesInUse(), 0u);
 }
@@ -369,8 +369,8 @@ TEST_F(ReplicationTest, WhatIsForgottenBeginsAnew)
     Post(pickup, 4000, state);
     Tick();
     Post(pickup, 4000, state);
-    mSender.ForgetEntity(4000);
-    mReceiver.ForgetEntity(4000);
+    mSender.ForgetEntityReplicationState(4000);
+    mReceiver.ForgetEntityReplicationState(4000);
     mBytes = 0;
     Tick();
     EXPECT_EQ(mBytes, 0u);
@@ -396,14 +396,14 @@ TEST(ReplicatedFields, EveryTypeArrivesAsItWas)
         EXPECT_EQ(reader.GetBitsLeft() / 8, 0u);
     };
     const auto make = [] { return ReplicationDescriptor(MessageId::ClassState, 1, 64); };
-    check(make().Add(FieldType::Unsigned16, 0), u16(60000), u16(60000));
-    check(make().Add(FieldType::Vector, 0), Vector3(1, 2, 3), Vector3(1, 2, 3));
-    check(make().Add(FieldType::Float, 0), std::nanf(""), 0.0f);
-    check(make().Add(FieldType::SmallSigned, 0), -1, -1);
-    check(make().AddRanged(0, 8, 0, 255, SendMode::WhenChanged, 0), 300.0f, 255.0f);
-    check(make().AddRanged(0, 8, 0, 255, SendMode::WhenChanged, 0), 0.5f, 1.0f);
-    check(make().AddRanged(0, 8, 0, 255, SendMode::WhenChanged, 0), 0.0f, 0.0f);
-    check(make().AddBitRange(0, 4, 8), 0xFFFFu, 0x0F00u);
+    check(make().AddDescriptorFields(FieldType::Unsigned16, 0), u16(60000), u16(60000));
+    check(make().AddDescriptorFields(FieldType::Vector, 0), Vector3(1, 2, 3), Vector3(1, 2, 3));
+    check(make().AddDescriptorFields(FieldType::Float, 0), std::nanf(""), 0.0f);
+    check(make().AddDescriptorFields(FieldType::SmallSigned, 0), -1, -1);
+    check(make().AddRangedFloatFields(0, 8, 0, 255, SendMode::WhenChanged, 0), 300.0f, 255.0f);
+    check(make().AddRangedFloatFields(0, 8, 0, 255, SendMode::WhenChanged, 0), 0.5f, 1.0f);
+    check(make().AddRangedFloatFields(0, 8, 0, 255, SendMode::WhenChanged, 0), 0.0f, 0.0f);
+    check(make().AddBitfieldField(0, 4, 8), 0xFFFFu, 0x0F00u);
     const char16_t kShort[8] = u"lamp";
     check(make().AddText(0, 16), kShort, kShort);
     const char16_t kWide[8] = u"l\u00E4\u4E00";

@@ -329,7 +329,7 @@ void TearDownWorld()
     // An entity's end may have made client objects.
     DestroyAll(sLists.mClientObjects);
     ForgetClientRecords();
-    ForgetDestroyedClients();
+    FlushDestroyedIds();
     sIsTearingDown = false;
     sHasLevelStarted = false;
 }

@@ -35,7 +35,7 @@ RequestWindow sWindows[2];
 u32 sCurrentWindow;
 }
 
-static bool IsRequestAllowed(EntityId id)
+static bool StateRequestAllowed(EntityId id)
 {
     const u32 now = gFrameTimer.mMilliseconds;
     if (static_cast<i32>(now - sWindows[sCurrentWindow].mEnd) >= 0)
@@ -76,7 +76,7 @@ void RequestEntityState(EntityId id, u16 classId)
 
 void RequestClassState(const EntityMessage &message)
 {
-    if (IsRequestAllowed(message.mSecondId))
+    if (StateRequestAllowed(message.mSecondId))
     {
         PostRequest(message.mSecondId, message.mSenderClass);
     }

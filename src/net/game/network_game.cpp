@@ -58,16 +58,17 @@ private:
     i32 AddJoiner(const ConnectionRequest &request) override { return AddMachine(request.mPlayerCount); }
     void OnJoined(i32 slot) override;
     void OnMachineLost(i32 slot) override;
-    void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable) override;
+    void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
+                            bool isReliable) override;
     bool IsLevelRunning() const override;
     // Lobbies will show the pings, and let the game be found.
-    void ApplyPings(Span<const PlayerPing>) override {}
+    void ApplyPingList(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 
     // MessageCarrier
     void CarryMessage(i32 machine, const EntityMessage &message) override
     {
-        mDriver.SendMessageToSlot(machine, message);
+        mDriver.SendGameMessageToSlot(machine, message);
     }
 
     // ReplicationGame
@@ -75,7 +76,7 @@ private:
     bool FindPosition(EntityId entity, Vector3 &outPosition) const override;
     void SendToPlayer(EntityId player, const EntityMessage &message) override
     {
-        mDriver.SendMessageToSlot(FindMachineOfPlayer(player), message);
+        mDriver.SendGameMessageToSlot(FindMachineOfPlayer(player), message);
     }
 
     u32 mMachineLimit = 1;
@@ -87,7 +88,7 @@ NetworkGame *sGame;
 bool NetworkGame::Start(const GameSetup &setup)
 {
     mMachineLimit = setup.mIsHost ? setup.mMachineSlots : 1;
-    if (!mDriver.Start(new (std::nothrow) SocketTransport, sPort))
+    if (!mDriver.StartConnections(new (std::nothrow) SocketTransport, sPort))
     {
         return false;
     }
@@ -148,7 +149,7 @@ void NetworkGame::SendToAllClients(const EntityMessage &message)
     }
 }
 
-void NetworkGame::ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable)
+void NetworkGame::ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable)
 {
     EntityMessage *message = CreateEntityMessage(MessageId(header.mId), data.mCount, header.mSenderClass);
     if (!message)
@@ -196,7 +197,7 @@ bool NetworkGame::FindPosition(EntityId entity, Vector3 &outPosition) const
     return object && object->GetPosition(outPosition);
 }
 
-static void DeliverState(EntityMessage &message)
+static void DeliverReplicatedState(EntityMessage &message)
 {
     RouteEntityMessage(message, false);
 }
@@ -205,7 +206,7 @@ static bool TakeReplicatedStates(const EntityMessage &message)
 {
     if (sGame && !IsHost())
     {
-        sGame->mReceiver.Decode(message, DeliverState);
+        sGame->mReceiver.DecodeReplicationBatch(message, DeliverReplicatedState);
     }
     return true;
 }
@@ -258,8 +259,8 @@ void StartNetworkGames()
     {
         if (sGame)
         {
-            sGame->mSender.ForgetEntity(id);
-            sGame->mReceiver.ForgetEntity(id);
+            sGame->mSender.ForgetEntityReplicationState(id);
+            sGame->mReceiver.ForgetEntityReplicationState(id);
         }
     };
 }
@@ -302,7 +303,7 @@ void UpdateNetworkConnections()
 {
     if (sGame)
     {
-        sGame->mDriver.Update();
+        sGame->mDriver.UpdateNetwork();
     }
 }
 

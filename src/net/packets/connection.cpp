@@ -60,7 +60,7 @@ bool NetConnection::SendPacket(Span<const u8> packet)
     return false;
 }
 
-bool NetConnection::Send(Span<const u8> payload, bool isReliable, u32 now)
+bool NetConnection::SendConnectionPacket(Span<const u8> payload, bool isReliable, u32 now)
 {
     if (mState == ConnectionState::Closed)
     {

@@ -55,11 +55,11 @@ public:
     /// The peer reads why. Nothing more is sent or taken.
     void Close(CloseCode code);
 
-    bool Send(Span<const u8> payload, bool isReliable, u32 now);
+    bool SendConnectionPacket(Span<const u8> payload, bool isReliable, u32 now);
     template <class Message>
     bool SendControl(const Message &message, bool isReliable, u32 now)
     {
-        return Send({reinterpret_cast<const u8 *>(&message), sizeof message}, isReliable, now);
+        return SendConnectionPacket({reinterpret_cast<const u8 *>(&message), sizeof message}, isReliable, now);
     }
 
     bool SendPacket(Span<const u8> packet) override;

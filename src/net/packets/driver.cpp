@@ -31,9 +31,9 @@ void RegisterConnectionSettings()
 
 // Start and stop
 
-bool NetworkDriver::Start(Transport *transport, u16 port)
+bool NetworkDriver::StartConnections(Transport *transport, u16 port)
 {
-    Stop();
+    StopConnections();
     const u32 slots = mGame.GetMachineLimit();
     if (!transport || !transport->Open(port) || !mSlots.ReserveArray(slots))
     {
@@ -53,7 +53,7 @@ bool NetworkDriver::Start(Transport *transport, u16 port)
     return true;
 }
 
-void NetworkDriver::Stop()
+void NetworkDriver::StopConnections()
 {
     for (NetConnection *connection : mConnections)
     {
@@ -108,7 +108,7 @@ void NetworkDriver::StopAcceptingJoiners()
     mAnswersSearches = false;
 }
 
-void NetworkDriver::SetPassword(const char *password)
+void NetworkDriver::SetNetworkPassword(const char *password)
 {
     mPasswordHash = HashName(password);
 }
@@ -300,14 +300,14 @@ void NetworkDriver::SendPingList()
         const bool isElsewhere = slot > 0 && u32(slot) < mSlots.GetCount();
         list.mPings[i] = {players[i], isElsewhere ? mSlots[slot].mRoundTrip : 0};
     }
-    mGame.ApplyPings({list.mPings, players.mCount});
+    mGame.ApplyPingList({list.mPings, players.mCount});
     for (u32 i = 0; i < mSlots.GetCount(); ++i)
     {
         mPingListSlot = (mPingListSlot + 1) % mSlots.GetCount();
         if (NetConnection *connection = mSlots[mPingListSlot].mConnection)
         {
             const u32 size = u32(sizeof list.mHeader + players.mCount * sizeof(PlayerPing));
-            connection->Send({reinterpret_cast<const u8 *>(&list), size}, false, now);
+            connection->SendConnectionPacket({reinterpret_cast<const u8 *>(&list), size}, false, now);
             return;
         }
     }
@@ -346,7 +346,7 @@ void NetworkDriver::UpdateStatistics()
     mRates.mPeakReceived = mRates.mReceived > mRates.mPeakReceived ? mRates.mReceived : mRates.mPeakReceived;
 }
 
-void NetworkDriver::Update()
+void NetworkDriver::UpdateNetwork()
 {
     if (!mTransport)
     {
@@ -384,12 +384,13 @@ void NetworkDriver::Update()
 
 // Messages of the game
 
-bool NetworkDriver::SendMessageToSlot(i32 slot, const EntityMessage &message)
+bool NetworkDriver::SendGameMessageToSlot(i32 slot, const EntityMessage &message)
 {
     u8 buffer[kLargestGameMessage];
     const Span<const u8> payload = WriteGameMessage(message, buffer);
     NetConnection *connection = u32(slot) < mSlots.GetCount() ? mSlots[slot].mConnection : nullptr;
-    return connection && !payload.IsEmpty() && connection->Send(payload, message.mReliable, gFrameTimer.mMilliseconds);
+    return connection && !payload.IsEmpty() &&
+           connection->SendConnectionPacket(payload, message.mReliable, gFrameTimer.mMilliseconds);
 }
 
 f32 NetworkDriver::GetFillLevel(i32 slot) const

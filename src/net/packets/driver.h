@@ -9,7 +9,7 @@
 // Lobbies, which aren't built yet, will use what has no caller here: users of the online layer, passwords, answers to
 // searches in the local network, and everybody's pings.
 //
-// Nothing waits; all happens in Update. Main thread.
+// Nothing waits; all happens in UpdateNetwork. Main thread.
 
 #include "core/containers/dynamic_array.h"
 #include "net/packets/connection.h"
@@ -39,11 +39,12 @@ public:
     virtual void OnMachineLost(i32 slot) = 0;
 
     /// From a machine's slot; 0, the host, for who has joined. The data hold during the call.
-    virtual void ReceiveMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable) = 0;
+    virtual void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
+                                    bool isReliable) = 0;
     /// Before that, plain messages are of no use.
     virtual bool IsLevelRunning() const = 0;
 
-    virtual void ApplyPings(Span<const PlayerPing> pings) = 0;
+    virtual void ApplyPingList(Span<const PlayerPing> pings) = 0;
     /// For who looks for games in the local network: name, lobby, players. What follows the message is given back. Null
     /// when the game doesn't want to be found.
     virtual Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &outAnswer) = 0;
@@ -73,15 +74,15 @@ class NetworkDriver final : PacketListener
 {
 public:
     explicit NetworkDriver(ConnectedGame &game) : mGame(game) {}
-    ~NetworkDriver() { Stop(); }
+    ~NetworkDriver() { StopConnections(); }
     NetworkDriver(const NetworkDriver &) = delete;
     NetworkDriver &operator=(const NetworkDriver &) = delete;
 
     /// Takes the transport over, and opens it. Port 0: the default one or the next that is free. False, and no
     /// transport, when it can't be opened.
-    bool Start(Transport *transport, u16 port = 0);
+    bool StartConnections(Transport *transport, u16 port = 0);
     /// Tells all others.
-    void Stop();
+    void StopConnections();
     u16 GetLocalPort() const { return mLocalPort; }
     /// Who joins, by the online layer.
     void SetLocalUser(u64 user) { mLocalUser = user; }
@@ -89,7 +90,7 @@ public:
     bool StartHosting(bool answersSearches);
     void StopAcceptingJoiners();
     /// "": everybody may come in; on the joiner's side what he knows.
-    void SetPassword(const char *password);
+    void SetNetworkPassword(const char *password);
 
     void ConnectToHost(const NetAddress &address, u16 port);
     ConnectState GetConnectState() const { return mConnectState; }
@@ -97,10 +98,10 @@ public:
     DisconnectReason GetDisconnectReason() const { return mDisconnectReason; }
 
     /// Receives, answers, sends again. Once a frame, also while nothing is played.
-    void Update();
+    void UpdateNetwork();
 
     /// Slot 0 is the host, for who has joined. False when there is no such machine, or when the message is too long.
-    bool SendMessageToSlot(i32 slot, const EntityMessage &message);
+    bool SendGameMessageToSlot(i32 slot, const EntityMessage &message);
     /// 1: a further reliable message would end the connection.
     f32 GetFillLevel(i32 slot) const;
 
@@ -121,14 +122,14 @@ private:
     void HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
     void HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
     void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
-    void AnswerSearch(const NetAddress &address, u16 port, Span<const u8> payload);
+    void AnswerHostQuery(const NetAddress &address, u16 port, Span<const u8> payload);
     void ReceivePacket(NetConnection &connection, Span<const u8> packet);
-    void Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable);
+    void DispatchConnectionPacket(NetConnection &connection, Span<const u8> payload, bool isReliable);
 
     // Control messages (joining.cpp)
     void HandleRequest(NetConnection &connection, Span<const u8> payload);
     DisconnectReason CheckRequest(const NetConnection &connection, Span<const u8> payload) const;
-    void Refuse(NetConnection &connection, DisconnectReason reason);
+    void SendRefusal(NetConnection &connection, DisconnectReason reason);
     void HandleChallenge(NetConnection &connection, Span<const u8> payload);
     void HandleAccepted(NetConnection &connection);
     void HandleRefusal(NetConnection &connection, Span<const u8> payload);

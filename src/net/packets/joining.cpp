@@ -70,7 +70,7 @@ DisconnectReason NetworkDriver::CheckRequest(const NetConnection &connection, Sp
 
 /// No close message goes with it, which could overtake it and say something else. If it gets lost, the joiner asks
 /// again.
-void NetworkDriver::Refuse(NetConnection &connection, DisconnectReason reason)
+void NetworkDriver::SendRefusal(NetConnection &connection, DisconnectReason reason)
 {
     const u32 now = gFrameTimer.mMilliseconds;
     connection.SendControl(RefusalMessage{{ControlMessage::Refused, kPacketProtocolVersion}, u32(reason)}, false, now);
@@ -86,7 +86,7 @@ void NetworkDriver::HandleRequest(NetConnection &connection, Span<const u8> payl
     const DisconnectReason reason = CheckRequest(connection, payload);
     if (reason != DisconnectReason::None)
     {
-        Refuse(connection, reason);
+        SendRefusal(connection, reason);
         return;
     }
     ConnectionRequest request;
@@ -94,7 +94,7 @@ void NetworkDriver::HandleRequest(NetConnection &connection, Span<const u8> payl
     const i32 slot = mGame.AddJoiner(request);
     if (slot <= 0 || u32(slot) >= mSlots.GetCount())
     {
-        Refuse(connection, DisconnectReason::ServerFull);
+        SendRefusal(connection, DisconnectReason::ServerFull);
         return;
     }
     mSlots[slot] = ConnectionSlot();

@@ -87,7 +87,7 @@ void NetworkDriver::AnswerHello(const NetAddress &address, u16 port, Span<const 
     }
 }
 
-void NetworkDriver::AnswerSearch(const NetAddress &address, u16 port, Span<const u8> payload)
+void NetworkDriver::AnswerHostQuery(const NetAddress &address, u16 port, Span<const u8> payload)
 {
     FindHostsMessage question;
     if (payload.mCount != sizeof question || !ReadControl(payload, question) ||
@@ -170,7 +170,7 @@ void NetworkDriver::HandleStrangersPacket(const NetAddress &address, u16 port, S
     case ControlMessage::FindHosts:
         if (mAnswersSearches)
         {
-            AnswerSearch(address, port, payload);
+            AnswerHostQuery(address, port, payload);
         }
         return;
     default:
@@ -192,7 +192,7 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
     if (isHello && now - connection.mLastReceived > kClientResetTime)
     {
-        Refuse(connection, DisconnectReason::ClientReset);
+        SendRefusal(connection, DisconnectReason::ClientReset);
         return;
     }
     const PacketArrival arrival = connection.mChannel.Receive(packet, now);
@@ -203,13 +203,13 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     connection.mLastReceived = isHello ? connection.mLastReceived : now;
     if (arrival == PacketArrival::Plain)
     {
-        Dispatch(connection, GetPayload(packet), false);
+        DispatchConnectionPacket(connection, GetPayload(packet), false);
         return;
     }
     Span<const u8> payload;
     while (connection.mState != ConnectionState::Closed && connection.mChannel.TakeReliablePacket(payload))
     {
-        Dispatch(connection, payload, true);
+        DispatchConnectionPacket(connection, payload, true);
     }
 }
 
@@ -232,7 +232,7 @@ static bool IsWordOfHost(ControlMessage id)
            id == ControlMessage::PingList;
 }
 
-void NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, bool isReliable)
+void NetworkDriver::DispatchConnectionPacket(NetConnection &connection, Span<const u8> payload, bool isReliable)
 {
     constexpr u32 kPingAnswerTime = 500;
     const u32 now = gFrameTimer.mMilliseconds;
@@ -245,7 +245,7 @@ void NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, 
         const bool isHeard = connection.mSlot && ReadGameMessage(payload, header, data);
         if (isHeard && (isReliable || mGame.IsLevelRunning() || MessageId(header.mId) == MessageId::AssignMachineId))
         {
-            mGame.ReceiveMessage(i32(connection.mSlot - mSlots.GetData()), header, data, isReliable);
+            mGame.ReceiveGameMessage(i32(connection.mSlot - mSlots.GetData()), header, data, isReliable);
         }
         return;
     }
@@ -296,7 +296,7 @@ void NetworkDriver::Dispatch(NetConnection &connection, Span<const u8> payload, 
             const u32 count = (payload.mCount - u32(sizeof(ControlHeader))) / u32(sizeof(PlayerPing));
             const u32 known = count < 31 ? count : 31;
             memcpy(pings, payload.mData + sizeof(ControlHeader), known * sizeof(PlayerPing));
-            mGame.ApplyPings({pings, known});
+            mGame.ApplyPingList({pings, known});
         }
         return;
     default:

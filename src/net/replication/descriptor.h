@@ -69,8 +69,9 @@ public:
     }
 
     /// Side by side. The tolerance is a distance, an angle's cosine or a number, by the type.
-    constexpr ReplicationDescriptor &Add(FieldType type, u32 offset, SendMode mode = SendMode::WhenChanged,
-                                         f32 tolerance = 0, u32 count = 1)
+    constexpr ReplicationDescriptor &AddDescriptorFields(FieldType type, u32 offset,
+                                                         SendMode mode = SendMode::WhenChanged, f32 tolerance = 0,
+                                                         u32 count = 1)
     {
         const bool isDistance = type == FieldType::Vector || type == FieldType::Vector2 ||
                                 type == FieldType::Position || type == FieldType::OptionalPosition;
@@ -87,8 +88,8 @@ public:
         }
         return *this;
     }
-    constexpr ReplicationDescriptor &AddRanged(u32 offset, u32 bits, f32 minimum, f32 maximum, SendMode mode,
-                                               f32 tolerance, u32 count = 1)
+    constexpr ReplicationDescriptor &AddRangedFloatFields(u32 offset, u32 bits, f32 minimum, f32 maximum, SendMode mode,
+                                                          f32 tolerance, u32 count = 1)
     {
         for (u32 i = 0; i < count; ++i)
         {
@@ -96,12 +97,12 @@ public:
         }
         return *this;
     }
-    constexpr ReplicationDescriptor &AddLowBits(u32 offset, u32 storageBits, u32 bits)
+    constexpr ReplicationDescriptor &AddIntFields(u32 offset, u32 storageBits, u32 bits)
     {
         AddField({FieldType::LowBits, u8(bits), 0, u8(storageBits), u16(offset), SendMode::WhenChanged});
         return *this;
     }
-    constexpr ReplicationDescriptor &AddBitRange(u32 offset, u32 bits, u32 shift = 0)
+    constexpr ReplicationDescriptor &AddBitfieldField(u32 offset, u32 bits, u32 shift = 0)
     {
         AddField({FieldType::BitRange, u8(bits), u8(shift), 32, u16(offset), SendMode::WhenChanged});
         return *this;

@@ -13,26 +13,27 @@ namespace Kovra
 /// Seconds by which the state before a pause is dated back, so that the new one doesn't seem to have come slowly.
 static constexpr f32 kPauseEnd = 0.1f;
 
-struct ReplicationReceiver::Record
+struct ReplicationReceiver::ReplicatedStateRecord
 {
-    Record(const ReplicationDescriptor &descriptor, EntityId entity)
+    ReplicatedStateRecord(const ReplicationDescriptor &descriptor, EntityId entity)
         : mDescriptor(descriptor), mEntity(entity), mState(new (std::nothrow) u8[descriptor.mStateSize]())
     {
     }
-    ~Record() { delete[] mState; }
-    Record(const Record &) = delete;
-    Record &operator=(const Record &) = delete;
+    ~ReplicatedStateRecord() { delete[] mState; }
+    ReplicatedStateRecord(const ReplicatedStateRecord &) = delete;
+    ReplicatedStateRecord &operator=(const ReplicatedStateRecord &) = delete;
 
     const ReplicationDescriptor &mDescriptor;
     const EntityId mEntity;
-    Record *mNext = nullptr; // of the same entity
+    ReplicatedStateRecord *mNext = nullptr; // of the same entity
     u8 *const mState;
 };
 
-ReplicationReceiver::Record *ReplicationReceiver::Find(const ReplicationDescriptor &descriptor, EntityId entity) const
+ReplicationReceiver::ReplicatedStateRecord *ReplicationReceiver::Find(const ReplicationDescriptor &descriptor,
+                                                                      EntityId entity) const
 {
-    Record **first = mRecords.FindHashEntry(entity);
-    Record *record = first ? *first : nullptr;
+    ReplicatedStateRecord **first = mRecords.FindHashEntry(entity);
+    ReplicatedStateRecord *record = first ? *first : nullptr;
     while (record && &record->mDescriptor != &descriptor)
     {
         record = record->mNext;
@@ -40,10 +41,11 @@ ReplicationReceiver::Record *ReplicationReceiver::Find(const ReplicationDescript
     return record;
 }
 
-ReplicationReceiver::Record *ReplicationReceiver::Create(const ReplicationDescriptor &descriptor, EntityId entity)
+ReplicationReceiver::ReplicatedStateRecord *
+ReplicationReceiver::CreateReplicatedStateRecord(const ReplicationDescriptor &descriptor, EntityId entity)
 {
-    auto *record = new (std::nothrow) Record(descriptor, entity);
-    Record **first = mRecords.FindHashEntry(entity);
+    auto *record = new (std::nothrow) ReplicatedStateRecord(descriptor, entity);
+    ReplicatedStateRecord **first = mRecords.FindHashEntry(entity);
     if (!record || !record->mState || (!first && !mRecords.InsertHashEntry(entity, record)))
     {
         delete record;
@@ -102,8 +104,8 @@ static EntityMessage *MakeStateMessage(const ReplicationDescriptor &descriptor, 
     return message;
 }
 
-bool ReplicationReceiver::DecodeEntry(BitReader &reader, f32 batchTime, f32 &time,
-                                      void (*deliver)(EntityMessage &message))
+bool ReplicationReceiver::ReadReplicatedUpdate(BitReader &reader, f32 batchTime, f32 &time,
+                                               void (*deliver)(EntityMessage &message))
 {
     auto id = MessageId::ClassState;
     if (reader.ReadBool())
@@ -122,11 +124,11 @@ bool ReplicationReceiver::DecodeEntry(BitReader &reader, f32 batchTime, f32 &tim
     {
         return false;
     }
-    Record *record = Find(*descriptor, entity);
+    ReplicatedStateRecord *record = Find(*descriptor, entity);
     const bool isNew = !record && reader.PeekBits(kFieldCodeBits) == kAllFields;
     if (isNew)
     {
-        record = Create(*descriptor, entity);
+        record = CreateReplicatedStateRecord(*descriptor, entity);
     }
     u8 state[512];
     static_assert(sizeof state >= 196);
@@ -161,25 +163,25 @@ bool ReplicationReceiver::DecodeEntry(BitReader &reader, f32 batchTime, f32 &tim
     return true;
 }
 
-void ReplicationReceiver::Decode(const EntityMessage &batch, void (*deliver)(EntityMessage &message))
+void ReplicationReceiver::DecodeReplicationBatch(const EntityMessage &batch, void (*deliver)(EntityMessage &message))
 {
     BitReader reader(batch.mPayload, batch.mPayloadSize);
     const u32 entries = reader.ReadBits(8);
     const f32 batchTime = std::isfinite(batch.mTimeStamp) ? batch.mTimeStamp : 0;
     f32 time = batchTime;
-    for (u32 i = 0; i < entries && DecodeEntry(reader, batchTime, time, deliver); ++i)
+    for (u32 i = 0; i < entries && ReadReplicatedUpdate(reader, batchTime, time, deliver); ++i)
     {
     }
 }
 
-void ReplicationReceiver::ForgetEntity(EntityId entity)
+void ReplicationReceiver::ForgetEntityReplicationState(EntityId entity)
 {
-    Record **first = mRecords.FindHashEntry(entity);
-    Record *record = first ? *first : nullptr;
+    ReplicatedStateRecord **first = mRecords.FindHashEntry(entity);
+    ReplicatedStateRecord *record = first ? *first : nullptr;
     mRecords.RemoveHashEntry(entity);
     while (record)
     {
-        Record *next = record->mNext;
+        ReplicatedStateRecord *next = record->mNext;
         delete record;
         record = next;
     }
@@ -189,9 +191,9 @@ void ReplicationReceiver::Clear()
 {
     for (auto &entry : mRecords)
     {
-        for (Record *record = entry.mValue; record;)
+        for (ReplicatedStateRecord *record = entry.mValue; record;)
         {
-            Record *next = record->mNext;
+            ReplicatedStateRecord *next = record->mNext;
             delete record;
             record = next;
         }

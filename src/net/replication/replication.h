@@ -60,7 +60,7 @@ public:
     /// At a network tick: writes and sends what has changed.
     void SendChanges();
 
-    void ForgetEntity(EntityId entity);
+    void ForgetEntityReplicationState(EntityId entity);
     void Clear();
 
 private:
@@ -96,18 +96,18 @@ public:
     ReplicationReceiver &operator=(const ReplicationReceiver &) = delete;
 
     /// MessageId::ReplicatedState. The whole states are handed to `deliver`, which posts them.
-    void Decode(const EntityMessage &batch, void (*deliver)(EntityMessage &message));
+    void DecodeReplicationBatch(const EntityMessage &batch, void (*deliver)(EntityMessage &message));
 
-    void ForgetEntity(EntityId entity);
+    void ForgetEntityReplicationState(EntityId entity);
     void Clear();
 
 private:
-    struct Record;
+    struct ReplicatedStateRecord;
 
-    Record *Find(const ReplicationDescriptor &descriptor, EntityId entity) const;
-    Record *Create(const ReplicationDescriptor &descriptor, EntityId entity);
-    bool DecodeEntry(BitReader &reader, f32 batchTime, f32 &time, void (*deliver)(EntityMessage &message));
+    ReplicatedStateRecord *Find(const ReplicationDescriptor &descriptor, EntityId entity) const;
+    ReplicatedStateRecord *CreateReplicatedStateRecord(const ReplicationDescriptor &descriptor, EntityId entity);
+    bool ReadReplicatedUpdate(BitReader &reader, f32 batchTime, f32 &time, void (*deliver)(EntityMessage &message));
 
-    HashTable<Record *> mRecords{1024}; // by entity; those of one entity are linked
+    HashTable<ReplicatedStateRecord *> mRecords{1024}; // by entity; those of one entity are linked
 };
 }

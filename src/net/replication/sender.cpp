@@ -359,7 +359,7 @@ void ReplicationSender::SendChanges()
     }
 }
 
-void ReplicationSender::ForgetEntity(EntityId entity)
+void ReplicationSender::ForgetEntityReplicationState(EntityId entity)
 {
     ReplicatedState **first = mStates.FindHashEntry(entity);
     ReplicatedState *state = first ? *first : nullptr;

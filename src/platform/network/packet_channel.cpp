@@ -60,7 +60,7 @@ PacketChannel::~PacketChannel()
 
 // Sending
 
-u16 PacketChannel::TakeNumber()
+u16 PacketChannel::NextReliableSequence()
 {
     mLastNumber = FollowingNumber(mLastNumber);
     return mLastNumber;
@@ -84,7 +84,7 @@ PacketSend PacketChannel::StorePacket(u8 *packet, u32 size, u32 now)
     {
         return PacketSend::StoreFull;
     }
-    WriteWord(packet, TakeNumber());
+    WriteWord(packet, NextReliableSequence());
     StoredPacket &stored = mStored[mStoredCount++];
     stored = {packet, size, now, now, 0, false};
     mStoredBytes += size;
@@ -253,7 +253,7 @@ void PacketChannel::Acknowledge(u16 number)
 }
 
 /// False when there is no room for it, and it has to come again.
-bool PacketChannel::KeepArrived(u16 number, Span<const u8> payload)
+bool PacketChannel::TrackReceivedSequence(u16 number, Span<const u8> payload)
 {
     EarlyPacket &early = mEarly[number % kEarlyPackets];
     if (early.mPayload)
@@ -302,7 +302,7 @@ PacketArrival PacketChannel::Receive(Span<const u8> packet, u32 now)
     {
         return PacketArrival::Handled;
     }
-    if (distance >= 0 && !KeepArrived(number, payload))
+    if (distance >= 0 && !TrackReceivedSequence(number, payload))
     {
         return PacketArrival::Handled;
     }

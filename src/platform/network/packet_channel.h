@@ -119,10 +119,10 @@ private:
     static constexpr u32 kPendingAcknowledgements = 32;
 
     PacketSend SendReliable(Span<const u8> payload, u32 now);
-    u16 TakeNumber();
+    u16 NextReliableSequence();
     PacketSend StorePacket(u8 *packet, u32 size, u32 now);
     void SendStored(StoredPacket &packet, u32 now);
-    bool KeepArrived(u16 number, Span<const u8> payload);
+    bool TrackReceivedSequence(u16 number, Span<const u8> payload);
     void Acknowledge(u16 number);
     void SendAcknowledgements();
     void TakeAcknowledgements(Span<const u8> payload, u32 now);

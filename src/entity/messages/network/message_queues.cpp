@@ -36,7 +36,7 @@ void MessageQueues::SendBundle(i32 machine, bool isReliable, Span<const u8> mess
     mCarrier.CarryMessage(machine, bundle);
 }
 
-void MessageQueues::Flush(i32 machine, bool isReliable)
+void MessageQueues::FlushMachineQueue(i32 machine, bool isReliable)
 {
     Queue &queue = mQueues[machine * 2 + isReliable];
     const Span<const u8> messages(queue.mBuffer, queue.mUsed);
@@ -69,7 +69,7 @@ void MessageQueues::QueueForMachine(i32 machine, const EntityMessage &message)
     }
     if (message.mPayloadSize + kCarriedHeader > kQueueSize)
     {
-        Flush(machine, message.mReliable); // so that it doesn't overtake the others
+        FlushMachineQueue(machine, message.mReliable); // so that it doesn't overtake the others
         mCarrier.CarryMessage(machine, message);
         return;
     }
@@ -77,7 +77,7 @@ void MessageQueues::QueueForMachine(i32 machine, const EntityMessage &message)
     u32 size = PackMessage({queue.mBuffer + queue.mUsed, kQueueSize - queue.mUsed}, message);
     if (size == 0)
     {
-        Flush(machine, message.mReliable);
+        FlushMachineQueue(machine, message.mReliable);
         size = PackMessage({queue.mBuffer, kQueueSize}, message);
     }
     queue.mUsed += size;
@@ -88,8 +88,8 @@ void MessageQueues::FlushAllQueues()
 {
     for (u32 machine = 0; mQueues && machine < mMachines; ++machine)
     {
-        Flush(i32(machine), false);
-        Flush(i32(machine), true);
+        FlushMachineQueue(i32(machine), false);
+        FlushMachineQueue(i32(machine), true);
     }
 }
 

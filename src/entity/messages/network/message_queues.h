@@ -47,7 +47,7 @@ private:
         u32 mCount = 0;
     };
 
-    void Flush(i32 machine, bool isReliable);
+    void FlushMachineQueue(i32 machine, bool isReliable);
     void SendBundle(i32 machine, bool isReliable, Span<const u8> messages);
 
     MessageCarrier &mCarrier;

@@ -20,7 +20,7 @@ u32 sCurrent;
 f32 sAge;
 }
 
-static void NoteDestroyed(EntityId id, f32 time)
+static void RecordDestroyedId(EntityId id, f32 time)
 {
     if (f32 *known = sDestroyed[sCurrent].FindHashEntry(id))
     {
@@ -32,7 +32,7 @@ static void NoteDestroyed(EntityId id, f32 time)
     }
 }
 
-static const f32 *FindDestroyed(EntityId id)
+static const f32 *FindDestroyedId(EntityId id)
 {
     const f32 *time = sDestroyed[sCurrent].FindHashEntry(id);
     return time ? time : sDestroyed[sCurrent ^ 1].FindHashEntry(id);
@@ -52,11 +52,11 @@ static void AgeDestroyed()
 /// Only what makes the object anew, and was sent after its end, may reach it.
 static bool IsTooLate(const EntityMessage &message)
 {
-    const f32 *time = FindDestroyed(message.mSecondId);
+    const f32 *time = FindDestroyedId(message.mSecondId);
     return time && (message.mId != MessageId::CreateClient || message.mTimeStamp <= *time);
 }
 
-static bool HandleMissingClient(const EntityMessage &message)
+static bool HandleMessageForMissingClientObject(const EntityMessage &message)
 {
     if (!IsNetworkGame())
     {
@@ -65,7 +65,7 @@ static bool HandleMissingClient(const EntityMessage &message)
     switch (message.mId)
     {
     case MessageId::Destroy: // before anything else of it has come
-        NoteDestroyed(message.mSecondId, message.mTimeStamp);
+        RecordDestroyedId(message.mSecondId, message.mTimeStamp);
         return true;
     case MessageId::ClassState:
     case MessageId::OneMemberMoved:
@@ -82,14 +82,14 @@ static bool HandleMissingClient(const EntityMessage &message)
 
 void StartMissingClients()
 {
-    ForgetDestroyedClients();
-    gEntityHooks.mClientDestroyed = NoteDestroyed;
+    FlushDestroyedIds();
+    gEntityHooks.mClientDestroyed = RecordDestroyedId;
     gEntityHooks.mAgeDestroyedIds = AgeDestroyed;
     gMessageHooks.mIsTooLate = IsTooLate;
-    gMessageHooks.mMissingClient = HandleMissingClient;
+    gMessageHooks.mMissingClient = HandleMessageForMissingClientObject;
 }
 
-void ForgetDestroyedClients()
+void FlushDestroyedIds()
 {
     for (HashTable<f32> &generation : sDestroyed)
     {

@@ -10,5 +10,5 @@ namespace Kovra
 /// Start-up: answers for the game's entities from now on.
 void StartMissingClients();
 /// The world goes, and with it who was in it.
-void ForgetDestroyedClients();
+void FlushDestroyedIds();
 }
