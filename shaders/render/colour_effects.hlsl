@@ -102,7 +102,7 @@ cbuffer TextureBlendConstants : register(b2)
 {
     float g_fBlendIntensity;
     float g_fTextureBlendAmount;
-    float g_fColourModeAdjust; // 0: blended by alpha, 1: multiplied, 2: multiplied by the inverse, 3: multiplied twice
+    float g_fColourModeAdjust; // 0: blended by alpha, 1: multiplied, 2: multiplied by the inverse
     float g_fClampTexture;
 };
 
@@ -115,10 +115,6 @@ float4 TextureBlendPixel(MaskInput i) : SV_Target
     float4 clamped = g_xTextureMap.Sample(g_xTrilinearClamp, i.mask);
     float4 texel = g_fClampTexture > 0 ? clamped : wrapped;
     float amount = texel.a * g_fBlendIntensity * g_fTextureBlendAmount;
-    if (g_fColourModeAdjust > 2)
-    {
-        return float4(lerp(0.5, texel.rgb, amount), 1);
-    }
     if (g_fColourModeAdjust > 1)
     {
         return float4(texel.rgb * amount, 0);

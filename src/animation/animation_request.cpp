@@ -1,7 +1,6 @@
 #include "animation/animation_request.h"
 
 #include "animation/clip_tags.h"
-#include "animation/root_motion.h"
 
 #include <new>
 

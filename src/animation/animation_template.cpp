@@ -1,6 +1,5 @@
 #include "animation/animation_template.h"
 
-#include "animation/root_motion.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 

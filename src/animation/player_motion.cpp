@@ -3,7 +3,7 @@
 // While a clip runs, its speed is the way of the last update over that update's time. So the sum is the way of the
 // track, whatever the frame rate. A clip that stands, or follows another, has the speed of its keys there.
 
-#include "animation/root_motion.h"
+#include "animation/clip_player.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,22 +1,7 @@
 #include "animation/root_motion.h"
 
-#include "render/models/model_instance.h"
-
 namespace Kovra
 {
-
-bool GetRootMotionTransform(AnimationTree &tree, BoneTransform &outTransform)
-{
-    SyncAnimationTreePose(tree);
-    const Pose &pose = tree.GetPose();
-    if (!(pose.mFlags & Pose::HasRootTransform))
-    {
-        return false;
-    }
-    outTransform = {pose.mRootPosition, pose.mRootOrientation};
-    return true;
-}
-
 bool GetRootVelocity(AnimationTree &tree, Vector3 &outVelocity)
 {
     SyncAnimationTreePose(tree);

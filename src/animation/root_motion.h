@@ -6,10 +6,7 @@
 
 namespace Kovra
 {
-class ModelInstance;
-
 // As the tree has it now. False, and nothing is written, when no clip tells.
-bool GetRootMotionTransform(AnimationTree &tree, BoneTransform &outTransform);
 bool GetRootVelocity(AnimationTree &tree, Vector3 &outVelocity);                   // metres a second
 bool GetRootAngularVelocity(AnimationTree &tree, Vector3 &outAxis, f32 &outSpeed); // radians a second
 }

@@ -9,6 +9,7 @@
 #include "world/timed_objects.h"
 #include "world/world_objects.h"
 
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -17,81 +18,11 @@ namespace
 {
 struct TypeEntry
 {
-    TemplateCreator mTemplate = nullptr;
-    WorldObjectCreator mObject = nullptr;
-    ObjectStateCreator mState = nullptr;
+    ObjectTemplate *(*mTemplate)();
+    WorldObject *(*mObject)(ObjectTemplate &objectTemplate, ContainerRecord &record, WorldObject *outer);
+    ObjectState *(*mState)(ObjectTemplate &objectTemplate, ObjectStateOwner &owner, ObjectState *outer); // may be null
 };
-
-/// The engine's kinds stand first, then room for 13 of the game's.
-struct ObjectTypeRegistry
-{
-    TypeEntry mTypes[32];
-    ContainerCreator mContainer = nullptr;
-    ContainerClientCreator mContainerClient = nullptr;
-};
-constexpr u32 kEngineTypes = 19;
-constexpr u32 kFirstGameType = 0x8000;
-
-ObjectTypeRegistry sRegistry;
 }
-
-static TypeEntry *FindTypeEntry(u32 type)
-{
-    const u32 index = type >= kFirstGameType ? type - kFirstGameType + kEngineTypes : type - 1;
-    const bool isKnown = type >= kFirstGameType ? index < 32 : index < kEngineTypes;
-    return isKnown ? &sRegistry.mTypes[index] : nullptr;
-}
-
-template <class Creator>
-static void EnterCreator(Creator &slot, Creator creator, bool replace)
-{
-    slot = replace || !slot ? creator : slot;
-}
-
-void RegisterContainerCreator(ContainerCreator creator, bool replace)
-{
-    EnterCreator(sRegistry.mContainer, creator, replace);
-}
-
-void RegisterContainerClientCreator(ContainerClientCreator creator, bool replace)
-{
-    EnterCreator(sRegistry.mContainerClient, creator, replace);
-}
-
-ObjectTemplate *CreateTemplateByType(u32 type)
-{
-    const TypeEntry *entry = FindTypeEntry(type);
-    ObjectTemplate *objectTemplate = entry && entry->mTemplate ? entry->mTemplate() : nullptr;
-    if (objectTemplate)
-    {
-        objectTemplate->mType = WorldObjectType(type);
-    }
-    return objectTemplate;
-}
-
-WorldObject *CreateWorldObjectByType(ObjectTemplate &objectTemplate, ContainerRecord &record, WorldObject *outer)
-{
-    const TypeEntry *entry = FindTypeEntry(u32(objectTemplate.mType));
-    return entry && entry->mObject ? entry->mObject(objectTemplate, record, outer) : nullptr;
-}
-
-ObjectState *CreateObjectStateByType(ObjectTemplate &objectTemplate, ObjectStateOwner &owner, ObjectState *outer)
-{
-    const TypeEntry *entry = FindTypeEntry(u32(objectTemplate.mType));
-    return entry && entry->mState ? entry->mState(objectTemplate, owner, outer) : nullptr;
-}
-
-BaseEntity *CreateRegisteredContainer(EntityId id)
-{
-    return sRegistry.mContainer ? sRegistry.mContainer(id) : nullptr;
-}
-
-ClientObject *CreateRegisteredContainerClient(EntityId id)
-{
-    return sRegistry.mContainerClient ? sRegistry.mContainerClient(id) : nullptr;
-}
-
-// The engine's kinds
 
 template <class Template>
 static ObjectTemplate *MakeTemplate()
@@ -138,7 +69,7 @@ static constexpr TypeEntry MakeEntry()
 }
 
 /// In the order of WorldObjectType.
-static constexpr TypeEntry kTypes[kEngineTypes] = {
+static constexpr TypeEntry kTypes[] = {
     MakeEntry<ModelTemplate, ModelObject, ModelState>(),
     MakeEntry<SoundTemplate, SoundObject>(),
     MakeEntry<CompoundTemplate, CompoundObject, CompoundState>(),
@@ -160,13 +91,67 @@ static constexpr TypeEntry kTypes[kEngineTypes] = {
     MakeEntry<ShapeVolumeTemplate, ShapeVolumeObject, ShapeVolumeState>(),
 };
 
+static const TypeEntry *FindTypeEntry(u32 type)
+{
+    return type - 1 < std::size(kTypes) ? &kTypes[type - 1] : nullptr;
+}
+
+ObjectTemplate *CreateTemplateByType(u32 type)
+{
+    const TypeEntry *entry = FindTypeEntry(type);
+    ObjectTemplate *objectTemplate = entry ? entry->mTemplate() : nullptr;
+    if (objectTemplate)
+    {
+        objectTemplate->mType = WorldObjectType(type);
+    }
+    return objectTemplate;
+}
+
+WorldObject *CreateWorldObjectByType(ObjectTemplate &objectTemplate, ContainerRecord &record, WorldObject *outer)
+{
+    const TypeEntry *entry = FindTypeEntry(u32(objectTemplate.mType));
+    return entry ? entry->mObject(objectTemplate, record, outer) : nullptr;
+}
+
+ObjectState *CreateObjectStateByType(ObjectTemplate &objectTemplate, ObjectStateOwner &owner, ObjectState *outer)
+{
+    const TypeEntry *entry = FindTypeEntry(u32(objectTemplate.mType));
+    return entry && entry->mState ? entry->mState(objectTemplate, owner, outer) : nullptr;
+}
+
+// Containers
+
+static ContainerCreator sCreateContainer;
+static ContainerClientCreator sCreateContainerClient;
+
+template <class Creator>
+static void EnterCreator(Creator &slot, Creator creator, bool replace)
+{
+    slot = replace || !slot ? creator : slot;
+}
+
+void RegisterContainerCreator(ContainerCreator creator, bool replace)
+{
+    EnterCreator(sCreateContainer, creator, replace);
+}
+
+void RegisterContainerClientCreator(ContainerClientCreator creator, bool replace)
+{
+    EnterCreator(sCreateContainerClient, creator, replace);
+}
+
+BaseEntity *CreateRegisteredContainer(EntityId id)
+{
+    return sCreateContainer ? sCreateContainer(id) : nullptr;
+}
+
+ClientObject *CreateRegisteredContainerClient(EntityId id)
+{
+    return sCreateContainerClient ? sCreateContainerClient(id) : nullptr;
+}
+
 void StartObjectTypes()
 {
-    sRegistry = {};
-    for (u32 index = 0; index < kEngineTypes; ++index)
-    {
-        sRegistry.mTypes[index] = kTypes[index];
-    }
     SetChunkReader(ChunkCode("CONA"), ReadTemplateChunk);
 }
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-// Which classes belong to a kind of object. The engine's enter themselves first; the game may put its own in their
-// place.
+// Which classes belong to a kind of object. The game enters those of the containers that hold them.
 
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
@@ -9,19 +8,14 @@
 
 namespace Kovra
 {
-using TemplateCreator = ObjectTemplate *(*)();
-using WorldObjectCreator = WorldObject *(*)(ObjectTemplate &objectTemplate, ContainerRecord &record,
-                                            WorldObject *outer);
-using ObjectStateCreator = ObjectState *(*)(ObjectTemplate &objectTemplate, ObjectStateOwner &owner,
-                                            ObjectState *outer);
 using ContainerCreator = BaseEntity *(*)(EntityId id);
 using ContainerClientCreator = ClientObject *(*)(EntityId id);
 
-// All keep the first entry unless `replace` is set. A type without a place in the registry is ignored.
+// Both keep the first entry unless `replace` is set.
 void RegisterContainerCreator(ContainerCreator creator, bool replace);
 void RegisterContainerClientCreator(ContainerClientCreator creator, bool replace);
 
-// Null when there is no creator, or no memory.
+// Null when there is no such kind or creator, or no memory.
 [[nodiscard]] ObjectTemplate *CreateTemplateByType(u32 type);
 [[nodiscard]] WorldObject *CreateWorldObjectByType(ObjectTemplate &objectTemplate, ContainerRecord &record,
                                                    WorldObject *outer);

@@ -60,16 +60,6 @@ bool GetPartPosition(const PartOwner &owner, u32 code, Vector3 &outPosition)
     return transform != nullptr;
 }
 
-Quaternion GetPartOrientation(const PartOwner &owner, u32 code)
-{
-    if (const PhysicsComponent *body = FindPartBody(owner, code))
-    {
-        return QuaternionFromMatrix3(body->GetPhysicsBodyOrientation());
-    }
-    const BodyStateRecord *transform = GetPartTransform(owner, code);
-    return transform ? transform->mOrientation : owner.mOrientation;
-}
-
 bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types, bool &outHasPlaces)
 {
     u32 count = 0, inside = 0;

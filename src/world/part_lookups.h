@@ -4,7 +4,6 @@
 //
 // A part's code is its path; it needn't be aligned.
 
-#include "core/maths/quaternion.h"
 #include "world/object_state.h"
 
 namespace Kovra
@@ -23,8 +22,6 @@ struct PartOwner
 {
     ObjectState *mState = nullptr;     // null: it has no parts
     WorldObject *mClientTop = nullptr; // null: nothing of it is shown here
-    Vector3 mPosition;                 // its own
-    Quaternion mOrientation;
 };
 
 /// Null while the container is off.

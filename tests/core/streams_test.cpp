@@ -138,7 +138,7 @@ namespace
 class TextSource : public BufferedStream
 {
 public:
-    explicit TextSource(const std::string &text) : mText(text) {}
+    explicit TextSource(const std::string &text) : BufferedStream(mBytes), mText(text) {}
     size_t mDamagedAt = ~size_t(0);
 
 protected:
@@ -154,6 +154,7 @@ protected:
 private:
     const std::string &mText;
     u32 mOffset = 0;
+    u8 mBytes[kUsualBuffer];
 };
 }
 

@@ -2,12 +2,11 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "physics/collision/clearance.h"
-#include "physics/collision/clearance.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
 #include "physics/joints.h"
-#include "test_bodies.h"
 #include "physics/ragdoll.h"
+#include "test_bodies.h"
 #include "test_person.h"
 #include "test_walker.h"
 

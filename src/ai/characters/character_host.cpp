@@ -1,8 +1,8 @@
 #include "ai/characters/character_host.h"
 
 #include "animation/root_motion.h"
-#include "entity/core/entity_lists.h"
 #include "core/maths/scalar.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"

@@ -1,9 +1,9 @@
 #include "ai/guidance/guidance_task.h"
 
-#include "ai/navigation/graph_search.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
+#include "ai/navigation/graph_search.h"
 #include "core/maths/random.h"
 #include "core/streams/stored_arrays.h"
 #include "entity/messages/entity_message.h"

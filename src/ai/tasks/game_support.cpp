@@ -8,8 +8,10 @@
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/framework/game_move.h"
 
 #include <algorithm>
 
@@ -55,6 +57,14 @@ bool EvaluatePoint(const NodeParameter &parameter, NameHash locator, BehaviourTa
     return (locator != 0 && EvaluateEntity(parameter, task, entity) &&
             GetEntityLocatorTransform(entity, locator, &outPlace, nullptr)) ||
            EvaluatePosition(parameter, task, outPlace);
+}
+
+bool IsInMove(EntityId character, NameHash move)
+{
+    const ActorClient *client = FindActorClient(character);
+    const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+    const Move *current = moves ? moves->GetCurrentMove() : nullptr;
+    return current && current->GetId() == move;
 }
 
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)

@@ -22,6 +22,8 @@ CharacterAiController *FindCharacterMind(const AiController &controller);
 bool GetTargetPoint(EntityId target, Vector3 &outPoint);
 /// A place, or an entity: then a point of its model, when it has that. locator 0: none.
 bool EvaluatePoint(const NodeParameter &parameter, NameHash locator, BehaviourTask &task, Vector3 &outPlace);
+/// Its body makes this move. False for who makes none.
+bool IsInMove(EntityId character, NameHash move);
 /// Somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
 

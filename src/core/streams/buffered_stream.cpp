@@ -18,12 +18,12 @@ bool BufferedStream::FillBuffer()
     const u32 unread = GetWindowLeft();
     if (unread > 0)
     {
-        std::memmove(mBuffer, mCursor, unread);
+        std::memmove(mBuffer.mData, mCursor, unread);
     }
-    const u32 size = std::min<u32>(sizeof(mBuffer) - unread, GetSourceLeft());
-    const bool isFilled = FetchAll(size, mBuffer + unread);
-    mCursor = mBuffer;
-    mWindowEnd = mBuffer + (isFilled ? unread + size : 0);
+    const u32 size = std::min(mBuffer.mCount - unread, GetSourceLeft());
+    const bool isFilled = FetchAll(size, mBuffer.mData + unread);
+    mCursor = mBuffer.mData;
+    mWindowEnd = mBuffer.mData + (isFilled ? unread + size : 0);
     return isFilled;
 }
 
@@ -42,7 +42,7 @@ u32 BufferedStream::ReadMore(u32 size, void *destination)
         rest += buffered;
     }
     const u32 restSize = size - buffered;
-    if (restSize >= sizeof(mBuffer) / 2)
+    if (restSize >= mBuffer.mCount / 2)
     {
         return FetchAll(restSize, rest) ? size : 0;
     }
@@ -72,8 +72,8 @@ bool BufferedStream::SkipSource(u32 size)
 {
     while (size > 0)
     {
-        const u32 piece = std::min<u32>(size, sizeof(mBuffer));
-        if (Fetch(piece, mBuffer) != piece)
+        const u32 piece = std::min(size, mBuffer.mCount);
+        if (Fetch(piece, mBuffer.mData) != piece)
         {
             return false;
         }

@@ -13,7 +13,10 @@ public:
     u32 GetBytesLeft() const override { return mIsBroken ? 0 : GetWindowLeft() + GetSourceLeft(); }
 
 protected:
-    BufferedStream() = default;
+    static constexpr u32 kUsualBuffer = 32 * 1024;
+
+    /// The buffer belongs to the derived class.
+    explicit BufferedStream(Span<u8> buffer) : mBuffer(buffer) {}
 
     /// The source's next bytes. Fewer than `size` mean that it is damaged: nothing can be read any more.
     virtual u32 Fetch(u32 size, void *destination) = 0;
@@ -34,6 +37,6 @@ private:
 
     u32 mFetched = 0; // position of the window's end
     bool mIsBroken = false;
-    u8 mBuffer[32 * 1024];
+    Span<u8> mBuffer;
 };
 }

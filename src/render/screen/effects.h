@@ -193,7 +193,7 @@ struct TextureBlendConstants
 {
     f32 mIntensity = 1;
     f32 mAmount = 1;
-    f32 mColourMode = 0; // 0: for blending by alpha, 1: Multiply, 2: MultiplyInverse, 3: MultiplyTwice
+    f32 mColourMode = 0; // 0: for blending by alpha, 1: Multiply, 2: MultiplyInverse
     f32 mClamp = 0;
 };
 

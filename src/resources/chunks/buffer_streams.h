@@ -105,7 +105,7 @@ private:
 class BufferReadStream : public BufferedStream
 {
 public:
-    explicit BufferReadStream(BufferStream &source) : mSource(source) { source.Rewind(); }
+    explicit BufferReadStream(BufferStream &source) : BufferedStream(mBytes), mSource(source) { source.Rewind(); }
 
 protected:
     u32 Fetch(u32 size, void *destination) override { return mSource.Read(destination, size); }
@@ -114,5 +114,6 @@ protected:
 
 private:
     BufferStream &mSource;
+    u8 mBytes[kUsualBuffer];
 };
 }

@@ -1,6 +1,7 @@
 #include "resources/chunks/chunk_file.h"
 
 #include "core/memory/aligned.h"
+#include "core/streams/buffered_stream.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/text/format.h"
@@ -45,83 +46,26 @@ struct HandedChunk
     u32 mSize;
     u32 mBodyOffset;
 };
-}
 
-namespace
-{
 /// What a reader gets of a file: the body of its chunk, and nothing behind that. However it reads, the chunk after it
 /// can still be found.
-class ChunkBodyStream final : public Stream
+class ChunkBodyStream final : public BufferedStream
 {
 public:
-    explicit ChunkBodyStream(Stream &file) : mFile(file) { mChunk = file.mChunk; }
+    explicit ChunkBodyStream(Stream &file) : BufferedStream(mBytes), mFile(file) { mChunk = file.mChunk; }
 
     i32 GetFileHandle() const override { return mFile.GetFileHandle(); }
     u32 GetPosition() const override { return mFile.GetPosition() - GetWindowLeft(); }
-    u32 GetBytesLeft() const override { return mFile.GetBytesLeft() + GetWindowLeft(); }
 
 protected:
-    u32 ReadMore(u32 size, void *destination) override;
-    u32 SkipMore(u32 size) override;
-    u32 PeekMore() override;
+    u32 Fetch(u32 size, void *destination) override { return mFile.Read(size, destination); }
+    bool SkipSource(u32 size) override { return mFile.Skip(size) == size; }
+    u32 GetSourceLeft() const override { return mFile.GetReadableBytes(); }
 
 private:
-    bool FillWindow();
-
     Stream &mFile;
-    u8 mBytes[2048];
+    u8 mBytes[2048]; // files have their own, and are read within each other
 };
-}
-
-/// With what is left in it, and what follows in the chunk.
-bool ChunkBodyStream::FillWindow()
-{
-    const u32 kept = GetWindowLeft();
-    if (kept > 0)
-    {
-        std::memmove(mBytes, mCursor, kept);
-    }
-    const u32 room = static_cast<u32>(sizeof(mBytes)) - kept, left = mFile.GetReadableBytes();
-    const u32 size = left < room ? left : room;
-    const u32 read = size > 0 ? mFile.Read(size, mBytes + kept) : 0;
-    mCursor = mBytes;
-    mWindowEnd = mBytes + kept + read;
-    return read > 0;
-}
-
-u32 ChunkBodyStream::ReadMore(u32 size, void *destination)
-{
-    if (size == 0 || size > GetWindowLeft() + mFile.GetReadableBytes())
-    {
-        return 0;
-    }
-    if (size <= sizeof(mBytes) / 2)
-    {
-        return FillWindow() && size <= GetWindowLeft() ? Read(size, destination) : 0;
-    }
-    const u32 ready = GetWindowLeft();
-    if (ready > 0)
-    {
-        std::memcpy(destination, mCursor, ready);
-        mCursor = mWindowEnd;
-    }
-    return mFile.Read(size - ready, static_cast<u8 *>(destination) + ready) == size - ready ? size : 0;
-}
-
-u32 ChunkBodyStream::SkipMore(u32 size)
-{
-    const u32 ready = GetWindowLeft();
-    if (size == 0 || size > ready + mFile.GetReadableBytes())
-    {
-        return 0;
-    }
-    mCursor = mWindowEnd;
-    return mFile.Skip(size - ready) == size - ready ? size : 0;
-}
-
-u32 ChunkBodyStream::PeekMore()
-{
-    return FillWindow() && GetWindowLeft() >= 4 ? PeekWord() : 0;
 }
 
 static thread_local ChunkPlace sPlace;

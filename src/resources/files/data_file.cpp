@@ -28,7 +28,7 @@ class DataFileStream final : public BufferedStream
 public:
     /// digest: null for none.
     DataFileStream(i32 handle, FileContent &content, Md5Context *digest)
-        : mHandle(handle), mContent(content), mDigest(digest)
+        : BufferedStream(mBytes), mHandle(handle), mContent(content), mDigest(digest)
     {
     }
 
@@ -50,6 +50,7 @@ private:
     FileContent &mContent;
     Md5Context *mDigest;
     const u8 *mDigested = nullptr; // the window's bytes before it are in the digest
+    u8 mBytes[kUsualBuffer];
 };
 
 struct DataFile

@@ -4,9 +4,7 @@
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/composite_task.h"
-#include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
-#include "game/moves/framework/game_move.h"
+#include "ai/tasks/game_support.h"
 #include "game/moves/framework/move_requests.h"
 
 namespace Kovra
@@ -154,13 +152,11 @@ private:
     /// He may still sit there.
     void GetUp()
     {
-        const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
-        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
-        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
-        if (move && (move->GetId() == HashName("Dravik2_Move_AICover_In") ||
-                     move->GetId() == HashName("Dravik2_Move_AICover_InHigh")))
+        const EntityId host = GetController().GetHost().GetEntityId();
+        if (IsInMove(host, HashName("Dravik2_Move_AICover_In")) ||
+            IsInMove(host, HashName("Dravik2_Move_AICover_InHigh")))
         {
-            RequestMoveEnd(client->GetId());
+            RequestMoveEnd(host);
         }
     }
 

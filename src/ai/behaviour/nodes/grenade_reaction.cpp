@@ -10,7 +10,6 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
-#include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/projectile.h"
 
@@ -133,13 +132,13 @@ public:
             GetController().RequestVelocity({}, {});
             GetController().RequestAimAt(grenade->GetPosition(), {});
             if (Length3(grenade->GetPosition() - actor->GetPosition()) < kSafeRange &&
-                !IsInMove(*actor, MoveId::kGrenadeReaction))
+                !IsInMove(actor->GetId(), MoveId::kGrenadeReaction))
             {
                 RequestMove(actor->GetId(), MoveId::kGrenadeReaction);
             }
             break;
         case Step::LookAround:
-            mStep = IsInMove(*actor, kLookAround) ? mStep : Step::Idle;
+            mStep = IsInMove(actor->GetId(), kLookAround) ? mStep : Step::Idle;
             break;
         }
     }
@@ -153,13 +152,6 @@ private:
         LookAround,
     };
     static constexpr NameHash kLookAround = HashName("Dravik2_Move_LookAround");
-
-    static bool IsInMove(const Actor &actor, NameHash move)
-    {
-        const ActorClient *client = actor.FindClient();
-        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
-        return moves && moves->GetCurrentMove() && moves->GetCurrentMove()->GetId() == move;
-    }
 
     void Flee(const Actor &actor, const GenericProjectile &grenade)
     {
@@ -178,7 +170,7 @@ private:
     {
         StopWalking();
         mGrenade = kNoEntity;
-        if (IsInMove(actor, MoveId::kGrenadeReaction))
+        if (IsInMove(actor.GetId(), MoveId::kGrenadeReaction))
         {
             RequestMoveEnd(actor.GetId());
         }

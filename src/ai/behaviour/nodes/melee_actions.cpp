@@ -13,7 +13,6 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
-#include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/markup_nodes.h"
 #include "physics/collision/ray_cast.h"
@@ -121,13 +120,7 @@ protected:
         return Dot3(way, way) < kReachSquared && IsWayClear(actor.GetAimPoint(), GetEntityUpperPoint(target));
     }
 
-    bool IsStriking(const Actor &actor) const
-    {
-        const ActorClient *client = actor.FindClient();
-        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
-        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
-        return move && move->GetId() == mBlow.mMove;
-    }
+    bool IsStriking(const Actor &actor) const { return IsInMove(actor.GetId(), mBlow.mMove); }
 
     /// False without a clip for it.
     bool Strike(const Actor &actor, const PhysicalObject &target, f32 reach)

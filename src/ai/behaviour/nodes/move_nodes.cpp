@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -46,18 +47,6 @@ struct EndMoveAction final : NodeWithFields<ActionNode, 1035>
     NameHash mMove = 0;
 };
 
-/// Null for who isn't a character.
-const MoveManager *FindMoves(EntityId character)
-{
-    const ActorClient *client = FindActorClient(character);
-    return client ? client->GetMoveManager() : nullptr;
-}
-
-bool IsMoveRunning(const MoveManager &moves, NameHash move)
-{
-    return moves.GetCurrentMove() && moves.GetCurrentMove()->GetId() == move;
-}
-
 class ModelStateCondition final : public TaskWithState<ConditionTask, 910, 2>
 {
 public:
@@ -70,8 +59,7 @@ public:
         {
             return false;
         }
-        const MoveManager *moves = FindMoves(entity); // things have none
-        return (moves && IsMoveRunning(*moves, node->mMove)) == node->mIsExpected;
+        return IsInMove(entity, node->mMove) == node->mIsExpected;
     }
 };
 
@@ -83,7 +71,9 @@ public:
     {
         const auto *node = GetNode<MoveCanStartNode>();
         EntityId entity;
-        const MoveManager *moves = node && EvaluateEntity(node->mEntity, *this, entity) ? FindMoves(entity) : nullptr;
+        const ActorClient *client =
+            node && EvaluateEntity(node->mEntity, *this, entity) ? FindActorClient(entity) : nullptr;
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
         Move *move = moves ? moves->FindMoveById(node->mMove) : nullptr;
         return move && node->mIsEnabled && move->CanStart({});
     }
@@ -98,8 +88,7 @@ public:
         StartTask(*this);
         const auto *node = GetNode<EndMoveAction>();
         const EntityId host = GetController().GetHost().GetEntityId();
-        const MoveManager *moves = FindMoves(host);
-        if (node && moves && IsMoveRunning(*moves, node->mMove))
+        if (node && IsInMove(host, node->mMove))
         {
             RequestMoveEnd(host);
         }

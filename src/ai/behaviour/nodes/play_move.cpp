@@ -7,9 +7,8 @@
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "entity/messages/entity_message.h"
-#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 
 namespace Kovra
 {
@@ -160,10 +159,7 @@ private:
     bool IsMoving()
     {
         const auto *node = GetNode<PlayMoveAction>();
-        const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
-        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
-        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
-        return node && move && move->GetId() == node->mMove;
+        return node && IsInMove(GetController().GetHost().GetEntityId(), node->mMove);
     }
 
     /// Nobody goes on pointing at who has come near, or calms down when the fight begins anew.

@@ -39,9 +39,7 @@ static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet
         return false;
     }
     const ContainerClient *client = FindContainerClient(container.GetId());
-    const PartOwner owner{.mState = entity->GetState(),
-                          .mClientTop = client ? client->GetContent() : nullptr,
-                          .mPosition = entity->GetPlace()};
+    const PartOwner owner{.mState = entity->GetState(), .mClientTop = client ? client->GetContent() : nullptr};
     bool hasPlaces = false;
     outAllInside = ArePartsInShapes(owner, volume, TypeBit(WorldObjectType::Model), hasPlaces);
     return hasPlaces;
