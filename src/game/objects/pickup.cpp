@@ -509,7 +509,7 @@ static void StartRefill(const ActorClient &character, const PickupObjectClient &
     request.mDirection = refill.GetPosition() - character.GetPosition();
     request.mDirection.y = 0;
     request.mPartner = refill.GetId();
-    if (character.IsCurrentMoveFree() && !character.IsInMove())
+    if (!character.IsInMove())
     {
         RequestMove(character.GetId(), request);
     }
