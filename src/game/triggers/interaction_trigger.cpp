@@ -198,14 +198,14 @@ void SearchTrigger::EndSearch()
 }
 
 /// The dead let go: their machine no longer searches for them.
-bool SearchTrigger::SkipUpdate()
+void SearchTrigger::Update()
 {
     const Actor *searcher = mIsSearched ? FindActor(mSearcher) : nullptr;
     if (mIsSearched && (!searcher || searcher->GetHealth() <= 0))
     {
         EndSearch();
     }
-    return InteractionTrigger::SkipUpdate();
+    InteractionTrigger::Update();
 }
 
 bool SearchTrigger::IsSearchOver() const
