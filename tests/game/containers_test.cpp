@@ -451,9 +451,11 @@ static void Tell(ContainerClient &client, EntityMessage *message)
     ReleaseEntityMessage(message);
 }
 
-TEST_F(Containers, WhoJoinsSeesOnlyWhatBreaksFromThenOn)
+/// Who was seen to crack.
+static std::vector<EntityId> sShown;
+
+static void ShowCracks(u32 templateId)
 {
-    static std::vector<EntityId> sShown;
     struct ShowCrack final : ResponseDefinition
     {
         u32 GetTypeId() const override { return 0; }
@@ -466,7 +468,29 @@ TEST_F(Containers, WhoJoinsSeesOnlyWhatBreaksFromThenOn)
     auto *rule = new PartRuleDefinition;
     rule->mCondition = new PartStateCondition(kCracked);
     rule->mResponse = new ShowCrack;
-    static_cast<CompoundTemplate *>(FindTypedRecordById(kBox))->mRules.GrowAndAppend(rule);
+    static_cast<CompoundTemplate *>(FindTypedRecordById(templateId))->mRules.GrowAndAppend(rule);
+}
+
+TEST_F(Containers, WhatHasBrokenIsNotSeenToBreakAgainWhenItIsSwitchedOn)
+{
+    ShowCracks(kBox);
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    PlayObjects(0.1f);
+    EXPECT_TRUE(sShown.empty());
+    Shoot(box, 11);
+    PlayObjects(0.1f);
+    EXPECT_EQ(sShown.size(), 1u);
+    for (const MessageId id : {MessageId::Deactivate, MessageId::Activate})
+    {
+        Send(box.GetId(), id);
+        PlayObjects(0.1f);
+    }
+    EXPECT_EQ(sShown.size(), 1u);
+}
+
+TEST_F(Containers, WhoJoinsSeesOnlyWhatBreaksFromThenOn)
+{
+    ShowCracks(kBox);
     JoinGame();
     gLevelProgress.mState = LevelState::WaitForLevel;
     auto *broken = new ContainerClient(4711), *whole = new ContainerClient(4712);

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 namespace Kovra
 {
@@ -444,6 +445,55 @@ TEST_F(Objects, EachFadeEatsThemAwayElsewhere)
         starts |= 1u << effect.GetVariation();
     }
     EXPECT_EQ(starts, 0xFFu);
+}
+
+TEST_F(Objects, OfPiecesThatBreakOffTheLastAreMade)
+{
+    LoadBoxModel("Helmet");
+    const auto breakOff = [](u32 place)
+    {
+        DeferredSpawn request{.mPosition = {f32(place), -1.5f, 0}};
+        request.mValues[PieceModel] = HashName("Helmet");
+        RequestSpawn(request);
+    };
+    breakOff(0);
+    ForgetSpawnRequests();
+    SpawnRequestedObjects();
+    EXPECT_EQ(GetClientObjectCount(), 0u);
+    for (u32 place = 0; place < 40; ++place)
+    {
+        breakOff(place);
+    }
+    SpawnRequestedObjects();
+    EXPECT_EQ(GetClientObjectCount(), 32u);
+    EXPECT_EQ(FindPhysicalObjectClient(503)->GetPosition().x, 8);
+}
+
+namespace
+{
+class Splinter : public SpawnedObject
+{
+public:
+    using SpawnedObject::SpawnedObject;
+    void Expire() override { mHasExpired = true; }
+
+    bool mHasExpired = false;
+};
+}
+
+TEST_F(Objects, OfTooManyPiecesThatWithTheShortestLifeGoes)
+{
+    std::vector<std::unique_ptr<Splinter>> splinters;
+    for (u32 index = 0; index < 34; ++index)
+    {
+        splinters.push_back(std::make_unique<Splinter>(static_cast<f32>(10 + index * 7 % 34)));
+    }
+    splinters[0]->mIsPersistent = true;
+    CapSpawnedObjects();
+    CapSpawnedObjects();
+    const auto hasExpired = [](const auto &splinter) { return splinter->mHasExpired; };
+    EXPECT_EQ(std::ranges::count_if(splinters, hasExpired), 1);
+    EXPECT_TRUE(splinters[5]->mHasExpired) << "it has the shortest life but for the persistent one";
 }
 
 TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)

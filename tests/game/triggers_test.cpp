@@ -1,6 +1,8 @@
 // Who sets off the game's triggers: players, characters, and how the game is played.
 
+#include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/volume_trigger.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/objects/damage_volume.h"
 #include "game/objects/volume_occupants.h"
@@ -164,6 +166,21 @@ TEST_F(GameTriggers, LeversRememberWhoUsesThem)
     Play(0.2f);
     EXPECT_FALSE(client->IsInUse());
     EXPECT_FALSE(again.IsTriggered());
+}
+
+TEST_F(GameTriggers, LeversComeFreeWhenWhoDiedThereComesBack)
+{
+    const StartPoint place(kNoEntity);
+    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place));
+    Actor &actor = *FindActor(FindPlayerCharacter(kFirstPlayer));
+    auto &lever = AddTrigger<InteractionTrigger>();
+    Send(lever.GetId(), MessageId::Trigger, WordPayload{actor.GetId()});
+    ASSERT_TRUE(lever.IsTriggered());
+    actor.SetHealth(0);
+    Play(0.2f);
+    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place));
+    Play(0.2f);
+    EXPECT_FALSE(lever.IsTriggered());
 }
 
 TEST_F(GameTriggers, AirlocksWaitForAll)

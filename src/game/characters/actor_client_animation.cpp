@@ -1,27 +1,27 @@
 // What the character's animation is told of it, and when it moves on.
 
-#include "core/time/frame_timer.h"
 #include "animation/character/animation_controller.h"
 #include "animation/character/character_rig.h"
 #include "animation/clip_tags.h"
+#include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/characters/pose_fade.h"
-#include "game/objects/animation_entries.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon.h"
 #include "physics/lift_room.h"
+#include "play/game_settings.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
-#include "play/game_settings.h"
 
 #include <algorithm>
 #include <iterator>

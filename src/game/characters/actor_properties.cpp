@@ -1,9 +1,9 @@
 // What trees, squads and scripts may ask about a character's body, and change. Its mind answers for itself
 // (ai/characters/character_properties.cpp). Only data knows the names behind the keys.
 
-#include "game/characters/actor.h"
 #include "entity/core/entity_lists.h"
 #include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/game_move.h"

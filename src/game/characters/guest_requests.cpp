@@ -9,14 +9,13 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
-#include "game/moves/framework/body_links.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/moves.h"
 #include "game/objects/explosion.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
-#include "game/triggers/interaction_trigger.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_definition.h"
@@ -312,12 +311,7 @@ static void DismissPlayer(EntityId player)
     PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
     if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
     {
-        FreeTriggersOf(character->GetId());
-        if (ActorClient *client = character->FindClient())
-        {
-            ReleaseCarriedBody(*client);
-        }
-        DestroyEntityAndNotify(*character);
+        RemovePlayerCharacter(*character);
     }
     if (info)
     {

@@ -5,7 +5,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "game/weapons/firearm.h"
+#include "game/weapons/item.h"
 #include "resources/blueprints/blueprint_queries.h"
 
 #include <algorithm>
@@ -146,10 +146,6 @@ void ItemHolder::ApplyChange(NameHash category, NameHash id, i32 change)
     else if (target && (item = CreateInventoryItem(*target, id)))
     {
         item->BindToOwner();
-        if (item->GetKind() == ItemKind::Firearm)
-        {
-            static_cast<Firearm *>(item)->GetWeaponAmmoRecord(); // made, so that there is room for its rounds
-        }
         if (units != 0 && item->GetKind() == ItemKind::Firearm)
         {
             item->SetUnits(units);

@@ -10,6 +10,8 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/framework/body_links.h"
+#include "game/triggers/interaction_trigger.h"
 
 namespace Kovra
 {
@@ -24,6 +26,16 @@ EntityId FindPlayerCharacter(EntityId player)
     return info && FindActor(info->GetCharacter()) ? info->GetCharacter() : kNoEntity;
 }
 
+void RemovePlayerCharacter(Actor &character)
+{
+    FreeTriggersOf(character.GetId());
+    if (ActorClient *client = character.FindClient())
+    {
+        ReleaseCarriedBody(*client);
+    }
+    DestroyEntityAndNotify(character);
+}
+
 bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
 {
     PlayerInfo *info = CreatePlayerInfo(player, 0, kNoTeam, 0);
@@ -33,7 +45,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
     }
     if (Actor *before = FindActor(info->GetCharacter()))
     {
-        DestroyEntityAndNotify(*before);
+        RemovePlayerCharacter(*before);
     }
     Actor *character = new (std::nothrow) Actor(kNoEntity);
     if (!character)

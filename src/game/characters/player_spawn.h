@@ -4,10 +4,13 @@
 
 namespace Kovra
 {
+class Actor;
 class StartPoint;
 
 /// Host: a new character for a player, at this place. The one that he had goes. False when there is no memory.
 bool CreatePlayerCharacter(EntityId player, const StartPoint &place);
+/// Host: it goes, and what it held or used is free again.
+void RemovePlayerCharacter(Actor &character);
 /// kNoEntity when he has none.
 EntityId FindPlayerCharacter(EntityId player);
 

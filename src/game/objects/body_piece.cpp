@@ -25,9 +25,9 @@ static EntityCollisionShape MakePieceShape(NameHash name)
 }
 
 BodyPieceClient::BodyPieceClient(EntityId id, const DeferredSpawn &request)
-    : PhysicalObjectClient(kClass, id), mShape(MakePieceShape(request.mValues[PieceModel])),
-      mEffectName(request.mValues[PieceEffect]), mSurface(request.mValues[PieceSurface]),
-      mLifetime(f32(RandomIntInRange(5, 10)))
+    : PhysicalObjectClient(kClass, id), SpawnedObject(f32(RandomIntInRange(5, 10))),
+      mShape(MakePieceShape(request.mValues[PieceModel])), mEffectName(request.mValues[PieceEffect]),
+      mSurface(request.mValues[PieceSurface])
 {
     PhysicalObjectClient::SetTransform(request.mPosition, request.mOrientation);
     SetModelParts({request.mValues[PieceModel], 0, 0});

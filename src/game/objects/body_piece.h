@@ -45,11 +45,10 @@ private:
     ModelRagdoll *mRagdoll = nullptr;
     const NameHash mEffectName;
     const NameHash mSurface;
-    const f32 mLifetime; // seconds that it lies still
     f32 mRestTime = 0;
     Vector3 mRestPlace; // since then
 };
 
-/// For gCreateSpawnedObject. Nothing without its model, and while there are 32.
+/// Nothing without its model, and while there are 32.
 void CreateBodyPiece(const DeferredSpawn &request);
 }

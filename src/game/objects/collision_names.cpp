@@ -1,30 +1,29 @@
 #include "game/objects/collision_names.h"
 
+#include "game/objects/containers/container_client.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/physical_object_client.h"
 
 namespace Kovra
 {
-NameHash (*gFindCollisionName)(EntityId entity, CollisionName which) = nullptr;
+template <class Object>
+static NameHash GetEffectName(const Object &object)
+{
+    return object.GetTypeKey() ? object.GetTypeKey() : object.GetSurfaceMaterial();
+}
 
 NameHash GetCollisionEffectName(EntityId entity)
 {
     if (const GamePhysicalObject *object = FindGamePhysicalObject(entity))
     {
-        return object->GetTypeKey() ? object->GetTypeKey() : object->GetSurfaceMaterial();
+        return GetEffectName(*object);
     }
-    const NameHash effect = gFindCollisionName ? gFindCollisionName(entity, CollisionName::Effect) : 0;
-    const NameHash name = effect ? effect : GetSurfaceMaterialName(entity);
-    const PhysicalObjectClient *piece = name ? nullptr : FindPhysicalObjectClient(entity); // no host knows it
-    return piece ? piece->GetTypeKey() : name;
-}
-
-NameHash GetSurfaceMaterialName(EntityId entity)
-{
-    if (const GamePhysicalObject *object = FindGamePhysicalObject(entity))
+    // Pieces that have broken off have no entity half, nor has anything on a machine that has joined a game.
+    if (const PhysicalObjectClient *object = FindPhysicalObjectClient(entity))
     {
-        return object->GetSurfaceMaterial();
+        return GetEffectName(*object);
     }
-    return gFindCollisionName ? gFindCollisionName(entity, CollisionName::Material) : 0;
+    const ContainerClient *container = FindContainerClient(entity);
+    return container ? container->GetSurface() : 0; // of its first part
 }
 }

@@ -1,12 +1,13 @@
 #include "game/objects/deferred_spawns.h"
 
 #include "core/containers/dynamic_array.h"
+#include "game/objects/body_piece.h"
+
+#include <utility>
 
 namespace Kovra
 {
 static constexpr u32 kMostObjects = 32;
-
-void (*gCreateSpawnedObject)(const DeferredSpawn &request);
 
 static DynamicArray<DeferredSpawn> sRequests;
 static SpawnedObject *sFirstObject;
@@ -23,7 +24,7 @@ void RequestSpawn(const DeferredSpawn &request)
     }
 }
 
-SpawnedObject::SpawnedObject() : mNext(sFirstObject)
+SpawnedObject::SpawnedObject(f32 lifetime) : mLifetime(lifetime), mNext(sFirstObject)
 {
     sFirstObject = this;
 }
@@ -49,7 +50,7 @@ void CapSpawnedObjects()
             continue;
         }
         ++count;
-        if (!shortest || object->mEndTime - object->mStartTime < shortest->mEndTime - shortest->mStartTime)
+        if (!shortest || object->mLifetime < shortest->mLifetime)
         {
             shortest = object;
         }
@@ -67,10 +68,7 @@ void SpawnRequestedObjects()
     DynamicArray<DeferredSpawn> requests = std::move(sRequests);
     for (const DeferredSpawn &request : requests)
     {
-        if (gCreateSpawnedObject)
-        {
-            gCreateSpawnedObject(request);
-        }
+        CreateBodyPiece(request);
     }
 }
 

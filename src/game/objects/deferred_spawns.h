@@ -24,11 +24,11 @@ struct DeferredSpawn
 /// When 32 are waiting the oldest is dropped.
 void RequestSpawn(const DeferredSpawn &request);
 
-/// Part of everything that is made from a request. Times are those of the game clock.
+/// Part of everything that is made from a request.
 class SpawnedObject
 {
 public:
-    SpawnedObject();
+    explicit SpawnedObject(f32 lifetime);
     virtual ~SpawnedObject();
     SpawnedObject(const SpawnedObject &) = delete;
     SpawnedObject &operator=(const SpawnedObject &) = delete;
@@ -36,8 +36,7 @@ public:
     /// It is to go soon. Called once.
     virtual void Expire() = 0;
 
-    f32 mStartTime = 0;
-    f32 mEndTime = 0;
+    const f32 mLifetime;        // seconds that it lies still
     bool mIsPersistent = false; // stays, and doesn't count
 
 private:
@@ -46,9 +45,6 @@ private:
     bool mIsExpired = false;
     SpawnedObject *mNext;
 };
-
-/// Owner: characters. Makes the object.
-extern void (*gCreateSpawnedObject)(const DeferredSpawn &request);
 
 // Tasks of a frame.
 /// With more than 32, the one with the shortest life expires.

@@ -4,7 +4,6 @@
 #include "entity/core/entity_lists.h"
 #include "game/objects/anim_preview.h"
 #include "game/objects/blasts.h"
-#include "game/objects/body_piece.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -76,7 +75,6 @@ void StartPhysicalObjects()
     gLogicHooks.mIsObjectOutOfPlay = IsObjectOutOfPlay;
     gLogicHooks.mPlaceObject = PlaceObject;
     SetProbedObjectLookup(FindProbedObject);
-    gCreateSpawnedObject = CreateBodyPiece;
     StartSkyObjects();
     StartVolumeOccupants();
     StartInteractionTriggers();

@@ -1,3 +1,4 @@
+#include "animation/animation_node.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/guidance_orders.h"
 #include "entity/messages/message_router.h"
@@ -27,11 +28,11 @@ bool PassToAi(ObjectAi *ai, const EntityMessage &message)
 
 void PhysicalObject::ApplyAnimation(const ObjectAnimationPayload &request)
 {
-    constexpr u32 kPaused = 0x20000;
     mAnimation = request.mAnimation;
     mAnimationFlags = request.mFlags;
     mAnimationTime = 0;
-    mAnimationRate = request.mHasRate ? request.mRate : request.mFlags & kPaused ? 0.0f : 1.0f;
+    // No speed: the part of its length at which the clip ends (ModelClientObject::ApplyAnimationState).
+    mAnimationRate = request.mHasRate ? request.mRate : request.mFlags & AnimationNode::Reversed ? 0.0f : 1.0f;
 }
 
 void PhysicalObject::KeepForClient(const EntityMessage &message)

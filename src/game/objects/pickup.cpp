@@ -17,8 +17,8 @@
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
 #include "game/weapons/item.h"
-#include "physics/collision/ray_cast.h"
 #include "game/weapons/item_definition.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -509,7 +509,7 @@ static void StartRefill(const ActorClient &character, const PickupObjectClient &
     request.mDirection = refill.GetPosition() - character.GetPosition();
     request.mDirection.y = 0;
     request.mPartner = refill.GetId();
-    if (character.IsCurrentMoveFree() && !character.IsInMove())
+    if (!character.IsInMove())
     {
         RequestMove(character.GetId(), request);
     }

@@ -505,12 +505,9 @@ extern const EntityClass DRAVIK2_ENTITYCLASS_GENERICPROJECTILE = {
 
 // The half that is seen
 
-static constinit ClassInstanceTable<GenericProjectileClient> sClients{32};
-
 GenericProjectileClient::GenericProjectileClient(EntityId id) : PhysicalObjectClient(GenericProjectile::kClass, id)
 {
     mBlueprintCategory = kItemCategory;
-    sClients.AddClassInstance(*this);
     JoinClientUpdateList();
 }
 
@@ -519,7 +516,6 @@ GenericProjectileClient::~GenericProjectileClient()
     mAttached.Drop();
     StopSound(&mLoopSound);
     StopEffect(mEffect, false); // its smoke stays for a while
-    sClients.RemoveClassInstance(*this);
 }
 
 /// Into another hand. False: everything is done.

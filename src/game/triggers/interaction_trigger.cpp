@@ -9,6 +9,7 @@
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 
 namespace Kovra
 {
@@ -80,9 +81,7 @@ bool InteractionTrigger::MayBeUsed(const EntityMessage &message, EntityId charac
 
 bool InteractionTrigger::HandleMessage(const EntityMessage &message)
 {
-    const Actor *user = FindActor(mInteractor);
-    if (message.mId == MessageId::Untrigger && !IsSentByHost(message) &&
-        !MayActForPlayer(message, user ? user->mPlayer : kNoEntity))
+    if (message.mId == MessageId::Untrigger && !MayActForPlayer(message, FindPlayerBehind(mInteractor)))
     {
         return true;
     }
@@ -199,14 +198,14 @@ void SearchTrigger::EndSearch()
 }
 
 /// The dead let go: their machine no longer searches for them.
-bool SearchTrigger::SkipUpdate()
+void SearchTrigger::Update()
 {
     const Actor *searcher = mIsSearched ? FindActor(mSearcher) : nullptr;
     if (mIsSearched && (!searcher || searcher->GetHealth() <= 0))
     {
         EndSearch();
     }
-    return InteractionTrigger::SkipUpdate();
+    InteractionTrigger::Update();
 }
 
 bool SearchTrigger::IsSearchOver() const
@@ -227,8 +226,7 @@ bool SearchTrigger::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::SearchEnds:
-        if (const Actor *actor = FindActor(mSearcher);
-            IsEntityLive(*this) && MayActForPlayer(message, actor ? actor->mPlayer : kNoEntity))
+        if (IsEntityLive(*this) && MayActForPlayer(message, FindPlayerBehind(mSearcher)))
         {
             EndSearch();
         }

@@ -86,6 +86,7 @@ public:
     void EndSearch();
     EntityId GetSearcher() const { return mSearcher; }
 
+    void Update() override;
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
@@ -95,7 +96,6 @@ public:
     SearchSettings mSearch;
 
 protected:
-    bool SkipUpdate() override;
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;

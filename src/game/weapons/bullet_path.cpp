@@ -44,7 +44,7 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit)
 f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vector3 &direction, f32 length, f32 &speed,
                RayHit &hit)
 {
-    const AmmoRecord *ammo = weapon.GetHolder().FindAmmo(weapon.GetTuning().mAmmoType);
+    const AmmoRecord *ammo = weapon.GetWeaponAmmoRecord();
     const Vector3 before = direction * speed;
     Vector3 after = before;
     if (const Vector3 wind = IsWindEnabled() ? GetWindVector() : Vector3(); Dot3(wind, wind) > 0)

@@ -19,6 +19,7 @@
 #include "game/moves/player/tagging.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/object_hooks.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon_attributes.h"
@@ -251,19 +252,13 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     TellShooter(kDistance, 0, event.mDistance);
 }
 
-/// The bullet meets somebody where he will be when it comes.
-static Vector3 FindPlaceOfHit(const ActorClient &victim, f32 travelled, const Firearm &weapon)
-{
-    return victim.GetPosition() + victim.GetVelocity() * (travelled / std::max(weapon.GetTuning().mBulletSpeed, 1.0f));
-}
-
 void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled)
 {
     constexpr NameHash kCarriedItem = 0x8E1F9148, kExplosiveUsed = 0x664C29C9;
     NotePoint(place, BulletPathSegment::Kind::Entry, {});
     BulletPathSegment &entry = mPath[mPointCount - 1];
     entry.mTarget = carrier.GetId();
-    entry.mTargetPosition = FindPlaceOfHit(carrier, travelled, mWeapon);
+    entry.mTargetPosition = carrier.GetPosition() + FindBulletLead(carrier);
     ++mHitCount;
     TellShooter(kCarriedItem, static_cast<i32>(travelled * 100), travelled);
     TellShooter(kExplosiveUsed, 7, travelled);
@@ -296,7 +291,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     ++mHitCount;
     if (const ActorClient *victim = FindActorClient(event.mTarget))
     {
-        entry.mTargetPosition = FindPlaceOfHit(*victim, event.mDistance, mWeapon);
+        entry.mTargetPosition = victim->GetPosition() + FindBulletLead(*victim);
         const f32 damage = event.mAmount * GetDamageTypeMultiplier(*victim, event.mType, event.mHitsHead != 0);
         const bool isKill = victim->GetHealth() > 0 && victim->GetHealth() <= damage;
         entry.mKills = isKill;

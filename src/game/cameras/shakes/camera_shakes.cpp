@@ -48,7 +48,6 @@ struct CameraShake
     bool mUsesGameTime = true;
 
     f32 mElapsed = 0;
-    f32 mScale = 1;
     Vector3 mSigns{1, 1, 1};
     EntityId mSource = kNoEntity;
     bool mIsOwners = false; // it comes from the player of this machine
@@ -268,10 +267,10 @@ static f32 GetWeight(const CameraShake &shake, u32 view)
 
 static void EvaluateCameraShake(const CameraShake &shake, f32 weight, Matrix3 &orientation, MotorStrengths &motors)
 {
-    const f32 time = shake.mElapsed, strength = weight * shake.mScale;
+    const f32 time = shake.mElapsed;
     if (shake.mAmplitude && shake.mFrequency && time <= shake.mViewTime && shake.mViewTime > 0)
     {
-        const Vector3 size = EvaluateSampledCurve(*shake.mAmplitude, time / shake.mViewTime) * strength;
+        const Vector3 size = EvaluateSampledCurve(*shake.mAmplitude, time / shake.mViewTime) * weight;
         const Vector3 swings = EvaluateSampledCurve(*shake.mFrequency, time / shake.mViewTime);
         Vector3 angles;
         for (u32 axis = 0; axis < 3; ++axis)
@@ -282,12 +281,12 @@ static void EvaluateCameraShake(const CameraShake &shake, f32 weight, Matrix3 &o
     }
     if (shake.mLowMotor && time <= shake.mLowTime && shake.mLowTime > 0)
     {
-        const f32 own = EvaluateSampledCurve(*shake.mLowMotor, time / shake.mLowTime) * strength;
+        const f32 own = EvaluateSampledCurve(*shake.mLowMotor, time / shake.mLowTime) * weight;
         motors.mLow = ClampToUnit(motors.mLow + own);
     }
     if (shake.mHighMotor && time <= shake.mHighTime && shake.mHighTime > 0)
     {
-        const f32 own = EvaluateSampledCurve(*shake.mHighMotor, time / shake.mHighTime).x * strength;
+        const f32 own = EvaluateSampledCurve(*shake.mHighMotor, time / shake.mHighTime).x * weight;
         motors.mHigh = ClampToUnit(motors.mHigh + own);
     }
 }

@@ -55,13 +55,12 @@ static void WritePlayerInputChunk(Stream &stream)
     }
 }
 
-static bool ReadPlayerInputChunk(const ChunkHeader &header, Stream &stream)
+static bool ReadPlayerInputChunk(const ChunkHeader &, Stream &stream)
 {
-    constexpr u32 kHeader = 16, kMost = 1024; // bytes
     sRestored.Clear();
-    u8 bytes[kMost];
-    const u32 size = header.mSize > kHeader ? header.mSize - kHeader : 0;
-    if (size > kMost)
+    u8 bytes[1024];
+    const u32 size = stream.GetReadableBytes();
+    if (size > sizeof(bytes))
     {
         stream.Fail("the player's controls are too long");
         return false;

@@ -1,6 +1,8 @@
 #include "game/moves/player/player_console.h"
 
 #include "core/console/registry.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
@@ -9,8 +11,6 @@
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
-#include "entity/core/class_instance_table.h"
-#include "entity/core/machine_table.h"
 
 namespace Kovra
 {

@@ -27,7 +27,6 @@ struct TaggingTuning
 {
     f32 mRevealTime = 1; // seconds, of what there is to say about somebody
     f32 mMarkerTime = 5;
-    f32 mAssistWindow = 10;
 };
 }
 
@@ -123,9 +122,7 @@ void PlaceGroundMarker(const Vector3 &position)
 void TaggingObject::LoadTaggingTuning()
 {
     const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kBlueprint);
-    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1),
-               GetBlueprintFloat(data, 0x6F59274B, 5),
-               GetBlueprintFloat(data, 0xC9F67C21, 10)};
+    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1), GetBlueprintFloat(data, 0x6F59274B, 5)};
 }
 
 void TaggingObject::ResetTagging()

@@ -19,7 +19,6 @@
 
 namespace Kovra
 {
-
 static void FireViewTriggers(ViewMode before, ViewMode now)
 {
     struct Trigger

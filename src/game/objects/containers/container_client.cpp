@@ -425,7 +425,8 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     const SwitchScope scope(gWorldObjectSwitches.mIsRestoring);
     // Another machine hears of it while its level loads: then it is as the host's was before.
     const ContainerEntity *entity = FindContainer(GetId());
-    mIsRestored = entity ? entity->IsFromCheckpoint() : !RunsEntities() && GetLevelState() < LevelState::Play;
+    mIsRestored = header.mFlags & ContainerCreationHeader::WasSeenBefore ||
+                  (entity ? entity->IsFromCheckpoint() : !RunsEntities() && GetLevelState() < LevelState::Play);
     mTemplateId = header.mTemplate;
     PlacedClientObject::SetTransform(header.mPosition, MatrixFromQuaternion(header.mOrientation));
     mWords = words;

@@ -425,6 +425,7 @@ void ContainerEntity::OnDeactivated()
     BaseEntity::OnDeactivated();
     if (!mWasFrozen)
     {
+        mWasSeen = true;
         BlockWays(false);
     }
 }
@@ -435,6 +436,7 @@ void ContainerEntity::OnStateChanged(u8 before, u8 now)
     if (mWasFrozen && before == (Enabled | Frozen) && !(now & Enabled))
     {
         mWasFrozen = false;
+        mWasSeen = true;
         SendToClientObjects(*this, MessageId::Destroy);
         BlockWays(false);
         return;

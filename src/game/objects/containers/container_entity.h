@@ -176,6 +176,7 @@ private:
     bool mIsSwitchedOn = false;
     bool mSwitches[2] = {};
     bool mWasFrozen = false;
+    bool mWasSeen = false; // its client halves went when it was switched off
     bool mIsRestored = false; // read from a saved state: what is the case already is no news for its rules
 };
 

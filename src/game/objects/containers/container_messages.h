@@ -31,6 +31,7 @@ struct ContainerCreationHeader
         IsSwitchedOn = 1,
         FirstSwitch = 2,
         SecondSwitch = 4,
+        WasSeenBefore = 8, // what has broken isn't seen to break again
     };
 
     u32 mTemplate = 0;

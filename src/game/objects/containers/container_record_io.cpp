@@ -228,7 +228,7 @@ void ContainerEntity::ReplicateState(EntityId player, bool reliable)
                                    .mPlaneDistance = Dot3(mPlaneNormal, mPlanePoint)};
     BitWriter plane(header.mPlaneNormal);
     WriteUnitVectorBits(plane, mPlaneNormal, 17);
-    header.mFlags = static_cast<u8>(mIsSwitchedOn | mSwitches[0] << 1 | mSwitches[1] << 2);
+    header.mFlags = static_cast<u8>(mIsSwitchedOn | mSwitches[0] << 1 | mSwitches[1] << 2 | mWasSeen << 3);
     RecountMembers();
     TakeClientValues();
 

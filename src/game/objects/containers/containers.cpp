@@ -2,7 +2,6 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
-#include "game/objects/collision_names.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "physics/collision/oriented_box.h"
@@ -50,13 +49,6 @@ static bool FindPartBody(EntityId container, u32 part, BodyId &outBody)
     const ContainerClient *client = FindContainerClient(container);
     outBody = client ? GetClientPartComponentWord(client->GetContent(), part) : kNoBody;
     return client && part != 0; // 0: any part of it will do
-}
-
-/// Of its first part.
-static NameHash FindCollisionName(EntityId id, CollisionName)
-{
-    const ContainerClient *client = FindContainerClient(id);
-    return client ? client->GetSurface() : 0;
 }
 
 // Parts that move
@@ -121,6 +113,5 @@ void StartContainers()
     gContainerHooks = {RefreshClient, RefreshEntity, TriggerRules, VisitBlockHolders, ReleaseBlock};
     gLogicHooks.mTestContainerParts = TestContainerParts;
     gLogicHooks.mFindPartBody = FindPartBody;
-    gFindCollisionName = FindCollisionName;
 }
 }
