@@ -18,7 +18,7 @@ OUT := $(abspath $(BUILD))/$(PRESET)
 
 configure:
 	@tools/setup
-	@test -f $(OUT)/build.ninja || cmake --preset $(PRESET) -B $(OUT) $(if $(DATA),-DDATA_FROM=$(abspath $(DATA))) >/dev/null
+	@test -f $(OUT)/build.ninja -a -z "$(DATA)" || cmake --preset $(PRESET) -B $(OUT) $(if $(DATA),-DDATA_FROM=$(abspath $(DATA))) >/dev/null
 
 build: configure
 	@cmake --build $(OUT)

@@ -118,7 +118,7 @@ static constexpr FlowStep kSteps[] = {
     {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
-    {"map rotation, statistics, multiplayer machines", nullptr},
+    {"map rotation, statistics", nullptr},
     {"achievements", nullptr},
     {"votes", nullptr},
     {"version", PrintVersion},

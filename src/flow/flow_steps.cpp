@@ -44,6 +44,7 @@
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/players.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/deferred_spawns.h"
@@ -280,7 +281,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForPlayers, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
     {LevelState::WaitForPlayers, Moment::Enter, {"multiplayer: the set \"DLC\" of content packs", nullptr}},
-    {LevelState::WaitForPlayers, Moment::Enter, {"players to wait for: FillPendingPlayers", nullptr}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"lobby: players to wait for", nullptr}},
     {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
     {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
@@ -310,20 +311,19 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
     {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
-    {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match, records of the level", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match", nullptr}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
     {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
     {LevelState::CloseMenus, Moment::Enter, {"picture", HideWorld}},
 
     {LevelState::Restore, Moment::Enter, {"loading screen", ShowRestoreScreen}},
-    {LevelState::Restore, Moment::Leave, {"network game: characters of players who have left", nullptr}},
+    {LevelState::Restore, Moment::Leave, {"network game: players who have left meanwhile", DismissAbsentPlayers}},
 
     {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
     {LevelState::Results, Moment::Enter, {"checkpoint of a level that is won", ForgetWonLevel}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
 
-    {LevelState::End, Moment::Leave, {"players who were waited for", nullptr}},
     {LevelState::End, Moment::Leave, {"loader", FinishLoading}},
 };
 
@@ -389,7 +389,6 @@ static constexpr FlowStep kResetSteps[] = {
     {"occluders", ReleaseOcclusionData},
     {"light of models", ResetModels},
     {"dynamic lights", ResetLights},
-    {"network records", nullptr},
     {"extra content", UnloadExtraContent},
     {"world geometry, for the second time", UnloadWorldGeometry},
 };
@@ -419,7 +418,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
 };
 
 static constexpr FlowStep kTearDownSteps[] = {
-    {"network game: who plays", ForgetJoiningPlayers},
+    {"network game: nobody is ready", ForgetJoiningPlayers},
     {"tasks of a level", StopLevelTasks},
     {"shot trails", ClearShotTrails},
     {"player object", DestroyLocalPlayerObject},

@@ -1,8 +1,8 @@
 #pragma once
 
-// What the game flow asks of subsystems that aren't there yet. The owner of each group enters his functions at
-// start-up; until then the answers are those of a game on this machine alone, without a lobby. What is
-// only to be called at some moment isn't here: it has its line in flow_steps.cpp or update_tasks.cpp.
+// What the game flow asks of the network and the lobby. The owner of each group enters his functions at start-up;
+// without them the answers are those of a game on this machine alone. What is only to be called at some moment isn't
+// here: it has its line in flow_steps.cpp or update_tasks.cpp.
 
 #include "core/types.h"
 
@@ -18,21 +18,19 @@ struct FlowHooks
     void (*mShowRestart)(bool isAllowed); // in a multiplayer game: it begins, or somebody isn't ready for it
     bool (*mHandleRestartVote)(const EntityMessage &message); // MessageId::AskRestart of another player
 
-    // Owner: online/, for games with a lobby or over the network.
-    DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
-    bool (*mIsGameAbandoned)();           // the others have gone: true when the flow has been sent elsewhere
-    bool (*mIsGameReady)();               // the lobby lets the level begin
-    bool (*mIsWaitingForPlayers)();       // before the next level
-    bool (*mIsWaitingForStatistics)();    // of the player, at start-up
+    // Owner: online/, for games with a lobby.
+    bool (*mIsGameAbandoned)();        // the others have gone: true when the flow has been sent elsewhere
+    bool (*mIsGameReady)();            // the lobby lets the level begin
+    bool (*mIsWaitingForPlayers)();    // before the next level
+    bool (*mIsWaitingForStatistics)(); // of the player, at start-up
 
     /// Owner: the player's progress. The level is one of the solo campaign.
     void (*mEnterSoloLevel)(NameHash level);
 
-    /// Owner: online/, the host's list of players who join a game: FillPendingPlayers, UpdatePendingPlayers. False
-    /// while somebody isn't ready to play.
-    bool (*mArePlayersReady)();
-    /// Owner: net/, on a machine that has joined: the host's level runs, and has been told to this machine.
-    bool (*mIsHostReady)();
+    // Owner: net/game/joining_players.cpp.
+    DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
+    bool (*mArePlayersReady)();           // host: all who play have loaded the level
+    bool (*mIsHostReady)();               // the others: the host's level runs, and they know its state
 };
 extern FlowHooks gFlowHooks;
 

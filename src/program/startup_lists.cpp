@@ -43,10 +43,10 @@
 #include "gui/gui.h"
 #include "net/game/network_game.h"
 #include "net/game/network_statistics.h"
+#include "net/packets/sender_rules.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
 #include "physics/physics.h"
-#include "net/packets/sender_rules.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "play/save_requests.h"
@@ -201,7 +201,6 @@ constexpr Step kCoreSteps[] = {
 
 constexpr Step kLoaderSteps[] = {
     {"level catalogue", StartLevelCatalogue},
-    {"message id of game traffic", nullptr},
     {"text language", StartTexts},
     {"kinds of world objects", StartObjectTypes},
     {"loader thread", StartLoader},
@@ -246,8 +245,7 @@ constexpr Step kSubsystemSteps[] = {
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
     {"camera shakes", StartCameraShakes},
-    {"render passes and update tasks", RegisterRenderPasses},
-    {"network table", nullptr},
+    {"render passes", RegisterRenderPasses},
     {"world geometry", StartWorldGeometry},
     {"instanced meshes", StartInstancedMeshes},
     {"ground cover", StartGroundCover},

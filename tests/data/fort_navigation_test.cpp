@@ -1,5 +1,5 @@
-#include "ai/navigation/nav_store.h"
 #include "ai/control/ai_controller.h"
+#include "ai/navigation/nav_store.h"
 #include "ai/navigation/routes.h"
 #include "ai/tasks/follow_path.h"
 #include "core/maths/random.h"

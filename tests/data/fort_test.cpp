@@ -8,9 +8,9 @@
 #include "render/core/view_drivers.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/chunks/chunk_file.h"
-#include "tests/physics/test_walker.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
+#include "tests/physics/test_walker.h"
 #include "tests/support/game_driver.h"
 #include "tests/support/heap_growth.h"
 

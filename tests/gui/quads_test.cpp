@@ -1,19 +1,19 @@
 #include "gui/draw2d/overlay_quad.h"
 
+#include "core/console/input_line.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "core/console/input_line.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_ids.h"
+#include "flow/app_state.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/screen_bars.h"
-#include "gui/draw2d/teleport_fade.h"
 #include "gui/draw2d/screen_trail.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "render/core/view.h"
 #include "resources/textures/tiles.h"
-#include "flow/app_state.h"
 #include "tests/gui/text_fixture.h"
 
 namespace Kovra

@@ -180,7 +180,7 @@ TEST_F(Approach, CanBeQuiet)
     };
     // He goes on with his way after a checkpoint, and doesn't notice who waits at the start.
     ASSERT_TRUE(waitForPacer(-32, -30));
-    ASSERT_TRUE(mGame.SaveCheckpoint() && RestartFromCheckpoint(true));
+    ASSERT_TRUE(mGame.ReachCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
     Press('C');
     ASSERT_TRUE(waitForPacer(-40, -36));

@@ -3,8 +3,8 @@
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
-#include "data/fort/fort_plan.h"
 #include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"

@@ -3,12 +3,14 @@
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/character_ragdoll.h"
 #include "game/characters/appearance.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/characters/down_rules.h"
+#include "game/characters/players.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/explosion.h"
@@ -23,8 +25,6 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "flow/checkpoint.h"
-#include "game/characters/players.h"
 
 #include <algorithm>
 #include <iterator>
@@ -191,7 +191,7 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
     const auto before = getBodies();
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_before_1");
     TakePictureFrom(player, At(-4.5f, -9, 2.2f), At(-5, -5.5f, 0), "bodies_before_2");
-    ASSERT_TRUE(player.Run("Player.FlyCam 0") && player.SaveCheckpoint());
+    ASSERT_TRUE(player.Run("Player.FlyCam 0") && player.ReachCheckpoint());
     ASSERT_TRUE(GoBack(player, "Dravik2.Checkpoint.Load"));
     for (const f32 time : {0.1f, 3.0f})
     {

@@ -445,7 +445,7 @@ TEST(BulletCamInTheFort, GoesOnWhateverHappensMeanwhile)
 TEST(BulletCamInTheFort, EndsWithTheCheckpointAndTheMission)
 {
     Marksman player;
-    ASSERT_TRUE(player.Begin() && player.SaveCheckpoint());
+    ASSERT_TRUE(player.Begin() && player.ReachCheckpoint());
     player.StartWatching();
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load"));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());

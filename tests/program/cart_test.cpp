@@ -1,9 +1,9 @@
 // The powder cart of the last attack.
 
 #include "data/fort/cart.h"
+#include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/level/breakables.h"
-#include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"

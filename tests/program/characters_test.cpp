@@ -49,7 +49,7 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
         return FindSoldier() ? FindSoldier()->GetHealth() : -1;
     };
     EXPECT_EQ(hurt(30), 70);
-    ASSERT_TRUE(player.SaveCheckpoint());
+    ASSERT_TRUE(player.ReachCheckpoint());
     NoteShot(1, 1, 200);
     EXPECT_EQ(hurt(200), 0);
     player.Wait(1);

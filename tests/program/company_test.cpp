@@ -2,10 +2,11 @@
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
-#include "entity/core/base_entity.h"
 #include "entity/classes/places/start_point.h"
+#include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -19,11 +20,10 @@
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
-#include "flow/checkpoint.h"
-#include "play/game_settings.h"
 
 #include <algorithm>
 #include <bit>
@@ -294,7 +294,7 @@ TEST_F(Company, CheckpointAndRestartWhileSomebodyIsCarried)
     Use();
     Play(2.7f);
     ASSERT_TRUE(GetPlayer().mCarriesBody);
-    ASSERT_TRUE(mGame.SaveCheckpoint());
+    ASSERT_TRUE(mGame.ReachCheckpoint());
     const auto isFree = [&]
     {
         mGame.Wait(1.5f);
@@ -322,7 +322,7 @@ TEST_F(Company, CheckpointAndRestartWhileSomebodyIsCarried)
 TEST_F(Company, WhoDiesOnTheWayToTheGunLeavesItToOthers)
 {
     KeepOneGuard();
-    ASSERT_TRUE(mGame.SaveCheckpoint());
+    ASSERT_TRUE(mGame.ReachCheckpoint());
     for (const f32 time : {0.2f, 1.0f, 1.9f})
     {
         SCOPED_TRACE(time);
@@ -394,7 +394,7 @@ TEST_F(Company, ABlastKillsAllAtOnce)
     mGame.Frame();
     FeedKey(kKeyEscape, false);
     mGame.Wait(0.5f);
-    ASSERT_TRUE(mGame.SaveCheckpoint());
+    ASSERT_TRUE(mGame.ReachCheckpoint());
     Play(2);
     ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
     Play(3);
@@ -875,7 +875,7 @@ TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
     FeedKey('E', true);
     mGame.Wait(3);
     EXPECT_TRUE(GetPlayer().mIsReviving);
-    ASSERT_TRUE(mGame.SaveCheckpoint());
+    ASSERT_TRUE(mGame.ReachCheckpoint());
     FeedKey('E', false);
     ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
     gGameSettings.mIsCampaign = false;

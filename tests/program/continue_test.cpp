@@ -79,7 +79,7 @@ protected:
         player.Click();
         SendDamageEvent(MakeDamageEvent(HashName("Base"), *mBegin.mEnemies.begin(), 10000));
         player.Wait(1);
-        ASSERT_TRUE(player.SaveCheckpoint());
+        ASSERT_TRUE(player.ReachCheckpoint());
         mSaved = Describe();
         ASSERT_GT(Length3(mSaved.mPlace - mBegin.mPlace), 1);
         ASSERT_LT(mSaved.mEnemies.size(), mBegin.mEnemies.size());

@@ -1,12 +1,12 @@
 // Fires, smoke and explosions, as the real program shows them.
 
+#include "core/text/name_hash.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/effects.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
 #include "game/objects/impacts.h"
-#include "core/text/name_hash.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"

@@ -78,7 +78,7 @@ TEST(FlowInTheFort, CheckpointAndRestartBringBackWhatWas)
     ASSERT_EQ(CountBurningLights(), GetFortLamps().mCount + 1); // and the sun
 
     PutOutALamp(player);
-    ASSERT_TRUE(player.SaveCheckpoint());
+    ASSERT_TRUE(player.ReachCheckpoint());
     const auto atCheckpoint = CountWhatLives();
     for (u32 round = 0; round < 2; ++round)
     {

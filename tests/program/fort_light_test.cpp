@@ -99,7 +99,7 @@ TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
     game.Wait(0.3f, 0.05f);
     EXPECT_TRUE(IsAnyLampDark());
 
-    ASSERT_TRUE(game.SaveCheckpoint());
+    ASSERT_TRUE(game.ReachCheckpoint());
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
     game.Frame();

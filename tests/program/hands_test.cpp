@@ -199,8 +199,7 @@ TEST(HandsInTheFort, CheckpointsKeepMinesAndFindHandsFree)
     for (const char what : {'R', '4', '5'})
     {
         hold(what);
-        ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
-        player.Wait(0.2f, kFrame);
+        ASSERT_TRUE(player.ReachCheckpoint(kFrame));
         FeedKey(what == 'R' ? 'R' : 'G', false);
         if (what == '4')
         {

@@ -134,7 +134,7 @@ TEST(Hoist, GoesOnAfterACheckpoint)
     game.Wait(0.5f, 0.05f);
     game.PressKey('E');
     game.Wait(2, 0.05f);
-    ASSERT_TRUE(game.SaveCheckpoint());
+    ASSERT_TRUE(game.ReachCheckpoint());
     game.Wait(1, 0.05f);
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());

@@ -61,7 +61,7 @@ void Interrupt(GameDriver &game, u32 how)
         EXPECT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
         break;
     case 2:
-        EXPECT_TRUE(game.SaveCheckpoint());
+        EXPECT_TRUE(game.ReachCheckpoint());
         game.Run("Dravik2.Checkpoint.Load");
         EXPECT_TRUE(game.Frame() && game.ReachPlay());
         break;

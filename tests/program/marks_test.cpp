@@ -1,15 +1,15 @@
 // Marks of shots on walls, wood, things and people, as the real program shows them.
 
-#include "game/characters/actor_client.h"
+#include "core/text/name_hash.h"
+#include "data/fort/fort_plan.h"
 #include "effects/effects.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/characters/actor_client.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/shot_trails.h"
-#include "data/fort/fort_plan.h"
 #include "physics/collision/ray_cast.h"
 #include "render/decals/decals.h"
 #include "resources/data_names.h"
-#include "core/text/name_hash.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 

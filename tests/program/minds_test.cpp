@@ -148,7 +148,7 @@ TEST(MindsInTheFort, WhoFellStillLiesAfterACheckpoint)
         return fallen && fallen->IsRagdoll();
     };
     ASSERT_TRUE(player.WaitUntil(lies));
-    ASSERT_TRUE(player.SaveCheckpoint() && RestartFromCheckpoint(true));
+    ASSERT_TRUE(player.ReachCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     EXPECT_TRUE(player.WaitUntil(lies));
 }

@@ -1,7 +1,7 @@
 // What there is to do in the fort, and how the player is told.
 
-#include "data/fort/fort_plan.h"
 #include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"

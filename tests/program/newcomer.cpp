@@ -14,13 +14,13 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/players.h"
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
-#include "render/draw2d/batch2d.h"
 #include "render/core/view.h"
-#include "game/characters/players.h"
+#include "render/draw2d/batch2d.h"
 
 #include <algorithm>
 #include <cmath>

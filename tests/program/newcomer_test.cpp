@@ -1,7 +1,7 @@
 // The whole game as somebody plays it for the first time: from the title to the end page, with real input alone.
 
-#include "data/fort/fort_plan.h"
 #include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"

@@ -85,7 +85,7 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     game.Wait(0.3f, 0.05f);
     const Vector3 flew = FindProp(1)->GetPlace();
     EXPECT_GT(flew.x, stood.x + 0.4f);
-    ASSERT_TRUE(game.SaveCheckpoint());
+    ASSERT_TRUE(game.ReachCheckpoint());
     game.Wait(2, 0.05f);
     const Vector3 lies = FindProp(1)->GetPlace();
     EXPECT_GT(lies.y, stood.y + 0.5f);
@@ -125,7 +125,7 @@ TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoin
     game.Wait(4, 0.05f);
     const std::vector<Vector3> pieces = FindParts(*FindProp(kBarrel));
     ASSERT_GT(pieces.size(), 4u);
-    ASSERT_TRUE(game.SaveCheckpoint());
+    ASSERT_TRUE(game.ReachCheckpoint());
     ASSERT_TRUE(LoadCheckpoint(game));
     game.Wait(1, 0.05f);
     const std::vector<Vector3> again = FindParts(*FindProp(kBarrel));

@@ -2,6 +2,7 @@
 
 #include "animation/animation_template.h"
 #include "animation/character/animation_controller.h"
+#include "core/streams/memory_stream.h"
 #include "data/people/body_plan.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -11,7 +12,6 @@
 #include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprint_file.h"
-#include "core/streams/memory_stream.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/program/fort_people.h"

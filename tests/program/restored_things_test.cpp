@@ -2,7 +2,6 @@
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/effects/pfx_effect.h"
-#include "play/flow_hooks.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
@@ -65,7 +64,7 @@ TEST(RestoredThings, HappenOnce)
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), barrel.GetId(), 500);
     shot.mPosition = barrel.GetPlace();
     SendDamageEvent(shot);
-    ASSERT_TRUE(game.SaveCheckpoint());
+    ASSERT_TRUE(game.ReachCheckpoint());
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(after, 1, 0));
     game.Wait(1, 0.05f);
     ASSERT_TRUE(IsInPieces(crate));

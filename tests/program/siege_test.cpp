@@ -1,9 +1,9 @@
 // What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
 #include "audio/space/phonons.h"
+#include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/graves.h"
-#include "data/fort/fort_objectives.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"

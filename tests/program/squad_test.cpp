@@ -307,7 +307,7 @@ TEST_F(SquadInTheFort, GoesOnHelping)
     EXPECT_FALSE(isHelped());
     ASSERT_TRUE(mGame.WaitUntil(isHelped));
     const EntityId helper = FindActor(id)->mRevive.mReviver;
-    ASSERT_TRUE(mGame.SaveCheckpoint());
+    ASSERT_TRUE(mGame.ReachCheckpoint());
     mGame.Wait(1);
     ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Load") &&
                 mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());

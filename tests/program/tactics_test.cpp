@@ -7,12 +7,15 @@
 #include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "core/maths/random.h"
+#include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/nodes/node.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "flow/checkpoint.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -25,13 +28,10 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
-#include "data/fort/fort_plan.h"
-#include "entity/classes/nodes/node.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
-#include "flow/checkpoint.h"
 
 namespace Kovra
 {
@@ -56,9 +56,7 @@ protected:
 
     void SaveAndRestart()
     {
-        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
-        mGame.Wait(0.2f, kFrame); // there may be an older one, which stays until then
-        ASSERT_TRUE(HasCheckpoint() && RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame.ReachCheckpoint(kFrame) && RestartFromCheckpoint(true));
         ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
         GetActor().mDowned.mIsInvulnerable = true;
     }

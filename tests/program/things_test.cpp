@@ -2,8 +2,8 @@
 
 #include "ai/navigation/way_blocker.h"
 #include "audio/sounds/sound_events.h"
-#include "data/fort/fort_plan.h"
 #include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/triggers/look_at_trigger.h"

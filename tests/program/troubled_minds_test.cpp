@@ -47,7 +47,7 @@ protected:
 
     void SaveAndRestart()
     {
-        ASSERT_TRUE(mGame.SaveCheckpoint() && RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame.ReachCheckpoint() && RestartFromCheckpoint(true));
         ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
     }
 

@@ -249,7 +249,6 @@ TEST(WeaponsInTheFort, RunnersAreHitWhereTheBulletMeetsThem)
     game.Wait(1.5f, kFrame);
     gGameSettings.mOptions.mBulletDrop = false;
     gGameSettings.mOptions.mWindStrength = 0;
-    constexpr NameHash kEyes = 0x2FBC62;
     constexpr Vector3 kRun = {5.5f, 0, 0};
     struct Case
     {
@@ -259,11 +258,11 @@ TEST(WeaponsInTheFort, RunnersAreHitWhereTheBulletMeetsThem)
         bool mLeads;
         bool mKills;
     };
-    const Case cases[] = {{"rifle", 30, kEyes, true, true},
-                          {"rifle", 60, kEyes, true, true},
-                          {"rifle", 120, kEyes, true, true},
-                          {"rifle", 200, kEyes, true, true},
-                          {"rifle", 120, kEyes, false, false},
+    const Case cases[] = {{"rifle", 30, BoneName::kEyes, true, true},
+                          {"rifle", 60, BoneName::kEyes, true, true},
+                          {"rifle", 120, BoneName::kEyes, true, true},
+                          {"rifle", 200, BoneName::kEyes, true, true},
+                          {"rifle", 120, BoneName::kEyes, false, false},
                           {"shotgun", 8, GetHatLocator(), true, false}}; // off his helmet
     for (const Case &shot : cases)
     {
@@ -303,7 +302,6 @@ TEST(WeaponsInTheFort, HelmetsTurnShotsFromAfarAndAimIsHelpedNearBy)
     ChangeInventoryItem(FindActor(player.GetId())->mItems, kWeaponGroup, HashName("shotgun"), 0);
     game.Wait(1.5f, kFrame);
 
-    constexpr NameHash kEyes = 0x2FBC62;
     struct Case
     {
         const char *mWeapon;
@@ -312,7 +310,7 @@ TEST(WeaponsInTheFort, HelmetsTurnShotsFromAfarAndAimIsHelpedNearBy)
         bool mHurts;
     };
     const Case cases[] = {{"shotgun", 8, GetHatLocator(), false},
-                          {"shotgun", 8, kEyes, true},
+                          {"shotgun", 8, BoneName::kEyes, true},
                           {"shotgun", 4, GetHatLocator(), true},
                           {"rifle", 8, GetHatLocator(), true}};
     for (const Case &shot : cases)

@@ -2,8 +2,8 @@
 
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/sounds/sound_events.h"
-#include "data/fort/fort_plan.h"
 #include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"

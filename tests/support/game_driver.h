@@ -16,21 +16,21 @@
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
 #include "core/maths/random.h"
-#include "frontend/frontend.h"
-#include "platform/files/user_folders.h"
-#include "platform/window/scripted_input.h"
-#include "program/application.h"
-#include "render/core/options.h"
-#include "resources/data_names.h"
-#include "tests/render/render_fixture.h"
-#include "tests/support/world_passes.h"
-#include "tests/support/test_clock.h"
-#include "tests/support/test_folder.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
+#include "frontend/frontend.h"
+#include "platform/files/user_folders.h"
+#include "platform/window/scripted_input.h"
 #include "play/screen_fade.h"
+#include "program/application.h"
+#include "render/core/options.h"
+#include "resources/data_names.h"
+#include "tests/render/render_fixture.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/test_folder.h"
+#include "tests/support/world_passes.h"
 
 #include <chrono>
 #include <cmath>
@@ -190,12 +190,13 @@ public:
         return ReachFrontEnd() && Run("Core.StartGame " + level) && ReachPlay();
     }
 
-    /// A new one, also when there is one already. The game may have to wait for it.
-    [[nodiscard]] bool SaveCheckpoint()
+    /// Asks for a new one, as levels do. The game waits until the player isn't busy, and what is about to go off has.
+    /// SaveCheckpoint() of flow/checkpoint.h saves one at once.
+    [[nodiscard]] bool ReachCheckpoint(f32 frameTime = kFrameTime)
     {
         const FixedBufferStream *before = &GetCheckpointBuffer(); // the next one is written beside it
         return Run("Dravik2.Checkpoint.Save") &&
-               WaitUntil([before] { return &GetCheckpointBuffer() != before; }, kFrameTime);
+               WaitUntil([before] { return &GetCheckpointBuffer() != before; }, frameTime);
     }
 
     /// The same, but the fly camera is on: the view stays wherever a test puts it.

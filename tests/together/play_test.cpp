@@ -52,6 +52,16 @@ World Look(GameDriver &)
     return world;
 }
 
+u32 CountPlayers(GameDriver &)
+{
+    u32 count = 0;
+    for ([[maybe_unused]] const PlayerInfoClient *info : GetPlayerInfoClients())
+    {
+        ++count;
+    }
+    return count;
+}
+
 /// What one machine knows of a character.
 struct Sight
 {
@@ -288,17 +298,7 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
     for (const u32 viewer : {0u, 2u})
     {
         EXPECT_FALSE(See(viewer, 1).mIsThere);
-        EXPECT_EQ(Get(viewer).Ask(
-                      [](GameDriver &)
-                      {
-                          u32 count = 0;
-                          for ([[maybe_unused]] const PlayerInfoClient *info : GetPlayerInfoClients())
-                          {
-                              ++count;
-                          }
-                          return count;
-                      }),
-                  2u);
+        EXPECT_EQ(Get(viewer).Ask(CountPlayers), 2u);
     }
     Put(2, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
     Hold(2, 'E', 0.1f);
@@ -311,6 +311,23 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
         0.1f))
         << "nobody plays on alone";
     EXPECT_EQ(Get(2).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
+    ExpectSilence();
+}
+
+TEST_F(Together, WhoHasLeftDoesntComeBackWithACheckpoint)
+{
+    Begin(2);
+    Host().Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
+    Guest().Kill();
+    mParty->Wait(1);
+    Host().Do([](GameDriver &) { RequestLevelRestart(true); });
+    mParty->Wait(0.5f);
+    ASSERT_TRUE(mParty->WaitUntil(
+        [&] { return Host().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }); }));
+    mParty->Wait(1);
+    EXPECT_TRUE(See(0, 0).mIsThere);
+    EXPECT_FALSE(See(0, 1).mIsThere);
+    EXPECT_EQ(Host().Ask(CountPlayers), 1u);
     ExpectSilence();
 }
 

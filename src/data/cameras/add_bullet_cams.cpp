@@ -19,8 +19,6 @@ namespace Kovra
 {
 using Attribute = BlueprintAttributeData;
 
-// Where a person is looked at.
-
 static Attribute Float(const char *name, f32 value)
 {
     return Attribute::Float(name, value);

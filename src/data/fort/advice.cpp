@@ -1,8 +1,8 @@
 #include "data/fort/advice.h"
 
 #include "core/text/name_hash.h"
-#include "data/level/link_sets.h"
 #include "data/fort/fort_objectives.h"
+#include "data/level/link_sets.h"
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"

@@ -1,5 +1,7 @@
 // The fort as players see it on their map: cut at the height of a man's chest.
 
+#include "data/fort/fort_map.h"
+
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
@@ -150,6 +152,7 @@ void AddFortMap(DataSet &data)
     const BlueprintAttributeData wind[] = {BlueprintAttributeData::Float("East", 1.1f),
                                            BlueprintAttributeData::Float("North", 0.5f)};
     data.AddBlueprint("Wind", {HashName("Level"), 0, wind});
-    data.AddBlueprint("LevelMaps", {HashName("Fort_LVL01"), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+    data.AddBlueprint("LevelMaps",
+                      {HashName("Fort_LVL01"), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
 }
 }

@@ -2,9 +2,9 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/sap.h"
-#include "data/fort/fort_objectives.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/damage_volume.h"
 #include "game/objects/markup_volume.h"

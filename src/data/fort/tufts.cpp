@@ -1,4 +1,5 @@
 #include "data/fort/land.h"
+
 #include "core/text/name_hash.h"
 #include "data/level/stuff.h"
 #include "data/textures/painters.h"

@@ -76,6 +76,7 @@ void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
 
 /// Barrels, crates and window panes, which break: their models, what they are made from, and the things themselves.
 void WriteBreakables(Stream &file, const LevelPlan &plan);
+
 /// What can break a thing. Without any of these everything does.
 inline constexpr char kUnbreakable[] = "Unbreakable", kBreaksByBlasts[] = "BreaksByBlasts";
 inline constexpr char kFearsBlasts[] = "FearsBlasts"; // more than bullets

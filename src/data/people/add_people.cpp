@@ -14,6 +14,7 @@
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
+#include "game/characters/reference_points.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -27,8 +28,6 @@ namespace Kovra
 namespace
 {
 // What the game looks for on a person by its hash alone.
-constexpr NameHash kEyesLocator = 0x2fbc62;
-constexpr NameHash kMiddleLocator = 0xe5a85d03;
 constexpr NameHash kMagazineLocator = 0x3b33bed5;
 constexpr NameHash kChestLocator = 0x888689a5;
 constexpr NameHash kBellyLocator = 0x888689a4;
@@ -39,7 +38,7 @@ constexpr u32 kPersonTexture = 1024; // texels
 
 struct PersonLocators
 {
-    HashedName mEyes = NameForHash("", kEyesLocator), mMiddle = NameForHash("", kMiddleLocator),
+    HashedName mEyes = NameForHash("", BoneName::kEyes), mMiddle = NameForHash("", BoneName::kMiddle),
                mMagazine = NameForHash("", kMagazineLocator), mBack = NameForHash("", kBackLocator),
                mChest = NameForHash("", kChestLocator), mBelly = NameForHash("", kBellyLocator);
 

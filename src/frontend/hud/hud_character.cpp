@@ -2,14 +2,14 @@
 
 #include "game/characters/actor_client.h"
 #include "game/characters/exertion_meter.h"
-#include "game/weapons/ammo_record.h"
 #include "game/objects/wind.h"
+#include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
-#include "play/game_settings.h"
 
 namespace Kovra
 {

@@ -11,6 +11,7 @@
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/screen_place.h"
 #include "frontend/hud/shot_scores.h"
+#include "gui/core/virtual_screen.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/draw_overrides.h"
@@ -61,12 +62,12 @@ struct ReadPlaces
 
 static ReadPlaces FindReadPlaces(const Vector2 &picture)
 {
-    // As data/pages/hud_pages.cpp has them, on a page that is 1280 wide.
+    // As data/pages/hud_pages.cpp has them, on a page that stands in the middle of the picture.
+    constexpr Vector2 kPage = {1280, 720};
     constexpr Rect kObjective = {{0, 40}, {850, 152}}, kAdvice = {{0, 152}, {740, 212}};
     constexpr Rect kWheel = {{1050, 350}, {1280, 560}}, kScore = {{430, 385}, {850, 492}};
-    constexpr f32 kPageAspect = 16.0f / 9;
-    const f32 unit = picture.y / kDesignedHeight;
-    const Vector2 corner = {std::fmax((picture.x - picture.y * kPageAspect) / 2, 0.0f), 0};
+    const f32 unit = GetScreenScale().x;
+    const Vector2 corner = (picture - kPage * unit) * 0.5f;
     ReadPlaces places;
     const auto add = [&](bool isThere, const Rect &rect)
     {

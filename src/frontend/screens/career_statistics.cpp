@@ -2,9 +2,9 @@
 
 #include "core/cipher/byte_hash.h"
 #include "core/cipher/cipher_keys.h"
-#include "core/memory/aligned.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/memory/aligned.h"
 #include "core/startup/user_files.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -12,9 +12,9 @@
 #include "frontend/screens/result_statistics.h"
 #include "game/characters/game_statistics.h"
 #include "platform/files/files.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-#include "play/game_settings.h"
 
 #include <algorithm>
 #include <cmath>

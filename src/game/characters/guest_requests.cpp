@@ -329,4 +329,19 @@ void DismissMachine(i32 machine)
     }
     RemoveMachine(machine);
 }
+
+void DismissAbsentPlayers()
+{
+    if (!IsNetworkGame())
+    {
+        return;
+    }
+    for (const PlayerInfo *info : GetPlayerInfos())
+    {
+        if (FindMachineOfPlayer(info->GetId()) == kNoMachine)
+        {
+            DismissPlayer(info->GetId());
+        }
+    }
+}
 }

@@ -33,6 +33,8 @@ bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message);
 bool MayRespawn(EntityId player);
 /// A machine has gone. Its players go with their characters, and what they held or used is free again.
 void DismissMachine(i32 machine);
+/// Those whom only a saved state still knows: they have left since it was saved.
+void DismissAbsentPlayers();
 
 /// Within so many metres, as seen by a machine that lags behind.
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach);

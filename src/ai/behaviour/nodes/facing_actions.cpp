@@ -6,12 +6,12 @@
 #include "ai/tasks/task_families.h"
 #include "core/maths/scalar.h"
 #include "entity/core/volume_base.h"
+#include "game/characters/reference_points.h"
 
 #include <cmath>
 
 namespace Kovra
 {
-static constexpr NameHash kEyeBone = 0x002FBC62;
 static constexpr f32 kNearest = 0.5f;  // metres; what is nearer is looked over
 static constexpr f32 kBeyond = 2;      // metres behind such a place
 static constexpr i32 kLookRequest = 4; // HostRequest::mKind
@@ -134,7 +134,7 @@ private:
             return false;
         }
         AiController &controller = GetController();
-        const Vector3 eye = controller.GetHostPosition(kEyeBone);
+        const Vector3 eye = controller.GetHostPosition(BoneName::kEyes);
         const Vector3 way = Normalised(AdjustTarget(target, eye) - eye);
         controller.RequestAimDirection(way, {false, kLookRequest});
         if (node->mEndsWhenFacing && GetAngleLimit(angle) < Dot3(controller.GetHostAimDirection(), way))
