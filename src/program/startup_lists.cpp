@@ -46,6 +46,7 @@
 #include "net/packets/sender_rules.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
+#include "online/profile/profile_files.h"
 #include "physics/physics.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -210,6 +211,7 @@ constexpr Step kLoaderSteps[] = {
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
     {"player's files: thread that saves them", StartSavingThread},
+    {"player's files: profile", StartProfile},
     {"player's files: checkpoint", StartCheckpointFiles},
     {"stored resolution", ApplyStartupResolution},
     {"network statistics", RegisterNetworkStatistics},

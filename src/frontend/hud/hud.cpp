@@ -35,6 +35,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
+#include "online/profile/profile_files.h"
 #include "play/level_state.h"
 #include "play/screen_fade.h"
 #include "render/draw2d/batch2d.h"
@@ -92,7 +93,7 @@ void ResetHUD()
 {
     DestroyPlayerHUD();
     GetObjectivePanel().Clear();
-    SaveCareer();
+    SaveProfile();
     ResetDeath();
     ResetWaves();
     ResetTeamMates();
