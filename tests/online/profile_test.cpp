@@ -22,7 +22,6 @@ struct ProfileTest : UserTest
         InitConsole();
         StartSavingThread();
         StartProfile();
-        WasFileSetAside(); // in an earlier test
     }
     ~ProfileTest() override
     {

@@ -83,7 +83,8 @@ u32 GetCareerValue(u32 id, Career career)
     const StatisticsTable table = GetTable(career);
     if (id == kFarthest || id == kWay)
     {
-        return static_cast<u32>(std::ceil(table.mFloats[id == kFarthest ? StatisticsTable::FarthestKill : StatisticsTable::Way]));
+        return static_cast<u32>(
+            std::ceil(table.mFloats[id == kFarthest ? StatisticsTable::FarthestKill : StatisticsTable::Way]));
     }
     for (const Range &range : kRanges)
     {

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player has achieved in all his games, as a part of his profile (online/profile/profile_files.h). A level that
-// he begins anew takes nothing away from it.
+// What the player has achieved in all his games, as a part of his profile (online/profile/profile_files.h). A level
+// that he begins anew takes nothing away from it.
 //
 //     RegisterCareerStatistics();   // start-up
 //     UpdateCareer();               // each frame of play

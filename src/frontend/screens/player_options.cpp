@@ -46,10 +46,8 @@ constexpr Option kOptions[] = {
     {.mVariable = CONTROLS("YSensitivity"), .mSlider = &ControlOptions::mSensitivityY},
     {.mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},
     {.mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
-    {.mVariable = u"Profile.CMD.Control.UseMouseAcceleration",
-     .mSwitch = &ControlOptions::mAcceleratesMouse},
-    {.mVariable = u"Profile.CMD.Control.UseMouseSmoothing",
-     .mSwitch = &ControlOptions::mSmoothsMouse},
+    {.mVariable = u"Profile.CMD.Control.UseMouseAcceleration", .mSwitch = &ControlOptions::mAcceleratesMouse},
+    {.mVariable = u"Profile.CMD.Control.UseMouseSmoothing", .mSwitch = &ControlOptions::mSmoothsMouse},
     {.mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
     {.mVariable = u"Frontend.Options.Game.Vibration", .mSwitch = &ControlOptions::mVibrates},
 };

@@ -19,8 +19,8 @@
 namespace Kovra
 {
 /// Where the key of each of our commands is stored, in their order (game/moves/player/key_commands.h).
-static constexpr u8 kStoredKeys[] = {0,  1,  3,  2,  5,  4,  6,  37, 14, 16, 15, 26,
-                                     10, 7,  8,  38, 30, 28, 17, 18, 42, 34, 23, 24};
+static constexpr u8 kStoredKeys[] = {0,  1, 3, 2,  5,  4,  6,  37, 14, 16, 15, 26,
+                                     10, 7, 8, 38, 30, 28, 17, 18, 42, 34, 23, 24};
 static_assert(std::size(kStoredKeys) == kKeyCommandCount);
 
 static constexpr u32 kMostBulletCams = 4;

@@ -1,6 +1,7 @@
 #pragma once
 
-// Between the player's profile (online/profile/) and those who use what he has set. The pages of the options call these.
+// Between the player's profile (online/profile/) and those who use what he has set. The pages of the options call
+// these.
 
 namespace Kovra
 {

@@ -147,6 +147,7 @@ static void RunJob(void *object, u64)
 
 void StartSavingThread()
 {
+    sWasSetAside = false;
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
 

@@ -36,11 +36,8 @@ void WriteLocalOptions(const LocalOptions &options, Stream &stream)
 
     WriteStreamU32(stream, kControlsVersion);
     WriteStreamU32(stream, options.mPadLayout);
-    for (const bool flag : {options.mInvertsY,
-                            options.mAcceleratesMouse,
-                            options.mSmoothsMouse,
-                            options.mCentresView,
-                            options.mReloads})
+    for (const bool flag :
+         {options.mInvertsY, options.mAcceleratesMouse, options.mSmoothsMouse, options.mCentresView, options.mReloads})
     {
         WriteStreamBool(stream, flag);
     }
@@ -118,10 +115,8 @@ static void ReadControls(LocalOptions &options, Stream &stream)
         SkipStreamBytes(stream, 8);
         return;
     }
-    for (f32 *value : {&options.mSensitivity[0],
-                       &options.mSensitivity[1],
-                       &options.mAimSensitivity[0],
-                       &options.mAimSensitivity[1]})
+    for (f32 *value :
+         {&options.mSensitivity[0], &options.mSensitivity[1], &options.mAimSensitivity[0], &options.mAimSensitivity[1]})
     {
         *value = ReadSlider(stream);
     }

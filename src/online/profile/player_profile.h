@@ -89,7 +89,7 @@ struct PlayerProfile
     u32 mBestScores[kMissionCount] = {}; // of the missions
 
     GameOptions mOptions;
-    u32 mBulletCamFrequency = 3; // 0 never to 4 always
+    u32 mBulletCamFrequency = 3;          // 0 never to 4 always
     DifficultyChoice mDifficulty;         // of the campaign
     DifficultyChoice mDifficultyTogether; // with friends
     DifficultyChoice mMissionDifficulty;  // of a single mission

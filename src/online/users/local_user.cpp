@@ -100,10 +100,8 @@ UserStart StartLocalUser()
     }
     sUser.mKey = MakeSigningKey(seed);
     sUser.mId = MakeUserId(sUser.mKey.mPublic);
-    std::snprintf(folder,
-                  sizeof(folder),
-                  "Corvane Velmoran 2/PC_ProfileSaves/%llu",
-                  static_cast<unsigned long long>(sUser.mId));
+    std::snprintf(
+        folder, sizeof(folder), "Corvane Velmoran 2/PC_ProfileSaves/%llu", static_cast<unsigned long long>(sUser.mId));
     if (!BuildSettingsPath(folder, sUser.mFolder, sizeof(sUser.mFolder)))
     {
         sUser.mId = 0;
