@@ -30,7 +30,11 @@ struct TextRow
 // Signs of pad buttons (gui/draw2d/button_glyphs.h).
 #define PAD_A u"\uE802"
 #define PAD_B u"\uE803"
+#define PAD_X u"\uE804"
+#define PAD_Y u"\uE805"
 #define PAD_START u"\uE809"
+#define PAD_LEFT_SHOULDER u"\uE80B"
+#define PAD_RIGHT_SHOULDER u"\uE80E"
 #define LEFT_STICK u"\uE810"
 #define RIGHT_STICK u"\uE811"
 #define MOUSE u"\uE813"
@@ -438,6 +442,11 @@ static constexpr TextRow kMenuTexts[] = {
     {"Hint.Back", {u"Back", u"Retour", u"Indietro", u"Zurück", u"Atrás"}},
     {"Sign.Accept", {PAD_A}},
     {"Sign.Back", {PAD_B}},
+    {"Sign.X", {PAD_X}},
+    {"Sign.Y", {PAD_Y}},
+    {"Sign.Start", {PAD_START}},
+    {"Sign.Previous", {PAD_LEFT_SHOULDER}},
+    {"Sign.Next", {PAD_RIGHT_SHOULDER}},
 };
 
 static constexpr TextRow kPlatformTexts[] = {
@@ -486,6 +495,9 @@ static constexpr TextRow kPlatformTexts[] = {
     {"KEY_END", {u"End", u"Fin", u"Fine", u"Ende", u"Fin"}},
     {"KEY_INSERT", {u"Insert", u"Inser", u"Ins", u"Einfg", u"Insert"}},
     {"KEY_DELETE", {u"Delete", u"Suppr", u"Canc", u"Entf", u"Supr"}},
+    {"KEY_F1", {u"F1"}},
+    {"KEY_F2", {u"F2"}},
+    {"KEY_F5", {u"F5"}},
 };
 
 // What there is to do in the levels.
