@@ -6,6 +6,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
 #include "frontend/screens/display_options.h"
@@ -170,6 +171,7 @@ void StartFrontEnd()
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
     RegisterProfileCommands();
+    RegisterAchievementPage();
     RegisterKeyOptionCommands();
     RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);

@@ -6,6 +6,7 @@
 //     PlayerProfile.prf          gLocalOptions
 //     generalgamesettings.cld    gPlayerProfile
 //     localstats.cld             gCareer
+//     achievements.cld           gWonAchievements
 //     playerprofile.cld          the version of those
 //
 // Main thread.
@@ -19,10 +20,15 @@ enum class ProfileFile : u32
     LocalOptions = 1,
     Settings = 2,
     Statistics = 4,
+    Achievements = 8,
 };
 
 /// In all his games: in the campaign and with friends, and against others.
 extern StatisticsTable gCareer[2];
+
+/// By their numbers (game/achievements/achievements.h).
+inline constexpr u32 kAchievementCount = 35;
+extern bool gWonAchievements[kAchievementCount];
 
 /// Start-up: reads the files. What is missing has its first values; what is damaged is set aside.
 void StartProfile();
