@@ -24,15 +24,16 @@ static void AddPlayers(u32 count)
 
 TEST(Leaderboards, ShowAMissionThatWasWon)
 {
-    for (const Device device : {Device::Keyboard, Device::Mouse, Device::Pad})
+    const std::pair<Device, GameOptions> kCases[] = {
+        {Device::Keyboard, kWithPictures},
+        {Device::Mouse, {.mWidth = 1260, .mHeight = 540, .mArguments = "-language=german", .mDrawsWorld = false}},
+        {Device::Pad, {.mWidth = 960, .mHeight = 720, .mArguments = "-language=french", .mDrawsWorld = false}}};
+    for (const auto &[device, options] : kCases)
     {
         SCOPED_TRACE(static_cast<int>(device));
-        Player player(kWithPictures, device);
+        Player player(options, device);
         ASSERT_TRUE(player.ReachFrontEnd());
-        if (device == Device::Keyboard)
-        {
-            AddPlayers(40);
-        }
+        AddPlayers(device == Device::Keyboard ? 40 : 5);
         ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Career") &&
                     player.Choose("Career.Leaderboards") && player.See("Leaderboards"));
         player.Wait(0.5f);
@@ -53,9 +54,14 @@ TEST(Leaderboards, ShowAMissionThatWasWon)
         }
         device == Device::Pad ? player.PressPad(kPadX) : player.PressKey(kKeyF1);
         player.Wait(0.3f);
-        player.TakePicture("leaderboards_friends");
+        player.TakePicture("leaderboards_friends_" + std::to_string(static_cast<int>(device)));
+        player.GoBack();
+        ASSERT_TRUE(player.Choose("Career.Achievements") && player.See("Achievements"));
+        player.Wait(0.5f);
+        player.TakePicture("achievements_" + std::to_string(static_cast<int>(device)));
         player.GoBack();
         EXPECT_TRUE(player.See("Career"));
+        player.TakePicture("career_" + std::to_string(static_cast<int>(device)));
         EXPECT_EQ(player.TakeOutput(), "");
     }
 }

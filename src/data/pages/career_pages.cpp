@@ -72,7 +72,7 @@ static void AddAchievementsPage(DataSet &data)
                               .mColour = Look::kBright},
                              {.mCommand = "FrontEnd.Achievements.Progress", .mTextFlags = kTextRight}});
     PreferFocus(list);
-    page.AddHints(true);
+    page.AddHints(true, {}, nullptr);
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
@@ -120,6 +120,7 @@ static void AddBoardsPage(DataSet &data)
           .mTextFlags = kTextRight},
          {.mCommand = "Network.Leaderboards.Col6", .mHeading = "Stat.1023", .mTextFlags = kTextRight}});
     list.mListFlags |= ListBox::RefreshesAlways;
+    list.mSelectionSource.SetBindingName("FrontEnd.Leaderboards.Row");
     PreferFocus(list);
     TextElement &empty = AddText(
         body, MakePlace(Look::kMargin, kTop, kWidth, 60), "Boards.Empty", Look::kBodySize, Look::kMuted, kTextCentre);
@@ -127,7 +128,8 @@ static void AddBoardsPage(DataSet &data)
     page.AddHints(true,
                   {{"Hint.Friends", kInputX, "Network.Leaderboards.ToggleFriendsOnly"},
                    {"Hint.NextBoard", kInputY, "FrontEnd.Leaderboards.ToggleLeaderboards"},
-                   {"Hint.TurnPage", kInputStart, "FrontEnd.Leaderboards.TurnPage"}});
+                   {"Hint.TurnPage", kInputStart, "FrontEnd.Leaderboards.TurnPage"}},
+                  "Hint.Friend");
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
