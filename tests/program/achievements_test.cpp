@@ -108,7 +108,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     AddToStatistic(Statistic::HeadKills, 500);
     player.Wait(0.5f);
     player.TakePicture("achievement_near");
-    player.Wait(6);
+    player.Wait(9);
     player.TakePicture("achievement_won");
 
     // They stay with the checkpoint, even for a new start of the program.
