@@ -13,6 +13,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/shot_score.h"
 #include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"
@@ -32,7 +33,6 @@ namespace
 constexpr EntityId kFirstPropId = 2200;
 constexpr EntityId kFirstPaneId = 2700;
 
-constexpr NameHash kBlastCategory = 0xB45FD2E8;
 constexpr char kPowder[] = "Powder";
 constexpr char kToughnessCategory[] = "Toughness";
 
@@ -460,11 +460,11 @@ void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
         return attribute;
     };
     BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
-    type.mName = 0x2E590A59;
-    const BlueprintAttributeData attributes[] = {number(0x6DD81B43, reach.mDamage),
-                                                 number(0x911AC639, reach.mInnerRadius),
-                                                 number(0xD321C6E6, reach.mOuterRadius),
-                                                 number(0xEB311BC9, reach.mImpulse),
+    type.mName = BlastAttribute::kDamageType;
+    const BlueprintAttributeData attributes[] = {number(BlastAttribute::kInnerDamage, reach.mDamage),
+                                                 number(BlastAttribute::kInnerDistance, reach.mInnerRadius),
+                                                 number(BlastAttribute::kOuterDistance, reach.mOuterRadius),
+                                                 number(BlastAttribute::kInnerImpulse, reach.mImpulse),
                                                  type};
     data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
 }

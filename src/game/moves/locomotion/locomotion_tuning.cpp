@@ -1,6 +1,7 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 
 #include "game/characters/body_shapes.h"
+#include "game/moves/interaction_attributes.h"
 #include "physics/collision/collision_shape.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
@@ -131,8 +132,8 @@ static void ReadBodyOffset(const Blueprint *tuning, NameHash name, f32 (&offset)
     const Blueprint *body = FindBlueprint(kLocomotionTuningCategory, GetBlueprintInt(tuning, name, 0));
     if (body)
     {
-        offset[0] = GetBlueprintFloat(body, 0x4488FEC4, 0);
-        offset[1] = GetBlueprintFloat(body, 0x4488FEC6, 0);
+        offset[0] = GetBlueprintFloat(body, InteractionAttribute::kOffsetX, 0);
+        offset[1] = GetBlueprintFloat(body, InteractionAttribute::kOffsetZ, 0);
     }
 }
 
