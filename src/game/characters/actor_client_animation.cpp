@@ -13,6 +13,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/moves.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
@@ -134,9 +135,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;
     state.mMoveHoldsPose = move && move->HoldsPose();
-    state.mSitsBehindWall = move && mFlags.mIsAiDriven &&
-                            (move->GetId() == HashName("Dravik2_Move_AICover_In") ||
-                             move->GetId() == HashName("Dravik2_Move_AICover_InHigh"));
+    state.mSitsBehindWall = mFlags.mIsAiDriven && IsInAiCover(*this);
     state.mCharacterType = static_cast<u32>(mType);
     const PhysicsComponent *body = GetPhysicsComponent();
     state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);

@@ -7,7 +7,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/property_names.h"
 #include "game/characters/reference_points.h"
-#include "game/moves/framework/game_move.h"
+#include "game/moves/moves.h"
 #include "game/objects/object_hooks.h"
 
 #include <algorithm>
@@ -98,7 +98,6 @@ bool WriteNote(Actor::Notes &notes, NameHash key, const TypedValue &value, bool 
 /// A player by how he sits, others while they play the part.
 bool Actor::IsSittingInCover() const
 {
-    constexpr NameHash kLow = HashName("Dravik2_Move_AICover_In"), kHigh = HashName("Dravik2_Move_AICover_InHigh");
     if (mFlags.mIsPlayerSide)
     {
         return !IsOutOfCover(mStance);
@@ -106,10 +105,8 @@ bool Actor::IsSittingInCover() const
     TypedValue value;
     EntityRefValue cover;
     const ActorClient *client = FindClient();
-    const Move *move = client && client->GetMoveManager() ? client->GetMoveManager()->GetCurrentMove() : nullptr;
-    return move && (move->GetId() == kLow || move->GetId() == kHigh) && GetAi() &&
-           GetAi()->GetProperty(CoverProperty, value, nullptr) && value.GetEntityRefValue(cover) &&
-           cover.mEntity != kNoEntity;
+    return client && IsInAiCover(*client) && GetAi() && GetAi()->GetProperty(CoverProperty, value, nullptr) &&
+           value.GetEntityRefValue(cover) && cover.mEntity != kNoEntity;
 }
 
 bool Actor::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)

@@ -87,7 +87,7 @@ AiCoverMove::AiCoverMove(GameMoveManager &manager, NameHash id, MoveKind kind) :
 bool AiCoverMove::Begin(const MoveRequestView &view)
 {
     // Lists that the game finds by itself.
-    const bool isHigh = GetId() == HashName("Dravik2_Move_AICover_InHigh");
+    const bool isHigh = GetId() == MoveId::kAiHighCover;
     const Blueprint *clips = FindBlueprint(kClipSetCategory, isHigh ? CommonClips::kHighCover : CommonClips::kLowCover);
     mAnimation.mClip = GetBlueprintInt(clips, HashName("Wait"), 0);
     SetMoveAnimationBlend(0.1f, 0, true);
