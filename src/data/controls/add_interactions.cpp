@@ -71,6 +71,8 @@ void AddInteractions(DataSet &data)
     tuning.mCoverProbeLengthFront = 1.8f;
     tuning.mCoverProbeLengthSide = 1.2f;
     tuning.mCoverFanHalfAngleCos = 0.7f;
+    tuning.mProneProbeFront = 0.64f; // rifle and feet may stand out a little over an edge
+    tuning.mProneProbeBack = 0.72f;
     tuning.mEmergeSideStepLeft = tuning.mEmergeSideStepRight = 0.75f;
     DynamicArray<BlueprintAttributeData> attributes;
     DescribeLocomotionTuning(tuning, attributes);
