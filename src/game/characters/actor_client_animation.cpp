@@ -113,10 +113,12 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsCarried = mCarrier != kNoEntity;
     state.mSpeed = static_cast<PoseSpeed>(mSpeedClass);
     state.mVelocity = GetVelocity();
-    if (mTurret != kNoEntity && mLocomotion) // he steps round the gun as he turns it
+    const auto *manager = static_cast<const GameMoveManager *>(GetMoveManager());
+    const CharacterLocomotion *loco = manager ? manager->GetLocomotion() : nullptr;
+    if (mTurret != kNoEntity && loco) // he steps round the gun as he turns it
     {
         constexpr f32 kStep = 0.2f; // metres a second
-        state.mVelocity = mLocomotion->mWalkVelocity;
+        state.mVelocity = loco->mWalkVelocity;
         state.mSpeed = Length3(state.mVelocity) > kStep ? PoseSpeed::Slow : PoseSpeed::Idle;
     }
     state.mOrientation = GetOrientation();
