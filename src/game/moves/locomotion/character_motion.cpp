@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/body_turn_limits.h"
