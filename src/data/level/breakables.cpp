@@ -184,7 +184,7 @@ static u32 WriteModelTemplate(Stream &file, const std::string &model, const char
     objectTemplate.mModel = HashName(model.c_str());
     objectTemplate.mBlueprintName = HashName(kind);
     objectTemplate.mFlags |= flags;
-    const bool isAroundLight = model == "Lantern"; // it would darken half a room
+    const bool isAroundLight = model.starts_with("Lantern"); // it would darken half a room
     objectTemplate.mDrawFlags = ModelTemplate::OtherSwitch | (isAroundLight ? ModelTemplate::NoShadow : 0u);
     WriteObjectTemplate(objectTemplate, file);
     return objectTemplate.mId;
@@ -415,34 +415,40 @@ static void WritePanes(Stream &file, Span<const Piece> pieces)
 
 // Lanterns
 
-void WriteLanternParts(Stream &file, const LightDefinition &light)
+static std::string GetLanternName(u32 kind)
 {
+    return kind == 0 ? "Lantern" : "Lantern" + std::to_string(kind);
+}
+
+void WriteLanternParts(Stream &file, u32 kind, const LightDefinition &light)
+{
+    const std::string name = GetLanternName(kind);
     WorldMesh glass;
     AddLanternGlass(glass, {});
-    WriteSolid(file, "Lantern", glass);
+    WriteSolid(file, name, glass);
     LightTemplate inside;
-    inside.mId = HashName("Lantern.Light");
+    inside.mId = HashName((name + ".Light").c_str());
     inside.mColour = light.mColour * light.mIntensity;
     inside.mRadius = light.mShape.mRadius;
     inside.mFalloffPower = light.mFalloffPower;
     inside.mShadow = light.mShadow;
     WriteObjectTemplate(inside, file);
     CoronaTemplate glow;
-    glow.mId = HashName("Lantern.Glow");
+    glow.mId = HashName((name + ".Glow").c_str());
     FillCorona(glow, light.mColour, 0.8f);
     WriteObjectTemplate(glow, file);
     CompoundTemplate lantern;
     FillCompound(file,
-                 "Lantern.Object",
+                 name + ".Object",
                  1,
-                 {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId, glow.mId},
+                 {WriteModelTemplate(file, name, "Glass", kFixedFlags), inside.mId, glow.mId},
                  lantern);
     WriteObjectTemplate(lantern, file);
 }
 
-void WriteLantern(Stream &file, EntityId id, const Vector3 &flame)
+void WriteLantern(Stream &file, EntityId id, u32 kind, const Vector3 &flame)
 {
-    WriteContainer(file, id, "Lantern", flame, {});
+    WriteContainer(file, id, GetLanternName(kind), flame, {});
 }
 
 void WriteBreakables(Stream &file, const LevelPlan &plan)

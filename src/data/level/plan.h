@@ -99,7 +99,8 @@ struct PlanLamp
     LampKind mKind;
     Vector3 mPlace; // of its flame
     Heading mHeading = Heading::North;
-    f32 mHold = 0; // metres of its post or chain
+    f32 mHold = 0;   // metres of its post or chain
+    Vector3 mColour; // of its light. Black: that of oil, or of the fire
 };
 
 /// A crate or a barrel that falls, and can be pushed and shot about.
