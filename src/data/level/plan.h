@@ -119,6 +119,12 @@ struct PlanPickup
     Vector3 mPlace;
 };
 
+struct PlanTree
+{
+    f32 x, z;
+    f32 mHeight;
+};
+
 struct LevelPlan
 {
     Span<const Piece> mPieces;
