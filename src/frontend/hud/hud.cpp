@@ -22,6 +22,7 @@
 #include "frontend/hud/team_mates.h"
 #include "frontend/hud/waves.h"
 #include "frontend/hud/weapon_wheel.h"
+#include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
 #include "game/cameras/fly_camera.h"
@@ -319,6 +320,7 @@ void UpdateHUD()
     if (frame.mIsPlaying)
     {
         UpdateCareer(); // of the dead too: their death counts, whatever comes next
+        ShowAchievementNotices();
     }
     UpdateWaves(*character, frame.mTime);
     UpdateMatchNotices(frame.mTime);

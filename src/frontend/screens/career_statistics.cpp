@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/result_statistics.h"
+#include "game/achievements/achievements.h"
 #include "game/characters/game_statistics.h"
 #include "online/profile/profile_files.h"
 #include "play/game_settings.h"
@@ -18,41 +19,18 @@ namespace Kovra
 {
 static StatisticsTable sSeen; // of the running game
 
-static StatisticsTable GetSession()
-{
-    const GameStatistics &stats = GetGameStats();
-    StatisticsTable table;
-    std::copy(std::begin(stats.mCounters), std::end(stats.mCounters), table.mCounters);
-    table.mFloats[StatisticsTable::Way] = stats.mWay;
-    table.mFloats[StatisticsTable::FarthestKill] = stats.mLongestKill;
-    table.mFloats[StatisticsTable::HeldBreath] = stats.mHeldBreath;
-    return table;
-}
-
-/// What is new since the last call: after a restart or from a checkpoint on the game counts from less.
+/// What is new since the last call: after a restart or from a checkpoint on the game counts from less. True when there
+/// is something.
 template <class T>
-static void AddNew(T &total, T before, T now, bool isRecord)
+static bool AddNew(T &total, T before, T now, bool isRecord)
 {
-    if (now > before)
+    if (now <= before)
     {
-        total = isRecord ? std::max(total, now) : total + (now - before);
-        ChangeProfile(ProfileFile::Statistics);
+        return false;
     }
-}
-
-void UpdateCareer()
-{
-    StatisticsTable &total = gCareer[IsAdversarialGame()];
-    const StatisticsTable now = GetSession();
-    for (u32 i = 0; i < std::size(now.mCounters); ++i)
-    {
-        AddNew(total.mCounters[i], sSeen.mCounters[i], now.mCounters[i], IsRecordCounter(i));
-    }
-    for (u32 i = 0; i < StatisticsTable::kFloatCount; ++i)
-    {
-        AddNew(total.mFloats[i], sSeen.mFloats[i], now.mFloats[i], i == StatisticsTable::FarthestKill);
-    }
-    sSeen = now;
+    total = isRecord ? std::max(total, now) : total + (now - before);
+    ChangeProfile(ProfileFile::Statistics);
+    return true;
 }
 
 static StatisticsTable GetTable(Career career)
@@ -64,6 +42,29 @@ static StatisticsTable GetTable(Career career)
     StatisticsTable all = gCareer[0];
     all.Merge(gCareer[1]);
     return all;
+}
+
+void UpdateCareer()
+{
+    StatisticsTable &total = gCareer[IsAdversarialGame()];
+    const StatisticsTable now = GetGameStatsTable();
+    if (now == sSeen)
+    {
+        return;
+    }
+    const StatisticsTable before = GetTable(Career::All);
+    for (u32 i = 0; i < std::size(now.mCounters); ++i)
+    {
+        if (AddNew(total.mCounters[i], sSeen.mCounters[i], now.mCounters[i], IsRecordCounter(i)))
+        {
+            CountForAchievements(i, before.mCounters[i], GetTable(Career::All).mCounters[i]);
+        }
+    }
+    for (u32 i = 0; i < StatisticsTable::kFloatCount; ++i)
+    {
+        AddNew(total.mFloats[i], sSeen.mFloats[i], now.mFloats[i], i == StatisticsTable::FarthestKill);
+    }
+    sSeen = now;
 }
 
 u32 GetCareerValue(u32 id, Career career)

@@ -62,7 +62,7 @@ static void ApplyDifficulty()
 
 void ApplyProfileOptions()
 {
-    const GameOptions &options = gPlayerProfile.mOptions;
+    const GamePreferences &options = gPlayerProfile.mOptions;
     gControlOptions = {
         .mInvertY = gLocalOptions.mInvertsY,
         .mAutoCentreView = gLocalOptions.mCentresView,

@@ -15,14 +15,14 @@ static constexpr u32 kOldestVersion = 12;
 static constexpr u32 kFilterVersion = 4;
 
 /// Their order in the file, which is that of the versions that have brought them.
-static constexpr bool GameOptions::*kOptions[] = {&GameOptions::mHasSubtitles,
-                                                  &GameOptions::mHasDialogueSubtitles,
-                                                  &GameOptions::mHasTutorials,
-                                                  &GameOptions::mVibrates,
-                                                  &GameOptions::mHasAdversarialBulletCams,
-                                                  &GameOptions::mHasCoopBulletCams,
-                                                  &GameOptions::mShowsObjectiveMarkers,
-                                                  &GameOptions::mKeepsScopeZoom};
+static constexpr bool GamePreferences::*kOptions[] = {&GamePreferences::mHasSubtitles,
+                                                      &GamePreferences::mHasDialogueSubtitles,
+                                                      &GamePreferences::mHasTutorials,
+                                                      &GamePreferences::mVibrates,
+                                                      &GamePreferences::mHasAdversarialBulletCams,
+                                                      &GamePreferences::mHasCoopBulletCams,
+                                                      &GamePreferences::mShowsObjectiveMarkers,
+                                                      &GamePreferences::mKeepsScopeZoom};
 static constexpr u32 kOptionVersions[] = {13, 29, 22, 31, 31, 34, 43, 42};
 
 static constexpr u32 CampaignProgress::*kProgress[] = {&CampaignProgress::mLastAlone,

@@ -39,7 +39,7 @@ struct CampaignProgress
 };
 
 /// "Frontend.Options.Game."
-struct GameOptions
+struct GamePreferences
 {
     bool mHasSubtitles = true;
     bool mHasDialogueSubtitles = true;
@@ -88,7 +88,7 @@ struct PlayerProfile
     bool mChaptersTogetherElite[kMissionCount] = {};
     u32 mBestScores[kMissionCount] = {}; // of the missions
 
-    GameOptions mOptions;
+    GamePreferences mOptions;
     u32 mBulletCamFrequency = 3;          // 0 never to 4 always
     DifficultyChoice mDifficulty;         // of the campaign
     DifficultyChoice mDifficultyTogether; // with friends

@@ -14,13 +14,20 @@
 #include "platform/files/files.h"
 #include "play/save_requests.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace Kovra
 {
 StatisticsTable gCareer[2];
+bool gWonAchievements[kAchievementCount];
+GameCounts gGameCounts[2];
 
 static constexpr char kLocalFile[] = "PlayerProfile.prf";
 static constexpr char kSettingsFile[] = "generalgamesettings.cld";
 static constexpr char kStatisticsFile[] = "localstats.cld";
+static constexpr char kAchievementsFile[] = "achievements.cld";
+static constexpr char kGameCountsFile[] = "gamecomp.cld";
 static constexpr char kVersionFile[] = "playerprofile.cld";
 static constexpr u32 kOldestVersion = 100000;
 static constexpr u32 kVersion = 100006;
@@ -128,6 +135,27 @@ static void StoreStatistics()
     StoreFile<ProfileFile::Statistics>(kStatisticsFile, stream);
 }
 
+static void StoreAchievements()
+{
+    MemoryStream stream;
+    WriteOwner(stream);
+    WriteStreamU32(stream, kAchievementCount);
+    for (const bool isWon : gWonAchievements)
+    {
+        WriteStreamBool(stream, isWon);
+    }
+    StoreFile<ProfileFile::Achievements>(kAchievementsFile, stream);
+}
+
+static void StoreGameCounts()
+{
+    MemoryStream stream;
+    WriteStreamU32(stream, 1); // there are some
+    WriteStreamBytes(stream, sizeof gGameCounts, gGameCounts);
+    WriteOwner(stream);
+    StoreFile<ProfileFile::GameCounts>(kGameCountsFile, stream);
+}
+
 void SaveProfile()
 {
     const u32 changed = sState.mChanged;
@@ -148,6 +176,14 @@ void SaveProfile()
     if (changed & static_cast<u32>(ProfileFile::Statistics))
     {
         StoreStatistics();
+    }
+    if (changed & static_cast<u32>(ProfileFile::Achievements))
+    {
+        StoreAchievements();
+    }
+    if (changed & static_cast<u32>(ProfileFile::GameCounts))
+    {
+        StoreGameCounts();
     }
 }
 
@@ -225,6 +261,53 @@ static void ReadStatisticsFile(u32 version)
     }
 }
 
+static void ReadAchievementsFile()
+{
+    DynamicArray<u8> payload;
+    if (!ReadCloudFile(kAchievementsFile, payload))
+    {
+        return;
+    }
+    MemoryStream stream(payload.begin(), payload.GetCount());
+    u64 owner = 0;
+    ReadStreamBytes(stream, sizeof owner, &owner);
+    const u32 count = owner == GetUserId() ? ReadStreamCount(stream, 1) : 0;
+    for (u32 i = 0; i < count && i < kAchievementCount; ++i)
+    {
+        gWonAchievements[i] = ReadStreamBool(stream);
+    }
+    if (count == 0)
+    {
+        SetCloudFileAside(kAchievementsFile);
+    }
+}
+
+static void ReadGameCountsFile()
+{
+    DynamicArray<u8> payload;
+    if (!ReadCloudFile(kGameCountsFile, payload))
+    {
+        return;
+    }
+    MemoryStream stream(payload.begin(), payload.GetCount());
+    const bool hasCounts = ReadStreamU32(stream) == 1;
+    GameCounts counts[2];
+    u64 owner = 0;
+    ReadStreamBytes(stream, sizeof counts, counts);
+    ReadStreamBytes(stream, sizeof owner, &owner);
+    if (!hasCounts || owner != GetUserId())
+    {
+        SetCloudFileAside(kGameCountsFile);
+        return;
+    }
+    std::copy(std::begin(counts), std::end(counts), gGameCounts);
+}
+
+f32 GameCounts::GetFinishedPart() const
+{
+    return mFinished > mBegun ? 0.5f : (static_cast<f32>(mFinished) + 0.5f) / (static_cast<f32>(mBegun) + 1);
+}
+
 void LoadProfile()
 {
     SaveProfile();
@@ -232,10 +315,14 @@ void LoadProfile()
     gLocalOptions = {};
     gPlayerProfile = {};
     gCareer[0] = gCareer[1] = {};
+    std::fill(std::begin(gWonAchievements), std::end(gWonAchievements), false);
+    gGameCounts[0] = gGameCounts[1] = {};
     ReadLocalFile();
     const u32 version = ReadVersionFile();
     ReadSettingsFile();
     ReadStatisticsFile(version != 0 ? version : kVersion);
+    ReadAchievementsFile();
+    ReadGameCountsFile();
 }
 
 void StartProfile()
