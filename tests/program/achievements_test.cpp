@@ -92,6 +92,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
                 GetBlueprintInteger(FindObjectBlueprint(*actor), kKillStatistic, 0) == statistic)
             {
                 DamageEvent event = MakeDamageEvent(HashName("Bullet"), actor->GetId(), 100000);
+                event.mWeapon = HashName("shotgun");
                 event.mInstigator = event.mSecondId = FindLocalCharacter();
                 SendDamageEvent(event);
                 player.Wait(0.3f);
@@ -104,6 +105,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     const u32(&counters)[GameStatistics::kCounterCount] = GetGameStats().mCounters;
     EXPECT_EQ(counters[55], 1u);
     EXPECT_EQ(counters[58], 0u);
+    EXPECT_EQ(counters[u32(Statistic::ShotgunKills)], 1u);
 
     AddToStatistic(static_cast<Statistic>(59), 19);
     AddToStatistic(Statistic::HeadKills, 500);
