@@ -105,7 +105,8 @@ ActorState Actor::BuildActorState() const
     state.mAttachParameter = mAttachParameter;
     state.mBlueprintName = mBlueprintName;
     state.mStatusEffect = GetStatusEffect();
-    PackAngles(mLookDirection, state.mAim);
+    constexpr Vector3 kNowhere = {0, 0, 1}; // until his mind runs: then he looks ahead
+    PackAngles(mLookDirection == kNowhere ? GetOrientation().GetForward() : mLookDirection, state.mAim);
     PackAngles(mMoveDirection, state.mMove);
     state.mSpeedClass = static_cast<u32>(mSpeedClass);
     state.mStance = static_cast<u32>(mStance);
