@@ -1,5 +1,6 @@
 #include "ai/characters/marksmanship.h"
 #include "ai/perception/senses_settings.h"
+#include "ai/squads/squad.h"
 #include "core/maths/curve.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
@@ -47,7 +48,6 @@ namespace
 {
 constexpr NameHash kAim = HashName("Aim");
 constexpr NameHash kLivingTeam = HashName("Allies");
-constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
 
 // Who there is. How each fights stands in his tree.
 struct CharacterRow

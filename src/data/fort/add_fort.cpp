@@ -72,7 +72,7 @@ static void WriteGround(ChunkFileWriter &file, const LevelPlan &plan)
     LightProbeSet probes;
     AddPieces(world, plan);
     AddGraves(world);
-    AddLand(world, GetSunset(), tufts, cover);
+    AddLand(world, GetFortLand(), tufts, cover);
     WriteMeadow(file, cover);
     WriteWorld(file, world, plan, probes);
     if (!WriteTufts(file, tufts, probes))

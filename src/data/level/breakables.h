@@ -85,8 +85,8 @@ void SetToughness(ContainerEntity &thing, const char *toughness);
 void WriteThing(Stream &file, EntityId id, const std::string &model, const Vector3 &place, const char *toughness,
                 bool isThere, Span<const EventLinkRef> links = {});
 
-/// What all lanterns are made from. light: that one of them gives.
-void WriteLanternParts(Stream &file, const LightDefinition &light);
+/// What all lanterns of a kind are made from. kind: from 0 on, one for each colour. light: that one of them gives.
+void WriteLanternParts(Stream &file, u32 kind, const LightDefinition &light);
 /// The glass with the light inside. The iron belongs to the level.
-void WriteLantern(Stream &file, EntityId id, const Vector3 &flame);
+void WriteLantern(Stream &file, EntityId id, u32 kind, const Vector3 &flame);
 }

@@ -6,6 +6,7 @@
 #include "data/pages/hud_look.h"
 #include "data/pages/page_builder.h"
 #include "frontend/hud/hud_tuning.h"
+#include "game/moves/player/tagging.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/text_style.h"
 #include "resources/data_names.h"
@@ -715,8 +716,8 @@ static void AddBinocularsPage(DataSet &data)
     }
     page.Write(data, Names::kLevelPagesFile);
     BlueprintAttributeData time = BlueprintAttributeData::Float("", 30); // seconds that a sign stays
-    time.mName = 0x6F59274B;
-    data.AddBlueprint("Tagging", {0x002E06D1, 0, {&time, 1}});
+    time.mName = kTagSignTime;
+    data.AddBlueprint("Tagging", {kTaggingTuning, 0, {&time, 1}});
 }
 
 static void AddTuning(DataSet &data)

@@ -11,8 +11,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kExplosiveUsed = 0x664C29C9;
-
 ExplosiveObject::ExplosiveObject(u16 classId, EntityId id) : GamePhysicalObject(classId, id)
 {
     mBlueprintCategory = kItemCategory;

@@ -10,6 +10,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/spawners/spawn_request.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -20,8 +21,6 @@ namespace Kovra
 {
 static constexpr NameHash kMaxInPlayProperty = 0x00D43258;
 static constexpr NameHash kMaxToSpawnProperty = 0xC57159AD;
-static constexpr NameHash kInPlayProperty = 0x4C84F67A;
-static constexpr NameHash kTotalProperty = 0x6AE47A44;
 
 static constinit ClassInstanceTable<SpawnController> sControllers{32};
 
@@ -469,10 +468,10 @@ bool SpawnController::GetProperty(NameHash key, TypedValue &outValue, const Type
     case kMaxToSpawnProperty:
         outValue.AssignIntValue(GetLimits().mMaxToSpawn);
         return true;
-    case kInPlayProperty:
+    case SpawnerProperty::kInPlay:
         outValue.AssignIntValue(static_cast<i32>(mInPlay.GetCount()));
         return true;
-    case kTotalProperty:
+    case SpawnerProperty::kTotal:
         outValue.AssignIntValue(mSpawnedTotal);
         return true;
     default:

@@ -19,6 +19,7 @@
 #include "game/moves/player/tagging.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/explosive.h"
 #include "game/objects/object_hooks.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
@@ -34,10 +35,6 @@
 namespace Kovra
 {
 // Of bullet cameras.
-static constexpr NameHash kLeastDistance = 0x6512250D; // metres
-static constexpr NameHash kIsAlwaysAllowed = 0x73D1506B;
-static constexpr NameHash kNeedsKill = 0x9F584690;
-static constexpr NameHash kCrowdRadius = 0x61A46B9A; // metres: who stands nearby counts too
 
 ShotScore::ShotScore(const Firearm &weapon, i32 serial, bool isScoped)
     : mWeapon(weapon), mSerial(serial), mIsScoped(isScoped)
@@ -87,10 +84,10 @@ struct ScoreRules
 
 static ScoreRules ReadScoreRules()
 {
-    constexpr NameHash kCategory = 0x72ADFECF, kDistance = 0x3A4AE9AF, kDistanceScore = 0xDBE7F8F5;
+    constexpr NameHash kDistance = 0x3A4AE9AF, kDistanceScore = 0xDBE7F8F5;
     constexpr NameHash kZones[] = {0x0801FC92, 0x9E4B8784, 0x8AF39980, 0x06AD31BF, 0x90858374};
     ScoreRules rules;
-    const Blueprint *data = FindBlueprint(kCategory, gGameSettings.mOptions.mWeaponDifficulty);
+    const Blueprint *data = FindBlueprint(kScoreCategory, gGameSettings.mOptions.mWeaponDifficulty);
     if (!data)
     {
         return rules;
@@ -254,7 +251,7 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
 
 void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled)
 {
-    constexpr NameHash kCarriedItem = 0x8E1F9148, kExplosiveUsed = 0x664C29C9;
+    constexpr NameHash kCarriedItem = 0x8E1F9148;
     NotePoint(place, BulletPathSegment::Kind::Entry, {});
     BulletPathSegment &entry = mPath[mPointCount - 1];
     entry.mTarget = carrier.GetId();
@@ -376,8 +373,8 @@ void ShotScore::Finish()
     const bool isWanted = gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam &&
                           !IsAdversarialGame() && mIsScoped && !mIsUnfit;
     if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
-        best.mTravelled < GetBlueprintFloat(camera, kLeastDistance, 1e30f) ||
-        (mKillCount == 0 && GetBlueprintBool(camera, kNeedsKill, false)))
+        best.mTravelled < GetBlueprintFloat(camera, BulletCamRule::kLeastDistance, 1e30f) ||
+        (mKillCount == 0 && GetBlueprintBool(camera, BulletCamRule::kNeedsKill, false)))
     {
         return;
     }
@@ -385,8 +382,9 @@ void ShotScore::Finish()
     f32 score = value * (breath && breath->IsHoldingBreath() ? rules.mHeldBreath : 1) *
                 player->mBulletCamFrequency.GetBulletCamScoreMultiplier();
     const BulletPathSegment &hit = mPath[best.mSegment];
-    score += CountCrowd(hit.mTarget, hit.mTargetPosition, GetBlueprintFloat(camera, kCrowdRadius, 0));
-    if (score < player->mBulletCamFrequency.GetLeastScore() && !GetBlueprintBool(camera, kIsAlwaysAllowed, false))
+    score += CountCrowd(hit.mTarget, hit.mTargetPosition, GetBlueprintFloat(camera, BulletCamRule::kCrowdRadius, 0));
+    if (score < player->mBulletCamFrequency.GetLeastScore() &&
+        !GetBlueprintBool(camera, BulletCamRule::kIsAlwaysAllowed, false))
     {
         return;
     }
