@@ -159,8 +159,9 @@ static i32 FindHighestAwareness()
 
 bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
 {
-    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(GetId());
-    const bool isAllowed = info && info->mMayRespawn && mRespawnCountdown <= 0 && !mHasAskedForRespawn;
+    const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(GetId());
+    const bool isAllowed =
+        info && (info->mState.mFlags & PlayerInfoState::MayRespawn) && mRespawnCountdown <= 0 && !mHasAskedForRespawn;
     if (onlyIfAllowed && !isAllowed)
     {
         return mHasAskedForRespawn;
