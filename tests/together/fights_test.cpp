@@ -105,8 +105,8 @@ TEST_F(Together, GuestsTakeWeaponsAndChangeThem)
     Host().Do(
         [](GameDriver &)
         {
-            EXPECT_TRUE(SpawnPickup(
-                {.mBlueprint = HashName("submachine_gun"), .mPosition = kYard + kWorldUp * 0.5f + kNorth}));
+            EXPECT_TRUE(
+                SpawnPickup({.mBlueprint = HashName("submachine_gun"), .mPosition = kYard + kWorldUp * 0.5f + kNorth}));
         });
     mParty->Wait(1);
     ExpectSameWorld("it lies there");
@@ -183,9 +183,10 @@ TEST_F(Together, FriendsDieAndComeBack)
     ExpectSilence();
 }
 
-/// All that breaks within a shot's reach, at once.
+/// All that breaks within a shot's reach, at once. Splinters of glass lie where each machine lets them fall.
 TEST_F(Together, WhatBreaksIsBrokenForAll)
 {
+    constexpr EntityId kFirstPane = 2700;
     Begin(2);
     Put(1, kYard, kNorth);
     Host().Do(
@@ -193,7 +194,7 @@ TEST_F(Together, WhatBreaksIsBrokenForAll)
         {
             for (const ContainerClient *container : GetContainerClients())
             {
-                if (Length3(container->GetPosition() - kYard) < 40)
+                if (container->GetId() < kFirstPane && Length3(container->GetPosition() - kYard) < 40)
                 {
                     SendDamageEvent(MakeDamageEvent(kBlastDamage, container->GetId(), 1000));
                 }

@@ -53,8 +53,7 @@ void FightOn(GameDriver &game)
     const ActorClient *enemy = FindActorClient(sTarget);
     if (enemy && enemy->IsAlive())
     {
-        soldier->GetCharacterCamera()->SetCameraLookDirection(
-            Normalised(enemy->GetPosition() + kWorldUp * 1.2f - eye));
+        soldier->GetCharacterCamera()->SetCameraLookDirection(Normalised(enemy->GetPosition() + kWorldUp * 1.2f - eye));
     }
     FeedMouseButton(0, enemy && sFrame % 8 > 3);
     game.Frame(kFrame);

@@ -92,8 +92,8 @@ static bool IsBeside(const Vector3 &place, const Vector3 &other)
     return IsBoxClear(other, kBody) &&
            !RayTestStaticWorld(
                {.mStart = place + kWorldUp * kKnee, .mDirection = Normalised(way), .mLength = Length3(way)}, hit) &&
-           RayTestStaticWorld(
-               {.mStart = other + kWorldUp * kKnee, .mDirection = kWorldDown, .mLength = kKnee + kStep}, hit) &&
+           RayTestStaticWorld({.mStart = other + kWorldUp * kKnee, .mDirection = kWorldDown, .mLength = kKnee + kStep},
+                              hit) &&
            hit.mDistance > kKnee - kStep;
 }
 
