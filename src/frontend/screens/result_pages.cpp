@@ -44,8 +44,7 @@ void OnLevelEnd()
     {
         return;
     }
-    constexpr NameHash kLevelEnded = 0x13E508BD;
-    RaiseAchievementEvent(kLevelEnded, 0);
+    RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {
