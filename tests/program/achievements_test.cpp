@@ -56,9 +56,9 @@ TEST(Achievements, AreGivenForWhatIsDone)
     }
     for (const u32 achievement : {1u, 5u, 20u})
     {
-        EXPECT_TRUE(IsAchievementWon(achievement));
+        EXPECT_TRUE(IsAchievementUnlocked(achievement));
     }
-    EXPECT_FALSE(IsAchievementWon(2));
+    EXPECT_FALSE(IsAchievementUnlocked(2));
 
     RaiseAchievementEvent(kFindBottleEvent, 20);
     RaiseAchievementEvent(kFindBottleEvent, 20);
@@ -71,11 +71,11 @@ TEST(Achievements, AreGivenForWhatIsDone)
     {
         RaiseAchievementEvent(kFindGoldEvent, bar);
     }
-    EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementWon(23));
+    EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementUnlocked(23));
 
     LoadProfile();
-    EXPECT_TRUE(IsAchievementWon(5) && gIsCollectibleFound(49));
-    EXPECT_FALSE(IsAchievementWon(2));
+    EXPECT_TRUE(IsAchievementUnlocked(5) && gIsCollectibleFound(49));
+    EXPECT_FALSE(IsAchievementUnlocked(2));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
@@ -108,7 +108,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     AddToStatistic(Statistic::HeadKills, 500);
     player.Wait(0.5f);
     player.TakePicture("achievement_near");
-    player.Wait(3.5f);
+    player.Wait(9);
     player.TakePicture("achievement_won");
 
     // They stay with the checkpoint, even for a new start of the program.

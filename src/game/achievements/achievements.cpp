@@ -37,7 +37,7 @@ struct ProgressRule
 };
 
 /// In the course of a level; kept with its checkpoints.
-struct Tracking
+struct AchievementTracking
 {
     bool mFlags[5] = {false, true, true, true, true};
     u32 mMisses = 0;
@@ -55,7 +55,7 @@ struct Notices
     u32 mCount = 0;
 };
 Notices sNotices;
-Tracking sTracking;
+AchievementTracking sTracking;
 }
 
 static constexpr AchievementRow kAchievements[] = {
@@ -122,12 +122,12 @@ static constexpr struct
     u32 mTarget;
 } kSingleGoals[] = {{56, 7, 1}, {61, 16, 10}, {61, 17, 15}, {61, 18, 20}, {62, 5, 1}, {63, 25, 1}};
 
-bool IsAchievementWon(u32 achievement)
+bool IsAchievementUnlocked(u32 achievement)
 {
     return achievement < kAchievementCount && gWonAchievements[achievement];
 }
 
-void WinAchievement(u32 achievement)
+void UnlockAchievement(u32 achievement)
 {
     if (achievement < kAchievementCount && !gWonAchievements[achievement])
     {
@@ -184,19 +184,19 @@ void CountForAchievements(u32 statistic, u32 before, u32 now)
     {
         if (goal.mStatistic == statistic && now >= goal.mTarget)
         {
-            WinAchievement(goal.mAchievement);
+            UnlockAchievement(goal.mAchievement);
         }
     }
     for (const ProgressRule &rule : kProgress)
     {
-        if (rule.mStatistic != statistic || IsAchievementWon(rule.mAchievement))
+        if (rule.mStatistic != statistic || IsAchievementUnlocked(rule.mAchievement))
         {
             continue;
         }
         const u32 step = now / rule.mStep * rule.mStep;
         if (now >= rule.mTarget)
         {
-            WinAchievement(rule.mAchievement);
+            UnlockAchievement(rule.mAchievement);
         }
         else if (now >= rule.mFirst && step > before)
         {
@@ -253,12 +253,12 @@ static void CheckChapters(i32)
     {
         if (gPlayerProfile.mChaptersTogether[chapter])
         {
-            WinAchievement(kFirstChapter + chapter);
+            UnlockAchievement(kFirstChapter + chapter);
         }
     }
     if (std::ranges::all_of(gPlayerProfile.mChaptersTogetherElite, [](bool isDone) { return isDone; }))
     {
-        WinAchievement(kAllChapters);
+        UnlockAchievement(kAllChapters);
     }
 }
 
@@ -278,9 +278,9 @@ static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
     const u32 count = static_cast<u32>(std::count(found + first, found + N, true));
     if (count == N - first)
     {
-        WinAchievement(achievement);
+        UnlockAchievement(achievement);
     }
-    else if (!IsAchievementWon(achievement))
+    else if (!IsAchievementUnlocked(achievement))
     {
         QueueAchievementProgress(achievement, count, N - first);
     }
@@ -305,7 +305,7 @@ static bool IsFound(const bool (&found)[N], u32 first, i32 index)
 template <u32 kAchievement>
 static void Win(i32)
 {
-    WinAchievement(kAchievement);
+    UnlockAchievement(kAchievement);
 }
 
 template <u32 kFlag>
@@ -337,7 +337,7 @@ static constexpr struct
      {
          if (kills > 4)
          {
-             WinAchievement(34);
+             UnlockAchievement(34);
          }
      }},
     {AchievementEvent::kExplosiveUsed, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},

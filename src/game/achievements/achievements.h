@@ -37,8 +37,8 @@ struct AchievementState
 bool GetOfferedAchievement(u32 place, AchievementState &outState);
 NameHash GetAchievementNameKey(u32 achievement);
 
-bool IsAchievementWon(u32 achievement);
-void WinAchievement(u32 achievement);
+bool IsAchievementUnlocked(u32 achievement);
+void UnlockAchievement(u32 achievement);
 
 /// A statistic of all his games has grown.
 void CountForAchievements(u32 statistic, u32 before, u32 now);

@@ -1,5 +1,6 @@
 #include "game/characters/game_statistics.h"
 
+#include "entity/messages/achievement_triggers.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/kill_report.h"
@@ -133,7 +134,12 @@ void StartGameStats()
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
     sShot = {};
-    if (isGoingOn) // these can't be undone
+    if (!isGoingOn)
+    {
+        constexpr NameHash kLevelBegins = 0x0D71BB5E;
+        RaiseAchievementEvent(kLevelBegins, 0);
+    }
+    else // these can't be undone
     {
         for (const Statistic lasting : {Statistic::Deaths, Statistic::PlayTime, Statistic::BestShot})
         {
