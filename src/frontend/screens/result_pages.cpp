@@ -6,6 +6,8 @@
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/screens/loading_page.h"
+#include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "online/profile/profile_files.h"
@@ -56,6 +58,7 @@ void OnLevelEnd()
     const bool isCompleted = result.mKind != 0;
     if (isCompleted)
     {
+        KeepMissionScore();
         EnterGameOnBoards();
     }
     SaveProfile();
@@ -81,6 +84,7 @@ static bool ContinueToNext(bool showHelp)
         char path[96];
         FormatString(path, sizeof(path), "Envs\\%s\\%s.pc", GetLevelFolder(*next), GetLevelName(*next));
         SelectLevel(path);
+        RequestBriefing();
         ContinueToNextLevel();
     }
     return true;

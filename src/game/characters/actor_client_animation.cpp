@@ -270,6 +270,10 @@ void ActorClient::AdvancePose()
         mRig->UpdateIkChainSwitches();
         HoldTurret(*this, *mRig);
     }
+    if (mRagdoll)
+    {
+        mRagdoll->MoveToGoal();
+    }
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {
         StopRagdoll();

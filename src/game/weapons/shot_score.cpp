@@ -370,7 +370,7 @@ void ShotScore::Finish()
     const Candidate &best = mKilled.mSegment != 0 ? mKilled : mHurt;
     const Blueprint *camera = FindBlueprint(kBulletCamCategory, best.mBlueprint);
     const bool isWanted = gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam &&
-                          !IsMultiplayerGame() && mIsScoped && !mIsUnfit;
+                          !IsAdversarialGame() && mIsScoped && !mIsUnfit;
     if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
         best.mTravelled < GetBlueprintFloat(camera, BulletCamRule::kLeastDistance, 1e30f) ||
         (mKillCount == 0 && GetBlueprintBool(camera, BulletCamRule::kNeedsKill, false)))
