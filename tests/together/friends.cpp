@@ -1,7 +1,10 @@
 #include "tests/together/friends.h"
 
+#include "animation/character/animation_controller.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/core/entity_lists.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/pickup.h"
 #include "game/triggers/interaction_trigger.h"
@@ -66,6 +69,28 @@ void Together::Put(u32 whom, const Vector3 &place, const Vector3 &direction)
             return Get(whom).Ask([direction](GameDriver &)
                                  { return Dot3(FindLocalPlayerActor()->GetFacing(), direction) > 0.95f; });
         }));
+}
+
+bool Together::IsSeenToStep(u32 viewer, u32 whom, const Vector3 &direction)
+{
+    Get(whom).Do([direction](GameDriver &)
+                 { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
+    bool steps = false;
+    for (u32 frame = 0; frame < 60 && !steps; ++frame)
+    {
+        mParty->Frame();
+        steps = Get(viewer).Ask(
+            [id = mCharacters[whom]](GameDriver &)
+            {
+                const ActorClient &client = *FindActorClient(id);
+                const auto *moves = static_cast<const GameMoveManager *>(client.GetMoveManager());
+                return moves->GetLocomotion()->mTurn.IsTurning() ||
+                       (client.mTurret != kNoEntity &&
+                        client.GetAnimationController()->mState.mSpeed != PoseSpeed::Idle);
+            });
+    }
+    mParty->Wait(1);
+    return steps;
 }
 
 void Together::Hold(u32 who, u32 key, f32 seconds)

@@ -19,7 +19,7 @@
 
 namespace Kovra
 {
-inline constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1};
+inline constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1}, kEast = {1, 0, 0};
 inline constexpr Vector3 kYard = {0, 0, -9};
 
 /// What one machine knows of a character.
@@ -56,6 +56,8 @@ protected:
 
     /// The host puts him there, and he turns that way.
     void Put(u32 whom, const Vector3 &place, const Vector3 &direction);
+    /// When he looks that way. His feet would slide else.
+    bool IsSeenToStep(u32 viewer, u32 whom, const Vector3 &direction);
     void Hold(u32 who, u32 key, f32 seconds);
     /// With the mouse; 0: he shoots.
     void Click(u32 who, u32 button = 0, f32 seconds = 0.05f);

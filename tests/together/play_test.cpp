@@ -1,5 +1,6 @@
 // What friends see of one another in the fort, and what they do together.
 
+#include "animation/character/animation_controller.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -15,6 +16,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/scope_glint.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -78,6 +80,8 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     mParty->Wait(1.5f);
     EXPECT_EQ(See(0, 1).mPosture, Posture::Stand);
 
+    EXPECT_TRUE(IsSeenToStep(0, 1, kEast)) << "he turns on the spot";
+
     Put(1, {8.2f, 0, 2.2f}, kNorth);
     Hold(1, kKeySpace, 0.1f);
     EXPECT_EQ(See(1, 1).mMove, i32(MoveKind::Vault));
@@ -92,6 +96,7 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     mParty->Wait(1.7f);
     EXPECT_NE(See(1, 1).mTurret, kNoEntity);
     ExpectSameSight(1, "at the gun");
+    EXPECT_TRUE(IsSeenToStep(0, 1, Normalised(kSouth + kEast * 0.7f))) << "he follows his gun";
     Hold(1, 'E', 0.1f);
     mParty->Wait(1.7f);
     EXPECT_EQ(See(1, 1).mTurret, kNoEntity);
