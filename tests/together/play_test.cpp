@@ -8,7 +8,10 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/result_pages.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -254,6 +257,26 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
     }
     EXPECT_TRUE(isInMenus());
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
+}
+
+TEST_F(Together, AllReadHowItHasEnded)
+{
+    Begin(2);
+    Host().Do(
+        [](GameDriver &)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+            message->mAddress = ToGameSystem;
+            PostEntityMessage(message);
+        });
+    const auto readsIt = [](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); };
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(readsIt) && Guest().Ask(readsIt); }));
+    mParty->Wait(1);
+    TakePictures("end");
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    mParty->Wait(2);
+    EXPECT_TRUE(Guest().Ask(readsIt)) << "in peace";
+    ExpectSilence();
 }
 
 TEST_F(Together, PauseEndsWhenAllWantToGoOn)
