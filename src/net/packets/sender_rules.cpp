@@ -87,6 +87,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::PackedShotTrail, Named, kGame},
     {MessageId::Tag, Named, kGame},
     {MessageId::RequestRespawn, Named, kGame},
+    {MessageId::SkipCutscenes, Named, kGame},
 
     // What everybody may ask for.
     {MessageId::Trigger, Anyones, InteractionTrigger::kClass, SearchTrigger::kClass},
