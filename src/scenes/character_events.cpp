@@ -152,7 +152,8 @@ void SetAttachmentsEvent::Trigger()
 {
     for (const Change &change : mChanges)
     {
-        Switch(change.mSet, change.mMode == Off || change.mMode == Restart, change.mMode == On || change.mMode == Restart);
+        Switch(
+            change.mSet, change.mMode == Off || change.mMode == Restart, change.mMode == On || change.mMode == Restart);
     }
 }
 

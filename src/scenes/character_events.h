@@ -28,9 +28,9 @@ public:
 
     i32 mClip = SceneNames::kNone; // in the scene's list
     u32 mClipFlags = Loops;
-    f32 mFade = 0.2f;          // seconds
-    f32 mFrom = 0, mTo = 0;    // parts of the clip, with HasRange
-    f32 mOffset = 0;           // seconds that it waits
+    f32 mFade = 0.2f;       // seconds
+    f32 mFrom = 0, mTo = 0; // parts of the clip, with HasRange
+    f32 mOffset = 0;        // seconds that it waits
 
 protected:
     void TransferClip(SceneFields &fields);

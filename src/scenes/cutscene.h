@@ -55,7 +55,7 @@ public:
         GivesView = 0x4,
         StartsItself = 0x8, // with its level
         HasNoView = 0x2000,
-        MovesWithView = 0x4000, // places are meant from the camera on
+        MovesWithView = 0x4000,  // places are meant from the camera on
         LoopsFromStart = 0x8000, // from mStartTime, else from 0
         InRealTime = 0x10000,
         WaitsForPages = 0x20000, // with the one before: pages that pause the game hold it
@@ -128,7 +128,7 @@ public:
     void Write(Stream &stream) const;
 
     DynamicString mName;
-    DynamicString mFolder;    // where files of its people may lie
+    DynamicString mFolder;     // where files of its people may lie
     DynamicString mSoundtrack; // a streamed sound; the scene's clock waits for it
     f32 mSoundtrackVolume = 1;
     f32 mDuration = 0; // seconds; 0: no end of its own
@@ -140,10 +140,10 @@ public:
     SceneNames mModels, mModelFiles, mClips, mClipFiles;
     DynamicArray<CutsceneSceneObject *> mObjects{}; // owned, as the events
     DynamicArray<CutsceneEvent *> mEvents{};
-    u32 mTrackMask = ~0u;       // bit n - 1: events of track n happen
-    bool mChangesLevel = true;  // by its links and what it switches; not for who joins when it is over
+    u32 mTrackMask = ~0u;              // bit n - 1: events of track n happen
+    bool mChangesLevel = true;         // by its links and what it switches; not for who joins when it is over
     bool mIsUpdatedByRegistry = false; // else by who plays it
-    CameraDepthRange mDepthRange; // of the view, from before
+    CameraDepthRange mDepthRange;      // of the view, from before
 
 private:
     void StartSoundtrack();

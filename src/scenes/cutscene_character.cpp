@@ -142,8 +142,8 @@ void CutsceneCharacter::FinishLayer(u32 node, f32 fadeOut)
     AnimationClipPlayer *player = mModel ? FindAnimationNode(mModel->GetAnimationTree(), node) : nullptr;
     if (player && fadeOut > 0)
     {
-        ReplaceAnimationNodeLink(
-            *player, new TimedFadeOutModifier(fadeOut, player->mOwnLink ? player->mOwnLink->mWeight : 1));
+        ReplaceAnimationNodeLink(*player,
+                                 new TimedFadeOutModifier(fadeOut, player->mOwnLink ? player->mOwnLink->mWeight : 1));
     }
     else if (player)
     {
@@ -206,8 +206,7 @@ void CutsceneCharacter::FollowRootMotion()
                         player->HasFlag(AnimationNode::Mirrored),
                         moved))
     {
-        Place(mPosition + ToWorld(mOrientation, moved.mPosition),
-              mOrientation * MatrixFromQuaternion(moved.mRotation));
+        Place(mPosition + ToWorld(mOrientation, moved.mPosition), mOrientation * MatrixFromQuaternion(moved.mRotation));
     }
 }
 

@@ -20,7 +20,7 @@ class CutsceneCharacter final : public CutsceneSceneObject, private PoseRig, pri
 public:
     enum Motion : u32
     {
-        KeepsClipSpeed = 0x10000000,   // else his steps fit the speed of his track
+        KeepsClipSpeed = 0x10000000,    // else his steps fit the speed of his track
         IgnoresRootMotion = 0x40000000, // else clips move him on while his track stands
     };
     enum Display : u32
@@ -121,12 +121,12 @@ private:
     Blink mBlink;
     XRayCutaway *mXRay = nullptr;
     CutsceneCharacter *mXRayOwner = nullptr; // whose x-ray he is seen by, if not by his own
-    EntityCollisionShape *mShape = nullptr; // of his body, where his model has none
+    EntityCollisionShape *mShape = nullptr;  // of his body, where his model has none
     u32 mCurrentMotion = 0;
     bool mIsHidden = false;
     u32 mNextSight = 0; // frame of the next test whether something hides him
-    u32 mMainClip = 0;                      // node
-    f32 mPoseTime = 0;                      // of the scene, up to which his clips have gone
+    u32 mMainClip = 0;  // node
+    f32 mPoseTime = 0;  // of the scene, up to which his clips have gone
 };
 
 /// In the record of whoever has a model: up to three numbers of the scene's list.

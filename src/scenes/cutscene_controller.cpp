@@ -200,7 +200,8 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request)
     scene->Start(time == 0);
     if (time > 0)
     {
-        const bool isOver = scene->mDuration > 0 && time >= scene->mDuration && !(scene->mFlags & CutsceneObject::Loops);
+        const bool isOver =
+            scene->mDuration > 0 && time >= scene->mDuration && !(scene->mFlags & CutsceneObject::Loops);
         scene->mChangesLevel = !((request.mFlags & kSeekSilentlyFlag) && isOver);
         scene->Seek(time);
     }

@@ -24,8 +24,8 @@ public:
         StartsFirst = 0x1, // when it is first updated, if its scene wants to
         IsLocked = 0x2,
         IsPlaying = 0x8,
-        Resumes = 0x10,      // at the time that it has kept
-        EndsAtOnce = 0x20,   // what the scene would do to the level happens, and nothing is seen
+        Resumes = 0x10,    // at the time that it has kept
+        EndsAtOnce = 0x20, // what the scene would do to the level happens, and nothing is seen
         SeeksSilently = 0x40,
     };
 
@@ -41,7 +41,7 @@ public:
 
     DynamicString mScene; // its name
     u32 mState = StartsFirst;
-    u32 mTracks = ~0u;  // bit n - 1: events of track n happen
+    u32 mTracks = ~0u; // bit n - 1: events of track n happen
     f32 mPlayTime = 0; // seconds
 
 private:

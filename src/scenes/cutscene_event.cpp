@@ -16,7 +16,7 @@ f32 EaseInOut(f32 t, f32 in, f32 out)
     }
     const f32 steady = 1 - (in + out);
     const f32 speed = 1 / (in / 2 + steady + out / 2);
-    const f32 way = t <= in            ? (in > 0 ? speed / in * t * t / 2 : 0)
+    const f32 way = t <= in           ? (in > 0 ? speed / in * t * t / 2 : 0)
                     : t < in + steady ? speed * (t - in / 2)
                     : out > 0         ? 1 - speed / out * (1 - t) * (1 - t) / 2
                                       : 1;

@@ -86,9 +86,8 @@ f32 CutsceneTrack::FindDistance(f32 time) const
         const Place place = FindByTime(time, true);
         return mKeys[place.mKey].mDistance + mKeys[place.mKey].mLength * place.mPart;
     }
-    return mSeconds > 0
-               ? IntegrateCurve(mSpeeds, ClampToUnit((time - GetStart()) / mSeconds)) * mSeconds * mSpeedScale
-               : 0;
+    return mSeconds > 0 ? IntegrateCurve(mSpeeds, ClampToUnit((time - GetStart()) / mSeconds)) * mSeconds * mSpeedScale
+                        : 0;
 }
 
 CutsceneTrack::Place CutsceneTrack::FindPlace(f32 time) const
@@ -106,8 +105,8 @@ f32 CutsceneTrack::MakeEven(const Place &place) const
     {
         return u;
     }
-    const u32 step = static_cast<u32>(std::lower_bound(key.mEvenParts.begin(), key.mEvenParts.end(), u) -
-                                      key.mEvenParts.begin());
+    const u32 step =
+        static_cast<u32>(std::lower_bound(key.mEvenParts.begin(), key.mEvenParts.end(), u) - key.mEvenParts.begin());
     const f32 a = step > 0 ? key.mEvenParts[step - 1] : 0, b = step < count ? key.mEvenParts[step] : 1;
     const f32 part = b > a && u > a ? (u - a) / (b - a) : 0;
     return ClampToUnit((static_cast<f32>(step) + part) / static_cast<f32>(count + 1));
@@ -253,10 +252,10 @@ static void ComputeTangents(CutsceneTrack &track)
         const Vector3 before = i > 0    ? isStraight(i - 1) ? to + keys[i - 1].mPosition - from : keys[i - 1].mPosition
                                : isRing ? keys[count - 2].mPosition
                                         : 2 * from - to;
-        const Vector3 behind = i + 2 < count ? isStraight(i + 1) ? keys[i + 2].mPosition + from - to
-                                                                 : keys[i + 2].mPosition
-                               : isRing      ? keys[1].mPosition
-                                             : 2 * to - from;
+        const Vector3 behind = i + 2 < count
+                                   ? isStraight(i + 1) ? keys[i + 2].mPosition + from - to : keys[i + 2].mPosition
+                               : isRing ? keys[1].mPosition
+                                        : 2 * to - from;
         keys[i].mTangentOut = (to - before) / 2;
         keys[i + 1].mTangentIn = (behind - from) / 2;
     }
@@ -427,10 +426,8 @@ Matrix3 CutsceneTrackList::GetOrientation(f32 time) const
     f32 part = 0;
     const CutsceneTrack *next = FindNext(time, part);
     const Matrix3 turn = GetCurrent() ? GetCurrent()->GetOrientation(time) : Matrix3();
-    return next ? MatrixFromQuaternion(
-                      SlerpQuaternion(QuaternionFromMatrix3(turn),
-                                      QuaternionFromMatrix3(next->GetOrientation(next->GetStart())),
-                                      part))
+    return next ? MatrixFromQuaternion(SlerpQuaternion(
+                      QuaternionFromMatrix3(turn), QuaternionFromMatrix3(next->GetOrientation(next->GetStart())), part))
                 : turn;
 }
 

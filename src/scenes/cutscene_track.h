@@ -30,9 +30,9 @@ struct CutsceneTrackKey
     f32 mTime = 0; // seconds on the clock of whoever follows the track
     f32 mHold = 0; // seconds that he stays here
     u32 mFlags = 0;
-    f32 mSpeed = 0;    // metres a second, for tracks that ease
-    f32 mLength = 0;   // metres to the next key
-    f32 mDistance = 0; // metres from the first one
+    f32 mSpeed = 0;                 // metres a second, for tracks that ease
+    f32 mLength = 0;                // metres to the next key
+    f32 mDistance = 0;              // metres from the first one
     DynamicArray<f32> mEvenParts{}; // of the length, at even steps of the curve
     Vector3 mAngles;                // of the rotation
 };
@@ -66,9 +66,9 @@ struct CutsceneTrack
     DynamicArray<CutsceneTrackKey> mKeys;
     u32 mFlags = 0;
     DynamicString mName;
-    f32 mLength = 0;       // metres
-    FloatCurve mSpeeds;    // over 0 to 1 of its time
-    f32 mSeconds = 0;      // with a speed curve
+    f32 mLength = 0;    // metres
+    FloatCurve mSpeeds; // over 0 to 1 of its time
+    f32 mSeconds = 0;   // with a speed curve
     f32 mSpeedScale = 1;
 
 private:

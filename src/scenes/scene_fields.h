@@ -17,8 +17,7 @@ namespace Kovra
 class SceneFields
 {
 public:
-    SceneFields(Stream &stream, u32 version, bool isReading)
-        : mVersion(version), mStream(stream), mIsReading(isReading)
+    SceneFields(Stream &stream, u32 version, bool isReading) : mVersion(version), mStream(stream), mIsReading(isReading)
     {
     }
 

@@ -220,8 +220,7 @@ void CutsceneCamera::GiveView()
                          .mElapsed = mScene.GetTime(),
                          .mIsFovHorizontal = isHorizontal,
                          .mLetterboxAspect = GetLetterboxAspect()});
-    ApplyCameraDepthRange(
-        mScene.mDepthRange, mViewFlags & SetsNear ? mNear : -1, mViewFlags & SetsFar ? mFar : -1);
+    ApplyCameraDepthRange(mScene.mDepthRange, mViewFlags & SetsNear ? mNear : -1, mViewFlags & SetsFar ? mFar : -1);
 }
 
 /// Older records hold the angle of a picture of 16:9 from side to side.

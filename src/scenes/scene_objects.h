@@ -112,7 +112,7 @@ public:
     void PlayCameraAnimation(i32 index, f32 startTime);
     void BlendShake(const NoiseRotation &shake, f32 seconds);
 
-    f32 mFieldOfView = 0.7f; // from top to bottom of the picture between its bars, radians
+    f32 mFieldOfView = 0.7f;                // from top to bottom of the picture between its bars, radians
     CutsceneSceneObject *mTarget = nullptr; // that it looks at
     DynamicString mTargetName;
     f32 mNear = 0.25f, mFar = 1000;

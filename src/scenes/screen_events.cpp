@@ -72,8 +72,8 @@ void RepeatSectionEvent::Trigger()
     end += now >= end ? length : 0;
     for (CutsceneEvent *event : events)
     {
-        const bool isMeant = mTargetName.IsEmpty() ||
-                             HashName(event->mTargetName.GetText()) == HashName(mTargetName.GetText());
+        const bool isMeant =
+            mTargetName.IsEmpty() || HashName(event->mTargetName.GetText()) == HashName(mTargetName.GetText());
         if (isMeant && event->mTime >= mTime - length && event->mTime <= mTime)
         {
             event->Postpone(end + event->mTime - mTime);

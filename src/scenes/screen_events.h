@@ -45,7 +45,7 @@ public:
     using EventOfKind::EventOfKind;
     void TransferFields(SceneFields &fields) override;
 
-    f32 mLength = 0;       // seconds
+    f32 mLength = 0;      // seconds
     i32 mFirstEvent = -1; // by its place in the scene; then the length doesn't count
 
 protected:
@@ -57,7 +57,7 @@ class FadeScreenEvent final : public EventOfKind<10>
 public:
     enum FadeFlag : u32
     {
-        FromColour = 1,   // else to it
+        FromColour = 1, // else to it
         EndsWithScene = 2,
     };
 

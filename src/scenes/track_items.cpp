@@ -296,7 +296,8 @@ void ObjectItem::TransferFields(SceneFields &fields)
 {
     CutsceneTrackItem::TransferFields(fields);
     fields(mTemplate);
-    fields.IsReading() ? void(mWords = ReadStateWords(fields.GetStream())) : WriteStateWords(fields.GetStream(), mWords);
+    fields.IsReading() ? void(mWords = ReadStateWords(fields.GetStream()))
+                       : WriteStateWords(fields.GetStream(), mWords);
 }
 
 CutsceneTrackItem *CreateTrackItem(u32 type, CutsceneCharacter &owner)

@@ -184,7 +184,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     bloom.mSeconds = 20;
     bloom.mTuning.mBloomIntensity = 7;
     made.AddEvent<PlayFacialAnimationEvent>(1, who).mClip = kSpeechFaceClip;
-    made.AddEvent<SetMixerStateEvent>(1).mState = kDeadMixerState;
+    made.AddEvent<SetMixerStateEvent>(1).mState = kBulletCamMixerState;
     made.AddEvent<PlayDialogueEvent>(1).mLine = HashName("Headlights");
     made.AddEvent<SetMaterialRemapEvent>(1);
     made.AddEvent<SetModelPartsEvent>(1, who).mHidden.GrowAndAppend(0);
@@ -201,7 +201,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     CutsceneObject *scene = Load(game, made);
     ASSERT_TRUE(scene);
     ASSERT_EQ(scene->mEvents.GetCount(), count) << "some can't be read back";
-    EXPECT_GE(count, 37u);
+    EXPECT_EQ(count, 35u) << "all kinds";
     CutsceneCharacter &actor = *scene->FindObject(who)->AsCharacter();
     const f32 bloomBefore = GetCurrentView().mTuning.mBloomIntensity;
     scene->Start(false);
@@ -215,7 +215,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     play(1.1f);
     EXPECT_EQ(gFrameTimer.mTimeScale, 0.5f);
     EXPECT_TRUE(IsScreenFadeActive());
-    EXPECT_TRUE(IsMixerStateActive(kDeadMixerState));
+    EXPECT_TRUE(IsMixerStateActive(kBulletCamMixerState));
     EXPECT_EQ(actor.GetModel()->mClock.mTrack, 3u);
     EXPECT_FALSE(actor.GetModel()->IsGroupShown(0));
     EXPECT_FALSE(IsRenderFeatureOn(RenderFeature::Fog));
@@ -230,7 +230,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     game.Wait(0.2f);
     EXPECT_EQ(gFrameTimer.mTimeScale, 1);
     EXPECT_FALSE(IsScreenFadeActive());
-    EXPECT_FALSE(IsMixerStateActive(kDeadMixerState));
+    EXPECT_FALSE(IsMixerStateActive(kBulletCamMixerState));
     EXPECT_TRUE(IsRenderFeatureOn(RenderFeature::Fog));
     EXPECT_EQ(GetCurrentView().mTuning.mBloomIntensity, bloomBefore);
     EXPECT_EQ(game.TakeOutput(), "");

@@ -35,8 +35,11 @@ constexpr f32 kFaces = 6.2f, kParting = 13.2f, kAlone = 17.6f, kEnd = 20.6f;
 constexpr f32 kWatchLeaves = kParting - 0.4f;
 
 constexpr Vector3 kWatchPlace = At(11.35f, -38, 0);
-constexpr Vector3 kPlayerPlace = At(12.45f, -38.95f, 0);
+constexpr Vector3 kPlayerPlace = At(12.6f, -38.25f, 0);
 constexpr Vector3 kNorth = {0, 0, 1};
+
+// Of the player's camera when the game begins.
+constexpr Vector3 kFirstEye = At(13.415f, -43.016f, 1.68f), kFirstLook = {-0.3225f, 0, 0.9466f};
 
 constexpr f32 kPace = 1.7f, kTwoSteps = 0.88f; // of the clip: metres a second, seconds
 constexpr f32 kHalt = 0.5f, kHaltWay = 0.26f;  // of the clip that ends it
@@ -62,12 +65,8 @@ static BodyStance GetLeaningStance()
     for (const u32 side : {0u, 1u})
     {
         const f32 out = side == 0 ? -1.0f : 1.0f;
-        stance.mArms[side] = {.mHold = 0,
-                              .mReach = 1,
-                              .mSpot = {0.27f * out, 1.1f, 0.46f},
-                              .mOnGround = 1,
-                              .mCurl = 55,
-                              .mWrist = 35};
+        stance.mArms[side] = {
+            .mHold = 0, .mReach = 1, .mSpot = {0.27f * out, 1.1f, 0.46f}, .mOnGround = 1, .mCurl = 55, .mWrist = 35};
     }
     return stance;
 }
@@ -93,11 +92,11 @@ static std::vector<KeyStance> GetWatchKeys()
     talks.mBelly = {0, 8, 0};
     talks.mRibs = {0, 12, 0};
     talks.mChest = {-1, 14, 0};
-    talks.mLook = {2, 84, 5};
+    talks.mLook = {2, 66, 5};
     talks.mArms[0].mSpot.mRight -= 0.02f;
     BodyStance shows = talks; // the road, with an open hand
     shows.mArms[1] = {.mHold = 0, .mForward = 42, .mOut = 34, .mBend = 48, .mInwards = -8, .mCurl = 10, .mWrist = 20};
-    shows.mLook = {-3, 70, 8};
+    shows.mLook = {-3, 52, 8};
     BodyStance doubts = talks; // down into the ravine
     doubts.mLook = {-28, 14, -4};
     doubts.mShoulders = 7;
@@ -187,7 +186,7 @@ static void AddPeople(CutsceneObject &scene)
 
     CutsceneCharacter &player = AddPerson(scene, kPlayer, "soldier");
     player.AddItem<ModelItem>("RightHand").mModels[0] = scene.mModels.Add("rifle");
-    constexpr f32 kArrives = 3 * kTwoSteps;
+    constexpr f32 kArrives = 4 * kTwoSteps;
     const Vector3 halts = kPlayerPlace - kNorth * kHaltWay;
     AddWalk(player, 0, kArrives, halts - kNorth * (kPace * kArrives), halts);
     AddStand(player, kArrives, halts, kNorth);
@@ -207,48 +206,49 @@ static void AddShots(CutsceneObject &scene)
             {.mName = "Fort",
              .mStart = 0,
              .mEnd = kFaces,
-             .mFrom = At(13.5f, -42.3f, 1.15f),
-             .mTo = At(13.3f, -41.7f, 1.75f),
-             .mLookFrom = At(6, -16, 4.5f),
-             .mLookTo = At(8, -16, 6),
-             .mAngle = 36,
-             .mFocus = {{0, 4}, {2.8f, 4.4f}, {4.2f, 26}}});
+             .mFrom = At(13.6f, -42.5f, 1.35f),
+             .mTo = At(13.45f, -42, 1.65f),
+             .mLookFrom = At(9.4f, -16, 2.6f),
+             .mLookTo = At(9.9f, -16, 3.6f),
+             .mAngle = 38,
+             .mFocus = {{0, 4.5f}, {3.6f, 4.5f}, {4.8f, 30}}});
     AddShot(scene,
             {.mName = "Faces",
              .mStart = kFaces,
              .mEnd = kParting,
-             .mFrom = At(10.3f, -35.3f, 1.5f),
-             .mTo = At(10.75f, -35.8f, 1.55f),
+             .mFrom = At(12.15f, -35.3f, 1.5f),
+             .mTo = At(12.05f, -35.75f, 1.55f),
              .mLookFrom = LerpVector3(watch, player, 0.5f),
-             .mLookTo = LerpVector3(watch, player, 0.62f),
+             .mLookTo = LerpVector3(watch, player, 0.45f),
              .mAngle = 21,
-             .mFocus = {{kFaces, 2.7f}, {10.2f, 2.6f}, {11.2f, 3.9f}}});
+             .mFocus = {{kFaces, 2.8f}}});
     AddShot(scene,
             {.mName = "Parting",
              .mStart = kParting,
              .mEnd = kAlone,
-             .mFrom = At(13.3f, -36.4f, 1.55f),
-             .mTo = At(13.1f, -36.9f, 1.6f),
-             .mLookFrom = player + At(-0.35f, 0, 0),
-             .mLookTo = player + At(-0.2f, 0, 0.02f),
-             .mAngle = 20,
-             .mFocus = {{kParting, 2.6f}}});
-    const Vector3 ahead = Normalised(GetFortViews()[0].mTarget - GetFortViews()[0].mEye);
+             .mFrom = At(11.5f, -36.3f, 1.5f),
+             .mTo = At(11.65f, -36.6f, 1.55f),
+             .mLookFrom = player + At(-0.42f, 0, -0.02f),
+             .mLookTo = player + At(-0.32f, 0, 0),
+             .mAngle = 22,
+             .mFocus = {{kParting, 2.1f}}});
+    // It ends where the player's own camera begins: only the bars go.
     AddShot(scene,
             {.mName = "Alone",
              .mStart = kAlone,
              .mEnd = kEnd,
-             .mFrom = kFortStart - ahead * 3.2f + At(0.9f, 0, 1.5f),
-             .mTo = kFortStart - ahead * 2.5f + At(0.7f, 0, 1.7f),
-             .mLookFrom = kFortLamp + At(-6, 0, -3),
-             .mLookTo = kFortLamp + At(-8, 0, -6),
-             .mAngle = 38,
-             .mFocus = {{kAlone, 3}, {kAlone + 0.4f, 3}, {kAlone + 1.6f, 45}}});
+             .mFrom = kFirstEye + At(-0.35f, 0.75f, 0.12f),
+             .mTo = kFirstEye,
+             .mLookFrom = kFortLamp + At(-5, 0, -5),
+             .mLookTo = kFirstEye + kFirstLook * 60,
+             .mAngle = 36.16f,
+             .mUnrest = 0});
 }
 
 static void AddWords(CutsceneObject &scene)
 {
-    const std::pair<f32, const char *> lines[] = {{0.5f, "Opening.Dark"}, {5.6f, "Opening.Column"}, {12.9f, "Opening.Part"}};
+    const std::pair<f32, const char *> lines[] = {
+        {0.5f, "Opening.Dark"}, {5.6f, "Opening.Column"}, {12.9f, "Opening.Part"}};
     for (const auto &[time, line] : lines)
     {
         scene.AddEvent<PlayDialogueEvent>(time).mLine = HashName(line);

@@ -45,6 +45,7 @@
 namespace Kovra
 {
 static std::unique_ptr<PlayerHUD> sHUD;
+static bool sIsHiddenForCutscene;
 
 PlayerHUD *GetPlayerHUD()
 {
@@ -91,6 +92,7 @@ static void DestroyPlayerHUD()
 void ResetHUD()
 {
     DestroyPlayerHUD();
+    sIsHiddenForCutscene = false;
     GetObjectivePanel().Clear();
     SaveCareer();
     ResetDeath();
@@ -124,11 +126,10 @@ static void ShowNearMiss(const ActorClient &character)
 /// It comes back by itself.
 static void HideForCutscene()
 {
-    static bool sIsHidden;
     const bool isPlaying = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    if (isPlaying != sIsHidden && (gHUD.mIsEnabled || sIsHidden))
+    if (isPlaying != sIsHiddenForCutscene && (gHUD.mIsEnabled || sIsHiddenForCutscene))
     {
-        sIsHidden = isPlaying;
+        sIsHiddenForCutscene = isPlaying;
         ShowHUD(!isPlaying);
     }
 }
