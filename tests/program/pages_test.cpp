@@ -32,10 +32,38 @@ static void CheckCommand(const GUICommandBinding &command)
     EXPECT_TRUE(command.mKey == 0 || FindConsoleCommandByHash(command.mKey)) << command.mName.GetText();
 }
 
+/// What a misspelt command would fill stays empty, without a word.
+static void CheckRowCommands(const ListBox &list)
+{
+    for (const RowCommands *commands : {&list.mContentCommands, &list.mVisibilityCommands})
+    {
+        for (const RowCommands::Entry &entry : commands->mEntries)
+        {
+            CheckCommand(entry.mCommand);
+            EXPECT_TRUE(entry.mChildId == 0 || list.GetTemplate(0).FindChildById(entry.mChildId)) << "no such column";
+        }
+    }
+    CheckCommand(list.mTemplateCommand);
+    CheckCommand(list.mSelectedTemplateCommand);
+    CheckCommand(list.mRefreshCommand);
+    for (const GUIVariableRef *variable : {&list.mSelectionSource, &list.mSelectionTarget, &list.mScrollSource})
+    {
+        EXPECT_TRUE(!variable->IsBound() || variable->ResolveVariable());
+    }
+}
+
+static void CheckInputs(const GUIInputBindingTable &inputs)
+{
+    for (const GUIInputBinding &binding : inputs.mEntries)
+    {
+        EXPECT_TRUE(binding.mTarget == 0 || FindGUIObject(binding.mTarget));
+        std::for_each(binding.mCommands.begin(), binding.mCommands.end(), CheckCommand);
+    }
+}
+
 static void CheckNames(GUIObject &object)
 {
     SCOPED_TRACE(object.GetName());
-    EXPECT_EQ(FindGUIObject(object.GetId()), &object) << "another has its id";
     for (const GUICondition &condition : object.mVisibilityConditions.mConditions)
     {
         EXPECT_TRUE(!condition.mVariable.IsBound() || condition.mVariable.ResolveVariable());
@@ -64,11 +92,13 @@ static void CheckNames(GUIObject &object)
     }
     if (object.GetGUIObjectType() == GUIType::Button)
     {
-        for (const GUIInputBinding &binding : static_cast<Button &>(object).mInputBindings.mEntries)
-        {
-            EXPECT_TRUE(binding.mTarget == 0 || FindGUIObject(binding.mTarget));
-            std::for_each(binding.mCommands.begin(), binding.mCommands.end(), CheckCommand);
-        }
+        CheckInputs(static_cast<Button &>(object).mInputBindings);
+    }
+    if (const ListBox *list = AsListBox(&object))
+    {
+        CheckInputs(list->mInputBindings);
+        CheckRowCommands(*list);
+        VisitObjects(list->GetTemplate(0), CheckNames);
     }
 }
 
@@ -80,9 +110,29 @@ TEST(Pages, NameOnlyWhatExists)
     EXPECT_GE(GetMenuPages().mCount, 10u);
     for (MenuPage *page : GetMenuPages())
     {
-        VisitObjects(*page, CheckNames);
+        VisitObjects(*page,
+                     [](GUIObject &object)
+                     {
+                         EXPECT_EQ(FindGUIObject(object.GetId()), &object) << object.GetName() << " shares its id";
+                         CheckNames(object);
+                     });
     }
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// As if they came with the game's data.
+static bool LoadOwnPages(std::initializer_list<PageBuilder *> pages)
+{
+    ChunkFileWriter file;
+    for (PageBuilder *page : pages)
+    {
+        page->ShowBackdrop();
+        WritePageChunk(file, page->GetPage());
+    }
+    char path[kLongestPath];
+    const Span<const u8> bytes = file.Finish();
+    return BuildSettingsPath("pages.gui", path, sizeof(path)) && WriteWholeFile(path, bytes.mData, bytes.mCount) &&
+           LoadChunkFile(path);
 }
 
 TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
@@ -93,16 +143,7 @@ TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
     AddMenu(pause.GetBody(), {{"Pause.Resume"}, {.mKey = "Pause.Restart", .mPage = "Other"}});
     PageBuilder other("Other");
     other.AllowGoingBack();
-    ChunkFileWriter file;
-    for (PageBuilder *page : {&pause, &other})
-    {
-        page->ShowBackdrop();
-        WritePageChunk(file, page->GetPage());
-    }
-    char path[kLongestPath];
-    const Span<const u8> bytes = file.Finish();
-    ASSERT_TRUE(BuildSettingsPath("pages.gui", path, sizeof(path)) && WriteWholeFile(path, bytes.mData, bytes.mCount) &&
-                LoadChunkFile(path));
+    ASSERT_TRUE(LoadOwnPages({&pause, &other}));
 
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Restart"));
@@ -118,6 +159,105 @@ TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
         player.GoBack();
     }
     EXPECT_EQ(Player::GetFocus(), "Pause.Restart");
+}
+
+static i32 sChosenRow;
+static u32 sRefreshCount;
+
+static void RegisterRowCommands()
+{
+    sChosenRow = -1;
+    sRefreshCount = 0;
+    RegisterUnsignedCommand(u"Test.RowName",
+                            [](i32 row, bool, bool showHelp)
+                            { return showHelp || (row < 40 && ConsolePrintLine(u"A game with a rather long name")); });
+    RegisterUnsignedCommand(u"Test.RowNumber",
+                            [](i32 row, bool, bool showHelp)
+                            {
+                                char16_t text[8];
+                                FormatWideString(text, std::size(text), u"%d", row);
+                                return showHelp || (row < 40 && ConsolePrintLine(text));
+                            });
+    RegisterUnsignedCommand(u"Test.IsRowEven",
+                            [](i32 row, bool, bool showHelp)
+                            { return showHelp || (row < 40 && ConsolePrintLine(row % 2 ? u"0" : u"1")); });
+    RegisterIntCommand(u"Test.Choose", [](i32 row, bool, bool) { return (sChosenRow = row) >= 0; });
+    RegisterCommand(u"Test.Refresh", [](bool) { return ++sRefreshCount > 0; });
+}
+
+TEST(Pages, ScrollThroughListsWithEveryDevice)
+{
+    for (const Device device : {Device::Keyboard, Device::Mouse, Device::Pad})
+    {
+        SCOPED_TRACE(static_cast<int>(device));
+        Player player(kWithPictures, device);
+        ASSERT_TRUE(player.ReachFrontEnd());
+        RegisterRowCommands();
+        PageBuilder page("Rows");
+        AddHeading(page.GetBody(), "Main.Career", 150);
+        ListBox &list = AddList(page.GetBody(),
+                                {.mName = "List", .mPlace = MakePlace(96, 210, 800, 374), .mChoose = "Test.Choose"},
+                                {{.mCommand = "Test.IsRowEven", .mWidth = 40, .mSign = Look::kDiamondTexture},
+                                 {.mCommand = "Test.RowName", .mWidth = 220, .mHeading = "Main.Play"},
+                                 {.mCommand = "Test.RowNumber", .mHeading = "Stat.1082", .mTextFlags = kTextRight}});
+        PreferFocus(list);
+        page.AddHints(true, {{"Hint.Select", kInputX, "Test.Refresh"}});
+        ASSERT_TRUE(LoadOwnPages({&page}));
+        CloseMenuPage(HashName(Names::kTitlePage));
+        OpenMenuPage(HashName("Rows"));
+        ASSERT_TRUE(player.See("Rows"));
+        const ListBox &shown = *AsListBox(FindGUIWidget(HashName("Rows.List")));
+        player.Wait(0.3f);
+        EXPECT_EQ(shown.GetFilledCount(), 40u);
+        EXPECT_EQ(Player::GetFocus(), "Rows.List");
+
+        for (u32 step = 0; step < 14; ++step)
+        {
+            device == Device::Pad ? player.PressPad(kPadDown) : player.PressKey(kKeyDown);
+        }
+        player.Wait(0.5f);
+        EXPECT_EQ(shown.GetSelection(), 14);
+        EXPECT_EQ(shown.GetScroll(), 4) << "eleven rows are in sight";
+        player.TakePicture("list");
+        const auto click = [&player](const Rect &place)
+        {
+            const Vector2 middle = (place.mMin + place.mMax) * 0.5f;
+            player.PointAt(middle.x, middle.y);
+            player.Click();
+        };
+        i32 chosen = 14;
+        if (device == Device::Mouse)
+        {
+            chosen = 9;
+            click(shown.GetItem(chosen)->GetRect());
+        }
+        else
+        {
+            device == Device::Pad ? player.PressPad(kPadA) : player.PressKey(kKeyReturn);
+        }
+        EXPECT_EQ(sChosenRow, chosen);
+        if (device == Device::Mouse)
+        {
+            Button *hint = nullptr;
+            VisitObjects(*shown.GetRootPage(),
+                         [&hint](GUIObject &object)
+                         {
+                             const bool isSeen =
+                                 object.GetGUIObjectType() == GUIType::Button && GetRectWidth(object.GetRect()) > 0;
+                             hint = isSeen ? static_cast<Button *>(&object) : hint;
+                         });
+            ASSERT_TRUE(hint);
+            click(hint->GetRect());
+            player.PressKey(kKeyUp);
+            EXPECT_EQ(Player::GetFocus(), "Rows.List") << "keys lead back from a hint";
+        }
+        else
+        {
+            device == Device::Pad ? player.PressPad(kPadX) : player.PressKey(kKeyF1);
+        }
+        EXPECT_EQ(sRefreshCount, 1u);
+        EXPECT_EQ(player.TakeOutput(), "");
+    }
 }
 
 static void CheckAllTexts(GameDriver &game)

@@ -8,18 +8,15 @@
 #include "resources/data_names.h"
 
 #include <cstring>
+#include <iterator>
 #include <string>
+#include <utility>
 
 namespace Kovra
 {
 static constexpr Rect kPagePlace = {{}, Look::kPageSize};
 static constexpr f32 kMenuWidth = 440;
 static constexpr f32 kLabelInset = 30; // of a menu's line: room for its diamond
-
-static Vector4 WithAlpha(const Vector4 &colour, f32 alpha)
-{
-    return {colour.x, colour.y, colour.z, alpha};
-}
 
 void AdoptObject(GUIObject &parent, GUIObject *object, const Rect &place, const char *name)
 {
@@ -61,37 +58,97 @@ void PageBuilder::AllowGoingBack()
     mPage.mPageFlags |= kAllowBack | kCloseOnBack;
 }
 
-/// `key`: the name of a key, `sign`: that of the pad's button.
-static void AddHint(GUIObject &parent, f32 x, const char *key, const char *sign, const char *label)
+namespace
+{
+struct InputSign
+{
+    u32 mInput;
+    const char *mKey;  // the name of a key
+    const char *mSign; // of the pad's button
+};
+}
+
+static constexpr InputSign kInputSigns[] = {{kInputAccept, "KEY_RETURN", "Sign.Accept"},
+                                            {kInputBack, "KEY_ESCAPE", "Sign.Back"},
+                                            {kInputX, "KEY_F1", "Sign.X"},
+                                            {kInputY, "KEY_F2", "Sign.Y"},
+                                            {kInputStart, "KEY_F5", "Sign.Start"},
+                                            {kInputPrevious, "KEY_PAGE_UP", "Sign.Previous"},
+                                            {kInputNext, "KEY_PAGE_DOWN", "Sign.Next"}};
+
+static const InputSign &GetInputSign(u32 input)
+{
+    const InputSign *sign = kInputSigns;
+    while (sign->mInput != input && sign + 1 != std::end(kInputSigns))
+    {
+        ++sign;
+    }
+    return *sign;
+}
+
+void PageBuilder::AddHint(f32 x, const KeyHint &hint)
 {
     constexpr f32 kTop = 644;
     constexpr f32 kHeight = 30;
     constexpr f32 kKeyWidth = 75;
     constexpr f32 kLabelWidth = 120;
-    for (const bool isForPad : {false, true})
+    const InputSign &sign = GetInputSign(hint.mInput);
+    const Rect whole = MakePlace(x, kTop, kKeyWidth + kLabelWidth, kHeight);
+    const auto addLabel = [&](GUIObject &parent, f32 signWidth)
     {
-        Group &hint = AddObject<Group>(parent, MakePlace(x, kTop, kKeyWidth + kLabelWidth, kHeight));
-        ShowForPad(hint, isForPad);
-        const Rect place = MakePlace(0, 0, isForPad ? kHeight : kKeyWidth, kHeight);
-        if (isForPad)
+        const Rect place = MakePlace(signWidth + 10, 0, kLabelWidth - 10, kHeight);
+        return &AddText(parent, place, hint.mLabel, Look::kHintSize);
+    };
+
+    Group &pad = AddObject<Group>(mFooter, whole);
+    ShowForPad(pad, true);
+    AddText(pad, MakePlace(0, 0, kHeight, kHeight), sign.mSign, 0.74f, Look::kBright, kTextCentre);
+    addLabel(pad, kHeight);
+
+    GUIWidget *keys;
+    if (hint.mCommand)
+    {
+        AddHotKey(mFooter, hint.mInput, hint.mCommand);
+        Button &button = AddObject<Button>(mFooter, whole);
+        button.mButtonFlags = 0;
+        BindInput(button, kInputAccept, hint.mCommand);
+        if (!mPage.mPreferredFocus.IsEmpty())
         {
-            AddText(hint, place, sign, 0.74f, Look::kBright, kTextCentre);
+            button.mNeighbours[GUIWidget::Up] = mPage.mPreferredFocus[0];
         }
-        else
-        {
-            AddImage(hint, place, WithAlpha(Look::kMuted, 0.7f), Look::kKeyTexture);
-            AddText(hint, place, key, 0.5f, Look::kBright, kTextCentre).mTextCategory = HashName(Names::kPlatformTexts);
-        }
-        AddText(hint, MakePlace(place.mMax.x + 10, 0, kLabelWidth - 10, kHeight), label, Look::kHintSize);
+        keys = &button;
+    }
+    else
+    {
+        keys = &AddObject<Group>(mFooter, whole);
+    }
+    ShowForPad(*keys, false);
+    const Rect key = MakePlace(0, 0, kKeyWidth, kHeight);
+    AddImage(*keys, key, WithAlpha(Look::kMuted, 0.7f), Look::kKeyTexture);
+    AddText(*keys, key, sign.mKey, 0.5f, Look::kBright, kTextCentre).mTextCategory = HashName(Names::kPlatformTexts);
+    TextElement *label = addLabel(*keys, kKeyWidth);
+    if (hint.mCommand)
+    {
+        Animate(*label, Look::kFocusColour);
     }
 }
 
-void PageBuilder::AddHints(bool canGoBack)
+void PageBuilder::AddHints(bool canGoBack, std::initializer_list<KeyHint> more, const char *select)
 {
-    AddHint(mFooter, Look::kMargin, "KEY_RETURN", "Sign.Accept", "Hint.Select");
+    constexpr f32 kStep = 205;
+    f32 x = Look::kMargin;
+    const auto add = [&](const KeyHint &hint) { AddHint(std::exchange(x, x + kStep), hint); };
+    if (select)
+    {
+        add({select, kInputAccept});
+    }
     if (canGoBack)
     {
-        AddHint(mFooter, Look::kMargin + 205, "KEY_ESCAPE", "Sign.Back", "Hint.Back");
+        add({"Hint.Back", kInputBack});
+    }
+    for (const KeyHint &hint : more)
+    {
+        add(hint);
     }
 }
 
@@ -201,9 +258,9 @@ void FillFrom(GUIObject &object, const char *command)
     SetBindingName(object.GetOrCreateCommands().mPopulate, command);
 }
 
-void BindInput(Button &button, u32 input, const char *command, const char *argument)
+static void AddInputCommand(GUIInputBindingTable &table, u32 input, const char *command, const char *argument)
 {
-    GUIInputBinding &binding = *AddGUIInputBinding(button.mInputBindings, input);
+    GUIInputBinding &binding = *AddGUIInputBinding(table, input);
     if (command)
     {
         GUICommandBinding call;
@@ -211,6 +268,16 @@ void BindInput(Button &button, u32 input, const char *command, const char *argum
         call.mDefaultArgument.AssignText(argument);
         binding.mCommands.GrowAndAppend(std::move(call));
     }
+}
+
+void BindInput(Button &button, u32 input, const char *command, const char *argument)
+{
+    AddInputCommand(button.mInputBindings, input, command, argument);
+}
+
+void BindInput(ListBox &list, u32 input, const char *command)
+{
+    AddInputCommand(list.mInputBindings, input, command, nullptr);
 }
 
 void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred, f32 right)

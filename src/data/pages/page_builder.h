@@ -20,6 +20,7 @@
 #include "gui/elements/text_element.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/group.h"
+#include "gui/widgets/list_box.h"
 
 #include <initializer_list>
 #include <vector>
@@ -31,6 +32,21 @@ class DataSet;
 /// The picture of the fort as a page of its own. It lies below the pages that ask for it, and stays while one of them
 /// gives way to another. Its file is loaded in the front end and in levels.
 inline constexpr char kBackdropPage[] = "Backdrop";
+
+/// What an input does on a page, told at its lower edge.
+struct KeyHint
+{
+    const char *mLabel;
+    u32 mInput;                     // one of GUIInputFlags: accept, back, or one of those below
+    const char *mCommand = nullptr; // runs then, wherever the focus is; a click on the hint runs it, too
+};
+
+// Inputs that pages may give a meaning.
+inline constexpr u32 kInputX = 0x20;         // F1
+inline constexpr u32 kInputY = 0x40;         // F2
+inline constexpr u32 kInputStart = 0x200;    // F5
+inline constexpr u32 kInputPrevious = 0x400; // left shoulder, Page Up
+inline constexpr u32 kInputNext = 0x800;     // right shoulder, Page Down
 
 /// A page that fades in and out, and fits screens of every shape.
 class PageBuilder
@@ -47,12 +63,15 @@ public:
     void ShowBackdrop();
     /// Escape and the pad's B lead back to the page whose button has opened this one.
     void AllowGoingBack();
-    /// The keys or the pad's buttons that select and go back.
-    void AddHints(bool canGoBack);
+    /// The keys or the pad's buttons that select and go back, and what else they do here. At last: whoever points at
+    /// a hint comes back to the widget that has the focus first. select: what selecting does; null: nothing.
+    void AddHints(bool canGoBack, std::initializer_list<KeyHint> more = {}, const char *select = "Hint.Select");
 
     void Write(DataSet &data, const char *file);
 
 private:
+    void AddHint(f32 x, const KeyHint &hint);
+
     MenuPage mPage;
     Group &mBody;
     Group &mFooter;
@@ -70,6 +89,11 @@ constexpr Rect MakePlace(f32 x, f32 y, f32 width, f32 height)
 constexpr Rect MakeCentredPlace(f32 y, f32 width, f32 height)
 {
     return MakePlace((Look::kPageSize.x - width) / 2, y, width, height);
+}
+
+constexpr Vector4 WithAlpha(const Vector4 &colour, f32 alpha)
+{
+    return {colour.x, colour.y, colour.z, alpha};
 }
 
 /// Hands the object to its parent. Its name is the page's and its own, "Pause.Resume", and its id the hash of that.
@@ -119,6 +143,8 @@ void FillFrom(GUIObject &object, const char *command);
 
 /// Runs a console command on one of GUIInputFlags. A click counts as kInputAccept.
 void BindInput(Button &button, u32 input, const char *command, const char *argument = nullptr);
+/// The command gets the number of the selected row.
+void BindInput(ListBox &list, u32 input, const char *command);
 
 /// Makes any widget a line of a menu: a label that lights up with the focus, over a plate that the pointer can hit.
 /// right: where the label ends; 0: with the widget.
@@ -148,6 +174,31 @@ void PreferFocus(GUIWidget &widget);
 /// An input that acts wherever the focus is.
 void AddHotKey(GUIObject &parent, u32 input, const char *command);
 
-/// The pad's Start, among GUIInputFlags.
-inline constexpr u32 kInputStart = 0x200;
+// Lists
+
+/// A part of each row. They stand side by side, from the left.
+struct ListColumn
+{
+    const char *mCommand;               // prints what stands there
+    f32 mWidth = 0;                     // 0: all that is left
+    const char *mHeading = nullptr;     // above the list
+    const char *mSortCommand = nullptr; // runs when the heading is clicked
+    const char *mSign = nullptr;        // a texture in place of a text, shown while the command prints 1
+    const char *mNote = nullptr;        // prints a second line, smaller
+    u32 mTextFlags = 0;
+    Vector4 mColour = Look::kMuted;
+};
+
+struct ListLook
+{
+    const char *mName;
+    Rect mPlace;                   // of the rows in sight; a panel reaches a little further
+    u32 mCapacity = 64;            // of all rows
+    f32 mRowHeight = 34;           // the place should have room for whole rows
+    const char *mChoose = nullptr; // runs for the row that is chosen
+};
+
+/// Rows that scroll. The commands of the columns get a row's number, from 0 on; a row is there while one of them
+/// succeeds. Further inputs: BindInput; what else a row shows: ListBox::GetTemplate.
+ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns);
 }

@@ -244,8 +244,11 @@ void ListBox::UpdateControls(f32 seconds)
     const bool hasSelection = mSelection >= 0 && mFilledCount > 0;
     const f32 place = ScrollsOneEntry() ? GetScroll() : f32(mSelection);
     const f32 last = ScrollsOneEntry() ? MaxScrollStart() : f32(GetLastIndex());
-    mControls.UpdateScrollControls(
-        seconds, hasSelection && (IsRing() || place > 0), hasSelection && (IsRing() || place < last), position);
+    mControls.UpdateScrollControls(seconds,
+                                   hasSelection && (IsRing() || place > 0),
+                                   hasSelection && (IsRing() || place < last),
+                                   MaxScrollStart() > 0,
+                                   position);
 }
 
 void ListBox::Update(f32 seconds)

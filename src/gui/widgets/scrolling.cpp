@@ -137,12 +137,13 @@ void ScrollControls::UpdateArrow(bool isDown, bool leadsOn)
     }
 }
 
-void ScrollControls::UpdateScrollControls(f32 seconds, bool canGoUp, bool canGoDown, f32 position)
+void ScrollControls::UpdateScrollControls(f32 seconds, bool canGoUp, bool canGoDown, bool canScroll, f32 position)
 {
     UpdateArrow(false, canGoUp);
     UpdateArrow(true, canGoDown);
     if (PathElement *scrollbar = FindScrollbar())
     {
+        scrollbar->AnimateVisibility(!canScroll || scrollbar->IsHidden());
         scrollbar->FitScrollPath();
         scrollbar->SetPathPosition(position);
         SetDrawState(*scrollbar, kStateClicked, IsDragging());

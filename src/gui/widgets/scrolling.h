@@ -71,8 +71,9 @@ public:
     void ReleaseScrollbar() { mDrag.ReleaseTrack(); }
     void FlashArrow(bool isDown) { mFlashLeft[isDown] = mFlashDuration; }
 
-    /// An arrow that leads nowhere is hidden, or disabled if it has a look for that. position: of the scrollbar.
-    void UpdateScrollControls(f32 seconds, bool canGoUp, bool canGoDown, f32 position);
+    /// An arrow that leads nowhere is hidden, or disabled if it has a look for that. position: of the scrollbar, which
+    /// is hidden when there is nothing to scroll.
+    void UpdateScrollControls(f32 seconds, bool canGoUp, bool canGoDown, bool canScroll, f32 position);
     /// Draws all children of the list. Arrows that flash are widgets in the highlight colour, and elements in the
     /// clicked state.
     void DrawListChildren(u32 stateMask, bool coloursElements);

@@ -1,0 +1,142 @@
+// What the player has achieved.
+
+#include "data/pages/page_builder.h"
+#include "resources/data_names.h"
+
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr char kAchievementsPage[] = "Achievements";
+static constexpr char kBoardsPage[] = "Leaderboards";
+
+/// What the player has achieved in all his games. Rows as FrontEnd.CareerStats counts them.
+static void AddCareerPage(DataSet &data)
+{
+    constexpr u32 kRows[] = {32, 64, 33, 34, 42, 47, 62, 61, 40, 66, 45, 46};
+    constexpr f32 kLeft = 700, kTop = 130, kHeight = 38, kName = 350, kValue = 140, kBorder = 20;
+    PageBuilder page("Career");
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    Group &body = page.GetBody();
+    AddHeading(body, "Main.Career");
+    AddMenu(body,
+            {{.mKey = "Career.Achievements", .mPage = kAchievementsPage},
+             {.mKey = "Career.Leaderboards", .mPage = kBoardsPage},
+             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    const f32 height = kHeight * std::size(kRows);
+    AddImage(body,
+             MakePlace(kLeft - kBorder, kTop - kBorder, kName + kValue + 2 * kBorder, height + 2 * kBorder),
+             MakePaint(0x0A0B1A, 0.62f));
+    const auto add = [&](const Rect &place, const char *command, u32 number, const Vector4 &colour, u32 flags)
+    {
+        TextElement &text = AddText(body, place, nullptr, 0.62f, colour, flags);
+        FillFrom(text, command);
+        text.GetOrCreateCommands().mPopulateNumber = number;
+    };
+    for (u32 i = 0; i < std::size(kRows); ++i)
+    {
+        const f32 y = kTop + kHeight * static_cast<f32>(i);
+        add(MakePlace(kLeft, y, kName, kHeight), "FrontEnd.CareerStats.PopulateStatName", kRows[i], Look::kMuted, 0);
+        add(MakePlace(kLeft + kName, y, kValue, kHeight),
+            "FrontEnd.CareerStats.PopulateStatValue",
+            kRows[i],
+            Look::kBright,
+            kTextRight);
+    }
+    page.AddHints(true);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+/// Those that can be won, with a sign for each that he has.
+static void AddAchievementsPage(DataSet &data)
+{
+    constexpr f32 kRowHeight = 58, kRows = 7;
+    PageBuilder page(kAchievementsPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    Group &body = page.GetBody();
+    AddHeading(body, "Career.Achievements", 140);
+    ListBox &list = AddList(body,
+                            {.mName = "List",
+                             .mPlace = MakePlace(Look::kMargin, 172, 860, kRowHeight * kRows),
+                             .mCapacity = 35,
+                             .mRowHeight = kRowHeight},
+                            {{.mCommand = "FrontEnd.Achievements.IsWon",
+                              .mWidth = 44,
+                              .mSign = Look::kDiamondTexture,
+                              .mColour = Look::kAccent},
+                             {.mCommand = "FrontEnd.Achievements.Name",
+                              .mWidth = 640,
+                              .mNote = "FrontEnd.Achievements.Text",
+                              .mColour = Look::kBright},
+                             {.mCommand = "FrontEnd.Achievements.Progress", .mTextFlags = kTextRight}});
+    PreferFocus(list);
+    page.AddHints(true, {}, nullptr);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void AddBoardsPage(DataSet &data)
+{
+    constexpr f32 kTop = 214, kRowHeight = 30, kRows = 13, kWidth = 1080;
+    PageBuilder page(kBoardsPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, "Network.Leaderboards.Init");
+    Group &body = page.GetBody();
+    AddHeading(body, "Career.Leaderboards", 116);
+    FillFrom(AddText(body, MakePlace(Look::kMargin, 128, 640, 36), nullptr, Look::kBodySize, Look::kBright),
+             "FrontEnd.Leaderboards.Title");
+    FillFrom(AddText(body,
+                     MakePlace(Look::kMargin + 640, 128, kWidth - 640, 36),
+                     nullptr,
+                     Look::kBodySize,
+                     Look::kAccent,
+                     kTextRight),
+             "FrontEnd.Leaderboards.Scope");
+    ListBox &list = AddList(
+        body,
+        {.mName = "List",
+         .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRowHeight * kRows),
+         .mCapacity = 25,
+         .mRowHeight = kRowHeight,
+         .mChoose = "Network.Leaderboards.DoPlayerListAction"},
+        {{.mCommand = "Network.Leaderboards.LoggedInUserVis",
+          .mWidth = 32,
+          .mSign = Look::kDiamondTexture,
+          .mColour = Look::kAccent},
+         {.mCommand = "Network.Leaderboards.Rank", .mWidth = 66, .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Name",
+          .mWidth = 300,
+          .mHeading = "Boards.Player",
+          .mColour = Look::kBright},
+         {.mCommand = "FrontEnd.Leaderboards.IsFriend", .mWidth = 32, .mSign = Look::kTowerTexture},
+         {.mCommand = "Network.Leaderboards.Col0", .mWidth = 130, .mHeading = "Stat.1011", .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col3", .mWidth = 110, .mHeading = "Boards.Kills", .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col1", .mWidth = 140, .mHeading = "Stat.1012", .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col4",
+          .mWidth = 140,
+          .mHeading = "Boards.Farthest",
+          .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col6", .mHeading = "Stat.1023", .mTextFlags = kTextRight}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    list.mSelectionSource.SetBindingName("FrontEnd.Leaderboards.Row");
+    PreferFocus(list);
+    TextElement &empty = AddText(
+        body, MakePlace(Look::kMargin, kTop, kWidth, 60), "Boards.Empty", Look::kBodySize, Look::kMuted, kTextCentre);
+    ShowWhenAnswered(empty, "Network.Leaderboards.NumEntries", nullptr, "0");
+    page.AddHints(true,
+                  {{"Hint.Friends", kInputX, "Network.Leaderboards.ToggleFriendsOnly"},
+                   {"Hint.NextBoard", kInputY, "FrontEnd.Leaderboards.ToggleLeaderboards"},
+                   {"Hint.TurnPage", kInputStart, "FrontEnd.Leaderboards.TurnPage"}},
+                  "Hint.Friend");
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+void AddCareerPages(DataSet &data)
+{
+    AddCareerPage(data);
+    AddAchievementsPage(data);
+    AddBoardsPage(data);
+}
+}

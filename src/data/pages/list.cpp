@@ -1,0 +1,120 @@
+#include "core/text/name_hash.h"
+#include "data/pages/page_builder.h"
+#include "gui/elements/path_element.h"
+#include "resources/data_names.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr f32 kBorder = 14; // of the panel around the rows
+static constexpr f32 kHeadings = 32;
+static constexpr f32 kScrollbar = 6; // its width
+
+static void LightUpWhenSelected(GUIObject &object, const Vector4 &colour)
+{
+    object.AddProperty(kStateHighlighted, GUIPropertyType::Colour)->SetVector4(colour);
+}
+
+/// At the right of the rows. Hidden while all of them are in sight.
+static void AddScrollbar(ListBox &list)
+{
+    constexpr f32 kThumb = 42;
+    const Vector2 size = GetRectSize(list.mDesignRect);
+    PathElement &track = AddObject<PathElement>(list, MakePlace(size.x + 4, 0, kScrollbar, size.y));
+    const Vector2 ends[] = {{0, kThumb / 2}, {0, size.y - kThumb / 2}};
+    BuildCurveThrough(track.mCurve, ends);
+    AddImage(track, MakePlace(0, -kThumb / 2, kScrollbar, kThumb), Look::kAccent);
+    list.mControls.mScrollbarId = track.GetId();
+}
+
+static void AddColumnHeading(GUIObject &parent, const Rect &place, const ListColumn &column, const ListBox &list)
+{
+    if (!column.mSortCommand)
+    {
+        AddText(parent, place, column.mHeading, Look::kHintSize, Look::kMuted, column.mTextFlags);
+        return;
+    }
+    Button &button = AddObject<Button>(parent, place);
+    button.mButtonFlags = 0;
+    button.mNeighbours[GUIWidget::Down] = list.GetId();
+    BindInput(button, kInputAccept, column.mSortCommand);
+    const Rect whole = {{}, GetRectSize(place)};
+    Animate(AddText(button, whole, column.mHeading, Look::kHintSize, Look::kMuted, column.mTextFlags),
+            Look::kFocusColour);
+}
+
+static void AddRowText(ListBox &list, const Rect &place, const char *command, f32 size, const ListColumn &column)
+{
+    TextElement &text = AddText(list.GetTemplate(0), place, nullptr, size, column.mColour, column.mTextFlags);
+    text.mTextFlags &= ~u32(kTextWrap); // what is too long is cut
+    LightUpWhenSelected(text, Look::kAccent);
+    list.mContentCommands.SetCommand(text.GetId(), command);
+}
+
+static void AddColumn(ListBox &list, f32 x, f32 width, const ListColumn &column)
+{
+    constexpr f32 kGap = 12; // to the next column
+    constexpr f32 kNotePart = 0.42f;
+    const f32 height = GetRectHeight(list.GetTemplate(0).mDesignRect);
+    if (column.mSign)
+    {
+        const f32 size = std::min(width, height) * 0.45f;
+        const Rect place = MakePlace(x + (width - kGap - size) / 2, (height - size) / 2, size, size);
+        const ImageElement &sign = AddImage(list.GetTemplate(0), place, column.mColour, column.mSign);
+        list.mVisibilityCommands.SetCommand(sign.GetId(), column.mCommand);
+        return;
+    }
+    const f32 textHeight = column.mNote ? height * (1 - kNotePart) : height;
+    AddRowText(list, MakePlace(x, 0, width - kGap, textHeight), column.mCommand, Look::kHintSize, column);
+    if (column.mNote)
+    {
+        ListColumn note = column;
+        note.mColour = Look::kMuted;
+        const Rect place = MakePlace(x, textHeight - 4, width - kGap, height * kNotePart);
+        AddRowText(list, place, column.mNote, 0.5f, note);
+    }
+}
+
+ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns)
+{
+    constexpr f32 kInset = 12; // of what a row shows
+    constexpr f32 kLine = 1.5f;
+    const bool hasHeadings = std::ranges::any_of(columns, [](const ListColumn &column) { return column.mHeading; });
+    const Vector2 border = {kBorder, kBorder};
+    const Rect panel = {look.mPlace.mMin - border - Vector2{0, hasHeadings ? kHeadings : 0},
+                        look.mPlace.mMax + border + Vector2{kScrollbar, 0}};
+    AddImage(parent, panel, MakePaint(0x0A0B1A, 0.62f));
+
+    ListBox &list = AddObject<ListBox>(parent, look.mPlace, look.mName);
+    list.mEntryCapacity = look.mCapacity;
+    if (look.mChoose)
+    {
+        BindInput(list, kInputAccept, look.mChoose);
+    }
+    const f32 width = GetRectWidth(look.mPlace);
+    ListBoxEntry &row = list.GetTemplate(0);
+    row.SetDesignRect({{}, {width, look.mRowHeight}});
+    LightUpWhenSelected(AddImage(row, {{}, {width, look.mRowHeight - kLine}}, {}), WithAlpha(Look::kAccent, 0.2f));
+    AddImage(row, MakePlace(0, look.mRowHeight - kLine, width, kLine), WithAlpha(Look::kMuted, 0.16f));
+
+    f32 x = kInset;
+    for (const ListColumn &column : columns)
+    {
+        const f32 columnWidth = column.mWidth != 0 ? column.mWidth : width - x;
+        if (column.mHeading)
+        {
+            const Vector2 corner = look.mPlace.mMin + Vector2{x, -kHeadings};
+            AddColumnHeading(parent, MakePlace(corner.x, corner.y, columnWidth - kInset, kHeadings), column, list);
+        }
+        AddColumn(list, x, columnWidth, column);
+        x += columnWidth;
+    }
+    for (GUIObject *part : row.GetOwnChildren())
+    {
+        static_cast<GUIElement *>(part)->mClipToParent = true;
+    }
+    AddScrollbar(list);
+    return list;
+}
+}

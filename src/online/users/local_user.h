@@ -1,0 +1,43 @@
+#pragma once
+
+// Who plays. Several people can share a machine: the start option "-user=NAME" says who it is, and whoever names nobody
+// is "1". Each has a key that was made when he first played, a number that goes with it, and a folder for his files:
+//
+//     Corvane Velmoran 2/Users/NAME.key        secret
+//     Corvane Velmoran 2/Users/NAME.lock       held while he plays
+//     Corvane Velmoran 2/PC_ProfileSaves/ID/   what is his
+//     Corvane Velmoran 2/Leaderboards/         what he shares with the others
+//
+// Main thread, unless it says otherwise.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+struct PublicKey;
+struct SigningKey;
+
+enum class UserStart : u8
+{
+    Ready,
+    PlaysAlready, // in another copy of the program: both would write his files
+    BadName,
+};
+
+/// Before anybody asks for his files. Where nothing can be written he is nobody: his id is 0, and nothing is kept.
+UserStart StartLocalUser();
+void StopLocalUser();
+
+/// The number that stands in all his files. Any thread.
+u64 GetUserId();
+const SigningKey &GetUserKey();
+/// Whose key it is.
+u64 MakeUserId(const PublicKey &key);
+/// As others see him: the name he plays by, else the one by which the system knows him.
+void GetUserName(char16_t (&outName)[33]);
+
+/// One of his files, with its whole path. False, and an empty path, when there can't be any. Any thread.
+[[nodiscard]] bool BuildUserPath(const char *file, char *path, u32 size);
+/// The same for a file that all players of this machine may read.
+[[nodiscard]] bool BuildSharedPath(const char *file, char *path, u32 size);
+}
