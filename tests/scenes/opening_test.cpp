@@ -1,7 +1,10 @@
 // The scene that the fort's mission begins with: what one sees, and that nothing of it is left.
 
+#include "data/fort/closing.h"
+#include "data/fort/column.h"
 #include "data/fort/fort_objectives.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -182,35 +185,72 @@ TEST(Opening, FeetStandStill)
     }
 }
 
-/// FROM=6 TO=13 EVERY=0.3: more of a part. HEIGHT=720: larger.
-TEST(Opening, DISABLED_Looks)
+/// A picture of the scene each few moments, in build/pictures/NAME.png. FROM=6 TO=13 EVERY=0.3: more of a part.
+/// HEIGHT=720: larger.
+static void TakeSheet(GameDriver &game, CutsceneObject &scene, const char *name)
 {
-    const auto getNumber = [](const char *name, f32 usual)
-    { return std::getenv(name) ? static_cast<f32>(std::atof(std::getenv(name))) : usual; };
-    const f32 from = getNumber("FROM", 0), every = getNumber("EVERY", 0.9f);
-    const i32 height = static_cast<i32>(getNumber("HEIGHT", 432));
-    GameDriver game({.mWidth = height * 16 / 9,
-                     .mHeight = height,
-                     .mShadowDetail = 3,
-                     .mHasEffects = true,
-                     .mDrawsWorld = false,
-                     .mHasScenes = true});
-    CutsceneObject *scene = StartOpening(game);
-    ASSERT_TRUE(scene);
-    const f32 to = getNumber("TO", scene->mDuration + 2);
+    const auto getNumber = [](const char *variable, f32 usual)
+    { return std::getenv(variable) ? static_cast<f32>(std::atof(std::getenv(variable))) : usual; };
+    const f32 from = getNumber("FROM", 0), every = getNumber("EVERY", 0.9f), to = getNumber("TO", scene.mDuration + 2);
     PictureSheet sheet(5);
     for (f32 time = from; time < to; time += every)
     {
-        while (scene->IsPlaying() && scene->GetTime() < time)
+        while (scene.IsPlaying() && scene.GetTime() < time)
         {
             game.Frame();
         }
-        if (!scene->IsPlaying())
+        if (!scene.IsPlaying())
         {
             game.Wait(every, GameDriver::kFrameTime);
         }
-        sheet.Add(Look(game, "opening_one"));
+        sheet.Add(Look(game, "scene_one"));
     }
-    WritePicture(sheet.GetPicture(), game.GetPictureFolder().c_str(), "opening");
+    WritePicture(sheet.GetPicture(), game.GetPictureFolder().c_str(), name);
+}
+
+static GameOptions GetSheetOptions()
+{
+    const char *height = std::getenv("HEIGHT");
+    const i32 lines = height ? std::atoi(height) : 432;
+    return {.mWidth = lines * 16 / 9,
+            .mHeight = lines,
+            .mShadowDetail = 3,
+            .mHasEffects = true,
+            .mDrawsWorld = false,
+            .mHasScenes = true};
+}
+
+TEST(Opening, DISABLED_Looks)
+{
+    GameDriver game(GetSheetOptions());
+    CutsceneObject *scene = StartOpening(game);
+    ASSERT_TRUE(scene);
+    TakeSheet(game, *scene, "opening");
+}
+
+/// The lamp burns, and the column has come.
+TEST(Closing, DISABLED_Looks)
+{
+    GameDriver game(GetSheetOptions());
+    ASSERT_TRUE(StartOpening(game));
+    game.PressKey(kKeySpace);
+    CutsceneObject *scene = FindCutscene(HashName("Closing"));
+    ASSERT_TRUE(scene);
+    const Objective *hold = GetObjectives().FindClassInstance(HoldLampObjective);
+    const auto send = [&](MessageId id, EntityId to) { SendEntityMessage(*hold, CreateEntityMessage(id), to); };
+    for (const EntityId part : {2543u, 2544u}) // light and flame
+    {
+        send(MessageId::Activate, part);
+    }
+    EventLinkSet arrival;
+    AddArrival(arrival);
+    FireLinkSet(arrival, kNoEntity);
+    game.Wait(9);
+    EventLinkSet closing;
+    AddClosing(closing);
+    FireLinkSet(closing, kNoEntity);
+    game.Wait(0.05f, GameDriver::kFrameTime);
+    ASSERT_TRUE(scene->IsPlaying());
+    TakeSheet(game, *scene, "closing");
 }
 }

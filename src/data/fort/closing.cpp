@@ -24,7 +24,7 @@ namespace
 constexpr EntityId kControllerId = 2481;
 constexpr char kScene[] = "Closing", kPlayer[] = "Player";
 
-constexpr f32 kTower = 5, kEnd = 11; // seconds
+constexpr f32 kRoad = 5.4f, kEnd = 11; // seconds
 
 constexpr Vector3 kPlayerPlace = At(13.9f, 14.35f, 17); // at the parapet, beside the lamp
 constexpr Vector3 kSouth = {0, 0, -1};
@@ -65,33 +65,30 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
     player.mFaceRig = HashName("soldier");
     player.AddItem<ModelItem>("RightHand").mModels[0] = scene.mModels.Add("rifle");
     AddStand(player, 0, kPlayerPlace, kSouth);
-    auto &act = scene.AddEvent<PlayAnimationEvent>(kTower, kPlayer);
+    auto &act = scene.AddEvent<PlayAnimationEvent>(0, kPlayer);
     act.mClip = scene.mClips.Add("closing_player");
     act.mClipFlags = 0;
 
-    // The road, with the lamp above everything.
-    const Vector3 road = FindRoad(-44);
-    AddShot(scene,
-            {.mName = "Road",
-             .mStart = 0,
-             .mEnd = kTower,
-             .mFrom = FindRoad(-72) + At(3.2f, 0, 1),
-             .mTo = FindRoad(-70) + At(3, 0, 1.5f),
-             .mLookFrom = LerpVector3(road, kFortLamp, 0.45f),
-             .mLookTo = LerpVector3(road, kFortLamp, 0.6f),
-             .mAngle = 30,
-             .mFocus = {{0, 14}, {1.6f, 14}, {3.4f, 60}}});
+    // Over his shoulder down to their lamps, then from down there up to his.
     AddShot(scene,
             {.mName = "Tower",
-             .mStart = kTower,
+             .mStart = 0,
+             .mEnd = kRoad,
+             .mFrom = kPlayerPlace + At(-0.95f, 1.5f, 2.35f),
+             .mTo = kPlayerPlace + At(-0.85f, 1.2f, 2.2f),
+             .mLookFrom = FindRoad(-58) + At(5, 0, 2),
+             .mLookTo = FindRoad(-58) + At(4, 0, 0),
+             .mAngle = 34});
+    AddShot(scene,
+            {.mName = "Road",
+             .mStart = kRoad,
              .mEnd = kEnd,
-             .mFrom = kPlayerPlace + At(-1.2f, 3.6f, 2.1f),
-             .mTo = kPlayerPlace + At(-0.8f, 2.5f, 1.9f),
-             .mLookFrom = kPlayerPlace + At(0.2f, -14, -2),
-             .mLookTo = kPlayerPlace + At(0.3f, -14, -3),
-             .mAngle = 40,
-             .mFocus = {{kTower, 3}, {kTower + 2.4f, 3}, {kTower + 4, 50}}});
-    scene.AddEvent<PlayDialogueEvent>(kTower - 0.6f).mLine = HashName("Closing.Night");
+             .mFrom = FindRoad(-80) + At(0.9f, 0, 2.3f),
+             .mTo = FindRoad(-79) + At(0.8f, 0, 3.5f),
+             .mLookFrom = FindRoad(-50) + At(3, 0, 2),
+             .mLookTo = kFortLamp + At(-3, 0, -1),
+             .mAngle = 30});
+    scene.AddEvent<PlayDialogueEvent>(1).mLine = HashName("Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
     fade.mFadeFlags = 0; // the page of the results comes out of the dark
     scene.mFinishLinks = std::move(atEnd);
