@@ -183,7 +183,7 @@ void CutsceneController::Write(Stream &stream) const
 
 // On each machine
 
-bool CutsceneControllerClient::Play(const CutscenePayload &request)
+bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age)
 {
     CutsceneObject *scene = FindCutscene(request.mName);
     if (!scene || scene->IsPlaying() || !std::isfinite(request.mStartTime))
@@ -196,7 +196,7 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request)
     }
     mScene = request.mName;
     scene->mTrackMask = request.mTracks;
-    const f32 time = std::max(request.mStartTime, 0.0f);
+    const f32 time = std::max(request.mStartTime, 0.0f) + age;
     scene->Start(time == 0);
     if (time > 0)
     {
@@ -205,6 +205,8 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request)
         scene->mChangesLevel = !((request.mFlags & kSeekSilentlyFlag) && isOver);
         scene->Seek(time);
     }
+    mLastUpdate = gFrameTimer.mGameClock;
+    mBegan = mLastUpdate - time;
     if (gAreCutscenesSkipped)
     {
         scene->Skip();
@@ -215,6 +217,9 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request)
 
 bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
 {
+    constexpr f32 kFrame = 0.02f; // less is no delay
+    const f32 sinceSent = gFrameTimer.mGameClock - message.mTimeStamp;
+    const f32 age = IsNetworkGame() && sinceSent > kFrame ? sinceSent : 0;
     CutsceneObject *scene = FindCutscene(mScene);
     const auto *word = message.GetPayload<WordPayload>();
     const auto *request = message.GetPayload<CutscenePayload>();
@@ -228,13 +233,13 @@ bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
         const auto payload = ReadStreamValue<CutscenePayload>(stream);
         if (isPlaying && !stream.HasFailed())
         {
-            Play(payload);
+            Play(payload, age);
         }
         return true;
     }
     case MessageId::PlayCutsceneFromStart:
     case MessageId::PlayCutscene:
-        return request && Play(*request);
+        return request && Play(*request, age);
     case MessageId::Deactivate:
         if (scene)
         {
@@ -260,9 +265,26 @@ bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
     }
 }
 
+/// A guest whose level was still beginning, or whose machine was busy, goes on where the others are.
+void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
+{
+    constexpr f32 kLate = 0.2f; // seconds
+    const f32 now = gFrameTimer.mGameClock;
+    mBegan += gFrameTimer.mScaledFrameTime > 0 ? 0 : now - mLastUpdate;
+    mLastUpdate = now;
+    if (scene.IsPlaying() && now - mBegan > scene.GetTime() + kLate)
+    {
+        scene.Seek(now - mBegan);
+    }
+}
+
 void CutsceneControllerClient::Update()
 {
     CutsceneObject *scene = FindCutscene(mScene);
+    if (scene && IsNetworkGame() && !IsHost())
+    {
+        CatchUp(*scene);
+    }
     if (scene && !scene->mIsUpdatedByRegistry)
     {
         scene->Update(CutsceneObject::kFrameTime);

@@ -62,8 +62,13 @@ public:
     void Deactivate() override;
 
 private:
-    bool Play(const CutscenePayload &request);
+    /// age: seconds for which the message was on its way. The scene has gone on meanwhile.
+    bool Play(const CutscenePayload &request, f32 age);
+
+    void CatchUp(CutsceneObject &scene);
 
     NameHash mScene = 0; // that it has played
+    f32 mBegan = 0;      // on the game clock, without pauses
+    f32 mLastUpdate = 0; // likewise
 };
 }

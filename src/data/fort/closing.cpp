@@ -83,10 +83,10 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
             {.mName = "Road",
              .mStart = kRoad,
              .mEnd = kEnd,
-             .mFrom = FindRoad(-80) + At(0.9f, 0, 2.3f),
-             .mTo = FindRoad(-79) + At(0.8f, 0, 3.5f),
-             .mLookFrom = FindRoad(-50) + At(3, 0, 2),
-             .mLookTo = kFortLamp + At(-3, 0, -1),
+             .mFrom = FindRoad(-77) + At(-2.8f, 0, 3),
+             .mTo = FindRoad(-77) + At(-2.4f, 0, 4.6f),
+             .mLookFrom = FindRoad(-60) + At(0, 0, 1.5f),
+             .mLookTo = LerpVector3(FindRoad(-51), kFortLamp, 0.55f),
              .mAngle = 30});
     scene.AddEvent<PlayDialogueEvent>(1).mLine = HashName("Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
