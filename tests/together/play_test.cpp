@@ -1,5 +1,6 @@
 // What friends see of one another in the fort, and what they do together.
 
+#include "animation/character/animation_controller.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -15,6 +16,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/scope_glint.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -27,7 +29,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1};
+constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1}, kEast = {1, 0, 0};
 constexpr Vector3 kYard = {0, 0, -9};
 
 /// What a program has, for comparison: the sum of the ids tells worlds apart.
@@ -143,6 +145,29 @@ protected:
             }));
     }
 
+    /// When he looks that way. His feet would slide else.
+    bool IsSeenToStep(u32 viewer, u32 whom, const Vector3 &direction)
+    {
+        Get(whom).Do([direction](GameDriver &)
+                     { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
+        bool steps = false;
+        for (u32 frame = 0; frame < 60 && !steps; ++frame)
+        {
+            mParty->Frame();
+            steps = Get(viewer).Ask(
+                [id = mCharacters[whom]](GameDriver &)
+                {
+                    const ActorClient &client = *FindActorClient(id);
+                    const auto *moves = static_cast<const GameMoveManager *>(client.GetMoveManager());
+                    return moves->GetLocomotion()->mTurn.IsTurning() ||
+                           (client.mTurret != kNoEntity &&
+                            client.GetAnimationController()->mState.mSpeed != PoseSpeed::Idle);
+                });
+        }
+        mParty->Wait(1);
+        return steps;
+    }
+
     void Hold(u32 who, u32 key, f32 seconds)
     {
         Get(who).Do([key](GameDriver &) { FeedKey(key, true); });
@@ -184,6 +209,8 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     mParty->Wait(1.5f);
     EXPECT_EQ(See(0, 1).mPosture, Posture::Stand);
 
+    EXPECT_TRUE(IsSeenToStep(0, 1, kEast)) << "he turns on the spot";
+
     Put(1, {8.2f, 0, 2.2f}, kNorth);
     Hold(1, kKeySpace, 0.1f);
     EXPECT_EQ(See(1, 1).mMove, i32(MoveKind::Vault));
@@ -198,6 +225,7 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     mParty->Wait(1.7f);
     EXPECT_NE(See(1, 1).mTurret, kNoEntity);
     ExpectSameSight(1, "at the gun");
+    EXPECT_TRUE(IsSeenToStep(0, 1, Normalised(kSouth + kEast * 0.7f))) << "he follows his gun";
     Hold(1, 'E', 0.1f);
     mParty->Wait(1.7f);
     EXPECT_EQ(See(1, 1).mTurret, kNoEntity);

@@ -21,6 +21,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -81,7 +82,7 @@ static void WriteSky(Stream &file)
 
 static Vector3 GetColour(const PlanLamp &lamp)
 {
-    return IsOpenFire(lamp.mKind) ? kFireColour : kLanternColour;
+    return lamp.mColour != Vector3() ? lamp.mColour : IsOpenFire(lamp.mKind) ? kFireColour : kLanternColour;
 }
 
 static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
@@ -104,7 +105,7 @@ static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
 {
     constexpr f32 kFlicker = 0.12f;
     constexpr f32 kTorchGlow = 1, kBrazierGlow = 1.5f; // metres
-    bool hasLanternParts = false;
+    std::vector<Vector3> lanternColours;
     EntityId id = kFirstLampId;
     for (const PlanLamp &lamp : lamps)
     {
@@ -117,12 +118,14 @@ static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
         light.mShadow.mFlags = LightShadow::AnyCasters;
         if (!IsOpenFire(lamp.mKind))
         {
-            if (!hasLanternParts)
+            const auto known = std::find(lanternColours.begin(), lanternColours.end(), light.mColour);
+            const auto kind = static_cast<u32>(known - lanternColours.begin());
+            if (known == lanternColours.end())
             {
-                WriteLanternParts(file, light);
-                hasLanternParts = true;
+                lanternColours.push_back(light.mColour);
+                WriteLanternParts(file, kind, light);
             }
-            WriteLantern(file, id++, lamp.mPlace);
+            WriteLantern(file, id++, kind, lamp.mPlace);
             continue;
         }
         light.mFlags |= LightDefinition::Flickers;

@@ -7,8 +7,9 @@
 //         WriteLevel(data.File("Envs/Mill/Mill_LVL02.pc"), {.mPieces = kPieces, .mLamps = kLamps, ...});
 //     }
 //
-// It is dusk in all levels. One that has more than its plan, such as land around it, takes the single steps in the same
-// order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission are entities and chunks of its own.
+// It is dusk in all levels. One that has more than its plan, such as land around it (land.h), takes the single steps in
+// the same order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission are entities and chunks of
+// its own.
 
 #include "data/level/plan.h"
 #include "render/models/light_probes.h"
