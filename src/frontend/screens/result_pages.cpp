@@ -6,6 +6,8 @@
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/screens/loading_page.h"
+#include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "online/profile/profile_files.h"
@@ -44,8 +46,7 @@ void OnLevelEnd()
     {
         return;
     }
-    constexpr NameHash kLevelEnded = 0x13E508BD;
-    RaiseAchievementEvent(kLevelEnded, 0);
+    RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {
@@ -57,6 +58,7 @@ void OnLevelEnd()
     const bool isCompleted = result.mKind != 0;
     if (isCompleted)
     {
+        KeepMissionScore();
         EnterGameOnBoards();
     }
     SaveProfile();
@@ -82,6 +84,7 @@ static bool ContinueToNext(bool showHelp)
         char path[96];
         FormatString(path, sizeof(path), "Envs\\%s\\%s.pc", GetLevelFolder(*next), GetLevelName(*next));
         SelectLevel(path);
+        RequestBriefing();
         ContinueToNextLevel();
     }
     return true;

@@ -119,7 +119,9 @@ ResurrectMove::ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kin
 
 static NameHash ChooseRisingClip(const Blueprint *set, const ResurrectMoveRequest &request)
 {
-    const NameHash list = !request.mFirstFlag ? 0x3F31AF6C : request.mSecondFlag ? 0x526699F9 : 0x49F3E0D0;
+    const NameHash list = !request.mFirstFlag   ? CommonClips::kRisings[0]
+                          : request.mSecondFlag ? CommonClips::kRisings[1]
+                                                : CommonClips::kRisings[2];
     const u32 count = CountIndexedBlueprintAttributes(set, list, 2);
     const u32 chosen = count > 0 ? static_cast<u32>(RandomIntInRange(0, static_cast<i32>(count) - 1)) : 0;
     NameHash clip = 0;
