@@ -42,12 +42,11 @@ bool IsShowingResults()
 
 void OnLevelEnd()
 {
-    if (IsMultiplayerGame() || gGameSettings.mIsBenchmark)
+    if (IsAdversarialGame() || gGameSettings.mIsBenchmark)
     {
         return;
     }
-    constexpr NameHash kLevelEnded = 0x13E508BD;
-    RaiseAchievementEvent(kLevelEnded, 0);
+    RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {
@@ -57,13 +56,13 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
-    if (isCompleted)
+    if (isCompleted && !IsMultiplayerGame())
     {
         KeepMissionScore();
         EnterGameOnBoards();
     }
     SaveProfile();
-    sIsLastMission = !FindNextLevel();
+    sIsLastMission = IsMultiplayerGame() || !FindNextLevel(); // friends go back to the menus
     sReason = result.mWord;
     CloseAllMenuPages(true);
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);

@@ -342,7 +342,7 @@ static constexpr struct
     NameHash mEvent;
     AchievementTrigger mTrigger;
 } kTriggers[] = {
-    {0xB4D1595D,
+    {AchievementEvent::kKillsOfShot,
      [](i32 kills)
      {
          if (kills > 4)
@@ -350,16 +350,16 @@ static constexpr struct
              UnlockAchievement(34);
          }
      }},
-    {0x664C29C9, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
-    {0xA9A20669, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
-    {0xCC8ECBE8, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
+    {AchievementEvent::kExplosiveUsed, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
+    {AchievementEvent::kScopedFromPlace, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
+    {AchievementEvent::kBlow, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
     {0x0D71BB5E, [](i32) { sTracking = {}; }},
-    {0x1D110663, UseItem},
-    {0xF2FAF815, MissShot},
+    {AchievementEvent::kItemUsed, UseItem},
+    {AchievementEvent::kMissed, MissShot},
     {0x906B0112, ClearFlag<2>},
-    {0x88DE0FD1, ClearFlag<3>},
+    {AchievementEvent::kNoticed, ClearFlag<3>},
     {0x022C9730, ClearFlag<4>},
-    {0x13E508BD, CheckChapters},
+    {AchievementEvent::kLevelEnded, CheckChapters},
     {kFindBottleEvent, FindBottle},
     {kFindGoldEvent, FindGold},
     {0x1ACFE13C, Win<29>},
