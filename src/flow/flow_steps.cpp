@@ -229,7 +229,6 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
     {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
-    {ApplicationState::InLevel, Moment::Enter, {"mission page: SelectMission", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"last state", LeaveLevelStates}},
     {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},

@@ -12,8 +12,11 @@
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
 #include "frontend/screens/display_options.h"
+#include "frontend/screens/game_options.h"
 #include "frontend/screens/key_options.h"
+#include "frontend/screens/loading_page.h"
 #include "frontend/screens/menu_commands.h"
+#include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/profile_options.h"
@@ -185,10 +188,13 @@ void StartFrontEnd()
     RegisterMenuCommands();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
+    RegisterGameOptions();
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
     RegisterKeyOptionCommands();
+    RegisterMissionCommands();
+    RegisterLoadingPage();
     RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();

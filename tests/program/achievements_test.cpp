@@ -67,6 +67,7 @@ TEST(Achievements, AreGivenForWhatIsDone)
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundBottles), std::end(gPlayerProfile.mFoundBottles), true), 1);
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundGold), std::end(gPlayerProfile.mFoundGold), true), 0);
     EXPECT_FALSE(gIsCollectibleFound(25));
+    EXPECT_EQ(TakeNotices(), (Notices{{24, {1, 4}}}));
     for (i32 bar = 25; bar < 50; ++bar)
     {
         RaiseAchievementEvent(kFindGoldEvent, bar);
@@ -91,6 +92,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
                 GetBlueprintInteger(FindObjectBlueprint(*actor), kKillStatistic, 0) == statistic)
             {
                 DamageEvent event = MakeDamageEvent(HashName("Bullet"), actor->GetId(), 100000);
+                event.mWeapon = HashName("shotgun");
                 event.mInstigator = event.mSecondId = FindLocalCharacter();
                 SendDamageEvent(event);
                 player.Wait(0.3f);
@@ -103,6 +105,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     const u32(&counters)[GameStatistics::kCounterCount] = GetGameStats().mCounters;
     EXPECT_EQ(counters[55], 1u);
     EXPECT_EQ(counters[58], 0u);
+    EXPECT_EQ(counters[u32(Statistic::ShotgunKills)], 1u);
 
     AddToStatistic(static_cast<Statistic>(59), 19);
     AddToStatistic(Statistic::HeadKills, 500);

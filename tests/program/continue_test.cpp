@@ -84,7 +84,7 @@ protected:
         Player player(kQuick);
         ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
         EXPECT_EQ(Player::GetFocus(), kPlay) << "nothing to continue yet";
-        ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
+        ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
         player.Wait(1);
         mBegin = Describe();
         ASSERT_GT(mBegin.mEnemies.size(), 1u);
@@ -135,7 +135,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(now.mRounds, mSaved.mRounds);
 
     // Who begins anew and leaves before the next checkpoint still has the old one.
-    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.ReachPlay());
+    ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign() && player.ReachPlay());
     player.Wait(1);
     EXPECT_EQ(FindLivingEnemies().size(), mBegin.mEnemies.size());
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
@@ -175,7 +175,7 @@ TEST_F(ContinuedGame, IsRefusedWithOtherData)
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
     EXPECT_EQ(Player::GetFocus(), kPlay);
     player.TakePicture("continue_gone");
-    ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
+    ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
     EXPECT_TRUE(HasCloudFile("checkpoint4.cld")) << "the other data may come back";
     EXPECT_EQ(player.TakeOutput(), "");
 }

@@ -19,6 +19,8 @@
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
 #include "world/object_templates.h"
+#include "world/rules/rule_conditions.h"
+#include "world/rules/rule_responses.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,6 +148,14 @@ void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> par
 
 // Templates
 
+void AddRule(CompoundTemplate &compound, ConditionDefinition *condition, ResponseDefinition *response)
+{
+    auto *rule = new PartRuleDefinition;
+    rule->mCondition = condition;
+    rule->mResponse = response;
+    compound.mRules.GrowAndAppend(rule);
+}
+
 void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
 {
     CompoundTemplate::State state;
@@ -269,6 +279,10 @@ void WriteBreakable(Stream &file, const BreakableModel &model)
     else
     {
         AddCrash(file, compound, model);
+    }
+    if (model.mBrokenEvent != 0)
+    {
+        AddRule(compound, new PartStateCondition(kBroken), new PartEventResponse(model.mBrokenEvent));
     }
     WriteObjectTemplate(compound, file);
 }

@@ -9,6 +9,7 @@
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup_records.h"
 #include "game/objects/thing_attributes.h"
+#include "game/weapons/weapon_attributes.h"
 #include "physics/physics_component.h"
 
 namespace Kovra
@@ -80,7 +81,7 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Hash("Skin", model),
         named(PickupAttribute::kKind, BlueprintAttributeData::Integer("", i32(kind))),
-        named(pickup.mRoundsFor ? 0xA2AC3708
+        named(pickup.mRoundsFor ? WeaponAttribute::kAmmoType
               : pickup.mItem    ? PickupAttribute::kItem
                                 : PickupAttribute::kWeapon,
               BlueprintAttributeData::Hash("", thing)),

@@ -80,6 +80,7 @@ static void AddSubtitle(GUIObject &parent, f32 y)
     constexpr f32 kHeight = 64, kWidth = 760;
     Group &group = AddGroup(parent, "Subtitle");
     ShowWhenAnswered(group, kCommand, nullptr, "1");
+    ShowWhen(group, "Frontend.Options.Game.Subtitles", "1");
     AddGround(group, MakeCentredPlace(y - 8, 2 * kWidth, kHeight + 16));
     AddSign(group, MakeCentredPlace(y, kWidth, kHeight), kCommand, 0.78f, Look::kWhite, kTextCentre);
 }
@@ -350,6 +351,7 @@ static void AddPlaceSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
+    ShowWhen(element, "Frontend.Options.Game.DisplayObjectiveMarkers", "1");
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);

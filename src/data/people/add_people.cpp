@@ -104,6 +104,7 @@ static void WriteWeapons(FigureWriter &writer)
                   {"magazine", MakeMagazine(), 64, {}},
                   {"rounds", MakeRounds(), 128, {}},
                   {"bandages", MakeBandages(), 128, {}},
+                  {"gold_bar", MakeGoldBar(), 64, {}},
                   {"grenades", MakeGrenades(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
                   {"bullet", MakeBullet(), 64, {}},

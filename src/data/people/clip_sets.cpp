@@ -481,7 +481,7 @@ static void AddCommonSets(DataSet &data, const char *category)
 
     // Whoever rises again looks for a list by how he fell.
     std::vector<BlueprintAttributeData> rising;
-    for (const NameHash list : {0x526699F9u, 0x49F3E0D0u, 0x3F31AF6Cu})
+    for (const NameHash list : CommonClips::kRisings)
     {
         rising.push_back(NumberedHash(list, "00", HashName("undead_get_up")));
     }

@@ -62,7 +62,7 @@ static constexpr AchievementRow kAchievements[] = {
     {"ACHIEVEMENT_KILL_50_GRUNTS", true, 55, 500},
     {"ACHIEVEMENT_200_KILLS", true, 0, 1000},
     {"ACHIEVEMENT_500_KILLS", true, 0, 5000},
-    {"ACHIEVEMENT_100_SHOTGUN_KILLS", false, 53, 100},
+    {"ACHIEVEMENT_100_SHOTGUN_KILLS", true, 53, 100},
     {"ACHIEVEMENT_20_MID_RESURRECT_KILLS", true, 54, 20},
     {"ACHIEVEMENT_SUICIDE_GRENADE_KILL", true},
     {"ACHIEVEMENT_100_SKELETON_EXPLOSIVE_KILLS", true, 57, 100},
@@ -134,7 +134,7 @@ void UnlockAchievement(u32 achievement)
         gWonAchievements[achievement] = true;
         ChangeProfile(ProfileFile::Achievements);
         const u32 target = std::max(kAchievements[achievement].mTarget, 1u);
-        QueueAchievementProgress(achievement, target, target);
+        QueueAchievementProgress(achievement, target, target, true);
         SaveProfile();
     }
 }
@@ -145,7 +145,7 @@ static void RemoveNotice(u32 place)
     --sNotices.mCount;
 }
 
-void QueueAchievementProgress(u32 achievement, u32 current, u32 target)
+void QueueAchievementProgress(u32 achievement, u32 current, u32 target, bool isWon)
 {
     for (u32 place = sNotices.mCount; place-- > 0;)
     {
@@ -158,12 +158,19 @@ void QueueAchievementProgress(u32 achievement, u32 current, u32 target)
     {
         RemoveNotice(0);
     }
-    sNotices.mNotices[sNotices.mCount++] = {achievement, current, target};
+    sNotices.mNotices[sNotices.mCount++] = {achievement, current, target, isWon};
+}
+
+/// Finds are told in any case: each mission has some.
+static bool IsTold(const AchievementNotice &notice)
+{
+    const bool isFind = notice.mAchievement == kAllGold || notice.mAchievement == kAllBottles;
+    return isFind || kAchievements[notice.mAchievement].mIsOffered;
 }
 
 const AchievementNotice *GetAchievementNotice()
 {
-    while (sNotices.mCount > 0 && !kAchievements[sNotices.mNotices[0].mAchievement].mIsOffered)
+    while (sNotices.mCount > 0 && !IsTold(sNotices.mNotices[0]))
     {
         RemoveNotice(0);
     }
@@ -262,38 +269,41 @@ static void CheckChapters(i32)
     }
 }
 
+/// He is told how many of the mission's he has; the achievement wants those of all missions.
 template <u32 N>
-static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
+static void Find(bool (&found)[N], u32 first, u32 inMission, i32 index, u32 achievement)
 {
-    if (index < 0 || static_cast<u32>(index) < first || static_cast<u32>(index) >= N)
+    const u32 place = static_cast<u32>(index);
+    if (index < 0 || place < first || place >= N)
     {
         return;
     }
-    if (!found[index])
+    if (!found[place])
     {
-        found[index] = true;
+        found[place] = true;
         ChangeProfile(ProfileFile::Settings);
         SaveProfile();
     }
-    const u32 count = static_cast<u32>(std::count(found + first, found + N, true));
-    if (count == N - first)
+    const bool *mission = found + first + (place - first) / inMission * inMission;
+    QueueAchievementProgress(achievement, static_cast<u32>(std::count(mission, mission + inMission, true)), inMission);
+    if (std::all_of(found + first, found + N, [](bool isFound) { return isFound; }))
     {
         UnlockAchievement(achievement);
-    }
-    else if (!IsAchievementUnlocked(achievement))
-    {
-        QueueAchievementProgress(achievement, count, N - first);
     }
 }
 
 static void FindBottle(i32 index)
 {
-    Find(gPlayerProfile.mFoundBottles, PlayerProfile::kFirstBottle, index, kAllBottles);
+    Find(gPlayerProfile.mFoundBottles,
+         PlayerProfile::kFirstBottle,
+         PlayerProfile::kBottlesInMission,
+         index,
+         kAllBottles);
 }
 
 static void FindGold(i32 index)
 {
-    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, index, kAllGold);
+    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, PlayerProfile::kGoldInMission, index, kAllGold);
 }
 
 template <u32 N>
@@ -332,7 +342,7 @@ static constexpr struct
     NameHash mEvent;
     AchievementTrigger mTrigger;
 } kTriggers[] = {
-    {0xB4D1595D,
+    {AchievementEvent::kKillsOfShot,
      [](i32 kills)
      {
          if (kills > 4)
@@ -340,16 +350,16 @@ static constexpr struct
              UnlockAchievement(34);
          }
      }},
-    {0x664C29C9, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
-    {0xA9A20669, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
-    {0xCC8ECBE8, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
+    {AchievementEvent::kExplosiveUsed, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
+    {AchievementEvent::kScopedFromPlace, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
+    {AchievementEvent::kBlow, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
     {0x0D71BB5E, [](i32) { sTracking = {}; }},
-    {0x1D110663, UseItem},
-    {0xF2FAF815, MissShot},
+    {AchievementEvent::kItemUsed, UseItem},
+    {AchievementEvent::kMissed, MissShot},
     {0x906B0112, ClearFlag<2>},
-    {0x88DE0FD1, ClearFlag<3>},
+    {AchievementEvent::kNoticed, ClearFlag<3>},
     {0x022C9730, ClearFlag<4>},
-    {0x13E508BD, CheckChapters},
+    {AchievementEvent::kLevelEnded, CheckChapters},
     {kFindBottleEvent, FindBottle},
     {kFindGoldEvent, FindGold},
     {0x1ACFE13C, Win<29>},

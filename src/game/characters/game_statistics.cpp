@@ -4,6 +4,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/kill_report.h"
+#include "game/weapons/item_types.h"
 #include "online/profile/statistics_table.h"
 #include "play/level_state.h"
 #include "resources/blueprints/blueprints.h"
@@ -69,6 +70,7 @@ static void CountKind(const KillReport &report)
 {
     static i32 sBlast;
     static u32 sBlastKills;
+    AddToStatistic(Statistic::ShotgunKills, report.mItemType == ItemType::kShotgun);
     AddToStatistic(Statistic::RisingKills, (report.mFlags & KillReport::LiesForGood) != 0);
     AddToStatistic(Statistic::HeadKills, (report.mFlags & KillReport::HitHead) != 0);
     if (report.mFlags & KillReport::WasExplosion)

@@ -4,8 +4,6 @@
 
 namespace Kovra
 {
-inline constexpr NameHash kExplosiveUsed = 0x664C29C9; // achievements count it
-
 /// What goes off, once: by itself, or when somebody destroys it.
 class ExplosiveObject : public GamePhysicalObject
 {

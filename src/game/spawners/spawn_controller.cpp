@@ -84,7 +84,10 @@ void SpawnController::Shutdown()
 
 i32 SpawnController::GetPlayerCount() const
 {
-    const i32 count = IsCoopMultiplayerGame() ? static_cast<i32>(GetPlayerInfos().GetCount()) : 1;
+    const i32 simulated = gGameSettings.mOptions.mSimulatedPlayers;
+    const i32 count = simulated > 0             ? simulated
+                      : IsCoopMultiplayerGame() ? static_cast<i32>(GetPlayerInfos().GetCount())
+                                                : 1;
     return std::clamp(count, std::max(mPlayerCount, 1), i32(kMostPlayers)); // who leaves makes nothing easier
 }
 

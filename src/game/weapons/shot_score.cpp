@@ -1,6 +1,7 @@
 #include "game/weapons/shot_score.h"
 
 #include "core/maths/random.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
@@ -19,7 +20,6 @@
 #include "game/moves/player/tagging.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
-#include "game/objects/explosive.h"
 #include "game/objects/object_hooks.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
@@ -214,7 +214,7 @@ void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
 
 void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const
 {
-    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15, kScopedFromThere = 0xA9A20669;
+    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15;
     constexpr NameHash kDistance = 0x03642F45;    // 0: the sum has grown, 1: the best one too
     constexpr u32 kCountsScopedKills = 0x1000000; // among the state flags that a level gives somebody
     if (event.mHitsHead)
@@ -232,7 +232,7 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     }
     if (shooter->GetStateFlags() & kCountsScopedKills)
     {
-        TellShooter(kScopedFromThere, 0, event.mDistance);
+        TellShooter(AchievementEvent::kScopedFromPlace, 0, event.mDistance);
     }
     AddToStatistic(Statistic::RunningKills, victim.GetSpeedClass() >= SpeedClass::Medium);
     if (const TagMarker *mark = FindTagMarker(victim.GetId()))
@@ -258,7 +258,7 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
     entry.mTargetPosition = carrier.GetPosition() + FindBulletLead(carrier);
     ++mHitCount;
     TellShooter(kCarriedItem, static_cast<i32>(travelled * 100), travelled);
-    TellShooter(kExplosiveUsed, 7, travelled);
+    TellShooter(AchievementEvent::kExplosiveUsed, 7, travelled);
     if (carrier.GetHealth() <= 0)
     {
         return;
@@ -337,7 +337,6 @@ static NameHash ChooseCamera(NameHash ofVictim, EntityId victim, u32 kills)
 
 void ShotScore::Finish()
 {
-    constexpr NameHash kMissed = 0xF2FAF815, kKillsOfShot = 0xB4D1595D;
     ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
     PlayerObject *player = GetLocalPlayer();
     const ScoreRules rules = ReadScoreRules();
@@ -357,11 +356,11 @@ void ShotScore::Finish()
     }
     if (mHitCount == 0)
     {
-        TellShooter(kMissed, mIsScoped, 0);
+        TellShooter(AchievementEvent::kMissed, mIsScoped, 0);
     }
     else if (mIsScoped)
     {
-        TellShooter(kKillsOfShot, static_cast<i32>(mKillCount), 0);
+        TellShooter(AchievementEvent::kKillsOfShot, static_cast<i32>(mKillCount), 0);
     }
     if (ExertionMeter *meter = shooter ? shooter->GetExertionMeter() : nullptr)
     {

@@ -103,7 +103,7 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     WriteWords(stream, profile.mProgress.mUnused);
     WriteDifficulty(stream, profile.mMissionDifficulty);
     WriteDifficulty(stream, profile.mDifficultyTogether);
-    WriteStreamU32(stream, profile.mSpawnerPlayers);
+    WriteStreamI32(stream, profile.mSpawnerPlayers);
     WriteFlags(stream, profile.mChaptersTogether);
     WriteFlags(stream, profile.mChaptersTogetherElite);
     WriteFlags(stream, profile.mExtraFlags);
@@ -291,7 +291,9 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     body.Read(18, profile.mProgress.mUnused);
     body.Read(17, profile.mMissionDifficulty);
     body.Read(17, profile.mDifficultyTogether);
-    body.Read(46, profile.mSpawnerPlayers);
+    u32 spawnerPlayers = static_cast<u32>(profile.mSpawnerPlayers);
+    body.Read(46, spawnerPlayers);
+    profile.mSpawnerPlayers = static_cast<i32>(std::clamp(spawnerPlayers, 1u, 4u));
     body.Skip(21, 24, 8);
     body.Skip(23, 43, 11);
     body.Read(44, profile.mChaptersTogether);
@@ -344,7 +346,6 @@ ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream)
         read.mDifficultyTogether = {};
     }
     read.mBulletCamFrequency = std::min(read.mBulletCamFrequency, 4u);
-    read.mSpawnerPlayers = std::clamp(read.mSpawnerPlayers, 1u, 4u);
     profile = read;
     return ProfileRead::Read;
 }

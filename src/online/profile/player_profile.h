@@ -28,6 +28,8 @@ struct DifficultyChoice
 /// Hashes of levels' names, 0 for none.
 struct CampaignProgress
 {
+    bool operator==(const CampaignProgress &other) const = default;
+
     NameHash mLastAlone = 0;
     NameHash mFarthestAlone = 0;
     NameHash mLastTogether = 0;
@@ -93,7 +95,7 @@ struct PlayerProfile
     DifficultyChoice mDifficulty;         // of the campaign
     DifficultyChoice mDifficultyTogether; // with friends
     DifficultyChoice mMissionDifficulty;  // of a single mission
-    u32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
+    i32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
     NameHash mNewWeapons[32] = {};        // that he hasn't looked at yet. 0 ends the list
     LobbyFilterSettings mServerFilter;
 

@@ -1,7 +1,9 @@
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
 #include "core/maths/random.h"
+#include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/weapons/item.h"
@@ -68,9 +70,24 @@ void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
 
 ReviveMove::ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
 
+/// Other machines know from the one who lies there who is helping him.
+static bool IsHelpingSomebody(const ActorClient &helper)
+{
+    for (const ActorClient *other : GetActorClients())
+    {
+        if (other->mReviver == helper.GetId())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool ReviveMove::IsGoingOn() const
 {
-    return GetCharacter().mIsReviving && !GetCharacter().mIsReviveComplete;
+    const ActorClient &character = GetCharacter();
+    return character.IsSimulatedHere() ? character.mIsReviving && !character.mIsReviveComplete
+                                       : character.mFlags.mIsPlayers && IsHelpingSomebody(character);
 }
 
 bool ReviveMove::CanAutoStart()
@@ -119,7 +136,9 @@ ResurrectMove::ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kin
 
 static NameHash ChooseRisingClip(const Blueprint *set, const ResurrectMoveRequest &request)
 {
-    const NameHash list = !request.mFirstFlag ? 0x3F31AF6C : request.mSecondFlag ? 0x526699F9 : 0x49F3E0D0;
+    const NameHash list = !request.mFirstFlag   ? CommonClips::kRisings[0]
+                          : request.mSecondFlag ? CommonClips::kRisings[1]
+                                                : CommonClips::kRisings[2];
     const u32 count = CountIndexedBlueprintAttributes(set, list, 2);
     const u32 chosen = count > 0 ? static_cast<u32>(RandomIntInRange(0, static_cast<i32>(count) - 1)) : 0;
     NameHash clip = 0;

@@ -11,6 +11,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_checkpoint.h"
+#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 
@@ -97,7 +98,7 @@ bool PlayerObject::HandleMessage(const EntityMessage &message)
     switch (message.mId)
     {
     case MessageId::ShowPrompt:
-        if (const auto *prompt = message.GetPayload<PromptPayload>())
+        if (const auto *prompt = message.GetPayload<PromptPayload>(); prompt && gPlayerProfile.mOptions.mHasTutorials)
         {
             ShowPrompt(*prompt);
         }
