@@ -1,14 +1,11 @@
 // What the host and his guests tell each other about the game itself: data, restarts, bullet cameras.
 
 #include "core/time/frame_timer.h"
-#include "entity/classes/logic/logic_hooks.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
-#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/damage_event.h"
-#include "game/characters/players.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "net/game/network_game.h"
@@ -17,8 +14,7 @@
 #include "play/level_state.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprint_store.h"
-#include "tests/program/fort_people.h"
-#include "tests/together/party.h"
+#include "tests/together/friends.h"
 
 #include <algorithm>
 #include <cstring>
@@ -27,36 +23,9 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kNorth = {0, 0, 1};
-constexpr Vector3 kYard = {0, 0, -9};
-constexpr WireOptions kUsualLine = {.mDelay = 0.05f, .mLoss = 0.02f};
-
-/// Friends in the fort without its dead.
-class Records : public testing::Test
+class Records : public Together
 {
 protected:
-    /// The others may come later.
-    void Begin(u32 count, u32 laterOnes = 0)
-    {
-        mParty = std::make_unique<Party>(count + laterOnes, kUsualLine);
-        ASSERT_TRUE(mParty->Begin(Names::kFortLevel, count));
-        Host().Do([](GameDriver &game) { EmptyTheFort(game); });
-        mParty->Wait(1.5f); // they don't listen at first
-        for (u32 i = 0; i < count; ++i)
-        {
-            mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
-        }
-    }
-
-    Program &Get(u32 index) { return (*mParty)[index]; }
-    Program &Host() { return Get(0); }
-    Program &Guest() { return Get(1); }
-
-    bool IsKnownToHost(u32 guest)
-    {
-        return Host().Ask([id = mCharacters[guest]](GameDriver &) { return FindActorClient(id) != nullptr; });
-    }
-
     EntityId AddDrudge(const Vector3 &place)
     {
         const EntityId id = Host().Ask(
@@ -70,26 +39,7 @@ protected:
         return id;
     }
 
-    void Click(u32 who, u32 button)
-    {
-        Get(who).Do([button](GameDriver &) { FeedMouseButton(button, true); });
-        mParty->Wait(0.05f);
-        Get(who).Do([button](GameDriver &) { FeedMouseButton(button, false); });
-        mParty->Frame();
-    }
-
-    void ExpectSilence()
-    {
-        for (u32 i = 0; i < mParty->GetCount(); ++i)
-        {
-            EXPECT_EQ(Get(i).TakeOutput(), "") << "printed by " << i;
-        }
-    }
-
     void ExpectShotIsShown(u32 shooter);
-
-    std::unique_ptr<Party> mParty;
-    std::vector<EntityId> mCharacters;
 };
 
 constexpr char kPutOut[] = "connection terminated/failed, reason = KOVRA_NDR_CHECKSUM\n";
@@ -122,7 +72,7 @@ TEST_F(Records, WhoHasOtherDataIsPutOutAndReadsWhy)
     mParty->Wait(3);
     for (const u32 guest : {1u, 2u})
     {
-        EXPECT_TRUE(IsKnownToHost(guest)) << "same data";
+        EXPECT_TRUE(See(0, guest).mIsThere) << "same data";
     }
     Get(1).Do([](GameDriver &) { gLevelProgress.mDigest[5] ^= 1; });
     Get(2).Do([](GameDriver &) { ChangeData(); });
@@ -132,7 +82,7 @@ TEST_F(Records, WhoHasOtherDataIsPutOutAndReadsWhy)
             mParty->WaitUntil([&] { return Get(guest).Ask([](GameDriver &) { return IsReading("Lobby_NDR_5"); }); }))
             << guest;
         EXPECT_EQ(Get(guest).TakeOutput(), kPutOut);
-        EXPECT_FALSE(IsKnownToHost(guest));
+        EXPECT_FALSE(See(0, guest).mIsThere);
     }
     const std::string said = Host().TakeOutput();
     EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 2) << said;
@@ -237,7 +187,10 @@ TEST_F(Records, GoodShotsOfTheHostAreShownToGuests)
 
 TEST_F(Records, TheDeadLieInTheSamePlaceForAll)
 {
-    Begin(2, 1);
+    mParty = std::make_unique<Party>(3, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 2));
+    Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+    mParty->Wait(1.5f);
     const EntityId dead = AddDrudge(kYard + kNorth * 6);
     Host().Do(
         [dead](GameDriver &)
