@@ -13,6 +13,7 @@
 #include "game/weapons/item.h"
 #include "play/game_rules.h"
 #include "render/glow/light_shafts.h"
+#include "play/level_state.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra
