@@ -16,7 +16,6 @@
 #include "tests/support/test_clock.h"
 
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 
 namespace Kovra
@@ -77,12 +76,4 @@ private:
 
     const TestClock mClock;
 };
-
-/// Of this thread, seconds: a frame in which others had the processor is no long one.
-inline f64 GetWorkedTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return f64(time.tv_sec) + f64(time.tv_nsec) * 1e-9;
-}
 }
