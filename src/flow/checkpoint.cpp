@@ -19,6 +19,8 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
 #include "gui/core/message_box.h"
+#include "online/profile/statistics_table.h"
+#include "online/users/local_user.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -36,6 +38,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kHeadType = ChunkCode("cpnf");
+constexpr u32 kHeadVersion = 4;
 
 struct Checkpoints
 {
@@ -68,9 +71,14 @@ void ForgetCheckpointRequest()
 
 static void WriteHead(Stream &stream)
 {
-    // Version 0 has no more. Later ones go on with the player's progress, account and statistics.
-    BeginChunk(stream, kHeadType, 0, ReadDataId());
+    constexpr u32 kUnused[2] = {};
+    const u64 owner = GetUserId();
+    BeginChunk(stream, kHeadType, kHeadVersion, ReadDataId());
     WriteStreamU32(stream, GetCurrentLevelName());
+    WriteStreamBytes(stream, sizeof(kUnused), kUnused); // objectives tell for themselves what is done
+    WriteStreamBytes(stream, sizeof(owner), &owner);
+    WriteStatsBlock(stream, GetGameStatsTable());
+    WriteStreamU32(stream, 0); // places where players begin again: each has a character of his own
     EndChunk(stream);
 }
 
@@ -128,7 +136,21 @@ static bool CanSaveCheckpoint()
 
 static bool ReadHead(const ChunkHeader &header, Stream &stream)
 {
+    constexpr u32 kFirstWithStatistics = 2, kFirstWithOwner = 4;
     sCheckpoints.mHead = {ReadStreamU32(stream), header.mFourth};
+    SkipStreamBytes(stream, header.mVersion >= 1 ? 8 : 0);
+    u64 owner = GetUserId();
+    if (header.mVersion >= kFirstWithOwner)
+    {
+        ReadStreamBytes(stream, sizeof(owner), &owner);
+    }
+    StatisticsTable statistics;
+    if (header.mVersion > kHeadVersion || owner != GetUserId() ||
+        (header.mVersion >= kFirstWithStatistics && !ReadStatsBlock(stream, statistics)))
+    {
+        return false;
+    }
+    KeepGameStats(statistics);
     SkipStreamBytes(stream, stream.GetReadableBytes());
     if (sCheckpoints.mHead.mLevel != GetCurrentLevelName() || sCheckpoints.mHead.mDataId != ReadDataId())
     {

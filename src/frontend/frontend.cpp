@@ -6,6 +6,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
 #include "frontend/screens/display_options.h"
@@ -13,9 +14,11 @@
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
+#include "frontend/screens/profile_options.h"
 #include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
+#include "online/profile/cloud_file.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
@@ -66,6 +69,15 @@ static void ShowLevelFailure()
     }
 }
 
+static void TellOfDamagedFiles()
+{
+    constexpr i32 kPriority = 2;
+    if (WasFileSetAside())
+    {
+        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kDamagedFiles)), true);
+    }
+}
+
 static void EnterFeMainMenu()
 {
     gGameSettings.mIsCampaign = true;
@@ -77,6 +89,7 @@ static void EnterFeMainMenu()
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
+    TellOfDamagedFiles();
 }
 
 static void SwitchFeSubState()
@@ -157,6 +170,8 @@ void StartFrontEnd()
     RegisterMenuCommands();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
+    RegisterProfileCommands();
+    RegisterAchievementPage();
     RegisterKeyOptionCommands();
     RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);

@@ -6,6 +6,7 @@
 #include "core/window/main_window.h"
 #include "flow/app_state.h"
 #include "flow/core_commands.h"
+#include "online/users/local_user.h"
 #include "platform/files/current_folder.h"
 #include "platform/files/files.h"
 #include "platform/system/crash_report.h"
@@ -56,11 +57,30 @@ static bool SetWorkingFolder()
     return SetCurrentFolder(folder);
 }
 
+static bool sPlaysAlready; // in another copy of the program
+
+static bool StartUser()
+{
+    const UserStart start = StartLocalUser();
+    sPlaysAlready = start == UserStart::PlaysAlready;
+    if (start != UserStart::Ready)
+    {
+        std::fputs(sPlaysAlready ? "The game runs already. -user=NAME starts it for somebody else\n"
+                                 : "The name behind -user= may have letters, digits, - and _, at most 31\n",
+                   stderr);
+    }
+    return start == UserStart::Ready;
+}
+
 static bool InitialisePlatform(const char *dataFolder)
 {
     if (dataFolder ? !SetCurrentFolder(dataFolder) : !SetWorkingFolder())
     {
         std::fputs("The folder of the game's data can't be entered\n", stderr);
+        return false;
+    }
+    if (!StartUser())
+    {
         return false;
     }
     ReadStartupOptions();
@@ -82,6 +102,7 @@ bool StartApplication(const char *commandLine, const char *dataFolder)
 {
     if (!SplitCommandLine(commandLine, ReportCommandLineError) || !InitialisePlatform(dataFolder))
     {
+        StopLocalUser();
         FreeCommandLine();
         return false;
     }
@@ -97,6 +118,7 @@ bool StepApplication()
 void StopApplication()
 {
     ShutdownSubsystems();
+    StopLocalUser();
     DestroyMainWindows();
     FreeCommandLine();
 }
@@ -130,7 +152,7 @@ i32 RunApplication(i32 argumentCount, char **arguments)
     JoinArguments(argumentCount, arguments, commandLine, sizeof(commandLine));
     if (!StartApplication(commandLine))
     {
-        return 1;
+        return sPlaysAlready ? -1 : 1;
     }
     while (StepApplication())
     {

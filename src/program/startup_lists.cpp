@@ -21,12 +21,12 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
-#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "frontend/frontend.h"
+#include "game/achievements/achievements.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/shakes/camera_shakes.h"
@@ -46,6 +46,7 @@
 #include "net/packets/sender_rules.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
+#include "online/profile/profile_files.h"
 #include "physics/physics.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -210,6 +211,7 @@ constexpr Step kLoaderSteps[] = {
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
     {"player's files: thread that saves them", StartSavingThread},
+    {"player's files: profile", StartProfile},
     {"player's files: checkpoint", StartCheckpointFiles},
     {"stored resolution", ApplyStartupResolution},
     {"network statistics", RegisterNetworkStatistics},
@@ -234,6 +236,7 @@ constexpr Step kSubsystemSteps[] = {
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
+    {"achievements", StartAchievements},
     {"what other machines may say", StartSenderRules},
     {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
@@ -306,7 +309,7 @@ constexpr Step kShutdownSteps[] = {
     {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"load sets", UnloadAllLoadSets},
-    {"statistics and achievements", ClearAchievementTriggers},
+    {"achievements", StopAchievements},
 };
 
 template <u32 N>

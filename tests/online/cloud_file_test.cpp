@@ -1,15 +1,9 @@
 #include "online/profile/cloud_file.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/startup/user_files.h"
-#include "platform/files/files.h"
-
-#include <gtest/gtest.h>
+#include "tests/online/online_fixture.h"
 
 #include <csignal>
-#include <cstdlib>
-#include <filesystem>
-#include <string>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
@@ -18,20 +12,7 @@ namespace Kovra
 {
 namespace
 {
-struct CloudFileTest : testing::Test
-{
-    CloudFileTest()
-    {
-        char folder[] = "/tmp/cloud_XXXXXX";
-        mFolder = mkdtemp(folder);
-        setenv("XDG_DATA_HOME", mFolder.c_str(), 1);
-    }
-    ~CloudFileTest() override { std::filesystem::remove_all(mFolder); }
-
-    std::filesystem::path GetPath(const char *name) const { return mFolder / "Corvane Velmoran 2" / name; }
-
-    std::filesystem::path mFolder;
-};
+using CloudFileTest = UserTest;
 
 std::vector<u8> MakePayload(u32 size, u8 first)
 {
@@ -75,15 +56,17 @@ TEST_F(CloudFileTest, DamagedFilesAreRefused)
     const std::vector<u8> payload = MakePayload(1000, 9);
     ASSERT_TRUE(WriteCloudFile("test.cld", {payload.data(), 1000}));
     DynamicArray<u8> read;
-    std::FILE *file = std::fopen(GetPath("test.cld").c_str(), "r+b");
-    std::fseek(file, 500, SEEK_SET);
-    std::fputc(0x55, file);
-    std::fclose(file);
+    Damage("test.cld", 500);
     EXPECT_FALSE(ReadCloudFile("test.cld", read));
-    std::filesystem::resize_file(GetPath("test.cld"), 12);
-    EXPECT_FALSE(ReadCloudFile("test.cld", read));
-    std::filesystem::resize_file(GetPath("test.cld"), 0);
-    EXPECT_FALSE(ReadCloudFile("test.cld", read));
+    EXPECT_TRUE(WasFileSetAside());
+    EXPECT_FALSE(WasFileSetAside() || HasCloudFile("test.cld"));
+    EXPECT_EQ(std::filesystem::file_size(GetPath("test.cld.damaged")), 1008u);
+    for (const u32 size : {12u, 0u})
+    {
+        ASSERT_TRUE(WriteCloudFile("test.cld", {payload.data(), 1000}));
+        std::filesystem::resize_file(GetPath("test.cld"), size);
+        EXPECT_FALSE(ReadCloudFile("test.cld", read));
+    }
 }
 
 TEST_F(CloudFileTest, WhatIsSavedBesideTheGameIsThereWhenItEnds)

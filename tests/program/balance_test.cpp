@@ -136,7 +136,7 @@ TEST(Balance, DISABLED_WholeMission)
         stats.mCounters[u32(Statistic::Kills)],
         stats.mCounters[u32(Statistic::HeadShots)],
         stats.mCounters[u32(Statistic::Shots)],
-        stats.mMisses,
+        stats.mCounters[u32(Statistic::Shots)] - stats.mCounters[u32(Statistic::Hits)],
         double(stats.mWay),
         stats.mCounters[u32(Statistic::Deaths)]);
     std::printf("%s\n", game.TakeOutput().c_str());

@@ -7,6 +7,9 @@
 #include "game/characters/players.h"
 #include "game/weapons/firearm.h"
 #include "gui/core/message_box.h"
+#include "online/profile/cloud_file.h"
+#include "online/profile/profile_files.h"
+#include "online/users/local_user.h"
 #include "platform/files/files.h"
 #include "play/game_rules.h"
 #include "resources/files/data_id.h"
@@ -19,10 +22,11 @@ namespace Kovra
 static constexpr char kContinue[] = "MainMenuPage.Continue";
 static constexpr char kPlay[] = "MainMenuPage.Play";
 
-static std::filesystem::path GetSaveFile()
+/// All files of the player.
+static std::filesystem::path GetSaves()
 {
     char path[kLongestPath];
-    EXPECT_TRUE(BuildSettingsPath("Corvane Velmoran 2/checkpoint4.cld", path, sizeof path));
+    EXPECT_TRUE(BuildSettingsPath("Corvane Velmoran 2", path, sizeof path));
     return path;
 }
 
@@ -87,14 +91,17 @@ protected:
         player.HoldKey('W', 1); // is lost
         player.Stop();
         EXPECT_EQ(player.TakeOutput(), "");
-        std::filesystem::copy(GetSaveFile(), mKept.GetPath() + "/kept.cld");
+        std::filesystem::copy(GetSaves(), mKept.GetPath(), std::filesystem::copy_options::recursive);
     }
 
-    /// The next start of the program finds the file.
+    /// The next start of the program finds the files.
     void GiveBackSave() const
     {
-        std::filesystem::create_directories(GetSaveFile().parent_path());
-        std::filesystem::copy(mKept.GetPath() + "/kept.cld", GetSaveFile());
+        StopLocalUser();
+        std::filesystem::remove_all(GetSaves());
+        std::filesystem::copy(mKept.GetPath(), GetSaves(), std::filesystem::copy_options::recursive);
+        ASSERT_EQ(StartLocalUser(), UserStart::Ready);
+        LoadProfile();
     }
 
     TestFolder mKept;
@@ -160,7 +167,7 @@ TEST_F(ContinuedGame, IsRefusedWithOtherData)
     EXPECT_EQ(Player::GetFocus(), kPlay);
     player.TakePicture("continue_gone");
     ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
-    EXPECT_TRUE(std::filesystem::exists(GetSaveFile())) << "the other data may come back";
+    EXPECT_TRUE(HasCloudFile("checkpoint4.cld")) << "the other data may come back";
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -1,7 +1,6 @@
 // What the player is shown while he plays.
 
 #include "core/console/run.h"
-#include "core/startup/user_files.h"
 #include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -32,6 +31,9 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/text_element.h"
+#include "online/profile/profile_files.h"
+#include "online/users/local_user.h"
+#include "platform/files/files.h"
 #include "play/game_settings.h"
 #include "render/core/renderer.h"
 #include "render/draw2d/batch2d.h"
@@ -541,20 +543,20 @@ TEST(HUD, KeepsWhatThePlayerHasAchieved)
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 0u);
     NoteKill({.mDistance = 7});
     game.Wait(0.2f);
-    SaveCareer();
-    LoadCareer();
+    SaveProfile();
+    LoadProfile();
     EXPECT_EQ(GetCareerValue(kKills, Career::Campaign), 2u);
     EXPECT_EQ(GetCareerValue(kFarthest, Career::All), 42u);
     EXPECT_EQ(GetCareerValue(kShots, Career::All), 1u);
     EXPECT_EQ(GetCareerValue(kKills, Career::Adversarial), 0u);
 
-    char path[512];
-    ASSERT_TRUE(BuildSettingsPath("Corvane Velmoran 2/localstats.cld", path, sizeof(path)));
+    char path[kLongestPath];
+    ASSERT_TRUE(BuildUserPath("localstats.cld", path, sizeof(path)));
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
     file.seekp(40);
     file.put('!');
     file.close();
-    LoadCareer();
+    LoadProfile();
     EXPECT_EQ(GetCareerValue(kKills, Career::All), 0u);
 }
 

@@ -9,6 +9,7 @@
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "online/profile/local_options.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
 #include "render/core/display_settings.h"
@@ -173,6 +174,33 @@ TEST(Benchmark, TimesItsLevelAndReports)
     game.Run(kAsk);
     EXPECT_EQ(game.TakeOutput(), "1\n0\n");
     EXPECT_FALSE(game.Run(kRunBenchmark));
+}
+
+TEST(OldOptions, AreTakenOverOnce)
+{
+    GameDriver game(kQuick);
+    const fs::path old = GetPlayerFile("Corvane Velmoran 2/Player.ini");
+    std::ofstream(old) << "[Player]\nMusicVolume = 0.250\nInvertY = 1\nBulletCameras = 0.5\nKey.Crouch = 90\n"
+                          "Key.Reload = 272\nPadLayout = 2\nDifficulty = hard\n";
+    const auto look = []
+    {
+        EXPECT_EQ(gLocalOptions.mVolumes[0], 0.25f);
+        EXPECT_TRUE(gControlOptions.mInvertY);
+        EXPECT_EQ(gControlOptions.mBulletCams, 0.5f);
+        EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('Z'));
+        EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
+        EXPECT_EQ(GetActionKey(u32(PlayerAction::Fire)), u32(kMouseButton1));
+        EXPECT_EQ(gControlChoice.mPadLayout, 2);
+        EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard"));
+    };
+    ASSERT_TRUE(ReachMainMenu(game));
+    look();
+    EXPECT_FALSE(fs::exists(old));
+
+    game.Run("Profile.CMD.Control.Load"); // in a later game
+    game.Wait(1);
+    look();
+    EXPECT_EQ(game.TakeOutput(), "");
 }
 
 static f32 GetNumber(const char16_t *variable)

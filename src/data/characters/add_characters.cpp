@@ -10,6 +10,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
+#include "game/characters/game_statistics.h"
 #include "game/objects/animation_entries.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
@@ -54,6 +55,7 @@ struct CharacterRow
     const char *mName;
     CharacterType mType;
     NameHash mTeam;
+    i32 mKillStatistic; // for achievements: Statistic, or a number of its own
     f32 mHealth;
     i32 mDownLimit;     // how often he gets up again; -1: always
     const char *mClips; // pose table; weapons name the rest
@@ -72,6 +74,7 @@ static const std::vector<CharacterRow> &GetCharacters()
         {"Soldier",
          CharacterType::Ordinary,
          kLivingTeam,
+         0,
          100,
          -1,
          "soldier",
@@ -81,6 +84,7 @@ static const std::vector<CharacterRow> &GetCharacters()
         {"Drudge",
          kPlain,
          kDeadTeam,
+         58,
          100,
          1,
          "undead",
@@ -90,16 +94,27 @@ static const std::vector<CharacterRow> &GetCharacters()
         {"Climber",
          CharacterType::Jumper,
          kDeadTeam,
+         58,
          80,
          0,
          kClimberPoses,
          "undead",
          {"climber_0", "climber_1", "climber_2"},
          {"claws"}},
-        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"fuse_0", "fuse_1"}, {"claws", "keg"}},
+        {"Fuse",
+         CharacterType::Suicide,
+         kDeadTeam,
+         58,
+         60,
+         0,
+         "undead",
+         "undead",
+         {"fuse_0", "fuse_1"},
+         {"claws", "keg"}},
         {"Rifleman",
          kShooter,
          kDeadTeam,
+         55,
          120,
          1,
          "soldier",
@@ -107,8 +122,8 @@ static const std::vector<CharacterRow> &GetCharacters()
          {"rifleman_0", "rifleman_1", "rifleman_2"},
          {"old_rifle", "grenade"},
          "undead_helmet"},
-        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"marksman_0", "marksman_1"}, {"old_rifle"}},
-        {"Captain", CharacterType::Big, kDeadTeam, 650, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
+        {"Marksman", kShooter, kDeadTeam, 59, 120, 1, "soldier", "undead", {"marksman_0", "marksman_1"}, {"old_rifle"}},
+        {"Captain", CharacterType::Big, kDeadTeam, 60, 650, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
 }
 
@@ -157,6 +172,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Integer(ActorAttribute::kClassId, kActorClass),
         Integer(ActorAttribute::kCharacterType, static_cast<i32>(row.mType)),
         Integer(ActorAttribute::kDownLimit, row.mDownLimit),
+        Integer(kKillStatistic, row.mKillStatistic),
         Float(ActorAttribute::kMaximumHealth, row.mHealth),
         Float(ActorAttribute::kDownedHealth, 50),
         Float(ActorAttribute::kDownedProtection, 5),

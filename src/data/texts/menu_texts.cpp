@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "flow/campaign_menu.h"
+#include "online/profile/cloud_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
@@ -41,6 +42,7 @@ struct TextRow
 
 // clang-format off
 static constexpr TextRow kMenuTexts[] = {
+#include "data/texts/career_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
     {"Engine.Name", {u"K O V R A"}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
@@ -371,6 +373,15 @@ static constexpr TextRow kMenuTexts[] = {
                          u"La partita salvata proviene da un’altra versione e non può essere ripresa.",
                          u"Der Spielstand stammt aus einer anderen Version und kann nicht fortgesetzt werden.",
                          u"La partida guardada es de otra versión y no se puede continuar."}},
+    {kDamagedFiles, {u"Some of your saved files were damaged. They have been set aside, and what was in them begins anew.",
+                     u"Certaines de vos sauvegardes étaient endommagées. Elles ont été mises de côté, et leur contenu "
+                     u"repart de zéro.",
+                     u"Alcuni dei tuoi file salvati erano danneggiati. Sono stati messi da parte e il loro contenuto "
+                     u"riparte da zero.",
+                     u"Einige deiner gespeicherten Dateien waren beschädigt. Sie wurden beiseitegelegt, und was darin "
+                     u"stand, beginnt von vorn.",
+                     u"Algunos de tus archivos guardados estaban dañados. Se han apartado, y su contenido empieza de "
+                     u"nuevo."}},
     {Names::kBenchmarkResult, {u"Frames per second: %.1f on average, %.1f at least.",
                                u"Images par seconde\u202F: %.1f en moyenne, %.1f au minimum.",
                                u"Fotogrammi al secondo: %.1f in media, %.1f come minimo.",

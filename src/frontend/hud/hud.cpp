@@ -22,6 +22,7 @@
 #include "frontend/hud/team_mates.h"
 #include "frontend/hud/waves.h"
 #include "frontend/hud/weapon_wheel.h"
+#include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
 #include "game/cameras/fly_camera.h"
@@ -35,6 +36,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
+#include "online/profile/profile_files.h"
 #include "play/level_state.h"
 #include "play/screen_fade.h"
 #include "render/draw2d/batch2d.h"
@@ -92,7 +94,7 @@ void ResetHUD()
 {
     DestroyPlayerHUD();
     GetObjectivePanel().Clear();
-    SaveCareer();
+    SaveProfile();
     ResetDeath();
     ResetWaves();
     ResetTeamMates();
@@ -318,6 +320,7 @@ void UpdateHUD()
     if (frame.mIsPlaying)
     {
         UpdateCareer(); // of the dead too: their death counts, whatever comes next
+        ShowAchievementNotices();
     }
     UpdateWaves(*character, frame.mTime);
     UpdateMatchNotices(frame.mTime);

@@ -182,6 +182,10 @@ static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
     }
     const Reward &reward = sDisplay.mReward;
     sDisplay.mIsRewardNew = sDisplay.mIsRewardNew && place != 0;
+    if (place == 0 && reward.mValue >= reward.mTarget)
+    {
+        return ConsolePrintLine(FindMenuText("Achievement.Won"));
+    }
     return place == 0 &&
            (reward.mIsFraction
                 ? ConsolePrint(u"%.1f / %.1f", reward.mValue, reward.mTarget)

@@ -1,17 +1,12 @@
 #include "frontend/screens/career_statistics.h"
 
-#include "core/cipher/byte_hash.h"
-#include "core/cipher/cipher_keys.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "core/memory/aligned.h"
-#include "core/startup/user_files.h"
-#include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/result_statistics.h"
+#include "game/achievements/achievements.h"
 #include "game/characters/game_statistics.h"
-#include "platform/files/files.h"
+#include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -22,95 +17,54 @@
 
 namespace Kovra
 {
-static constexpr char kFile[] = "Corvane Velmoran 2/localstats.cld";
-static constexpr u32 kLargestFile = 2048;
-static constexpr u32 kFloatCount = 3;
+static StatisticsTable sSeen; // of the running game
 
-namespace
-{
-struct StatisticsTable
-{
-    u32 mCounters[GameStatistics::kCounterCount] = {};
-    f32 mFloats[kFloatCount] = {}; // way, farthest kill, held breath
-};
-
-/// As the file has it.
-struct StoredTable
-{
-    u32 mCounterCount = GameStatistics::kCounterCount;
-    u32 mFloatCount = kFloatCount;
-    StatisticsTable mTable;
-    u32 mUnused[2] = {};
-};
-static_assert(sizeof(StoredTable) == 296);
-}
-
-static StatisticsTable sTables[2]; // campaign, adversarial
-static StatisticsTable sSeen;      // of the running game
-static bool sIsUnsaved;
-
-static bool IsRecord(u32 counter)
-{
-    return counter == 6 || counter == 42 || counter == 61;
-}
-
-static constexpr u32 kFarthestKill = 1; // the only float that is a record
-
-static StatisticsTable GetSession()
-{
-    const GameStatistics &stats = GetGameStats();
-    StatisticsTable table;
-    std::copy(std::begin(stats.mCounters), std::end(stats.mCounters), table.mCounters);
-    table.mFloats[0] = stats.mWay;
-    table.mFloats[kFarthestKill] = stats.mLongestKill;
-    table.mFloats[2] = stats.mHeldBreath;
-    return table;
-}
-
-/// What is new since the last call: after a restart or from a checkpoint on the game counts from less.
+/// What is new since the last call: after a restart or from a checkpoint on the game counts from less. True when there
+/// is something.
 template <class T>
-static void AddNew(T &total, T before, T now, bool isRecord)
+static bool AddNew(T &total, T before, T now, bool isRecord)
 {
-    if (now > before)
+    if (now <= before)
     {
-        total = isRecord ? std::max(total, now) : total + (now - before);
-        sIsUnsaved = true;
+        return false;
     }
-}
-
-void UpdateCareer()
-{
-    StatisticsTable &total = sTables[IsAdversarialGame()];
-    const StatisticsTable now = GetSession();
-    for (u32 i = 0; i < std::size(now.mCounters); ++i)
-    {
-        AddNew(total.mCounters[i], sSeen.mCounters[i], now.mCounters[i], IsRecord(i));
-    }
-    for (u32 i = 0; i < kFloatCount; ++i)
-    {
-        AddNew(total.mFloats[i], sSeen.mFloats[i], now.mFloats[i], i == kFarthestKill);
-    }
-    sSeen = now;
+    total = isRecord ? std::max(total, now) : total + (now - before);
+    ChangeProfile(ProfileFile::Statistics);
+    return true;
 }
 
 static StatisticsTable GetTable(Career career)
 {
     if (career != Career::All)
     {
-        return sTables[static_cast<u32>(career)];
+        return gCareer[static_cast<u32>(career)];
     }
-    StatisticsTable all = sTables[0];
-    for (u32 i = 0; i < std::size(all.mCounters); ++i)
-    {
-        const u32 other = sTables[1].mCounters[i];
-        all.mCounters[i] = IsRecord(i) ? std::max(all.mCounters[i], other) : all.mCounters[i] + other;
-    }
-    for (u32 i = 0; i < kFloatCount; ++i)
-    {
-        const f32 other = sTables[1].mFloats[i];
-        all.mFloats[i] = i == kFarthestKill ? std::max(all.mFloats[i], other) : all.mFloats[i] + other;
-    }
+    StatisticsTable all = gCareer[0];
+    all.Merge(gCareer[1]);
     return all;
+}
+
+void UpdateCareer()
+{
+    StatisticsTable &total = gCareer[IsAdversarialGame()];
+    const StatisticsTable now = GetGameStatsTable();
+    if (now == sSeen)
+    {
+        return;
+    }
+    const StatisticsTable before = GetTable(Career::All);
+    for (u32 i = 0; i < std::size(now.mCounters); ++i)
+    {
+        if (AddNew(total.mCounters[i], sSeen.mCounters[i], now.mCounters[i], IsRecordCounter(i)))
+        {
+            CountForAchievements(i, before.mCounters[i], GetTable(Career::All).mCounters[i]);
+        }
+    }
+    for (u32 i = 0; i < StatisticsTable::kFloatCount; ++i)
+    {
+        AddNew(total.mFloats[i], sSeen.mFloats[i], now.mFloats[i], i == StatisticsTable::FarthestKill);
+    }
+    sSeen = now;
 }
 
 u32 GetCareerValue(u32 id, Career career)
@@ -130,7 +84,8 @@ u32 GetCareerValue(u32 id, Career career)
     const StatisticsTable table = GetTable(career);
     if (id == kFarthest || id == kWay)
     {
-        return static_cast<u32>(std::ceil(table.mFloats[id == kFarthest ? kFarthestKill : 0]));
+        return static_cast<u32>(
+            std::ceil(table.mFloats[id == kFarthest ? StatisticsTable::FarthestKill : StatisticsTable::Way]));
     }
     for (const Range &range : kRanges)
     {
@@ -140,75 +95,6 @@ u32 GetCareerValue(u32 id, Career career)
         }
     }
     return 0;
-}
-
-// The file
-
-static void WriteTable(Stream &stream, const StatisticsTable &table)
-{
-    StoredTable stored;
-    stored.mTable = table;
-    const u32 hash = HashBytes31(&stored, sizeof(stored));
-    EncipherBlocks(&stored, sizeof(stored), GetCipherKey(CipherKeyUse::Content));
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, sizeof(stored));
-    stream.Write(sizeof(stored), &stored);
-    WriteStreamU32(stream, hash);
-}
-
-/// Damaged ones count as empty.
-static StatisticsTable ReadTable(Stream &stream)
-{
-    StoredTable stored;
-    const bool isKnown = ReadStreamU32(stream) == 1 && ReadStreamU32(stream) == sizeof(stored);
-    if (!isKnown || !ReadStreamBytes(stream, sizeof(stored), &stored))
-    {
-        return {};
-    }
-    DecipherBlocks(&stored, sizeof(stored), GetCipherKey(CipherKeyUse::Content));
-    const bool isWhole = ReadStreamU32(stream) == HashBytes31(&stored, sizeof(stored)) &&
-                         stored.mCounterCount == GameStatistics::kCounterCount && stored.mFloatCount == kFloatCount &&
-                         std::all_of(std::begin(stored.mTable.mFloats),
-                                     std::end(stored.mTable.mFloats),
-                                     [](f32 value) { return std::isfinite(value); });
-    return isWhole ? stored.mTable : StatisticsTable();
-}
-
-void SaveCareer()
-{
-    if (!sIsUnsaved)
-    {
-        return;
-    }
-    MemoryStream stream;
-    WriteStreamU32(stream, 0); // of whom: a user of this machine has no number
-    WriteStreamU32(stream, 0);
-    for (const StatisticsTable &table : sTables)
-    {
-        WriteTable(stream, table);
-    }
-    const Span<const u8> data = stream.GetData();
-    sIsUnsaved = !WriteSaveFile(data.mCount, data.mData, kFile);
-}
-
-void LoadCareer()
-{
-    sTables[0] = sTables[1] = sSeen = {};
-    sIsUnsaved = false;
-    char path[512];
-    u32 size = 0;
-    char *bytes = BuildSettingsPath(kFile, path, sizeof(path)) ? ReadWholeFile(path, kLargestFile, size) : nullptr;
-    if (!bytes)
-    {
-        return;
-    }
-    MemoryStream stream(bytes, size);
-    SkipStreamBytes(stream, 8);
-    for (StatisticsTable &table : sTables)
-    {
-        table = ReadTable(stream);
-    }
-    FreeHeap(bytes);
 }
 
 // What the page asks. It has a heading before each section.
@@ -295,7 +181,7 @@ static bool PrintIsHeading(i32 place, bool noArgument, bool showHelp)
 
 void RegisterCareerStatistics()
 {
-    LoadCareer();
+    sSeen = {};
     RegisterUnsignedCommand(u"FrontEnd.CareerStats.PopulateStatName", PrintRowName);
     RegisterUnsignedCommand(u"FrontEnd.CareerStats.PopulateStatValue", PrintRowValue);
     RegisterUnsignedCommand(u"FrontEnd.CareerStats.IsHeading", PrintIsHeading);

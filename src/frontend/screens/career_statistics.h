@@ -1,11 +1,11 @@
 #pragma once
 
-// What the player has achieved in all his games, stored in a file of his own. A level that he begins anew takes nothing
-// away from it.
+// What the player has achieved in all his games, as a part of his profile (online/profile/profile_files.h). A level
+// that he begins anew takes nothing away from it.
 //
 //     RegisterCareerStatistics();   // start-up
 //     UpdateCareer();               // each frame of play
-//     SaveCareer();                 // when a level ends or begins anew
+//     SaveProfile();                // when a level ends or begins anew
 //
 // Main thread.
 
@@ -24,9 +24,6 @@ enum class Career : u8
 u32 GetCareerValue(u32 id, Career career);
 
 void UpdateCareer();
-void SaveCareer();
-/// Of a file that is missing or damaged nothing counts.
-void LoadCareer();
 
 void RegisterCareerStatistics();
 }

@@ -2,7 +2,6 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "core/startup/ini_file.h"
 #include "core/text/format.h"
 #include "frontend/screens/player_options.h"
 #include "gui/core/menu_page.h"
@@ -13,7 +12,6 @@
 
 namespace Kovra
 {
-static constexpr char kKey[] = "Difficulty";
 static constexpr const char *kPresets[] = {"easy", "medium", "hard"};
 
 /// Null when each of its parts was chosen on its own.
@@ -71,24 +69,5 @@ void RegisterDifficultyCommands()
     RegisterCommand(u"Frontend.SinglePlayer.Difficulty.OnInit", FocusOnChosen);
     RegisterTextCommand(u"Frontend.SinglePlayer.Difficulty.SetDifficulty", SetDifficulty);
     RegisterCommand(u"Profile.CMD.GetCurrentDifficultyString", PrintDifficulty);
-}
-
-void ReadDifficulty(const IniFile &file)
-{
-    char chosen[16];
-    const bool isChosen = file.ReadText(kKey, chosen, sizeof(chosen));
-    for (const char *preset : kPresets)
-    {
-        if (isChosen && HashName(chosen) == HashName(preset))
-        {
-            SetDifficultyPreset(gGameSettings.mOptions, HashName(preset));
-        }
-    }
-}
-
-u32 WriteDifficulty(char *text, u32 size)
-{
-    const char *preset = GetChosenPreset();
-    return preset ? FormatString(text, size, "%s = %s\r\n", kKey, preset) : 0;
 }
 }

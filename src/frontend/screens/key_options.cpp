@@ -4,7 +4,6 @@
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
-#include "core/startup/ini_file.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/confirm_box.h"
@@ -217,40 +216,5 @@ void RegisterKeyOptionCommands()
     RegisterUnsignedCommand(u"Frontend.Options.ControlLayout.ListLayout", ListLayout);
     RegisterCommand(u"Frontend.Options.ControlLayout.OnUpdate", FollowLayout);
 #undef KEYS
-}
-
-// The file
-
-void ReadKeyOptions(const IniFile &file)
-{
-    for (u32 command = 0; command < kKeyCommandCount; ++command)
-    {
-        char name[64];
-        FormatString(name, sizeof(name), "Key.%s", GetKeyCommandName(command));
-        u32 key;
-        if (file.ReadUnsigned(name, key) && (key == kNoInput || CanBeChosen(key)))
-        {
-            SetCommandKey(command, key);
-        }
-    }
-    i32 layout;
-    if (file.ReadInt("PadLayout", layout) && layout >= 0 && layout < ControlChoice::kPadLayouts)
-    {
-        gControlChoice.mPadLayout = sBoundLayout = layout;
-    }
-}
-
-u32 WriteKeyOptions(char *text, u32 size)
-{
-    u32 length = FormatString(text, size, "PadLayout = %d\r\n", gControlChoice.mPadLayout);
-    for (u32 command = 0; command < kKeyCommandCount; ++command)
-    {
-        if (IsCommandKeyChosen(command))
-        {
-            length += FormatString(
-                text + length, size - length, "Key.%s = %d\r\n", GetKeyCommandName(command), GetCommandKey(command));
-        }
-    }
-    return length;
 }
 }

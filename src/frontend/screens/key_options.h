@@ -2,12 +2,8 @@
 
 // The page on which the player puts what he does on keys of his choice, and chooses how his pad is laid out.
 
-#include "core/types.h"
-
 namespace Kovra
 {
-class IniFile;
-
 /// Start-up: what the page binds to.
 void RegisterKeyOptionCommands();
 
@@ -15,9 +11,4 @@ void RegisterKeyOptionCommands();
 bool HasPendingRebind();
 /// He needn't answer any more.
 void ResetPendingRebind();
-
-// Lines of the player's options.
-void ReadKeyOptions(const IniFile &file);
-/// Returns their length.
-u32 WriteKeyOptions(char *text, u32 size);
 }

@@ -11,7 +11,6 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
-#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/player_options.h"
 #include "game/characters/player_info.h"
@@ -261,7 +260,6 @@ static bool LeavePausePage(bool showHelp)
     if (!showHelp)
     {
         SavePlayerOptions();
-        SaveCareer();
     }
     return true;
 }

@@ -1,18 +1,15 @@
 #include "frontend/screens/player_options.h"
 
 #include "audio/mixer/categories.h"
-#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
-#include "core/startup/ini_file.h"
-#include "core/startup/user_files.h"
-#include "core/text/format.h"
 #include "frontend/screens/confirm_box.h"
-#include "frontend/screens/difficulty.h"
-#include "frontend/screens/key_options.h"
+#include "frontend/screens/old_options.h"
+#include "frontend/screens/profile_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
-#include "platform/files/files.h"
+#include "online/profile/local_options.h"
+#include "online/profile/profile_files.h"
 #include "resources/data_names.h"
 
 #include <algorithm>
@@ -22,19 +19,14 @@ namespace Kovra
 {
 namespace
 {
-constexpr char kFile[] = "Corvane Velmoran 2/Player.ini";
-constexpr char kSection[] = "Player";
-
 struct Volumes
 {
     f32 mOptions[kVolumeOptionCount] = {1, 1, 1, 1};
-    bool operator==(const Volumes &other) const = default;
 };
 
-/// A line of the file, and a variable that pages edit. One of the three places holds the value.
+/// A variable that pages edit. One of the three places holds the value.
 struct Option
 {
-    const char *mKey;
     const char16_t *mVariable;
     f32 ControlOptions::*mSlider = nullptr;
     bool ControlOptions::*mSwitch = nullptr;
@@ -44,29 +36,24 @@ struct Option
 #define AUDIO(name) u"Frontend.Options.Audio." name
 #define CONTROLS(name) u"Frontend.Options.Controls." name
 constexpr Option kOptions[] = {
-    {.mKey = "MusicVolume", .mVariable = AUDIO("MusicVolume"), .mVolume = kMusicVolume},
-    {.mKey = "EffectsVolume", .mVariable = AUDIO("SFXVolume"), .mVolume = kEffectsVolume},
-    {.mKey = "SpeechVolume", .mVariable = AUDIO("SpeechVolume"), .mVolume = kSpeechVolume},
-    {.mKey = "VoiceChatVolume", .mVariable = AUDIO("VoiceVolume"), .mVolume = kVoiceChatVolume},
-    {.mKey = "InvertY", .mVariable = CONTROLS("InvertYAxis"), .mSwitch = &ControlOptions::mInvertY},
-    {.mKey = "AutoCentreView", .mVariable = CONTROLS("AutoCentreView"), .mSwitch = &ControlOptions::mAutoCentreView},
-    {.mKey = "SensitivityX", .mVariable = CONTROLS("XSensitivity"), .mSlider = &ControlOptions::mSensitivityX},
-    {.mKey = "SensitivityY", .mVariable = CONTROLS("YSensitivity"), .mSlider = &ControlOptions::mSensitivityY},
-    {.mKey = "AimSensitivityX", .mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},
-    {.mKey = "AimSensitivityY", .mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
-    {.mKey = "AcceleratesMouse",
-     .mVariable = u"Profile.CMD.Control.UseMouseAcceleration",
-     .mSwitch = &ControlOptions::mAcceleratesMouse},
-    {.mKey = "SmoothsMouse",
-     .mVariable = u"Profile.CMD.Control.UseMouseSmoothing",
-     .mSwitch = &ControlOptions::mSmoothsMouse},
-    {.mKey = "BulletCameras", .mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
-    {.mKey = "Vibration", .mVariable = u"Frontend.Options.Game.Vibration", .mSwitch = &ControlOptions::mVibrates},
+    {.mVariable = AUDIO("MusicVolume"), .mVolume = kMusicVolume},
+    {.mVariable = AUDIO("SFXVolume"), .mVolume = kEffectsVolume},
+    {.mVariable = AUDIO("SpeechVolume"), .mVolume = kSpeechVolume},
+    {.mVariable = AUDIO("VoiceVolume"), .mVolume = kVoiceChatVolume},
+    {.mVariable = CONTROLS("InvertYAxis"), .mSwitch = &ControlOptions::mInvertY},
+    {.mVariable = CONTROLS("AutoCentreView"), .mSwitch = &ControlOptions::mAutoCentreView},
+    {.mVariable = CONTROLS("XSensitivity"), .mSlider = &ControlOptions::mSensitivityX},
+    {.mVariable = CONTROLS("YSensitivity"), .mSlider = &ControlOptions::mSensitivityY},
+    {.mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},
+    {.mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
+    {.mVariable = u"Profile.CMD.Control.UseMouseAcceleration", .mSwitch = &ControlOptions::mAcceleratesMouse},
+    {.mVariable = u"Profile.CMD.Control.UseMouseSmoothing", .mSwitch = &ControlOptions::mSmoothsMouse},
+    {.mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
+    {.mVariable = u"Frontend.Options.Game.Vibration", .mSwitch = &ControlOptions::mVibrates},
 };
 #undef AUDIO
 #undef CONTROLS
 
-Volumes sVolumes;
 Volumes sEditedVolumes;
 ControlOptions sEditedControls;
 bool sIsUnsaved;
@@ -79,73 +66,37 @@ static f32 *FindNumber(const Option &option, Volumes &volumes, ControlOptions &c
                                                   : nullptr;
 }
 
-// The file
-
 void LoadPlayerOptions()
 {
-    char path[kLongestPath];
-    IniFile file;
-    if (BuildSettingsPath(kFile, path, sizeof(path)) && file.Open(path) && file.SelectSection(kSection))
-    {
-        for (const Option &option : kOptions)
-        {
-            f32 *number = FindNumber(option, sVolumes, gControlOptions);
-            f32 value;
-            if (number && file.ReadFloat(option.mKey, value) && value >= 0 && value <= 1)
-            {
-                *number = value;
-            }
-            else if (option.mSwitch)
-            {
-                file.ReadBool(option.mKey, gControlOptions.*option.mSwitch);
-            }
-        }
-        ReadKeyOptions(file);
-        ReadDifficulty(file);
-    }
-    ApplyVolumeOptions(sVolumes.mOptions);
+    ApplyProfileOptions();
+    TakeOverOldOptions();
 }
 
 void SavePlayerOptions(bool areChanged)
 {
-    sIsUnsaved |= areChanged;
-    if (!sIsUnsaved)
+    if (areChanged || sIsUnsaved)
     {
-        return;
+        KeepProfileOptions();
+        sIsUnsaved = false;
     }
-    char text[2048];
-    u32 length = FormatString(text, sizeof(text), "[%s]\r\n", kSection);
-    for (const Option &option : kOptions)
-    {
-        const f32 *number = FindNumber(option, sVolumes, gControlOptions);
-        const f32 value = number ? *number : gControlOptions.*option.mSwitch ? 1.0f : 0.0f;
-        length += FormatString(
-            text + length, sizeof(text) - length, number ? "%s = %.3f\r\n" : "%s = %.0f\r\n", option.mKey, value);
-    }
-    length += WriteKeyOptions(text + length, sizeof(text) - length);
-    length += WriteDifficulty(text + length, sizeof(text) - length);
-    sIsUnsaved = !WriteSaveFile(length, text, kFile);
-    if (sIsUnsaved)
-    {
-        ConsolePrint(u"The player's options can't be saved");
-    }
+    SaveProfile();
 }
 
 // The page of the sound. What is set is heard at once.
 
 static void ApplyEditedVolumes()
 {
-    if (sEditedVolumes != sVolumes)
+    if (!std::ranges::equal(sEditedVolumes.mOptions, gLocalOptions.mVolumes))
     {
-        sVolumes = sEditedVolumes;
-        ApplyVolumeOptions(sVolumes.mOptions);
+        std::ranges::copy(sEditedVolumes.mOptions, gLocalOptions.mVolumes);
+        ApplyVolumeOptions(gLocalOptions.mVolumes);
         sIsUnsaved = true;
     }
 }
 
 static void OpenSoundPage()
 {
-    sEditedVolumes = sVolumes;
+    std::ranges::copy(gLocalOptions.mVolumes, sEditedVolumes.mOptions);
     SetOptionCategoriesIgnoreTimeScale(true);
 }
 
@@ -216,7 +167,7 @@ static bool RunAction(bool showHelp)
 
 void RegisterPlayerOptionCommands()
 {
-    sVolumes = sEditedVolumes = {};
+    sEditedVolumes = {};
     sEditedControls = {};
     sIsUnsaved = false;
     for (const Option &option : kOptions)

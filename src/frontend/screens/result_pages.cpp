@@ -5,9 +5,9 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
-#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
+#include "online/profile/profile_files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -54,7 +54,7 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
-    SaveCareer();
+    SaveProfile();
     sIsLastMission = !FindNextLevel();
     sReason = result.mWord;
     CloseAllMenuPages(true);

@@ -53,7 +53,7 @@ u32 GetStatValue(u32 id)
     case kWay:
         return static_cast<u32>(std::ceil(stats.mWay));
     case kAccuracy:
-        return shots > stats.mMisses ? (shots - stats.mMisses) * 100 / shots : 0;
+        return shots > 0 ? stats.mCounters[u32(Statistic::Hits)] * 100 / shots : 0;
     case 1009: // players
     case 1036:
     case 1038: // nobody is ahead of him

@@ -1,10 +1,15 @@
 #include "game/characters/game_statistics.h"
 
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/kill_report.h"
+#include "online/profile/statistics_table.h"
 #include "play/level_state.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
 #include <initializer_list>
+#include <iterator>
 
 namespace Kovra
 {
@@ -47,16 +52,39 @@ void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
     {
         sShot = {.mSerial = serial};
         AddToStatistic(Statistic::Shots, isScoped);
-        sStats.mMisses += isScoped;
     }
     if (hitCount > 0 && isScoped && !sShot.mHasHit)
     {
         sShot.mHasHit = true;
-        --sStats.mMisses;
+        AddToStatistic(Statistic::Hits, 1);
     }
     sShot.mPoints += points;
     AddToStatistic(Statistic::Score, points);
     GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), sShot.mPoints);
+}
+
+/// How he died, and who he was.
+static void CountKind(const KillReport &report)
+{
+    static i32 sBlast;
+    static u32 sBlastKills;
+    AddToStatistic(Statistic::RisingKills, (report.mFlags & KillReport::LiesForGood) != 0);
+    AddToStatistic(Statistic::HeadKills, (report.mFlags & KillReport::HitHead) != 0);
+    if (report.mFlags & KillReport::WasExplosion)
+    {
+        sBlastKills = report.mShot == sBlast ? sBlastKills + 1 : 1;
+        sBlast = report.mShot;
+        AddToStatistic(Statistic::BlastKills, 1);
+        const ActorClient *player = FindLocalPlayerActor();
+        AddToStatistic(Statistic::LastKills, player && !player->IsAlive());
+        GetCounter(Statistic::MostBlastKills) = std::max(GetCounter(Statistic::MostBlastKills), sBlastKills);
+    }
+    const ActorClient *victim = FindActorClient(report.mVictim);
+    const i32 statistic = victim ? GetBlueprintInteger(FindObjectBlueprint(*victim), kKillStatistic, 0) : 0;
+    if (statistic > 0 && statistic < static_cast<i32>(GameStatistics::kCounterCount))
+    {
+        AddToStatistic(static_cast<Statistic>(statistic), 1);
+    }
 }
 
 void NoteKill(const KillReport &report)
@@ -71,6 +99,7 @@ void NoteKill(const KillReport &report)
     AddToStatistic(Statistic::HeadShots, (report.mFlags & KillReport::HitHead) != 0);
     AddToStatistic(Statistic::ScopedKills, (report.mFlags & KillReport::Scoped) != 0);
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);
+    CountKind(report);
 }
 
 void NoteHeldBreath(f32 seconds)
@@ -118,5 +147,33 @@ void StartGameStats()
 void KeepGameStats()
 {
     sKept = sStats;
+}
+
+static StatisticsTable MakeTable(const GameStatistics &stats)
+{
+    StatisticsTable table;
+    std::copy(std::begin(stats.mCounters), std::end(stats.mCounters), table.mCounters);
+    table.mFloats[StatisticsTable::Way] = stats.mWay;
+    table.mFloats[StatisticsTable::FarthestKill] = stats.mLongestKill;
+    table.mFloats[StatisticsTable::HeldBreath] = stats.mHeldBreath;
+    return table;
+}
+
+StatisticsTable GetGameStatsTable()
+{
+    return MakeTable(sStats);
+}
+
+void KeepGameStats(const StatisticsTable &table)
+{
+    if (table == MakeTable(sKept)) // which has more than the table
+    {
+        return;
+    }
+    sKept = {};
+    std::copy(std::begin(table.mCounters), std::end(table.mCounters), sKept.mCounters);
+    sKept.mWay = table.mFloats[StatisticsTable::Way];
+    sKept.mLongestKill = table.mFloats[StatisticsTable::FarthestKill];
+    sKept.mHeldBreath = table.mFloats[StatisticsTable::HeldBreath];
 }
 }

@@ -8,10 +8,12 @@
 // Who goes back to a checkpoint has done what he had done then. Main thread.
 
 #include "core/maths/vector.h"
+#include "core/text/name_hash.h"
 
 namespace Kovra
 {
 struct KillReport;
+struct StatisticsTable;
 
 /// Stored numbers.
 enum class Statistic : u32
@@ -19,13 +21,17 @@ enum class Statistic : u32
     Kills = 0,
     Tags = 1,
     Shots = 3,
+    Hits = 4,     // of those
     BestShot = 6, // the largest score of one
     HeadShots = 7,
     WiresLaid = 14,
     MinesLaid = 16,
     SatchelsLaid = 18,
-    RunningKills = 24, // through the scope, of whoever was on the run
-    SpottedKills = 25, // through the scope, of whom a partner had marked
+    ExplosivesUsed = 20,
+    RunningKills = 24,   // through the scope, of whoever was on the run
+    SpottedKills = 25,   // through the scope, of whom a partner had marked
+    Blows = 28,          // in games with friends
+    KillsFromPlace = 29, // through the scope, where the level counts them
     Deaths = 30,
     ScopedKills = 32,
     MarkedKills = 33, // of those, who had a sign over them
@@ -33,14 +39,21 @@ enum class Statistic : u32
     Waves = 36,       // that he has outlived
     Score = 41,
     PartsPlaced = 43, // in the mode that is about them
+    RisingKills = 54, // of those who lay there and would have risen again
+    BlastKills = 57,
+    MostBlastKills = 61, // by one
+    LastKills = 62,      // by blasts, after his own death
+    HeadKills = 66,
 };
+
+/// Attribute of characters, an integer: which statistic counts their deaths.
+inline constexpr NameHash kKillStatistic = HashName("KillStatistic");
 
 struct GameStatistics
 {
     static constexpr u32 kCounterCount = 67;
 
     u32 mCounters[kCounterCount] = {};
-    u32 mMisses = 0; // of the shots
     // Metres
     f32 mWay = 0;
     f32 mLongestKill = 0;
@@ -68,4 +81,8 @@ void NotePlay(const Vector3 &position, f32 seconds);
 void StartGameStats();
 /// With the checkpoint that is saved.
 void KeepGameStats();
+/// As all statistics are stored.
+StatisticsTable GetGameStatsTable();
+/// Those of a checkpoint that was read.
+void KeepGameStats(const StatisticsTable &table);
 }

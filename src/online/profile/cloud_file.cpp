@@ -2,17 +2,20 @@
 
 #include "core/cipher/byte_hash.h"
 #include "core/cipher/cipher_keys.h"
+#include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/memory/aligned.h"
-#include "core/startup/user_files.h"
-#include "core/text/format.h"
 #include "core/threads/lock.h"
 #include "core/threads/semaphore.h"
 #include "core/threads/worker_queue.h"
+#include "online/users/local_user.h"
 #include "platform/files/files.h"
+#include "platform/files/private_files.h"
 
+#include <cstdio>
 #include <cstring>
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -20,20 +23,20 @@ static constexpr u32 kBlock = 8;
 static constexpr u32 kChecksumSize = 2;
 static constexpr u32 kLargestFile = 16 * 1024 * 1024;
 
-/// Below the player's folder.
-static bool BuildName(const char *name, char (&path)[128])
+static bool sWasSetAside;
+
+static bool WriteUserFile(const char *name, Span<const u8> data)
 {
-    return FormatString(path, sizeof path, "Corvane Velmoran 2/%s", name) != 0;
+    char path[kLongestPath];
+    return BuildUserPath(name, path, sizeof path) && WriteWholeFile(path, data.mData, data.mCount);
 }
 
 bool WriteCloudFile(const char *name, Span<const u8> payload)
 {
     const u32 size = (payload.mCount + kChecksumSize) / kBlock * kBlock + kBlock;
     auto *data = static_cast<u8 *>(AllocHeap(size));
-    char path[128];
-    if (!data || !BuildName(name, path))
+    if (!data)
     {
-        FreeHeap(data);
         return false;
     }
     memset(data, 0, size);
@@ -44,7 +47,7 @@ bool WriteCloudFile(const char *name, Span<const u8> payload)
     const u16 checksum = PacketChecksum16(data + kChecksumSize, size - kChecksumSize, true);
     memcpy(data, &checksum, sizeof checksum);
     EncipherBlocks(data, size, GetCipherKey(CipherKeyUse::Content));
-    const bool isWritten = WriteSaveFile(size, data, path);
+    const bool isWritten = WriteUserFile(name, {data, size});
     FreeHeap(data);
     return isWritten;
 }
@@ -52,12 +55,13 @@ bool WriteCloudFile(const char *name, Span<const u8> payload)
 bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload)
 {
     outPayload.TruncateArray(0);
-    char shortPath[128];
     char path[kLongestPath];
+    if (!BuildUserPath(name, path, sizeof path) || !PathExists(path))
+    {
+        return false;
+    }
     u32 size = 0;
-    char *data = BuildName(name, shortPath) && BuildSettingsPath(shortPath, path, sizeof path)
-                     ? ReadWholeFile(path, kLargestFile, size)
-                     : nullptr;
+    char *data = ReadWholeFile(path, kLargestFile, size);
     bool isWhole = data && size >= kBlock && size % kBlock == 0;
     if (isWhole)
     {
@@ -72,14 +76,36 @@ bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload)
         outPayload.AppendToArray(u8(data[i]));
     }
     FreeHeap(data);
+    if (!isWhole)
+    {
+        SetCloudFileAside(name);
+    }
     return isWhole;
 }
 
 bool HasCloudFile(const char *name)
 {
-    char shortPath[128];
     char path[kLongestPath];
-    return BuildName(name, shortPath) && BuildSettingsPath(shortPath, path, sizeof path) && PathExists(path);
+    return BuildUserPath(name, path, sizeof path) && PathExists(path);
+}
+
+void SetCloudFileAside(const char *name)
+{
+    char path[kLongestPath];
+    char newName[128];
+    char aside[kLongestPath];
+    std::snprintf(newName, sizeof newName, "%s.damaged", name);
+    if (BuildUserPath(name, path, sizeof path) && BuildUserPath(newName, aside, sizeof aside) &&
+        RenameFile(path, aside))
+    {
+        sWasSetAside = true;
+        ConsolePrint(u"%s is damaged, or somebody else's. It is kept as %s", name, aside);
+    }
+}
+
+bool WasFileSetAside()
+{
+    return std::exchange(sWasSetAside, false);
 }
 
 // The thread
@@ -92,6 +118,7 @@ struct SaveJob
     u8 *mData;
     u32 mSize;
     void (*mOnSaved)(bool);
+    Wrapping mWrapping;
     bool mIsSaved = false;
     SaveJob *mNextDone = nullptr;
 };
@@ -110,7 +137,9 @@ static void DeleteJob(SaveJob *job)
 static void RunJob(void *object, u64)
 {
     auto *job = static_cast<SaveJob *>(object);
-    job->mIsSaved = WriteCloudFile(job->mName, {job->mData, job->mSize});
+    const Span<const u8> data = {job->mData, job->mSize};
+    job->mIsSaved =
+        job->mWrapping == Wrapping::Cloud ? WriteCloudFile(job->mName, data) : WriteUserFile(job->mName, data);
     const ScopedLock scope(sDoneLock);
     job->mNextDone = sDone;
     sDone = job;
@@ -118,6 +147,7 @@ static void RunJob(void *object, u64)
 
 void StartSavingThread()
 {
+    sWasSetAside = false;
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
 
@@ -141,10 +171,10 @@ void StopSavingThread()
     ReportSavedFiles();
 }
 
-bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved))
+bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved), Wrapping wrapping)
 {
-    auto *job =
-        new (std::nothrow) SaveJob{{}, static_cast<u8 *>(AllocHeap(payload.mCount + 1)), payload.mCount, onSaved};
+    auto *job = new (std::nothrow)
+        SaveJob{{}, static_cast<u8 *>(AllocHeap(payload.mCount + 1)), payload.mCount, onSaved, wrapping};
     if (!job || !job->mData || !sQueue)
     {
         if (job)

@@ -1,6 +1,7 @@
 #pragma once
 
-// The player's saved files. Each is a payload with a checksum, padded and enciphered:
+// The player's saved files, in the folder of whoever plays (online/users/local_user.h). Each is a payload with a
+// checksum, padded and enciphered:
 //
 //     u16 checksum   over all that follows
 //     payload
@@ -18,11 +19,19 @@ class DynamicArray;
 /// Writes it now, whole or not at all. Any thread.
 [[nodiscard]] bool WriteCloudFile(const char *name, Span<const u8> payload);
 
-/// The payload with the zeros behind it. False, and nothing in the array, when there is no such file or it is damaged.
-/// Any thread.
+/// The payload with the zeros behind it. False, and nothing in the array, when there is no such file. A damaged one is
+/// set aside, and counts as none. Main thread.
 [[nodiscard]] bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload);
 
 bool HasCloudFile(const char *name);
+
+/// For one that can't be used, or is another player's: it stays as "NAME.damaged", where nothing overwrites it. Main
+/// thread.
+void SetCloudFileAside(const char *name);
+/// Since the last call. Main thread.
+bool WasFileSetAside();
+/// Key of the text that tells the player.
+inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
 
 // Saving beside the game: a thread of its own writes one file after the other. Main thread.
 
@@ -31,8 +40,16 @@ void StartSavingThread();
 void StopSavingThread();
 /// Until everything is written.
 void WaitForSavedFiles();
-/// Copies the payload. `isSaved` says later how it went; null is fine. False without memory.
-bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved) = nullptr);
+
+enum class Wrapping : u8
+{
+    Cloud, // as above
+    None,
+};
+
+/// Copies the payload. `onSaved` says later how it went; null is fine. False without memory.
+bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved) = nullptr,
+                   Wrapping wrapping = Wrapping::Cloud);
 /// Tells who has asked. Once a frame.
 void ReportSavedFiles();
 }

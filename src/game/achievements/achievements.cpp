@@ -1,0 +1,418 @@
+#include "game/achievements/achievements.h"
+
+#include "core/streams/primitives.h"
+#include "entity/messages/achievement_triggers.h"
+#include "game/characters/game_statistics.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/pickup.h"
+#include "online/profile/player_profile.h"
+#include "online/profile/profile_files.h"
+#include "play/game_settings.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/state_chunks.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+struct AchievementRow
+{
+    const char *mName;
+    bool mIsOffered = false;
+    u32 mStatistic = 0;
+    u32 mTarget = 0; // of the statistic; 0: it doesn't count one
+};
+
+/// When the statistic grows, the player is told at each step from `mFirst` on.
+struct ProgressRule
+{
+    u32 mStatistic;
+    u32 mAchievement;
+    u32 mFirst;
+    u32 mTarget;
+    u32 mStep;
+};
+
+/// In the course of a level; kept with its checkpoints.
+struct Tracking
+{
+    bool mFlags[5] = {false, true, true, true, true};
+    u32 mMisses = 0;
+};
+
+constexpr u32 kMostNotices = 8;
+constexpr u32 kFirstChapter = 10;
+constexpr u32 kAllChapters = 15;
+constexpr u32 kAllGold = 23;
+constexpr u32 kAllBottles = 24;
+
+struct Notices
+{
+    AchievementNotice mNotices[kMostNotices];
+    u32 mCount = 0;
+};
+Notices sNotices;
+Tracking sTracking;
+}
+
+static constexpr AchievementRow kAchievements[] = {
+    {"ACHIEVEMENT_KILL_50_GRUNTS", true, 55, 500},
+    {"ACHIEVEMENT_200_KILLS", true, 0, 1000},
+    {"ACHIEVEMENT_500_KILLS", true, 0, 5000},
+    {"ACHIEVEMENT_100_SHOTGUN_KILLS", false, 53, 100},
+    {"ACHIEVEMENT_20_MID_RESURRECT_KILLS", true, 54, 20},
+    {"ACHIEVEMENT_SUICIDE_GRENADE_KILL", true},
+    {"ACHIEVEMENT_100_SKELETON_EXPLOSIVE_KILLS", true, 57, 100},
+    {"ACHIEVEMENT_KILL_OCCULT_GENERAL"},
+    {"ACHIEVEMENT_PICKUP_SHOTGUN"},
+    {"ACHIEVEMENT_PICKUP_PREACHER"},
+    {"ACHIEVEMENT_CH1_4_PLAYERS"},
+    {"ACHIEVEMENT_CH2_4_PLAYERS"},
+    {"ACHIEVEMENT_CH3_4_PLAYERS"},
+    {"ACHIEVEMENT_CH4_4_PLAYERS"},
+    {"ACHIEVEMENT_CH5_4_PLAYERS"},
+    {"ACHIEVEMENT_ALL_CHAPTERS_ELITE_4_PLAYERS"},
+    {"ACHIEVEMENT_10X_EXPLOSIVE_KILL", false, 61, 10},
+    {"ACHIEVEMENT_15X_EXPLOSIVE_KILL", false, 61, 15},
+    {"ACHIEVEMENT_20X_EXPLOSIVE_KILL", false, 61, 20},
+    {"ACHIEVEMENT_50_KICK_DOWNS", false, 28, 50},
+    {"ACHIEVEMENT_KILL_20_SNIPERS", true, 59, 20},
+    {"ACHIEVEMENT_KILL_100_GRUNTS", true, 58, 2000},
+    {"ACHIEVEMENT_KILL_20_ELITES", true, 60, 20},
+    {"ACHIEVEMENT_ALL_GOLD_BARS"},
+    {"ACHIEVEMENT_ALL_BOTTLES"},
+    {"ACHIEVEMENT_KILL_FIRE_DEMON"},
+    {"ACHIEVEMENT_KILL_FIRE_ZOMBIES", false, 64, 100},
+    {"ACHIEVEMENT_KILL_SUMMONERS", false, 65, 20},
+    {"ACHIEVEMENT_KILL_FIRE_DEMONS", false, 63, 10},
+    {"ACHIEVEMENT_SEARCH_ELITE"},
+    {"ACHIEVEMENT_POSSESSED"},
+    {"ACHIEVEMENT_PHONE"},
+    {"ACHIEVEMENT_KILL_TRAPPED_ELITE"},
+    {"ACHIEVEMENT_HEADSHOTS", true, 66, 500},
+    {"ACHIEVEMENT_MULTI_SNIPE"},
+};
+static_assert(std::size(kAchievements) == kAchievementCount);
+
+static constexpr ProgressRule kProgress[] = {
+    {0, 1, 0, 1000, 100},
+    {0, 2, 1001, 5000, 100},
+    {28, 19, 0, 50, 5},
+    {53, 3, 0, 100, 10},
+    {54, 4, 0, 20, 1},
+    {55, 0, 0, 500, 50},
+    {57, 6, 0, 100, 10},
+    {58, 21, 0, 2000, 100},
+    {59, 20, 0, 20, 1},
+    {60, 22, 0, 20, 1},
+    {63, 28, 1, 10, 5},
+    {64, 26, 0, 100, 25},
+    {65, 27, 0, 20, 10},
+    {66, 33, 0, 500, 100},
+};
+
+/// Won when the statistic has reached the number.
+static constexpr struct
+{
+    u32 mStatistic;
+    u32 mAchievement;
+    u32 mTarget;
+} kSingleGoals[] = {{56, 7, 1}, {61, 16, 10}, {61, 17, 15}, {61, 18, 20}, {62, 5, 1}, {63, 25, 1}};
+
+bool IsAchievementWon(u32 achievement)
+{
+    return achievement < kAchievementCount && gWonAchievements[achievement];
+}
+
+void WinAchievement(u32 achievement)
+{
+    if (achievement < kAchievementCount && !gWonAchievements[achievement])
+    {
+        gWonAchievements[achievement] = true;
+        ChangeProfile(ProfileFile::Achievements);
+        const u32 target = std::max(kAchievements[achievement].mTarget, 1u);
+        QueueAchievementProgress(achievement, target, target);
+        SaveProfile();
+    }
+}
+
+static void RemoveNotice(u32 place)
+{
+    std::copy(sNotices.mNotices + place + 1, sNotices.mNotices + sNotices.mCount, sNotices.mNotices + place);
+    --sNotices.mCount;
+}
+
+void QueueAchievementProgress(u32 achievement, u32 current, u32 target)
+{
+    for (u32 place = sNotices.mCount; place-- > 0;)
+    {
+        if (sNotices.mNotices[place].mAchievement == achievement)
+        {
+            RemoveNotice(place);
+        }
+    }
+    if (sNotices.mCount == kMostNotices)
+    {
+        RemoveNotice(0);
+    }
+    sNotices.mNotices[sNotices.mCount++] = {achievement, current, target};
+}
+
+const AchievementNotice *GetAchievementNotice()
+{
+    while (sNotices.mCount > 0 && !kAchievements[sNotices.mNotices[0].mAchievement].mIsOffered)
+    {
+        RemoveNotice(0);
+    }
+    return sNotices.mCount > 0 ? &sNotices.mNotices[0] : nullptr;
+}
+
+void RemoveAchievementNotice()
+{
+    if (sNotices.mCount > 0)
+    {
+        RemoveNotice(0);
+    }
+}
+
+void CountForAchievements(u32 statistic, u32 before, u32 now)
+{
+    for (const auto &goal : kSingleGoals)
+    {
+        if (goal.mStatistic == statistic && now >= goal.mTarget)
+        {
+            WinAchievement(goal.mAchievement);
+        }
+    }
+    for (const ProgressRule &rule : kProgress)
+    {
+        if (rule.mStatistic != statistic || IsAchievementWon(rule.mAchievement))
+        {
+            continue;
+        }
+        const u32 step = now / rule.mStep * rule.mStep;
+        if (now >= rule.mTarget)
+        {
+            WinAchievement(rule.mAchievement);
+        }
+        else if (now >= rule.mFirst && step > before)
+        {
+            QueueAchievementProgress(rule.mAchievement, step, rule.mTarget);
+        }
+    }
+}
+
+// What the pages ask
+
+static NameHash HashEntry(u32 achievement, const char *ending)
+{
+    return HashNameContinue(HashName(kAchievements[achievement].mName), ending);
+}
+
+NameHash GetAchievementNameKey(u32 achievement)
+{
+    return achievement < kAchievementCount ? HashEntry(achievement, ".Name") : 0;
+}
+
+bool GetOfferedAchievement(u32 place, AchievementState &outState)
+{
+    u32 achievement = 0;
+    for (; achievement < kAchievementCount; ++achievement)
+    {
+        if (kAchievements[achievement].mIsOffered && place-- == 0)
+        {
+            break;
+        }
+    }
+    if (achievement == kAchievementCount)
+    {
+        return false;
+    }
+    const AchievementRow &row = kAchievements[achievement];
+    StatisticsTable all = gCareer[0];
+    all.Merge(gCareer[1]);
+    const bool isWon = gWonAchievements[achievement];
+    outState = {
+        row.mName, isWon, isWon ? row.mTarget : std::min(all.mCounters[row.mStatistic], row.mTarget), row.mTarget};
+    return true;
+}
+
+// What happens
+
+/// With four players, at the end of a level.
+static void CheckChapters(i32)
+{
+    if (gGameSettings.mMode != GameMode::CoopCampaign)
+    {
+        return;
+    }
+    for (u32 chapter = 0; chapter < PlayerProfile::kMissionCount; ++chapter)
+    {
+        if (gPlayerProfile.mChaptersTogether[chapter])
+        {
+            WinAchievement(kFirstChapter + chapter);
+        }
+    }
+    if (std::ranges::all_of(gPlayerProfile.mChaptersTogetherElite, [](bool isDone) { return isDone; }))
+    {
+        WinAchievement(kAllChapters);
+    }
+}
+
+template <u32 N>
+static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
+{
+    if (index < 0 || static_cast<u32>(index) < first || static_cast<u32>(index) >= N)
+    {
+        return;
+    }
+    if (!found[index])
+    {
+        found[index] = true;
+        ChangeProfile(ProfileFile::Settings);
+        SaveProfile();
+    }
+    const u32 count = static_cast<u32>(std::count(found + first, found + N, true));
+    if (count == N - first)
+    {
+        WinAchievement(achievement);
+    }
+    else if (!IsAchievementWon(achievement))
+    {
+        QueueAchievementProgress(achievement, count, N - first);
+    }
+}
+
+static void FindBottle(i32 index)
+{
+    Find(gPlayerProfile.mFoundBottles, PlayerProfile::kFirstBottle, index, kAllBottles);
+}
+
+static void FindGold(i32 index)
+{
+    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, index, kAllGold);
+}
+
+template <u32 N>
+static bool IsFound(const bool (&found)[N], u32 first, i32 index)
+{
+    return index >= static_cast<i32>(first) && index < static_cast<i32>(N) && found[index];
+}
+
+template <u32 kAchievement>
+static void Win(i32)
+{
+    WinAchievement(kAchievement);
+}
+
+template <u32 kFlag>
+static void ClearFlag(i32)
+{
+    sTracking.mFlags[kFlag] = false;
+}
+
+static void UseItem(i32 kind)
+{
+    constexpr i32 kRifle = 1, kAllowed = 10;
+    sTracking.mFlags[0] |= kind == kRifle;
+    sTracking.mFlags[1] &= kind == kAllowed;
+}
+
+static void MissShot(i32 isScoped)
+{
+    sTracking.mFlags[1] = false;
+    sTracking.mMisses += isScoped != 0;
+}
+
+static constexpr struct
+{
+    NameHash mEvent;
+    AchievementTrigger mTrigger;
+} kTriggers[] = {
+    {0xB4D1595D,
+     [](i32 kills)
+     {
+         if (kills > 4)
+         {
+             WinAchievement(34);
+         }
+     }},
+    {0x664C29C9, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
+    {0xA9A20669, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
+    {0xCC8ECBE8, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
+    {0x0D71BB5E, [](i32) { sTracking = {}; }},
+    {0x1D110663, UseItem},
+    {0xF2FAF815, MissShot},
+    {0x906B0112, ClearFlag<2>},
+    {0x88DE0FD1, ClearFlag<3>},
+    {0x022C9730, ClearFlag<4>},
+    {0x13E508BD, CheckChapters},
+    {kFindBottleEvent, FindBottle},
+    {kFindGoldEvent, FindGold},
+    {0x1ACFE13C, Win<29>},
+    {0x76023BA5, Win<30>},
+    {0x065B3D6E, Win<31>},
+    {0x18E663B5, Win<32>},
+};
+
+// Checkpoints
+
+static constexpr u32 kTrackingType = ChunkCode("rwrd");
+static constexpr u32 kTrackingVersion = 2;
+
+static void WriteTracking(Stream &stream)
+{
+    BeginChunk(stream, kTrackingType, 0, 0);
+    WriteStreamU32(stream, kTrackingVersion);
+    for (const bool flag : sTracking.mFlags)
+    {
+        WriteStreamBool(stream, flag);
+    }
+    WriteStreamU32(stream, sTracking.mMisses);
+    EndChunk(stream);
+}
+
+static bool ReadTracking(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion != 0)
+    {
+        return false;
+    }
+    if (ReadStreamU32(stream) == kTrackingVersion)
+    {
+        for (bool &flag : sTracking.mFlags)
+        {
+            flag = ReadStreamBool(stream);
+        }
+        sTracking.mMisses = ReadStreamU32(stream);
+    }
+    SkipStreamBytes(stream, stream.GetReadableBytes());
+    return !stream.HasFailed();
+}
+
+void StartAchievements()
+{
+    sNotices = {};
+    sTracking = {};
+    for (const auto &trigger : kTriggers)
+    {
+        SetAchievementTrigger(trigger.mEvent, trigger.mTrigger);
+    }
+    gIsCollectibleFound = [](i32 index)
+    { return IsFound(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, index); };
+    gIsHiddenItemFound = [](i32 index)
+    { return IsFound(gPlayerProfile.mFoundBottles, PlayerProfile::kFirstBottle, index); };
+    SetStateChunkWriter(kTrackingType, WriteTracking);
+    SetStateChunkReader(kTrackingType, ReadTracking);
+}
+
+void StopAchievements()
+{
+    ClearAchievementTriggers();
+    gIsCollectibleFound = nullptr;
+    gIsHiddenItemFound = nullptr;
+}
+}

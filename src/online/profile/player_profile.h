@@ -1,0 +1,125 @@
+#pragma once
+
+// What belongs to the player wherever he plays: how far he has come, what he has found, how hard he likes it, and his
+// choices on the pages of the game. Whoever changes something tells profile_files.h, which stores it:
+//
+//     gPlayerProfile.mFoundBottles[place] = true;
+//     ChangeProfile(ProfileFile::Settings);
+//
+// Main thread.
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// Names of blueprints: "easy", "medium", "hard".
+struct DifficultyChoice
+{
+    bool operator==(const DifficultyChoice &other) const = default;
+
+    NameHash mPreset = HashName("medium"); // 0: a mix of one's own
+    NameHash mAi = HashName("medium");
+    NameHash mWeapons = HashName("medium");
+    NameHash mTactics = HashName("medium");
+};
+
+/// Hashes of levels' names, 0 for none.
+struct CampaignProgress
+{
+    NameHash mLastAlone = 0;
+    NameHash mFarthestAlone = 0;
+    NameHash mLastTogether = 0;
+    NameHash mFarthestTogether = 0;
+    // With a checkpoint that can be continued
+    NameHash mContinuedAlone = 0;
+    NameHash mContinuedTogether = 0;
+    u32 mUnused[3] = {};
+};
+
+/// "Frontend.Options.Game."
+struct GamePreferences
+{
+    bool mHasSubtitles = true;
+    bool mHasDialogueSubtitles = true;
+    bool mHasTutorials = true;
+    bool mVibrates = true;
+    bool mHasAdversarialBulletCams = true;
+    bool mHasCoopBulletCams = true;
+    bool mShowsObjectiveMarkers = true;
+    bool mKeepsScopeZoom = false;
+};
+
+/// Which games the list of servers shows.
+struct ServerFilter
+{
+    static constexpr u32 kSwitchCount = 16;
+    static constexpr u32 kRuleCount = 23;
+
+    ServerFilter();
+
+    bool mSwitches[kSwitchCount]; // in the order of the page
+    u32 mRules[kRuleCount] = {};  // 0: any, 1: with, 2: without
+};
+
+struct LoadoutItem
+{
+    NameHash mItem = 0;
+    u8 mCount = 0;
+};
+
+struct PlayerProfile
+{
+    static constexpr u32 kMissionCount = 5;
+    static constexpr u32 kBottlesInMission = 4;
+    static constexpr u32 kGoldInMission = 5;
+    static constexpr u32 kBottleCount = kMissionCount * kBottlesInMission;
+    static constexpr u32 kGoldCount = kMissionCount * kGoldInMission;
+    /// Levels name what is found by numbers from here on. Those below belonged to other missions.
+    static constexpr u32 kFirstBottle = 20;
+    static constexpr u32 kFirstGold = 25;
+
+    bool mFoundBottles[kFirstBottle + kBottleCount] = {};
+    bool mFoundGold[kFirstGold + kGoldCount] = {};
+    CampaignProgress mProgress;
+    // By four players, the second at the highest difficulty
+    bool mChaptersTogether[kMissionCount] = {};
+    bool mChaptersTogetherElite[kMissionCount] = {};
+    u32 mBestScores[kMissionCount] = {}; // of the missions
+
+    GamePreferences mOptions;
+    u32 mBulletCamFrequency = 3;          // 0 never to 4 always
+    DifficultyChoice mDifficulty;         // of the campaign
+    DifficultyChoice mDifficultyTogether; // with friends
+    DifficultyChoice mMissionDifficulty;  // of a single mission
+    u32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
+    NameHash mNewWeapons[32] = {};        // that he hasn't looked at yet. 0 ends the list
+    ServerFilter mServerFilter;
+
+    bool mHasLoadout = false;
+    u32 mLoadout[3] = {};
+    LoadoutItem mLoadoutItems[6]; // item 0 ends the list
+
+    // Kept as they are: nothing asks for them.
+    u32 mOtherUnlocks[32] = {};
+    bool mFlags[9] = {};
+    u32 mFlagCount = 9;
+    bool mLastFlag = false;
+    bool mListFlag = false;
+    bool mExtraFlags[3] = {};
+};
+extern PlayerProfile gPlayerProfile;
+
+void WriteProfileBody(const PlayerProfile &profile, Stream &stream);
+
+enum class ProfileRead : u8
+{
+    Read,
+    OtherOwner,
+    Damaged,
+};
+/// Of versions from 12 to 47. What the version doesn't have yet stays as it is in `profile`; unless the result is Read,
+/// all does.
+ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream);
+}

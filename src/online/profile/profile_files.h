@@ -1,0 +1,43 @@
+#pragma once
+
+// The player's profile as files. It is read when the program starts; what changes is stored beside the game, each file
+// whole or not at all (cloud_file.h).
+//
+//     PlayerProfile.prf          gLocalOptions
+//     generalgamesettings.cld    gPlayerProfile
+//     localstats.cld             gCareer
+//     achievements.cld           gWonAchievements
+//     playerprofile.cld          the version of those
+//
+// Main thread.
+
+#include "online/profile/statistics_table.h"
+
+namespace Kovra
+{
+enum class ProfileFile : u32
+{
+    LocalOptions = 1,
+    Settings = 2,
+    Statistics = 4,
+    Achievements = 8,
+};
+
+/// In all his games: in the campaign and with friends, and against others.
+extern StatisticsTable gCareer[2];
+
+/// By their numbers (game/achievements/achievements.h).
+inline constexpr u32 kAchievementCount = 35;
+extern bool gWonAchievements[kAchievementCount];
+
+/// Start-up: reads the files. What is missing has its first values; what is damaged is set aside.
+void StartProfile();
+/// Again, in place of what is in memory. What is still to be stored is stored first.
+void LoadProfile();
+
+/// Stored with the next SaveProfile.
+void ChangeProfile(ProfileFile file);
+bool IsProfileChanged();
+/// Stores the files that have changed. What can't be written is tried again the next time.
+void SaveProfile();
+}

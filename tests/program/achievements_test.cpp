@@ -1,0 +1,133 @@
+#include "game/achievements/achievements.h"
+
+#include "core/text/format.h"
+#include "entity/messages/achievement_triggers.h"
+#include "flow/checkpoint.h"
+#include "frontend/screens/career_statistics.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
+#include "game/characters/players.h"
+#include "game/objects/pickup.h"
+#include "online/profile/player_profile.h"
+#include "online/profile/statistics_table.h"
+#include "resources/blueprints/blueprints.h"
+#include "tests/program/player.h"
+
+#include <map>
+
+namespace Kovra
+{
+/// What the HUD would be told, with the achievements' numbers.
+static std::map<u32, std::pair<u32, u32>> TakeNotices()
+{
+    std::map<u32, std::pair<u32, u32>> notices;
+    for (const AchievementNotice *notice; (notice = GetAchievementNotice()) != nullptr; RemoveAchievementNotice())
+    {
+        notices[notice->mAchievement] = {notice->mCurrent, notice->mTarget};
+    }
+    return notices;
+}
+
+TEST(Achievements, AreGivenForWhatIsDone)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.ReachFrontEnd());
+    using Notices = std::map<u32, std::pair<u32, u32>>;
+    const struct
+    {
+        u32 mStatistic, mBefore, mNow;
+        Notices mTold;
+    } kCases[] = {{0, 99, 100, {{1, {100, 1000}}}},
+                  {0, 100, 150, {}},
+                  {0, 999, 1000, {{1, {1000, 1000}}}},
+                  {0, 1000, 1100, {{2, {1100, 5000}}}},
+                  {59, 18, 19, {{20, {19, 20}}}},
+                  {59, 19, 21, {{20, {20, 20}}}},
+                  {59, 21, 22, {}},
+                  {62, 0, 1, {{5, {1, 1}}}},
+                  {63, 4, 5, {}}}; // not offered
+    for (const auto &test : kCases)
+    {
+        CountForAchievements(test.mStatistic, test.mBefore, test.mNow);
+        EXPECT_EQ(TakeNotices(), test.mTold) << test.mStatistic << ": " << test.mNow;
+    }
+    for (const u32 achievement : {1u, 5u, 20u})
+    {
+        EXPECT_TRUE(IsAchievementWon(achievement));
+    }
+    EXPECT_FALSE(IsAchievementWon(2));
+
+    RaiseAchievementEvent(kFindBottleEvent, 20);
+    RaiseAchievementEvent(kFindBottleEvent, 20);
+    RaiseAchievementEvent(kFindBottleEvent, 40);
+    RaiseAchievementEvent(kFindGoldEvent, 24);
+    EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundBottles), std::end(gPlayerProfile.mFoundBottles), true), 1);
+    EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundGold), std::end(gPlayerProfile.mFoundGold), true), 0);
+    EXPECT_FALSE(gIsCollectibleFound(25));
+    for (i32 bar = 25; bar < 50; ++bar)
+    {
+        RaiseAchievementEvent(kFindGoldEvent, bar);
+    }
+    EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementWon(23));
+
+    LoadProfile();
+    EXPECT_TRUE(IsAchievementWon(5) && gIsCollectibleFound(49));
+    EXPECT_FALSE(IsAchievementWon(2));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
+{
+    Player player(kWithPictures);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const auto kill = [&player](i32 statistic)
+    {
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 &&
+                GetBlueprintInteger(FindObjectBlueprint(*actor), kKillStatistic, 0) == statistic)
+            {
+                DamageEvent event = MakeDamageEvent(HashName("Bullet"), actor->GetId(), 100000);
+                event.mInstigator = event.mSecondId = FindLocalCharacter();
+                SendDamageEvent(event);
+                player.Wait(0.3f);
+                return;
+            }
+        }
+        ADD_FAILURE() << "nobody counts for " << statistic;
+    };
+    kill(55);
+    const u32(&counters)[GameStatistics::kCounterCount] = GetGameStats().mCounters;
+    EXPECT_EQ(counters[55], 1u);
+    EXPECT_EQ(counters[58], 0u);
+
+    AddToStatistic(static_cast<Statistic>(59), 19);
+    AddToStatistic(Statistic::HeadKills, 500);
+    player.Wait(0.5f);
+    player.TakePicture("achievement_near");
+    player.Wait(3.5f);
+    player.TakePicture("achievement_won");
+
+    // They stay with the checkpoint, even for a new start of the program.
+    const StatisticsTable before = GetGameStatsTable();
+    ASSERT_TRUE(player.ReachCheckpoint());
+    player.Wait(1);
+    KeepGameStats(StatisticsTable());
+    ASSERT_TRUE(RestartFromCheckpoint(true));
+    player.Wait(1);
+    ASSERT_TRUE(player.ReachPlay());
+    EXPECT_EQ(GetGameStatsTable().mCounters[59], before.mCounters[59]);
+
+    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose("MainMenuPage.Career") && player.See("Career"));
+    player.TakePicture("career");
+    ASSERT_TRUE(player.Choose("Career.Achievements") && player.See("Achievements"));
+    player.Wait(0.5f);
+    player.TakePicture("achievements");
+    player.GoBack();
+    EXPECT_TRUE(player.See("Career"));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+}
