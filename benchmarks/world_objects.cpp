@@ -137,12 +137,11 @@ static void CastOneRay()
     KeepResult(CastRay({.mStart = {50.5f, -3, 50}, .mDirection = kWorldDown, .mLength = 5}, hit));
 }
 
-/// In each frame one thing comes and another goes, somebody looks at a part of them, and a shot is fired.
+/// In each frame one thing comes and another goes, somebody looks for what he sees, and a shot is fired.
 static void MeasureComingAndGoing()
 {
     constexpr u32 kThings = 8000, kFrames = 600;
     DynamicArray<EntityId> containers = PlaceContainers(kThings);
-    SetViewOrientation(MatrixFromDirection({0, 0, 1}));
     std::vector<f64> frames;
     for (u32 frame = 0; frame < kFrames; ++frame)
     {

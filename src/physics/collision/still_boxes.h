@@ -90,10 +90,12 @@ bool StillBoxes::Refresh(u32 count, GetClass &&getClass, Ask &&ask)
     const bool hasAnyMoved = mMoves != gStillObjectMoves;
     mMoves = gStillObjectMoves;
     mTurn = (mTurn + 1) % kRound;
+    const u32 turnStart = count * mTurn / kRound, turnEnd = count * (mTurn + 1) / kRound;
     for (u32 place = 0; place < count; ++place)
     {
         Kind &kind = mKinds[place];
-        if (kind == Kind::Still && !hasAnyMoved && place % kRound != mTurn)
+        const bool isTurn = place >= turnStart && place < turnEnd;
+        if (kind == Kind::Still && !hasAnyMoved && !isTurn)
         {
             continue;
         }
