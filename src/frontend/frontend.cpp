@@ -6,6 +6,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/online/leaderboards_page.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
@@ -172,6 +173,7 @@ void StartFrontEnd()
     RegisterPlayerOptionCommands();
     RegisterProfileCommands();
     RegisterAchievementPage();
+    RegisterLeaderboardCommands();
     RegisterKeyOptionCommands();
     RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);

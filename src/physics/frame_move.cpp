@@ -565,7 +565,8 @@ void FrameMoveJob::Item::FindNeighbours(const PhysicsBody &body, const Bounds &r
     mNeighbours.TruncateArray(0);
     for (PhysicsBody *other : mNear)
     {
-        if (other != &body && MayBodiesCollide(body, *other) && !(other->mSurfaceFlags & body.mSurfaceMask))
+        const bool isRider = other->mKind == BodyKind::FrameMoved && other->mCarrier == body.mId; // it goes along
+        if (other != &body && !isRider && MayBodiesCollide(body, *other) && !(other->mSurfaceFlags & body.mSurfaceMask))
         {
             mNeighbours.GrowAndAppend({other, GetShapeBounds(GetPlacedShape(*other))});
         }

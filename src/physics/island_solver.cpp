@@ -243,8 +243,12 @@ static void IterateIsland(IslandBuffer &buffer)
 
 static void WriteBackSolverBody(const SolverBody &solved, PhysicsBody &body)
 {
-    body.mLinearVelocity = solved.mVelocity.mLinear;
-    body.mAngularVelocity = solved.mVelocity.mAngular;
+    const bool isCarrier = body.mKind == BodyKind::FrameMoved && body.mIsCarrier;
+    if (!isCarrier) // which stood still for the solver, and drives on
+    {
+        body.mLinearVelocity = solved.mVelocity.mLinear;
+        body.mAngularVelocity = solved.mVelocity.mAngular;
+    }
     const SolverMotion &correction = solved.mCorrection;
     if (correction.mLinear == Vector3() && correction.mAngular == Vector3())
     {

@@ -151,6 +151,16 @@ TEST_F(ProfileTest, WhatCannotBeWrittenStaysChanged)
     EXPECT_TRUE(IsProfileChanged());
 }
 
+TEST_F(ProfileTest, GamesThatWereLeftMakeABadHost)
+{
+    EXPECT_EQ(GameCounts().GetFinishedPart(), 0.5f);
+    gGameCounts[1] = {.mHosted = 2, .mBegun = 3, .mFinished = 1};
+    ChangeProfile(ProfileFile::GameCounts);
+    LoadProfile();
+    EXPECT_EQ(gGameCounts[1].GetFinishedPart(), 0.375f);
+    EXPECT_EQ((GameCounts{.mBegun = 1, .mFinished = 2}).GetFinishedPart(), 0.5f) << "somebody has changed the file";
+}
+
 TEST_F(ProfileTest, OldBodiesAreUnderstood)
 {
     const auto read = [](PlayerProfile &profile, std::initializer_list<u32> words, u32 spare)

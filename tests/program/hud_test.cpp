@@ -553,8 +553,10 @@ TEST(HUD, KeepsWhatThePlayerHasAchieved)
     char path[kLongestPath];
     ASSERT_TRUE(BuildUserPath("localstats.cld", path, sizeof(path)));
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekg(40);
+    const char other = static_cast<char>(~file.get());
     file.seekp(40);
-    file.put('!');
+    file.put(other);
     file.close();
     LoadProfile();
     EXPECT_EQ(GetCareerValue(kKills, Career::All), 0u);

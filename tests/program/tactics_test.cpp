@@ -56,7 +56,7 @@ protected:
 
     void SaveAndRestart()
     {
-        ASSERT_TRUE(mGame.ReachCheckpoint(kFrame) && RestartFromCheckpoint(true));
+        ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true)); // the game itself waits until no enemy is close
         ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
         GetActor().mDowned.mIsInvulnerable = true;
     }

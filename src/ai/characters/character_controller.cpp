@@ -1,6 +1,7 @@
 #include "ai/characters/character_controller.h"
 
 #include "ai/control/container_ai.h"
+#include "ai/control/vehicle_controller.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/navigation.h"
@@ -627,6 +628,7 @@ void StartCharacterMinds()
     };
     gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
     StartContainerMinds();
+    StartVehicleMinds();
     StartStimuli();
 }
 }

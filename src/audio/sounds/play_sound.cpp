@@ -518,6 +518,15 @@ void SetSoundVolume(SoundHandle handle, f32 volume)
     }
 }
 
+void SetSoundPitch(SoundHandle handle, f32 pitch)
+{
+    if (SoundInstance *sound = FindInstance(handle))
+    {
+        sound->mPitch = pitch;
+        ApplySoundPitch(*sound);
+    }
+}
+
 /// Whether its nodes play, or are still to come.
 static bool UpdateStartedSound(SoundInstance &sound, const SoundStep &step)
 {

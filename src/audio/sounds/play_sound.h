@@ -53,6 +53,8 @@ bool IsSoundLooping(SoundHandle handle);
 /// The AI hears a moving sound anew every two seconds.
 void SetSoundPosition(SoundHandle handle, const Vector3 &position);
 void SetSoundVolume(SoundHandle handle, f32 volume);
+/// A factor.
+void SetSoundPitch(SoundHandle handle, f32 pitch);
 
 /// At once. All handles are void afterwards.
 void StopAllSounds();

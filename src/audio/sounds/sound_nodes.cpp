@@ -485,6 +485,13 @@ void ApplySoundVolume(const SoundTree &tree)
     ForEachVoice(tree.mTop, ApplyVolume);
 }
 
+void ApplySoundPitch(const SoundTree &tree)
+{
+    ForEachVoice(tree.mTop,
+                 [](const SoundNode &node, SoundVoice &voice)
+                 { voice.SetVoicePitch(node.mTree->mPitch * node.mPitch); });
+}
+
 void ApplySoundPosition(const SoundTree &tree)
 {
     if (tree.mPositioned)

@@ -61,6 +61,7 @@ void ReleaseSoundNodes(SoundTree &tree);
 
 // After a change to the tree: hand it on to the voices.
 void ApplySoundVolume(const SoundTree &tree);
+void ApplySoundPitch(const SoundTree &tree);
 void ApplySoundPosition(const SoundTree &tree);
 
 /// How many are taken from the pool.

@@ -24,14 +24,6 @@ static constexpr Vector3 kWoodDust = {0.9f, 0.75f, 0.55f};
 static constexpr Vector3 kBlood = {0.3f, 0.012f, 0.01f};
 static constexpr Vector3 kFireSmoke = {0.14f, 0.13f, 0.125f};
 
-template <class... Layers>
-static std::vector<EffectLayer> Join(Layers &&...layers)
-{
-    std::vector<EffectLayer> all;
-    (all.push_back(std::move(layers)), ...);
-    return all;
-}
-
 static EffectLayer Burst(EffectLayer layer, u32 count, const Throw &way, f32 radius = 0)
 {
     SetBurst(layer, count, way);

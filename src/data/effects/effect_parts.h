@@ -9,6 +9,7 @@
 #include "effects/data/particle_template.h"
 
 #include <initializer_list>
+#include <utility>
 #include <vector>
 
 namespace Kovra
@@ -58,6 +59,14 @@ inline constexpr const char *kGraveEffect = "Grave";
 
 /// Writes the layers as NAME.0, NAME.1 and so on, and the effect with them. The pictures stand before it in the file.
 void WriteEffect(ChunkFileWriter &file, const char *name, EffectTemplate effect, std::vector<EffectLayer> layers);
+
+template <class... Layers>
+std::vector<EffectLayer> Join(Layers &&...layers)
+{
+    std::vector<EffectLayer> all;
+    (all.push_back(std::move(layers)), ...);
+    return all;
+}
 
 /// Each particle has one of the four for all of its life.
 void SetPictures(EffectLayer &layer, ParticlePicture picture);

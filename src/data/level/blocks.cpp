@@ -185,7 +185,7 @@ SolidGrid::SolidGrid(const Volumes &volumes)
     for (u32 axis = 0; axis < 3; ++axis)
     {
         mCuts[axis] = FindCuts(volumes, axis, {-1e9f, 1e9f});
-        mSize[axis] = static_cast<u32>(mCuts[axis].size()) - 1;
+        mSize[axis] = static_cast<u32>(std::max<size_t>(mCuts[axis].size(), 1)) - 1; // there may be no blocks
     }
     for (u32 z = 0; z < mSize[2]; ++z)
     {

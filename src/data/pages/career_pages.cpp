@@ -8,6 +8,7 @@
 namespace Kovra
 {
 static constexpr char kAchievementsPage[] = "Achievements";
+static constexpr char kBoardsPage[] = "Leaderboards";
 
 /// What the player has achieved in all his games. Rows as FrontEnd.CareerStats counts them.
 static void AddCareerPage(DataSet &data)
@@ -21,6 +22,7 @@ static void AddCareerPage(DataSet &data)
     AddHeading(body, "Main.Career");
     AddMenu(body,
             {{.mKey = "Career.Achievements", .mPage = kAchievementsPage},
+             {.mKey = "Career.Leaderboards", .mPage = kBoardsPage},
              {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
     const f32 height = kHeight * std::size(kRows);
     AddImage(body,
@@ -70,7 +72,64 @@ static void AddAchievementsPage(DataSet &data)
                               .mColour = Look::kBright},
                              {.mCommand = "FrontEnd.Achievements.Progress", .mTextFlags = kTextRight}});
     PreferFocus(list);
-    page.AddHints(true);
+    page.AddHints(true, {}, nullptr);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void AddBoardsPage(DataSet &data)
+{
+    constexpr f32 kTop = 214, kRowHeight = 30, kRows = 13, kWidth = 1080;
+    PageBuilder page(kBoardsPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, "Network.Leaderboards.Init");
+    Group &body = page.GetBody();
+    AddHeading(body, "Career.Leaderboards", 116);
+    FillFrom(AddText(body, MakePlace(Look::kMargin, 128, 640, 36), nullptr, Look::kBodySize, Look::kBright),
+             "FrontEnd.Leaderboards.Title");
+    FillFrom(AddText(body,
+                     MakePlace(Look::kMargin + 640, 128, kWidth - 640, 36),
+                     nullptr,
+                     Look::kBodySize,
+                     Look::kAccent,
+                     kTextRight),
+             "FrontEnd.Leaderboards.Scope");
+    ListBox &list = AddList(
+        body,
+        {.mName = "List",
+         .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRowHeight * kRows),
+         .mCapacity = 25,
+         .mRowHeight = kRowHeight,
+         .mChoose = "Network.Leaderboards.DoPlayerListAction"},
+        {{.mCommand = "Network.Leaderboards.LoggedInUserVis",
+          .mWidth = 32,
+          .mSign = Look::kDiamondTexture,
+          .mColour = Look::kAccent},
+         {.mCommand = "Network.Leaderboards.Rank", .mWidth = 66, .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Name",
+          .mWidth = 300,
+          .mHeading = "Boards.Player",
+          .mColour = Look::kBright},
+         {.mCommand = "FrontEnd.Leaderboards.IsFriend", .mWidth = 32, .mSign = Look::kTowerTexture},
+         {.mCommand = "Network.Leaderboards.Col0", .mWidth = 130, .mHeading = "Stat.1011", .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col3", .mWidth = 110, .mHeading = "Boards.Kills", .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col1", .mWidth = 140, .mHeading = "Stat.1012", .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col4",
+          .mWidth = 140,
+          .mHeading = "Boards.Farthest",
+          .mTextFlags = kTextRight},
+         {.mCommand = "Network.Leaderboards.Col6", .mHeading = "Stat.1023", .mTextFlags = kTextRight}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    list.mSelectionSource.SetBindingName("FrontEnd.Leaderboards.Row");
+    PreferFocus(list);
+    TextElement &empty = AddText(
+        body, MakePlace(Look::kMargin, kTop, kWidth, 60), "Boards.Empty", Look::kBodySize, Look::kMuted, kTextCentre);
+    ShowWhenAnswered(empty, "Network.Leaderboards.NumEntries", nullptr, "0");
+    page.AddHints(true,
+                  {{"Hint.Friends", kInputX, "Network.Leaderboards.ToggleFriendsOnly"},
+                   {"Hint.NextBoard", kInputY, "FrontEnd.Leaderboards.ToggleLeaderboards"},
+                   {"Hint.TurnPage", kInputStart, "FrontEnd.Leaderboards.TurnPage"}},
+                  "Hint.Friend");
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
@@ -78,5 +137,6 @@ void AddCareerPages(DataSet &data)
 {
     AddCareerPage(data);
     AddAchievementsPage(data);
+    AddBoardsPage(data);
 }
 }

@@ -133,12 +133,15 @@ void PageBuilder::AddHint(f32 x, const KeyHint &hint)
     }
 }
 
-void PageBuilder::AddHints(bool canGoBack, std::initializer_list<KeyHint> more)
+void PageBuilder::AddHints(bool canGoBack, std::initializer_list<KeyHint> more, const char *select)
 {
     constexpr f32 kStep = 205;
     f32 x = Look::kMargin;
     const auto add = [&](const KeyHint &hint) { AddHint(std::exchange(x, x + kStep), hint); };
-    add({"Hint.Select", kInputAccept});
+    if (select)
+    {
+        add({select, kInputAccept});
+    }
     if (canGoBack)
     {
         add({"Hint.Back", kInputBack});

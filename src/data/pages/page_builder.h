@@ -64,8 +64,8 @@ public:
     /// Escape and the pad's B lead back to the page whose button has opened this one.
     void AllowGoingBack();
     /// The keys or the pad's buttons that select and go back, and what else they do here. At last: whoever points at
-    /// a hint comes back to the widget that has the focus first.
-    void AddHints(bool canGoBack, std::initializer_list<KeyHint> more = {});
+    /// a hint comes back to the widget that has the focus first. select: what selecting does; null: nothing.
+    void AddHints(bool canGoBack, std::initializer_list<KeyHint> more = {}, const char *select = "Hint.Select");
 
     void Write(DataSet &data, const char *file);
 

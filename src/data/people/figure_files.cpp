@@ -156,23 +156,18 @@ static std::vector<ModelBone> GetBones(const FigureFile &figure)
     return bones;
 }
 
-void FigureWriter::WriteTextures(const FigureFile &figure)
+void FigureWriter::AddTextures(const std::string &name, const FigureTexture &texture, bool hasHoles,
+                               NameHash physicalClass)
 {
-    const std::string materialName = GetMaterialName(figure);
     MaterialRecord material;
-    material.mHash = HashName(materialName.c_str());
-    const auto isIt = [&](const MaterialRecord &other) { return other.mHash == material.mHash; };
-    if (std::any_of(mMaterials.begin(), mMaterials.end(), isIt))
-    {
-        return;
-    }
-    const FigureTexture texture = figure.mFigure->PaintTexture();
-    const std::string path = "\\People\\" + materialName;
+    material.mHash = HashName(name.c_str());
+    material.mPhysicalClass = physicalClass;
+    const std::string path = "\\People\\" + name;
     const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
     {
-        const std::string name = path + suffix + ".dds";
-        WriteTexels(mFile, name.c_str(), std::move(texels), figure.mHasHoles, storage);
-        material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
+        const std::string file = path + suffix + ".dds";
+        WriteTexels(mFile, file.c_str(), std::move(texels), hasHoles, storage);
+        material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(file.c_str());
         material.mShaderKey |= GetMapBit(slot);
     };
     std::vector<Vector4> normals;
@@ -191,18 +186,29 @@ void FigureWriter::WriteTextures(const FigureFile &figure)
     write(MaterialTexture::Albedo, "", texture.mColours, TexelStorage::SmallColours);
     write(MaterialTexture::Normal, "_normals", std::move(normals), TexelStorage::SmallDirections);
     write(MaterialTexture::Specular, "_gloss", std::move(gloss), TexelStorage::SmallNumbers);
-    if (figure.mHasHoles)
+    if (hasHoles)
     {
         const u32 colours = static_cast<u32>(MaterialTexture::Albedo);
         material.mTextureKeys[static_cast<u32>(MaterialTexture::Transparency)] = material.mTextureKeys[colours];
         material.mShaderKey |= GetMapBit(MaterialTexture::Transparency);
     }
     mMaterials.push_back(material);
+}
+
+void FigureWriter::WriteTextures(const FigureFile &figure)
+{
+    const std::string name = GetMaterialName(figure);
+    const auto isIt = [&](const MaterialRecord &other) { return other.mHash == HashName(name.c_str()); };
+    if (std::any_of(mMaterials.begin(), mMaterials.end(), isIt))
+    {
+        return;
+    }
+    AddTextures(name, figure.mFigure->PaintTexture(), figure.mHasHoles);
     if (figure.mGlow.x + figure.mGlow.y + figure.mGlow.z > 0)
     {
         const f32 strength = std::max({figure.mGlow.x, figure.mGlow.y, figure.mGlow.z});
         MaterialRecord glow;
-        glow.mHash = HashName((materialName + kGlowSuffix).c_str());
+        glow.mHash = HashName((name + kGlowSuffix).c_str());
         glow.mGlowStrength = strength;
         glow.mAlbedoModifier = figure.mGlow / strength;
         glow.mVisibility = MaterialVisibility::NoShadow;

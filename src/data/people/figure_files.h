@@ -38,6 +38,9 @@ public:
     Stream &GetFile() const { return mFile; }
 
     void Write(const FigureFile &figure);
+    /// A material of this name with these textures. physicalClass: what hits sound and look like.
+    void AddTextures(const std::string &name, const FigureTexture &texture, bool hasHoles = false,
+                     NameHash physicalClass = 0);
     /// What another one has written, into a stream of its own. It stays empty.
     void Append(FigureWriter &other);
     void WriteMaterials();

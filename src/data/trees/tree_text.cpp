@@ -138,6 +138,7 @@ constexpr Word kWords[] = {
     {"man", 1025, "$"},     // a sniper point
     {"snipe", 1028},
     {"lurk", 1027},
+    {"drive", 1018, "-"}, // a vehicle
     // To somebody's side, from place to place. "on" fails behind the last one.
     {"flank", 1009, "here target_place 1"},
     {"on", 1010},

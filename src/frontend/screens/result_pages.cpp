@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
+#include "frontend/online/leaderboards_page.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "online/profile/profile_files.h"
@@ -54,6 +55,10 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
+    if (isCompleted)
+    {
+        EnterGameOnBoards();
+    }
     SaveProfile();
     sIsLastMission = !FindNextLevel();
     sReason = result.mWord;

@@ -9,6 +9,7 @@ namespace Kovra
 {
 class ContainerEntity;
 class PhysicalObjectClient;
+class Vehicle;
 struct DamageEvent;
 
 /// What drives a physical object or a container, as that sees it. It belongs to the object.
@@ -41,6 +42,7 @@ struct ObjectHooks
     // Owner: the AI.
     ObjectAi *(*mCreateAi)(PhysicalObject &object);
     ObjectAi *(*mCreateContainerAi)(ContainerEntity &container);
+    ObjectAi *(*mCreateVehicleAi)(Vehicle &vehicle);
     /// Where a character that aims sends a shot from there. False: nobody drives it.
     bool (*mAimShot)(EntityId shooter, const Vector3 &origin, Vector3 &outDirection);
 };

@@ -360,6 +360,7 @@ bool ModelClientObject::AttachToEntity(EntityId parent, const AttachPoint &point
         delete attachment;
         return false;
     }
+    attachment->mFlags &= ~u32(ModelAttachment::IsHitByRays); // it answers for itself
     mAttachment = attachment;
     mAttachParent = parent;
     mAttachPoint = point;

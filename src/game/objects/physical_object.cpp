@@ -584,7 +584,7 @@ void PhysicalObject::FollowParent()
     {
         Detach();
     }
-    if (mAttachParent == kNoEntity || HasStateFlag(LinkedToParent))
+    if (mAttachParent == kNoEntity)
     {
         return;
     }

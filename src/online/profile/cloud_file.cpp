@@ -25,10 +25,11 @@ static constexpr u32 kLargestFile = 16 * 1024 * 1024;
 
 static bool sWasSetAside;
 
-static bool WriteUserFile(const char *name, Span<const u8> data)
+static bool WriteUserFile(const char *name, Span<const u8> data, bool isShared = false)
 {
     char path[kLongestPath];
-    return BuildUserPath(name, path, sizeof path) && WriteWholeFile(path, data.mData, data.mCount);
+    return (isShared ? BuildSharedPath(name, path, sizeof path) : BuildUserPath(name, path, sizeof path)) &&
+           WriteWholeFile(path, data.mData, data.mCount);
 }
 
 bool WriteCloudFile(const char *name, Span<const u8> payload)
@@ -138,8 +139,9 @@ static void RunJob(void *object, u64)
 {
     auto *job = static_cast<SaveJob *>(object);
     const Span<const u8> data = {job->mData, job->mSize};
-    job->mIsSaved =
-        job->mWrapping == Wrapping::Cloud ? WriteCloudFile(job->mName, data) : WriteUserFile(job->mName, data);
+    job->mIsSaved = job->mWrapping == Wrapping::Cloud
+                        ? WriteCloudFile(job->mName, data)
+                        : WriteUserFile(job->mName, data, job->mWrapping == Wrapping::Shared);
     const ScopedLock scope(sDoneLock);
     job->mNextDone = sDone;
     sDone = job;

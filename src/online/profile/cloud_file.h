@@ -45,6 +45,7 @@ enum class Wrapping : u8
 {
     Cloud, // as above
     None,
+    Shared, // none, in the folder of all players
 };
 
 /// Copies the payload. `onSaved` says later how it went; null is fine. False without memory.

@@ -21,11 +21,13 @@ namespace Kovra
 {
 StatisticsTable gCareer[2];
 bool gWonAchievements[kAchievementCount];
+GameCounts gGameCounts[2];
 
 static constexpr char kLocalFile[] = "PlayerProfile.prf";
 static constexpr char kSettingsFile[] = "generalgamesettings.cld";
 static constexpr char kStatisticsFile[] = "localstats.cld";
 static constexpr char kAchievementsFile[] = "achievements.cld";
+static constexpr char kGameCountsFile[] = "gamecomp.cld";
 static constexpr char kVersionFile[] = "playerprofile.cld";
 static constexpr u32 kOldestVersion = 100000;
 static constexpr u32 kVersion = 100006;
@@ -145,6 +147,15 @@ static void StoreAchievements()
     StoreFile<ProfileFile::Achievements>(kAchievementsFile, stream);
 }
 
+static void StoreGameCounts()
+{
+    MemoryStream stream;
+    WriteStreamU32(stream, 1); // there are some
+    WriteStreamBytes(stream, sizeof gGameCounts, gGameCounts);
+    WriteOwner(stream);
+    StoreFile<ProfileFile::GameCounts>(kGameCountsFile, stream);
+}
+
 void SaveProfile()
 {
     const u32 changed = sState.mChanged;
@@ -169,6 +180,10 @@ void SaveProfile()
     if (changed & static_cast<u32>(ProfileFile::Achievements))
     {
         StoreAchievements();
+    }
+    if (changed & static_cast<u32>(ProfileFile::GameCounts))
+    {
+        StoreGameCounts();
     }
 }
 
@@ -267,6 +282,32 @@ static void ReadAchievementsFile()
     }
 }
 
+static void ReadGameCountsFile()
+{
+    DynamicArray<u8> payload;
+    if (!ReadCloudFile(kGameCountsFile, payload))
+    {
+        return;
+    }
+    MemoryStream stream(payload.begin(), payload.GetCount());
+    const bool hasCounts = ReadStreamU32(stream) == 1;
+    GameCounts counts[2];
+    u64 owner = 0;
+    ReadStreamBytes(stream, sizeof counts, counts);
+    ReadStreamBytes(stream, sizeof owner, &owner);
+    if (!hasCounts || owner != GetUserId())
+    {
+        SetCloudFileAside(kGameCountsFile);
+        return;
+    }
+    std::copy(std::begin(counts), std::end(counts), gGameCounts);
+}
+
+f32 GameCounts::GetFinishedPart() const
+{
+    return mFinished > mBegun ? 0.5f : (static_cast<f32>(mFinished) + 0.5f) / (static_cast<f32>(mBegun) + 1);
+}
+
 void LoadProfile()
 {
     SaveProfile();
@@ -275,11 +316,13 @@ void LoadProfile()
     gPlayerProfile = {};
     gCareer[0] = gCareer[1] = {};
     std::fill(std::begin(gWonAchievements), std::end(gWonAchievements), false);
+    gGameCounts[0] = gGameCounts[1] = {};
     ReadLocalFile();
     const u32 version = ReadVersionFile();
     ReadSettingsFile();
     ReadStatisticsFile(version != 0 ? version : kVersion);
     ReadAchievementsFile();
+    ReadGameCountsFile();
 }
 
 void StartProfile()

@@ -7,6 +7,7 @@
 //     generalgamesettings.cld    gPlayerProfile
 //     localstats.cld             gCareer
 //     achievements.cld           gWonAchievements
+//     gamecomp.cld               gGameCounts
 //     playerprofile.cld          the version of those
 //
 // Main thread.
@@ -21,6 +22,7 @@ enum class ProfileFile : u32
     Settings = 2,
     Statistics = 4,
     Achievements = 8,
+    GameCounts = 16,
 };
 
 /// In all his games: in the campaign and with friends, and against others.
@@ -29,6 +31,18 @@ extern StatisticsTable gCareer[2];
 /// By their numbers (game/achievements/achievements.h).
 inline constexpr u32 kAchievementCount = 35;
 extern bool gWonAchievements[kAchievementCount];
+
+/// How many games with others he has begun, and how many of them he has stayed in. It says how good a host he makes.
+struct GameCounts
+{
+    u32 mHosted = 0;
+    u32 mBegun = 0;
+    u32 mFinished = 0;
+
+    /// From 0 to 1; one half for who hasn't played yet.
+    f32 GetFinishedPart() const;
+};
+extern GameCounts gGameCounts[2]; // of ranked games, and of others
 
 /// Start-up: reads the files. What is missing has its first values; what is damaged is set aside.
 void StartProfile();

@@ -5,6 +5,7 @@
 #include "core/startup/user_files.h"
 #include "platform/files/files.h"
 #include "platform/files/private_files.h"
+#include "platform/system/login_name.h"
 #include "platform/system/secure_random.h"
 #include "platform/system/signatures.h"
 
@@ -19,7 +20,9 @@ struct LocalUser
 {
     u64 mId = 0;
     SigningKey mKey;
+    char mName[33] = "";
     char mFolder[kLongestPath] = "";
+    char mSharedFolder[kLongestPath] = "";
     i32 mLock = kNoFile;
 };
 LocalUser sUser;
@@ -60,7 +63,7 @@ static bool ReadSeed(const char *path, u8 (&seed)[SigningKey::kSeedSize])
 }
 
 /// Somebody who plays at home, with the number of his account.
-static u64 MakeUserId(const PublicKey &key)
+u64 MakeUserId(const PublicKey &key)
 {
     constexpr u64 kPublicUniverse = 1ull << 56;
     constexpr u64 kPerson = 1ull << 52;
@@ -102,7 +105,16 @@ UserStart StartLocalUser()
     sUser.mId = MakeUserId(sUser.mKey.mPublic);
     std::snprintf(
         folder, sizeof(folder), "Corvane Velmoran 2/PC_ProfileSaves/%llu", static_cast<unsigned long long>(sUser.mId));
-    if (!BuildSettingsPath(folder, sUser.mFolder, sizeof(sUser.mFolder)))
+    if (value)
+    {
+        std::snprintf(sUser.mName, sizeof(sUser.mName), "%s", name);
+    }
+    else
+    {
+        GetLoginName(sUser.mName, sizeof(sUser.mName));
+    }
+    if (!BuildSettingsPath(folder, sUser.mFolder, sizeof(sUser.mFolder)) ||
+        !BuildSettingsPath("Corvane Velmoran 2/Leaderboards", sUser.mSharedFolder, sizeof(sUser.mSharedFolder)))
     {
         sUser.mId = 0;
     }
@@ -125,14 +137,34 @@ const SigningKey &GetUserKey()
     return sUser.mKey;
 }
 
-bool BuildUserPath(const char *file, char *path, u32 size)
+void GetUserName(char16_t (&outName)[33])
 {
-    const int length = sUser.mId != 0 ? std::snprintf(path, size, "%s/%s", sUser.mFolder, file) : -1;
+    u32 length = 0;
+    for (const char *letter = sUser.mName; *letter; ++letter)
+    {
+        outName[length++] = static_cast<u8>(*letter) < 0x80 ? static_cast<char16_t>(*letter) : u'?';
+    }
+    outName[length] = 0;
+}
+
+static bool BuildPath(const char *folder, const char *file, char *path, u32 size)
+{
+    const int length = sUser.mId != 0 ? std::snprintf(path, size, "%s/%s", folder, file) : -1;
     const bool fits = length >= 0 && static_cast<u32>(length) < size;
     if (!fits && size > 0)
     {
         *path = '\0';
     }
     return fits;
+}
+
+bool BuildUserPath(const char *file, char *path, u32 size)
+{
+    return BuildPath(sUser.mFolder, file, path, size);
+}
+
+bool BuildSharedPath(const char *file, char *path, u32 size)
+{
+    return BuildPath(sUser.mSharedFolder, file, path, size);
 }
 }

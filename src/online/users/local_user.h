@@ -6,6 +6,7 @@
 //     Corvane Velmoran 2/Users/NAME.key        secret
 //     Corvane Velmoran 2/Users/NAME.lock       held while he plays
 //     Corvane Velmoran 2/PC_ProfileSaves/ID/   what is his
+//     Corvane Velmoran 2/Leaderboards/         what he shares with the others
 //
 // Main thread, unless it says otherwise.
 
@@ -13,6 +14,7 @@
 
 namespace Kovra
 {
+struct PublicKey;
 struct SigningKey;
 
 enum class UserStart : u8
@@ -29,7 +31,13 @@ void StopLocalUser();
 /// The number that stands in all his files. Any thread.
 u64 GetUserId();
 const SigningKey &GetUserKey();
+/// Whose key it is.
+u64 MakeUserId(const PublicKey &key);
+/// As others see him: the name he plays by, else the one by which the system knows him.
+void GetUserName(char16_t (&outName)[33]);
 
 /// One of his files, with its whole path. False, and an empty path, when there can't be any. Any thread.
 [[nodiscard]] bool BuildUserPath(const char *file, char *path, u32 size);
+/// The same for a file that all players of this machine may read.
+[[nodiscard]] bool BuildSharedPath(const char *file, char *path, u32 size);
 }

@@ -1,0 +1,480 @@
+#include "ai/tasks/vehicle_drive.h"
+
+#include "ai/control/vehicle_controller.h"
+#include "ai/guidance/guidance_entities.h"
+#include "core/maths/random.h"
+#include "core/maths/scalar.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/objects/vehicles/truck.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "physics/nearby_bodies.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kLookAhead = 5;                   // metres: where it steers to
+constexpr f32 kFarAhead = 25;                   // metres: what it slows down for
+constexpr f32 kGentleBraking = 3, kBraking = 5; // metres a second squared
+constexpr u16 kReachedEvent = 11, kLeftEvent = 115;
+}
+
+VehicleDriveTask::VehicleDriveTask(AiController &controller)
+    : TaskWithState(controller), mVehicle(static_cast<VehicleAiController &>(controller).GetVehicle())
+{
+}
+
+void VehicleDriveTask::TransferState(NodeFields &state)
+{
+    state(mState, mWay, mNextWay, mGoal, mDistance, mSpeed, mTopSpeed, mNextMarker, mMayBrake, mBrakesSoon);
+}
+
+static VehicleAiController &GetDriver(BehaviourTask &task)
+{
+    return static_cast<VehicleAiController &>(task.GetController());
+}
+
+bool VehicleDriveTask::Start()
+{
+    StartTask(*this);
+    mTopSpeed = mVehicle.GetTopSpeed();
+    if (const EntityId way = ChooseWayOn(GetDriver(*this).mLastNode); way != kNoEntity)
+    {
+        TakeWay(way, 0);
+    }
+    return true;
+}
+
+// Its way
+
+const GuidanceSpline *VehicleDriveTask::FindWay() const
+{
+    return GetGuidanceSplines().FindClassInstance(mWay);
+}
+
+static void FireAt(EntityId id, u16 event)
+{
+    BaseEntity *entity = GetGuidanceNodes().FindClassInstance(id);
+    entity = entity ? entity : GetGuidanceSplines().FindClassInstance(id);
+    if (entity)
+    {
+        FireEntityEvent(*entity, event);
+    }
+}
+
+/// Of those that are open, by their weights.
+EntityId VehicleDriveTask::ChooseWayOn(EntityId id) const
+{
+    const GuidanceNode *node = GetGuidanceNodes().FindClassInstance(id);
+    const Span<const EntityId> links = node ? node->GetNodeLinks() : Span<const EntityId>();
+    const Span<const f32> weights = node ? node->GetLinkWeights() : Span<const f32>();
+    f32 sum = 0;
+    EntityId chosen = kNoEntity;
+    for (u32 i = 0; i < links.mCount; ++i)
+    {
+        const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(links.mData[i]);
+        const f32 weight = !way || !way->IsActive() ? 0 : i < weights.mCount ? std::max(weights.mData[i], 1e-6f) : 1;
+        sum += weight;
+        chosen = weight > 0 && RandomUnitFloat(GetThreadRandom()) * sum <= weight ? links.mData[i] : chosen;
+    }
+    return chosen;
+}
+
+bool VehicleDriveTask::EndsThere(const GuidanceSpline &way) const
+{
+    return way.mEndNode == mGoal || (mNextWay == kNoEntity && ChooseWayOn(way.mEndNode) == kNoEntity);
+}
+
+void VehicleDriveTask::TakeWay(EntityId spline, f32 distance)
+{
+    const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(spline);
+    mWay = spline;
+    mNextWay = kNoEntity;
+    mDistance = distance;
+    mNextMarker = 0;
+    while (way && mNextMarker < way->mMarkers.GetCount() &&
+           __builtin_bit_cast(f32, way->mMarkers[mNextMarker].mPlace) * way->mSpline.GetLength() < distance)
+    {
+        ++mNextMarker;
+    }
+    if (mState != State::Drives)
+    {
+        SendToClientObjects(mVehicle, MessageId::VehicleAtNode);
+    }
+    mState = State::Drives;
+    FireAt(spline, kReachedEvent);
+}
+
+/// Metres along the spline where it comes nearest to a place.
+static f32 ProjectOnSpline(const Spline &spline, const Vector3 &place, f32 from)
+{
+    constexpr u32 kRounds = 4;
+    for (u32 round = 0; round < kRounds; ++round)
+    {
+        const Vector3 tangent = GetSplineTangent(spline, from);
+        const Vector3 level = Normalised({tangent.x, 0, tangent.z});
+        from = ClampValue(from + Dot3(place - GetSplinePoint(spline, from), level), 0, spline.GetLength());
+    }
+    return from;
+}
+
+void VehicleDriveTask::JoinNearestWay()
+{
+    constexpr f32 kReach = 6, kStep = 4; // metres
+    const Vector3 here = mVehicle.GetPosition(), forward = mVehicle.GetOrientation().GetForward();
+    f32 nearest = kReach, distance = 0;
+    EntityId found = kNoEntity;
+    for (const GuidanceSpline *way : GetGuidanceSplines())
+    {
+        for (f32 along = 0; along <= way->mSpline.GetLength() && way->IsActive(); along += kStep)
+        {
+            const f32 place = ProjectOnSpline(way->mSpline, here, along);
+            const f32 gap = Length3(GetSplinePoint(way->mSpline, place) - here);
+            if (gap < nearest && Dot3(GetSplineTangent(way->mSpline, place), forward) > 0)
+            {
+                nearest = gap;
+                distance = place;
+                found = way->GetId();
+            }
+        }
+    }
+    if (found != kNoEntity)
+    {
+        TakeWay(found, distance);
+    }
+}
+
+void VehicleDriveTask::FireMarkers(const GuidanceSpline &way)
+{
+    const f32 share = mDistance / std::max(way.mSpline.GetLength(), 0.01f);
+    const EntityId self = mVehicle.GetId();
+    while (mNextMarker < way.mMarkers.GetCount() && __builtin_bit_cast(f32, way.mMarkers[mNextMarker].mPlace) <= share)
+    {
+        FireLinkSetByIndex(way.mMarkers[mNextMarker++].mLinkSet, self);
+    }
+}
+
+/// Where it is now, and over the node to the next spline.
+void VehicleDriveTask::FollowWay()
+{
+    const GuidanceSpline *way = FindWay();
+    if (!way)
+    {
+        return;
+    }
+    const f32 length = way->mSpline.GetLength();
+    mDistance = std::max(mDistance, ProjectOnSpline(way->mSpline, mVehicle.GetPosition(), mDistance));
+    FireMarkers(*way);
+    if (mNextWay == kNoEntity && mDistance + kLookAhead > length && way->mEndNode != mGoal)
+    {
+        mNextWay = ChooseWayOn(way->mEndNode);
+    }
+    if (mDistance < length || mNextWay == kNoEntity)
+    {
+        return;
+    }
+    const EntityId old = mWay, node = way->mEndNode;
+    GetDriver(*this).mLastNode = node;
+    TakeWay(mNextWay, 0);
+    FireAt(old, kLeftEvent);
+    FireAt(node, kReachedEvent);
+}
+
+/// Beyond the end it leads straight on.
+Vector3 VehicleDriveTask::FindPlaceAhead(f32 ahead) const
+{
+    const GuidanceSpline *way = FindWay();
+    if (!way)
+    {
+        return mVehicle.GetPosition() + mVehicle.GetOrientation().GetForward() * ahead;
+    }
+    const f32 beyond = mDistance + ahead - way->mSpline.GetLength();
+    const GuidanceSpline *next = GetGuidanceSplines().FindClassInstance(mNextWay);
+    if (beyond <= 0)
+    {
+        return GetSplinePoint(way->mSpline, mDistance + ahead);
+    }
+    if (next)
+    {
+        return GetSplinePoint(next->mSpline, beyond);
+    }
+    const f32 end = way->mSpline.GetLength();
+    return GetSplinePoint(way->mSpline, end) + Normalised(GetSplineTangent(way->mSpline, end)) * beyond;
+}
+
+// How fast
+
+/// From which it can slow down to another speed on the way that is left.
+static f32 GetSpeedBefore(f32 speed, f32 way, f32 braking)
+{
+    return std::sqrt(speed * speed + 2 * braking * std::max(way, 0.0f));
+}
+
+f32 VehicleDriveTask::FindSpeedLimit(const GuidanceSpline &way) const
+{
+    constexpr f32 kSideways = 3.5f, kStep = 5; // metres a second squared, metres
+    f32 limit = std::min(mTopSpeed, mClearSpeed);
+    if (EndsThere(way))
+    {
+        limit = std::min(limit, GetSpeedBefore(0, way.mSpline.GetLength() - mDistance, kGentleBraking));
+    }
+    Vector3 last = FindPlaceAhead(0), before = mVehicle.GetOrientation().GetForward();
+    for (f32 ahead = kStep; ahead <= kFarAhead; ahead += kStep)
+    {
+        const Vector3 place = FindPlaceAhead(ahead);
+        const Vector3 heading = Normalised({place.x - last.x, 0, place.z - last.z});
+        const f32 turn = std::acos(ClampValue(Dot3(heading, before), -1, 1));
+        const f32 fastest = std::sqrt(kSideways * kStep / std::max(turn, 0.01f));
+        limit = ahead > kStep ? std::min(limit, GetSpeedBefore(fastest, ahead - 2 * kStep, kGentleBraking)) : limit;
+        last = place;
+        before = heading;
+    }
+    return limit;
+}
+
+/// The careful ones stop for people of their side and for things, all of them for other vehicles.
+bool VehicleDriveTask::IsInTheWay(const NearbyBody &body) const
+{
+    constexpr f32 kSmall = 0.35f; // metres, half of its longest side: that is pushed aside
+    if (body.mEntity == mVehicle.GetId() || mVehicle.IsOccupant(body.mEntity))
+    {
+        return false;
+    }
+    if (FindVehicle(body.mEntity))
+    {
+        return true;
+    }
+    const bool isCareful = GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kIsCareful, false);
+    if (const Actor *actor = FindActor(body.mEntity))
+    {
+        return isCareful && actor->GetHealth() > 0 && actor->GetTeam() == mVehicle.GetTeam() &&
+               actor->mVehicle == kNoEntity;
+    }
+    const Vector3 &half = body.mBox.mHalfExtents;
+    return isCareful && std::max({half.x, half.y, half.z}) > kSmall;
+}
+
+/// Metres that it can go on before it touches the body.
+f32 VehicleDriveTask::FindFreeWay(const NearbyBody &body) const
+{
+    constexpr f32 kMargin = 0.3f, kStep = 0.75f;
+    const Vector3 half = mVehicle.GetPhysicsComponent()->GetPhysicsComponentShape()->GetBounds().GetHalfExtents();
+    const f32 radius = half.x + kMargin;
+    for (f32 ahead = half.z - half.x; ahead < kFarAhead; ahead += kStep)
+    {
+        const Vector3 place = FindPlaceAhead(ahead) + kWorldUp * half.y;
+        const Vector3 local = ToLocal(body.mBox.mAxes, place - body.mBox.mCentre);
+        Vector3 gap;
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            gap[axis] = std::max(std::fabs(local[axis]) - body.mBox.mHalfExtents[axis], 0.0f);
+        }
+        const Vector3 way = ToWorld(body.mBox.mAxes, gap);
+        if (std::hypot(way.x, way.z) < radius && std::fabs(way.y) < half.y)
+        {
+            return std::max(ahead - (half.z - half.x), 0.0f);
+        }
+    }
+    return kFarAhead;
+}
+
+void VehicleDriveTask::OnTick(f32)
+{
+    constexpr f32 kGap = 2; // metres that it keeps
+    mClearSpeed = 1e30f;
+    const PhysicsComponent *body = mVehicle.GetPhysicsComponent();
+    if (mState != State::Drives || !body || !body->GetPhysicsComponentShape())
+    {
+        return;
+    }
+    const Vector3 middle = FindPlaceAhead(kFarAhead / 2);
+    DynamicArray<NearbyBody> bodies;
+    CollectNearbyBodies(
+        bodies,
+        GrowBounds({{middle.x, middle.x}, {middle.y, middle.y}, {middle.z, middle.z}}, kFarAhead / 2 + kGap),
+        ~0u);
+    for (const NearbyBody &other : bodies)
+    {
+        const f32 free = IsInTheWay(other) ? FindFreeWay(other) : kFarAhead;
+        if (free < kFarAhead)
+        {
+            const f32 itsSpeed = std::max(Dot3(other.mVelocity, mVehicle.GetOrientation().GetForward()), 0.0f);
+            mClearSpeed = std::min(mClearSpeed, free < kGap ? 0 : GetSpeedBefore(itsSpeed, free - kGap, kBraking));
+        }
+    }
+}
+
+// Moving
+
+/// Level, towards a place. Its rear wheels follow as they roll, so it turns only while it moves.
+void VehicleDriveTask::Move(const Vector3 &target, f32 step)
+{
+    constexpr HostRequest kRequest = {false, 2};
+    const PhysicsComponent *body = mVehicle.GetPhysicsComponent();
+    if (!body || !body->GetPhysicsComponentShape())
+    {
+        return;
+    }
+    constexpr f32 kRearAxle = 0.7f; // of the way from its middle to its end
+    const f32 trail = kRearAxle * body->GetPhysicsComponentShape()->GetBounds().GetHalfExtents().z;
+    const Vector3 here = mVehicle.GetPosition(), ahead = mVehicle.GetOrientation().GetForward();
+    const Vector3 heading = Normalised({ahead.x, 0, ahead.z});
+    const Vector3 way = Normalised({target.x - here.x, 0, target.z - here.z});
+    // It can't go sideways.
+    constexpr f32 kMostSteering = 0.35f; // radians, in its middle
+    const f32 angle = ClampValue(
+        std::atan2(Dot3(way, Cross3(kWorldDown, heading)), Dot3(way, heading)), -kMostSteering, kMostSteering);
+    const Vector3 course = heading * std::cos(angle) + Cross3(kWorldDown, heading) * std::sin(angle);
+    const Vector3 velocity = course * mSpeed;
+    GetController().RequestVelocity({velocity.x, body->GetFrameVelocity().y, velocity.z}, kRequest);
+    if (mSpeed > 0)
+    {
+        GetController().RequestFacing(Normalised(heading * trail + velocity * step), kRequest);
+    }
+    mVehicle.mSteering = std::atan(2 * std::tan(angle));
+    mVehicle.mSpeed = mSpeed;
+}
+
+void VehicleDriveTask::Stop(State next)
+{
+    const bool wasMoving = mVehicle.mDriveState != DriveState::Stopped;
+    mState = next;
+    mSpeed = 0;
+    Move(FindPlaceAhead(kLookAhead), 0);
+    mVehicle.mDriveState = DriveState::Stopped;
+    if (wasMoving)
+    {
+        SendToClientObjects(mVehicle, MessageId::VehicleStopped);
+    }
+}
+
+void VehicleDriveTask::Drive(f32 step)
+{
+    constexpr f32 kCreep = 0.6f, kArrived = 0.25f;
+    const GuidanceSpline *way = FindWay();
+    if (!way)
+    {
+        Stop(State::Waits);
+        return;
+    }
+    // Against a wall it doesn't gather speed.
+    const Vector3 velocity = mVehicle.GetVelocity();
+    mSpeed = std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1);
+    const f32 acceleration = GetBlueprintFloat(FindObjectBlueprint(mVehicle), VehicleAttribute::kAcceleration, 1.5f);
+    const f32 limit = FindSpeedLimit(*way);
+    mSpeed = ClampValue(limit, mSpeed - 1.4f * kBraking * step, mSpeed + acceleration * step);
+    const f32 left = way->mSpline.GetLength() - mDistance;
+    if (EndsThere(*way))
+    {
+        const EntityId node = way->mEndNode;
+        mSpeed = std::max(mSpeed, std::min(kCreep, mClearSpeed));
+        if (left < kArrived)
+        {
+            GetDriver(*this).mLastNode = node;
+            mWay = kNoEntity;
+            Stop(State::Waits);
+            FireAt(node, kReachedEvent);
+            return;
+        }
+    }
+    mVehicle.mDriveState = DriveState::Driving;
+    Move(FindPlaceAhead(kLookAhead), step);
+}
+
+void VehicleDriveTask::Brake()
+{
+    mBrakesSoon = false;
+    mState = mState == State::Waits ? mState : State::Brakes;
+}
+
+void VehicleDriveTask::Think(f32 step)
+{
+    if (mVehicle.IsDestroyed())
+    {
+        SetTaskDone(*this);
+        return;
+    }
+    if (step <= 0)
+    {
+        return;
+    }
+    const bool unloads = mVehicle.GetClassId() == Truck::kClass &&
+                         static_cast<const Truck &>(mVehicle).mUnloadsWhenStopped &&
+                         mVehicle.mNearestEnemy != kNoEntity;
+    if (unloads || (mBrakesSoon && mMayBrake))
+    {
+        Brake();
+    }
+    FollowWay();
+    switch (mState)
+    {
+    case State::Drives:
+        Drive(step);
+        break;
+    case State::Brakes:
+        mSpeed = std::max(mSpeed - kBraking * step, 0.0f);
+        if (mSpeed > 0)
+        {
+            Move(FindPlaceAhead(kLookAhead), step);
+        }
+        else if (mVehicle.mDriveState != DriveState::Stopped)
+        {
+            Stop(State::Brakes);
+            mVehicle.OnBraked();
+        }
+        break;
+    case State::Waits:
+        Stop(State::Waits);
+        if (const EntityId way = mGoal == kNoEntity ? ChooseWayOn(GetDriver(*this).mLastNode) : kNoEntity;
+            way != kNoEntity)
+        {
+            TakeWay(way, 0);
+        }
+        break;
+    }
+}
+
+bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::StartDriving:
+        mState = FindWay() ? State::Drives : mState;
+        JoinNearestWay(); // somebody may have moved it
+        return true;
+    case MessageId::BrakeVehicle:
+        if (const auto *order = message.GetPayload<FlagPayload>(); order && order->mValue)
+        {
+            mBrakesSoon = true;
+        }
+        return true;
+    case MessageId::DriveToNode:
+        if (const auto *node = message.GetPayload<WordPayload>())
+        {
+            mGoal = node->mValue;
+        }
+        return true;
+    case MessageId::SetVehicleSpeed:
+        if (const auto *order = message.GetPayload<VehicleSpeedPayload>(); order && order->mMostSpeed >= 0)
+        {
+            mTopSpeed = order->mMostSpeed;
+            mSpeed = order->mAtOnce ? mTopSpeed : mSpeed;
+        }
+        return true;
+    case MessageId::EjectWhenDriverDies:
+    case MessageId::KeepWhenDriverDies:
+        mMayBrake = message.mId == MessageId::EjectWhenDriverDies;
+        return true;
+    default:
+        return false;
+    }
+}
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+// Drives whatever has wheels along the level's guidance splines, from node to node, for as long as one leads on. It
+// slows down for bends, for the end of its way and for what stands on it. Its speed is level: the rest is the body's.
+//
+// Orders: StartDriving, BrakeVehicle, DriveToNode, SetVehicleSpeed. Without a node to start at it waits for the first,
+// and takes the way on which it stands. Level logic hears of its way by the events of nodes and splines.
+
+#include "ai/tasks/task_families.h"
+
+namespace Kovra
+{
+class GuidanceSpline;
+class Vehicle;
+struct NearbyBody;
+
+class VehicleDriveTask final : public TaskWithState<BehaviourTask, 5, 3>
+{
+public:
+    explicit VehicleDriveTask(AiController &controller);
+
+    void TransferState(NodeFields &state) override;
+    bool Start() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Think(f32 step) override;
+    void OnTick(f32 step) override;
+
+private:
+    enum class State : u32 // stored
+    {
+        Waits = 0, // for an order, or for a way on
+        Drives = 2,
+        Brakes = 7, // as it was told
+    };
+
+    const GuidanceSpline *FindWay() const;
+    void TakeWay(EntityId spline, f32 distance);
+    void JoinNearestWay();
+    EntityId ChooseWayOn(EntityId node) const;
+    bool EndsThere(const GuidanceSpline &way) const;
+    void Drive(f32 step);
+    void Stop(State next);
+    void Brake();
+    void FollowWay();
+    void FireMarkers(const GuidanceSpline &way);
+    Vector3 FindPlaceAhead(f32 distance) const;
+    f32 FindSpeedLimit(const GuidanceSpline &way) const;
+    void Move(const Vector3 &way, f32 step);
+    bool IsInTheWay(const NearbyBody &body) const;
+    f32 FindFreeWay(const NearbyBody &body) const;
+
+    Vehicle &mVehicle;
+    State mState = State::Waits;
+    EntityId mWay = kNoEntity, mNextWay = kNoEntity; // splines
+    EntityId mGoal = kNoEntity;                      // node
+    f32 mDistance = 0;                               // metres along its way
+    f32 mSpeed = 0, mTopSpeed = 15;                  // metres a second
+    f32 mClearSpeed = 1e30f;                         // that what stands before it allows
+    u32 mNextMarker = 0;
+    bool mMayBrake = true, mBrakesSoon = false;
+};
+}

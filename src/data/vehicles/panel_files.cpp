@@ -1,0 +1,522 @@
+// Paints panels and writes them as a model. Each has its own place in one texture. What a texel shows is worked out
+// from where it is on the vehicle: paint that has faded in the sun, dust on what lies flat, mud behind the wheels, rust
+// along the rims and where little light gets to.
+
+#include "core/text/name_hash.h"
+#include "core/threads/parallel_for.h"
+#include "data/people/figure.h"
+#include "data/people/figure_files.h"
+#include "data/textures/noise.h"
+#include "data/vehicles/panels.h"
+#include "physics/collision/collision_mesh.h"
+#include "physics/collision/collision_shape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kBorder = 2; // texels round a panel, painted like its rim
+constexpr f32 kRimCosine = 0.62f;
+
+struct Texels
+{
+    u32 mX, mY, mWidth, mHeight;
+};
+
+struct Site
+{
+    Vector3 mPlace, mNormal;
+    Coat mCoat;
+    f32 mOpenness;       // 0 in a deep corner, 1 in the open
+    f32 mRim;            // metres to the next sharp edge
+    f32 mAcross, mAlong; // metres on the panel; the longer way is along
+    f32 mKind;           // 0 to 1, the same all over the panel
+    f32 mMud;            // 0 to 1, of the wheels
+};
+
+class PanelPainter
+{
+public:
+    explicit PanelPainter(const PanelFile &file) : mFile(file), mPanels(file.mMesh->mPanels) {}
+
+    void Smooth();
+    [[nodiscard]] bool Pack();
+    [[nodiscard]] bool Shade();
+    FigureTexture Paint() const;
+    Vector2 GetUv(u32 panel, u32 corner) const;
+    const CollisionMesh &GetSolid() const { return mSolid; }
+
+private:
+    Vector3 Blend(u32 panel, const Vector3 (&values)[4], f32 s, f32 t) const;
+    f32 FindOpenness(const Vector3 &place, const Vector3 &normal) const;
+    f32 GetMud(const Vector3 &place) const;
+    void PaintPanel(FigureTexture &texture, std::vector<f32> &heights, u32 panel) const;
+
+    const PanelFile &mFile;
+    std::vector<Panel> &mPanels;
+    std::vector<Texels> mTexels;
+    f32 mTexelsPerMetre = 0;
+    CollisionMesh mSolid;
+    struct Corner
+    {
+        f32 mOpenness[4];
+    };
+    std::vector<Corner> mShades;
+};
+}
+
+static Vector3 GetFaceNormal(const Panel &panel)
+{
+    return Normalised(Cross3(panel.mCorners[2] - panel.mCorners[0], panel.mCorners[3] - panel.mCorners[1]));
+}
+
+static f32 GetWidth(const Panel &panel)
+{
+    const Vector3(&c)[4] = panel.mCorners;
+    return std::max(Length3(c[1] - c[0]), Length3(c[2] - c[3]));
+}
+
+static f32 GetHeight(const Panel &panel)
+{
+    const Vector3(&c)[4] = panel.mCorners;
+    return std::max(Length3(c[2] - c[1]), Length3(c[3] - c[0]));
+}
+
+/// Panels that meet at a blunt angle share their normals there.
+void PanelPainter::Smooth()
+{
+    using Key = std::tuple<i32, i32, i32>;
+    const auto getKey = [](const Vector3 &place)
+    {
+        constexpr f32 kCell = 0.002f;
+        return Key{static_cast<i32>(std::lround(place.x / kCell)),
+                   static_cast<i32>(std::lround(place.y / kCell)),
+                   static_cast<i32>(std::lround(place.z / kCell))};
+    };
+    std::map<Key, std::vector<u32>> around;
+    std::vector<Vector3> normals;
+    for (u32 i = 0; i < mPanels.size(); ++i)
+    {
+        normals.push_back(GetFaceNormal(mPanels[i]));
+        for (const Vector3 &corner : mPanels[i].mCorners)
+        {
+            std::vector<u32> &panels = around[getKey(corner)];
+            if (panels.empty() || panels.back() != i)
+            {
+                panels.push_back(i);
+            }
+        }
+    }
+    for (u32 i = 0; i < mPanels.size(); ++i)
+    {
+        Panel &panel = mPanels[i];
+        for (u32 corner = 0; corner < 4; ++corner)
+        {
+            const std::vector<u32> &here = around[getKey(panel.mCorners[corner])];
+            const std::vector<u32> &next = around[getKey(panel.mCorners[(corner + 1) % 4])];
+            Vector3 sum;
+            bool hasNeighbour = false;
+            for (const u32 other : here)
+            {
+                const bool isBlunt =
+                    Dot3(normals[i], normals[other]) > kRimCosine && mPanels[other].mCoat == panel.mCoat;
+                sum += isBlunt ? normals[other] : Vector3();
+                hasNeighbour |= isBlunt && other != i && std::find(next.begin(), next.end(), other) != next.end();
+            }
+            panel.mNormals[corner] = Normalised(sum);
+            panel.mHasRim[corner] = !hasNeighbour;
+        }
+    }
+}
+
+bool PanelPainter::Pack()
+{
+    const u32 side = mFile.mTextureSide;
+    mTexels.resize(mPanels.size());
+    std::vector<u32> order(mPanels.size());
+    const auto tryPack = [&]
+    {
+        for (u32 i = 0; i < mPanels.size(); ++i)
+        {
+            const f32 scale = mTexelsPerMetre * (mPanels[i].mIsSmall ? 0.7f : 1);
+            const auto count = [&](f32 metres) { return std::clamp(static_cast<u32>(metres * scale), 2u, side / 2); };
+            mTexels[i] = {0, 0, count(GetWidth(mPanels[i])), count(GetHeight(mPanels[i]))};
+            order[i] = i;
+        }
+        std::sort(order.begin(),
+                  order.end(),
+                  [&](u32 a, u32 b) {
+                      return mTexels[a].mHeight != mTexels[b].mHeight ? mTexels[a].mHeight > mTexels[b].mHeight : a < b;
+                  });
+        u32 x = 0, y = 0, row = 0; // shelves
+        for (const u32 index : order)
+        {
+            Texels &texels = mTexels[index];
+            const u32 width = texels.mWidth + 2 * kBorder, height = texels.mHeight + 2 * kBorder;
+            if (x + width > side)
+            {
+                x = 0;
+                y += row;
+                row = 0;
+            }
+            row = std::max(row, height);
+            if (y + height > side)
+            {
+                return false;
+            }
+            texels.mX = x + kBorder;
+            texels.mY = y + kBorder;
+            x += width;
+        }
+        return true;
+    };
+    constexpr f32 kFinest = 400;
+    for (mTexelsPerMetre = kFinest; mTexelsPerMetre > 20; mTexelsPerMetre *= 0.97f)
+    {
+        if (tryPack())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+f32 PanelPainter::FindOpenness(const Vector3 &place, const Vector3 &normal) const
+{
+    constexpr u32 kRays = 40;
+    constexpr f32 kGoldenAngle = 2.399963f, kReach = 1.1f;
+    const EntityCollisionShape shape(mSolid);
+    f32 sum = 0, open = 0;
+    for (u32 ray = 0; ray < kRays; ++ray)
+    {
+        const f32 height = 1 - (2 * static_cast<f32>(ray) + 1) / kRays;
+        const f32 radius = std::sqrt(1 - height * height), angle = static_cast<f32>(ray) * kGoldenAngle;
+        const Vector3 way = {radius * std::cos(angle), -height, radius * std::sin(angle)};
+        const f32 cosine = Dot3(way, normal);
+        if (cosine < 0.15f)
+        {
+            continue;
+        }
+        const f32 weight = cosine * (1.5f + height); // most light comes from the sky
+        RayHit hit(kReach);
+        const RayQuery query{
+            .mStart = place + normal * 0.012f, .mDirection = way, .mLength = kReach, .mHitsBackFaces = true};
+        const bool isHit = shape.RayTest(query, {}, {}, hit);
+        sum += weight;
+        open += weight * (isHit ? hit.mDistance / kReach : 1);
+    }
+    return sum > 0 ? open / sum : 1;
+}
+
+bool PanelPainter::Shade()
+{
+    mSolid.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
+    for (const Panel &panel : mPanels)
+    {
+        const auto first = static_cast<u16>(mSolid.mVertices.GetCount());
+        for (const Vector3 &corner : panel.mCorners)
+        {
+            mSolid.mVertices.GrowAndAppend({corner.x, corner.y, corner.z, 1});
+            mSolid.mBounds.IncludePoint(corner);
+        }
+        mSolid.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), u16(first + 3)}});
+    }
+    if (mSolid.mVertices.GetCount() > 0xFFFF || !BuildCollisionMeshTree(mSolid))
+    {
+        return false;
+    }
+    mShades.resize(mPanels.size());
+    ParallelFor(static_cast<u32>(mPanels.size()),
+                16,
+                [&](u32 index)
+                {
+                    const Panel &panel = mPanels[index];
+                    const Vector3 middle =
+                        (panel.mCorners[0] + panel.mCorners[1] + panel.mCorners[2] + panel.mCorners[3]) / 4;
+                    for (u32 corner = 0; corner < 4; ++corner)
+                    {
+                        const Vector3 place = LerpVector3(panel.mCorners[corner], middle, 0.15f);
+                        mShades[index].mOpenness[corner] = FindOpenness(place, panel.mNormals[corner]);
+                    }
+                });
+    return true;
+}
+
+/// The panel is drawn as two triangles that meet between its first corner and its third.
+static void GetShares(f32 s, f32 t, f32 (&outShares)[4])
+{
+    outShares[0] = s >= t ? 1 - s : 1 - t;
+    outShares[1] = s >= t ? s - t : 0;
+    outShares[2] = s >= t ? t : s;
+    outShares[3] = s >= t ? 0 : t - s;
+}
+
+f32 PanelPainter::GetMud(const Vector3 &place) const
+{
+    f32 mud = 0;
+    for (const Vector3 &wheel : mFile.mWheels)
+    {
+        const Vector3 way = place - wheel;
+        const f32 distance = std::hypot(way.x * 0.8f, way.y, way.z + 0.25f); // more of it behind the wheel
+        mud = std::max(mud, SmoothStep(1.3f, 0.35f, distance));
+    }
+    return mud;
+}
+
+/// The same on walls of any heading.
+static f32 Noise(const Vector3 &at, f32 waveLength, u32 octaves, u32 seed)
+{
+    // Askew, or its three grids would show.
+    const Vector3 place = {
+        0.79f * at.x + 0.61f * at.y, 0.47f * at.z - 0.78f * at.y + 0.41f * at.x, 0.88f * at.z + 0.47f * at.x};
+    return 0.65f * (LandNoise(place.x, place.y, waveLength, octaves, seed) +
+                    LandNoise(place.y, place.z, waveLength, octaves, seed + 31) +
+                    LandNoise(place.z, place.x, waveLength, octaves, seed + 62));
+}
+
+static Kovra::Paint PaintCoat(const Site &site)
+{
+    constexpr Vector3 kPrimer = {0.075f, 0.046f, 0.03f}, kSteel = {0.17f, 0.165f, 0.16f},
+                      kRust = {0.115f, 0.05f, 0.024f};
+    const f32 fine = Noise(site.mPlace, 0.045f, 3, 401), broad = Noise(site.mPlace, 0.6f, 3, 402);
+    switch (site.mCoat)
+    {
+    case Coat::Paint:
+    {
+        const f32 sun = SmoothStep(0.2f, -0.9f, site.mNormal.y);
+        const Vector3 streaked = {site.mPlace.x * 7, site.mPlace.y * 0.8f, site.mPlace.z * 7};
+        const f32 streak = Noise(streaked, 0.5f, 2, 403) * (1 - site.mNormal.y * site.mNormal.y);
+        Vector3 colour =
+            LerpVector3({0.088f, 0.096f, 0.052f}, {0.135f, 0.135f, 0.083f}, 0.35f * sun + 0.3f + 0.3f * broad);
+        colour *= 1 + 0.07f * fine + 0.12f * streak;
+        const f32 worn = site.mRim + 0.011f * fine + 0.006f * broad;
+        const f32 chip = SmoothStep(0.0065f, 0.0035f, worn) + SmoothStep(0.78f, 0.86f, fine + 0.3f * broad) * 0.6f;
+        const f32 bare = SmoothStep(0.004f, 0.0015f, worn);
+        colour = LerpVector3(colour, kPrimer, ClampToUnit(chip));
+        colour = LerpVector3(colour, kSteel, bare * 0.8f);
+        const f32 rust =
+            SmoothStep(0.45f, 0.15f, site.mOpenness + 0.3f * fine) * 0.5f + ClampToUnit(streak - 0.35f) * 0.4f;
+        colour = LerpVector3(colour, kRust, ClampToUnit(rust));
+        return {colour, 0.25f * (1 - ClampToUnit(chip)) + 0.06f * fine, 0.34f + 0.3f * bare - 0.15f * sun};
+    }
+    case Coat::Iron:
+        return {LerpVector3({0.022f, 0.022f, 0.024f}, kRust * 0.7f, SmoothStep(-0.1f, 0.8f, fine + 0.5f * broad)),
+                0.3f * fine,
+                0.3f};
+    case Coat::Wood:
+    {
+        constexpr f32 kBoard = 0.14f; // metres
+        const f32 board = site.mAcross / kBoard;
+        const f32 within = board - std::floor(board);
+        const f32 kind = Scatter(static_cast<i32>(std::floor(board)), static_cast<i32>(997 * site.mKind), 77);
+        const f32 gap = SmoothStep(0.05f, 0.015f, std::min(within, 1 - within));
+        const f32 grain = LandNoise(site.mAcross * 26 + 9 * kind, site.mAlong * 1.6f, 0.5f, 3, 78);
+        Vector3 colour = LerpVector3({0.15f, 0.115f, 0.075f}, {0.21f, 0.185f, 0.15f}, kind) * (0.95f + 0.3f * grain);
+        const f32 painted = SmoothStep(0.05f, 0.5f, 0.4f - 0.5f * grain + 0.5f * broad - 0.3f * kind);
+        colour = LerpVector3(colour, {0.098f, 0.102f, 0.06f}, 0.75f * painted); // what is left of the paint
+        return {colour * (1 - 0.85f * gap), 0.5f * grain - 3 * gap, 0.08f};
+    }
+    case Coat::Rubber:
+        return {Vector3{0.028f, 0.027f, 0.026f} * (1 + 0.25f * fine), 0.2f * fine, 0.16f};
+    case Coat::Canvas:
+    {
+        const f32 weave = Scatter(static_cast<i32>(site.mAcross * 300), static_cast<i32>(site.mAlong * 300), 5);
+        return {Vector3{0.19f, 0.17f, 0.105f} * (0.82f + 0.25f * broad + 0.12f * fine + 0.12f * weave),
+                0.3f * weave,
+                0.04f};
+    }
+    case Coat::Leather:
+        return {Vector3{0.07f, 0.04f, 0.024f} * (1 + 0.4f * fine), 0.5f * fine, 0.25f};
+    case Coat::Glass:
+        return {Vector3{0.16f, 0.17f, 0.165f} * (1 + 0.08f * fine), 0, 1};
+    case Coat::Burnt:
+    {
+        const f32 ash = SmoothStep(0.15f, 0.9f, broad + 0.6f * fine);
+        const f32 soot = broad + 0.5f * fine + 0.5f - 0.45f * site.mOpenness;
+        Vector3 colour = LerpVector3(kRust * 0.9f, {0.022f, 0.02f, 0.019f}, SmoothStep(-0.35f, 0.4f, soot));
+        return {LerpVector3(colour, {0.2f, 0.19f, 0.18f}, 0.5f * ash), 0.5f * fine, 0.1f};
+    }
+    }
+    return {};
+}
+
+/// Mud, dust, and shade in the corners.
+static void AddDirt(const Site &site, Kovra::Paint &paint)
+{
+    constexpr Vector3 kMud = {0.115f, 0.085f, 0.055f}, kDust = {0.23f, 0.19f, 0.135f};
+    const f32 height = -site.mPlace.y, blotch = Noise(site.mPlace, 0.22f, 4, 410);
+    const f32 low = SmoothStep(1.25f, 0.25f, height + 0.25f * blotch);
+    const f32 mud = SmoothStep(0.45f, 0.8f, 0.75f * site.mMud + 0.3f * low + 0.45f * blotch);
+    const f32 dust = ClampToUnit(0.42f * low + 0.3f * SmoothStep(-0.6f, -1, site.mNormal.y) + 0.1f + 0.25f * blotch);
+    const f32 hold = site.mCoat == Coat::Glass ? 0.2f : site.mCoat == Coat::Rubber ? 0.28f : 0.5f;
+    paint.mColour = LerpVector3(paint.mColour, kDust, dust * hold);
+    paint.mColour = LerpVector3(paint.mColour, kMud * (1 + 0.3f * blotch), mud * 1.5f * hold);
+    paint.mHeight += 0.8f * mud;
+    paint.mGloss *= (1 - 0.6f * dust) * (1 - 0.8f * mud);
+    paint.mColour *= 0.75f + 0.75f * SmoothStep(0, 0.85f, site.mOpenness); // the game's light has no corners of its own
+}
+
+void PanelPainter::PaintPanel(FigureTexture &texture, std::vector<f32> &heights, u32 index) const
+{
+    const Panel &panel = mPanels[index];
+    const Texels &texels = mTexels[index];
+    const f32 width = GetWidth(panel), height = GetHeight(panel);
+    const bool isWide = width > height;
+    Site site{.mCoat = panel.mCoat, .mKind = Scatter(static_cast<i32>(index), 3)};
+    for (u32 y = 0; y < texels.mHeight + 2 * kBorder; ++y)
+    {
+        const f32 t = ClampToUnit((static_cast<f32>(y) - kBorder + 0.5f) / static_cast<f32>(texels.mHeight));
+        for (u32 x = 0; x < texels.mWidth + 2 * kBorder; ++x)
+        {
+            const f32 s = ClampToUnit((static_cast<f32>(x) - kBorder + 0.5f) / static_cast<f32>(texels.mWidth));
+            f32 shares[4];
+            GetShares(s, t, shares);
+            site.mPlace = site.mNormal = {};
+            site.mOpenness = 0;
+            for (u32 corner = 0; corner < 4; ++corner)
+            {
+                site.mPlace += panel.mCorners[corner] * shares[corner];
+                site.mNormal += panel.mNormals[corner] * shares[corner];
+                site.mOpenness += mShades[index].mOpenness[corner] * shares[corner];
+            }
+            const f32 rims[4] = {t * height, (1 - s) * width, (1 - t) * height, s * width};
+            site.mRim = 1;
+            for (u32 rim = 0; rim < 4; ++rim)
+            {
+                site.mRim = panel.mHasRim[rim] ? std::min(site.mRim, rims[rim]) : site.mRim;
+            }
+            site.mAcross = isWide ? t * height : s * width;
+            site.mAlong = isWide ? s * width : t * height;
+            site.mMud = GetMud(site.mPlace);
+            Kovra::Paint paint = PaintCoat(site);
+            AddDirt(site, paint);
+            const size_t texel = (texels.mY + y - kBorder) * size_t(texture.mSide) + texels.mX + x - kBorder;
+            texture.mColours[texel] = {paint.mColour.x, paint.mColour.y, paint.mColour.z, 1};
+            texture.mGloss[texel] = ClampToUnit(paint.mGloss);
+            heights[texel] = paint.mHeight * 0.001f * mTexelsPerMetre;
+        }
+    }
+    const u32 left = texels.mX - kBorder, top = texels.mY - kBorder;
+    const u32 right = texels.mX + texels.mWidth + kBorder - 1, bottom = texels.mY + texels.mHeight + kBorder - 1;
+    for (u32 y = top; y <= bottom; ++y)
+    {
+        for (u32 x = left; x <= right; ++x)
+        {
+            const auto at = [&](u32 column, u32 row) { return heights[row * size_t(texture.mSide) + column]; };
+            const f32 slopeX = (at(std::min(x + 1, right), y) - at(std::max(x, left + 1) - 1, y)) / 2;
+            const f32 slopeY = (at(x, std::min(y + 1, bottom)) - at(x, std::max(y, top + 1) - 1)) / 2;
+            texture.mNormals[y * size_t(texture.mSide) + x] = Normalised({-slopeX, -slopeY, 1});
+        }
+    }
+}
+
+FigureTexture PanelPainter::Paint() const
+{
+    const size_t count = size_t(mFile.mTextureSide) * mFile.mTextureSide;
+    FigureTexture texture{.mSide = mFile.mTextureSide,
+                          .mColours = std::vector<Vector4>(count, Vector4{0.1f, 0.1f, 0.08f, 1}),
+                          .mNormals = std::vector<Vector3>(count, Vector3{0, 0, 1}),
+                          .mGloss = std::vector<f32>(count)};
+    std::vector<f32> heights(count);
+    ParallelFor(static_cast<u32>(mPanels.size()), 8, [&](u32 panel) { PaintPanel(texture, heights, panel); });
+    return texture;
+}
+
+Vector2 PanelPainter::GetUv(u32 panel, u32 corner) const
+{
+    const Texels &texels = mTexels[panel];
+    const f32 side = static_cast<f32>(mFile.mTextureSide);
+    return {static_cast<f32>(texels.mX + (corner == 1 || corner == 2 ? texels.mWidth : 0)) / side,
+            static_cast<f32>(texels.mY + (corner >= 2 ? texels.mHeight : 0)) / side};
+}
+
+namespace
+{
+/// Owns what a MeshDesc refers to.
+struct PanelGeometry
+{
+    std::vector<MeshVertex> mVertices;
+    std::vector<u16> mIndices;
+    MeshGroup mGroup;
+
+    MeshDesc Get() const
+    {
+        return {{mVertices.data(), static_cast<u32>(mVertices.size())},
+                {mIndices.data(), static_cast<u32>(mIndices.size())},
+                {&mGroup, 1}};
+    }
+};
+}
+
+static PanelGeometry MakeGeometry(const PanelFile &file, const PanelPainter &painter, bool isFar)
+{
+    PanelGeometry geometry;
+    const std::vector<Panel> &panels = file.mMesh->mPanels;
+    for (u32 index = 0; index < panels.size(); ++index)
+    {
+        const Panel &panel = panels[index];
+        if (isFar && panel.mIsSmall)
+        {
+            continue;
+        }
+        const auto first = static_cast<u16>(geometry.mVertices.size());
+        const Vector3 tangent =
+            Normalised(panel.mCorners[1] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[3]);
+        const Vector3 binormal =
+            Normalised(panel.mCorners[3] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[1]);
+        for (u32 corner = 0; corner < 4; ++corner)
+        {
+            geometry.mVertices.push_back({.mPosition = panel.mCorners[corner],
+                                          .mNormal = panel.mNormals[corner],
+                                          .mTangent = tangent,
+                                          .mBinormal = binormal,
+                                          .mUv = painter.GetUv(index, corner),
+                                          .mBones = {panel.mBone}});
+        }
+        const bool isTriangle = panel.mCorners[2] == panel.mCorners[3];
+        for (const u16 corner : {0, 1, 2, 2, 3, 0})
+        {
+            geometry.mIndices.push_back(static_cast<u16>(first + corner));
+        }
+        if (isTriangle)
+        {
+            geometry.mIndices.resize(geometry.mIndices.size() - 3);
+        }
+    }
+    geometry.mGroup = {.mMaterial = HashName(file.mName.c_str()),
+                       .mIndexCount = static_cast<u32>(geometry.mIndices.size())};
+    return geometry;
+}
+
+void WritePanels(FigureWriter &writer, const PanelFile &file)
+{
+    constexpr f32 kFarOff = 30; // metres
+    PanelPainter painter(file);
+    painter.Smooth();
+    if (!painter.Pack() || !painter.Shade())
+    {
+        writer.GetFile().Fail("a vehicle has too many panels");
+        return;
+    }
+    const PanelGeometry near = MakeGeometry(file, painter, false), far = MakeGeometry(file, painter, true);
+    const std::string farName = file.mName + "_1";
+    const ModelLevel level = {farName.c_str(), kFarOff, far.Get()};
+    const ModelDesc model = {.mName = file.mName.c_str(),
+                             .mBones = {file.mBones.data(), static_cast<u32>(file.mBones.size())},
+                             .mMesh = near.Get(),
+                             .mLevels = {&level, 1},
+                             .mLocators = {file.mLocators.data(), static_cast<u32>(file.mLocators.size())},
+                             .mIsSkinned = false,
+                             .mCollision = file.mIsTouched ? &painter.GetSolid() : nullptr};
+    if (!WriteModel(writer.GetFile(), model))
+    {
+        writer.GetFile().Fail("a vehicle doesn't fit together");
+    }
+    writer.AddTextures(file.mName, painter.Paint());
+}
+}

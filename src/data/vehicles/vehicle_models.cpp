@@ -1,0 +1,13 @@
+#include "data/people/figure_files.h"
+#include "data/vehicles/vehicles.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+namespace Kovra
+{
+void WriteVehicleModels(ChunkFileWriter &file)
+{
+    FigureWriter writer(file);
+    WriteLorry(writer);
+    writer.WriteMaterials();
+}
+}

@@ -1,0 +1,94 @@
+// What vehicles sound like. The game changes pitch and volume of these loops, so each stands for one state: an engine
+// that idles, the same at work, wheels that roll.
+
+#include "data/sounds/game_sounds.h"
+#include "data/sounds/nature.h"
+#include "data/sounds/struck.h"
+#include "data/vehicles/vehicles.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+/// Six cylinders, one after the other, no two alike.
+static Signal MakeEngine(f32 firings, f32 work, u32 take)
+{
+    constexpr f32 kSeconds = 2.4f;
+    const auto count = static_cast<u32>(std::lround(kSeconds * firings / 6)) * 6;
+    Signal bangs = MakeSilence(kSeconds);
+    for (u32 firing = 0; firing < count; ++firing)
+    {
+        const u32 cylinder = firing % 6;
+        const f32 loudness = Roll(take, cylinder, 0.72f, 1) * Roll(take + 1, firing, 0.88f, 1);
+        const f32 time =
+            kSeconds * static_cast<f32>(firing) / static_cast<f32>(count) + Roll(take + 2, cylinder, 0, 0.0015f);
+        MixInto(bangs, MakeTone({.mHertz = 74, .mDecay = 0.07f, .mAttack = 0.002f, .mGlide = 0.6f}), loudness, time);
+        MixInto(bangs,
+                MakeTone({.mHertz = 151, .mDecay = 0.045f, .mAttack = 0.001f, .mGlide = 0.75f}),
+                0.6f * loudness,
+                time);
+        const Signal gas = Struck(MakeNoise(0.035f, take + firing), 0.001f);
+        MixInto(bangs, Filtered(gas, Pass::Band, 420 + 500 * work, 0.8f), (0.5f + work) * loudness, time);
+    }
+    Signal sound = WithLevel(Filtered(bangs, Pass::Low, 1100 + 1900 * work), -17);
+    // Valves, fan and gears.
+    Signal clatter = MakeSilence(kSeconds);
+    for (u32 tick = 0; tick < 2 * count; ++tick)
+    {
+        const Modes valve = {{1900 + 130 * Roll(take + 3, tick % 12, 0, 1), 3300, 5200}, 0.012f, 0.01f};
+        MixInto(clatter,
+                MakeModes(valve, tick % 12),
+                Roll(take + 4, tick, 0.5f, 1),
+                kSeconds * (static_cast<f32>(tick) + 0.3f) / (2 * static_cast<f32>(count)));
+    }
+    MixInto(sound, WithLevel(clatter, -39));
+    MixInto(sound, WithLevel(Filtered(MakeNoise(kSeconds, take + 5), Pass::Band, 800, 0.9f), -36 + 5 * work));
+    return WithLevel(sound, -18);
+}
+
+/// Tyres on a dirt road, stones under them, boards and chains that rattle.
+static Signal MakeRolling(u32 take)
+{
+    constexpr f32 kSeconds = 3.2f;
+    Signal sound = WithLevel(
+        Multiplied(Filtered(MakeNoise(kSeconds, take), Pass::Low, 240), MakeSwell(kSeconds, 5, take + 1, 0.6f, 1)),
+        -24);
+    MixInto(sound, WithLevel(Filtered(MakeNoise(kSeconds, take + 2), Pass::Band, 1500, 0.5f), -33));
+    MixInto(sound, WithLevel(MakeGrains({kSeconds, 420, 900, 5200}, take + 3), -30));
+    for (u32 knock = 0; knock < 14; ++knock)
+    {
+        const f32 pitch = Roll(take + 4, knock, 0.8f, 1.3f);
+        const Modes board = {{160 * pitch, 290 * pitch, 470 * pitch, 760 * pitch}, 0.09f, 0.03f};
+        const Modes chain = {{2100 * pitch, 3400 * pitch, 4700 * pitch}, 0.06f, 0.006f};
+        MixInto(sound,
+                WithPeak(MakeModes(knock % 3 ? board : chain, take + knock), 0),
+                Roll(take + 5, knock, 0.03f, 0.14f),
+                Roll(take + 6, knock, 0, kSeconds));
+    }
+    return WithLevel(sound, -21);
+}
+
+void WriteVehicleSounds(Stream &file)
+{
+    struct Row
+    {
+        const char *mName;
+        f32 mFullUpTo, mRange; // metres
+        std::vector<Signal> mTakes;
+    };
+    const Row rows[] = {{kIdleEngineSound, 4, 70, {MakeEngine(30, 0, 11)}},
+                        {kEngineSound, 6, 140, {MakeEngine(75, 1, 31)}},
+                        {kRollingSound, 4, 70, {MakeRolling(51)}},
+                        {kVehicleFireSound, 4, 45, {MakeFire(8, 61)}}};
+    for (const Row &row : rows)
+    {
+        const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
+        const SoundEventSettings settings = {.mFlags = kSoundOcclusion | kSoundReverb | kSoundEnvironment,
+                                             .mLooping = true,
+                                             .mFadeInTime = 0.3f,
+                                             .mMaxDistance = row.mRange,
+                                             .mAudibleDistance = row.mRange};
+        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &falloff}, row.mTakes);
+    }
+}
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+// The vehicles of the game: what they look like, what they can do, how they sound. Each has a function that writes its
+// model and that of its wreck, and a row in add_vehicles.cpp. To add one, copy lorry.cpp: its bones must be those that
+// its rig asks for (game/objects/vehicles/vehicle_attributes.h).
+
+#include "data/vehicles/panels.h"
+
+namespace Kovra
+{
+class ChunkFileWriter;
+
+/// What of a vehicle its rig and its riders need to know, by the numbers of its bones and the names of its locators.
+struct VehicleModel
+{
+    const char *mName;
+    Bounds mBody; // as physics has it
+    f32 mWheelRadius;
+    i32 mWheelBones[4]; // the front ones first, left before right
+    i32 mSteeringWheelBone = -1;
+    i32 mDoorBones[4] = {-1, -1, -1, -1};
+    u32 mSeats = 0; // locators "Seat0" and so on
+};
+
+/// Locators of all vehicles.
+inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
+
+void WriteLorry(FigureWriter &writer);
+VehicleModel GetLorryModel();
+
+/// All of them. A new kind has its line there.
+void WriteVehicleModels(ChunkFileWriter &file);
+void WriteVehicleEffects(ChunkFileWriter &file);
+void WriteVehicleSounds(Stream &file);
+
+/// Effects and sounds, by these names.
+inline constexpr char kExhaustEffect[] = "Vehicle.Exhaust", kEngineStartEffect[] = "Vehicle.Start";
+inline constexpr char kWheelDustEffect[] = "Vehicle.Dust", kWheelSplashEffect[] = "Vehicle.Splash";
+inline constexpr char kVehicleFireEffect[] = "Vehicle.Fire";
+inline constexpr char kIdleEngineSound[] = "Vehicle.Idle", kEngineSound[] = "Vehicle.Engine";
+inline constexpr char kRollingSound[] = "Vehicle.Wheels", kVehicleFireSound[] = "Vehicle.Fire";
+}

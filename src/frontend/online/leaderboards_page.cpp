@@ -1,0 +1,366 @@
+#include "frontend/online/leaderboards_page.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "frontend/screens/result_statistics.h"
+#include "online/boards/leaderboards.h"
+#include "online/users/local_user.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kPageRows = 25;
+
+struct BoardView
+{
+    i32 mBoard = kFirstSoloBoard; // console variable
+    bool mIsFriendsOnly = false;  // console variable
+    bool mHasError = false;       // console variable; files don't fail
+    bool mIsOwnMissing = false;   // he was looked for, and isn't there
+    i32 mSelection = 0;           // console variable, of the page's list
+    u32 mFirst = 0;               // row of the board that stands first on the page
+    u32 mCount = 0;               // of all rows
+    BoardRow mRows[kPageRows];
+};
+BoardView sView;
+}
+
+static u32 GetShownCount()
+{
+    return std::min(kPageRows, sView.mCount - std::min(sView.mFirst, sView.mCount));
+}
+
+static void ShowFrom(u32 first)
+{
+    const u32 board = static_cast<u32>(sView.mBoard);
+    sView.mCount = CountBoardRows(board, sView.mIsFriendsOnly);
+    sView.mFirst = sView.mCount > 0 ? std::min(first, sView.mCount - 1) : 0;
+    for (u32 row = 0; row < GetShownCount(); ++row)
+    {
+        sView.mRows[row] = GetBoardRow(board, sView.mIsFriendsOnly, sView.mFirst + row);
+    }
+}
+
+/// With him in the middle.
+static void ShowOwnPlace()
+{
+    const i32 own = FindOwnPlace(static_cast<u32>(sView.mBoard), sView.mIsFriendsOnly);
+    sView.mIsOwnMissing = own < 0;
+    ShowFrom(own > static_cast<i32>(kPageRows / 2) ? static_cast<u32>(own) - kPageRows / 2 : 0);
+    sView.mSelection = own < 0 ? 0 : own - static_cast<i32>(sView.mFirst);
+}
+
+// Which boards there are
+
+static const LevelEntry *FindMission(u32 board)
+{
+    const bool isSolo = board < kFirstCoopBoard;
+    return board < kFirstSoloBoard ? nullptr
+                                   : GetListedLevel(board - (isSolo ? kFirstSoloBoard : kFirstCoopBoard),
+                                                    isSolo ? LevelList::Solo : LevelList::Campaign);
+}
+
+/// Of missions that exist; together only once somebody has played so.
+static bool IsOffered(u32 board)
+{
+    return FindMission(board) && (board < kFirstCoopBoard || CountBoardRows(board, false) > 0);
+}
+
+static void SelectBoard(i32 board)
+{
+    if (board >= 0 && board < static_cast<i32>(kBoardCount))
+    {
+        sView.mBoard = board;
+        ShowOwnPlace();
+    }
+}
+
+/// To the next one that is offered, round at the ends.
+template <i32 kStep>
+static void ToggleBoard()
+{
+    constexpr i32 kCount = kBoardCount;
+    i32 board = sView.mBoard;
+    for (i32 left = kCount; left > 0; --left)
+    {
+        board = (board + kStep + kCount) % kCount;
+        if (IsOffered(static_cast<u32>(board)))
+        {
+            break;
+        }
+    }
+    SelectBoard(board);
+}
+
+// What the page does
+
+static void OpenBoards()
+{
+    LoadBoards();
+    sView.mHasError = false;
+    if (!IsOffered(static_cast<u32>(sView.mBoard)))
+    {
+        ToggleBoard<1>();
+    }
+    ShowOwnPlace();
+}
+
+static void ToggleFriends()
+{
+    sView.mIsFriendsOnly = !sView.mIsFriendsOnly;
+    ShowOwnPlace();
+}
+
+static void PageDown()
+{
+    if (sView.mFirst + GetShownCount() < sView.mCount)
+    {
+        ShowFrom(sView.mFirst + kPageRows);
+    }
+}
+
+static void PageUp()
+{
+    ShowFrom(sView.mFirst > kPageRows ? sView.mFirst - kPageRows : 0);
+}
+
+/// One key is enough for all pages.
+static void TurnPage()
+{
+    const u32 before = sView.mFirst;
+    PageDown();
+    if (sView.mFirst == before)
+    {
+        ShowFrom(0);
+    }
+    sView.mSelection = 0;
+}
+
+static void GoToTop()
+{
+    ShowFrom(0);
+}
+
+/// The player of a row becomes a friend, or is one no more.
+static bool ChangeFriend(i32 row, bool noArgument, bool showHelp)
+{
+    if (!noArgument && !showHelp && row >= 0 && row < static_cast<i32>(GetShownCount()))
+    {
+        const u64 user = sView.mRows[row].mUser;
+        SetFriend(user, !IsFriend(user));
+        ShowFrom(sView.mFirst);
+    }
+    return true;
+}
+
+// What it prints
+
+template <void (*Action)()>
+static bool RunAction(bool showHelp)
+{
+    if (!showHelp)
+    {
+        Action();
+    }
+    return true;
+}
+
+template <class Get, Get kGet>
+static bool PrintNumber(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", static_cast<i32>(kGet()));
+}
+
+static bool IsOnFirstPage()
+{
+    return sView.mFirst == 0;
+}
+static bool IsOnLastPage()
+{
+    return sView.mFirst + GetShownCount() >= sView.mCount;
+}
+static bool IsOwnMissing()
+{
+    return sView.mIsOwnMissing;
+}
+static u32 GetEntryCount()
+{
+    return sView.mCount;
+}
+
+template <bool (*Print)(const BoardRow &)>
+static bool ForRow(i32 row, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || (row >= 0 && row < static_cast<i32>(GetShownCount()) && Print(sView.mRows[row]));
+}
+
+static bool PrintRank(const BoardRow &row)
+{
+    return ConsolePrint(u"%u", row.mRank);
+}
+
+static bool PrintName(const BoardRow &row)
+{
+    return ConsolePrintLine(row.mName);
+}
+
+static bool PrintIsOwn(const BoardRow &row)
+{
+    return ConsolePrint(u"%d", row.mUser == GetUserId());
+}
+
+static bool PrintIsFriend(const BoardRow &row)
+{
+    return ConsolePrint(u"%d", row.mUser != GetUserId() && IsFriend(row.mUser));
+}
+
+template <u32 kColumn>
+static bool PrintColumn(const BoardRow &row)
+{
+    const BoardDesc &board = GetBoard(static_cast<u32>(sView.mBoard));
+    if (kColumn >= board.mColumnCount)
+    {
+        return ConsolePrintLine(u"0");
+    }
+    const i32 value = row.mEntry.mValues[kColumn];
+    const u32 statistic = board.mStatistics[kColumn];
+    const bool isTime = statistic == 1023 || statistic == 1026 || statistic == 1028;
+    return isTime ? ConsolePrint(u"%02d:%02d:%02d", value / 3600, value / 60 % 60, value % 60)
+                  : ConsolePrint(u"%d", value);
+}
+
+static bool PrintStatName(i32 column, bool noArgument, bool showHelp)
+{
+    const BoardDesc &board = GetBoard(static_cast<u32>(sView.mBoard));
+    if (noArgument || showHelp || column < 0 || column >= static_cast<i32>(board.mColumnCount))
+    {
+        return noArgument || showHelp;
+    }
+    const char16_t *name = GetStatName(board.mStatistics[column]);
+    return name ? ConsolePrintLine(name) : ConsolePrint(u"Stat %d (ID: %d)", column, i32(board.mStatistics[column]));
+}
+
+/// "Last Light, alone".
+static bool PrintTitle(i32 board, bool noArgument, bool showHelp)
+{
+    const LevelEntry *mission = noArgument || showHelp ? nullptr : FindMission(static_cast<u32>(board));
+    const char *key = board < static_cast<i32>(kFirstCoopBoard) ? "Boards.Alone" : "Boards.Together";
+    const char16_t *group = FindText(HashName(Names::kMenuTexts), HashName(key));
+    const char16_t *name = mission ? GetLevelDisplayName(*mission) : nullptr;
+    return noArgument || showHelp || (mission && ConsolePrint(u"%s, %s", name ? name : u"", group ? group : u""));
+}
+
+static bool PrintCurrentTitle(bool showHelp)
+{
+    return showHelp || PrintTitle(sView.mBoard, false, false) || ConsolePrintLine(u"");
+}
+
+static bool PrintScope(bool showHelp)
+{
+    const char *key = sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All";
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return showHelp || ConsolePrintLine(text ? text : u"");
+}
+
+template <u32... kColumns>
+static void RegisterColumns(std::integer_sequence<u32, kColumns...>)
+{
+    char16_t name[64];
+    ((FormatWideString(name, std::size(name), u"Network.Leaderboards.Col%u", kColumns),
+      RegisterUnsignedCommand(name, ForRow<PrintColumn<kColumns>>)),
+     ...);
+}
+
+void RegisterLeaderboardCommands()
+{
+#define BOARDS(name) u"Network.Leaderboards." name
+#define PAGE(name) u"FrontEnd.Leaderboards." name
+    sView = {};
+    constexpr i32 kMost = 0x7FFFFFFF;
+    RegisterIntVariable(BOARDS("Current"), &sView.mBoard, 0, kBoardCount - 1)->mReadOnly = true;
+    RegisterBoolVariable(BOARDS("FriendsOnly"), &sView.mIsFriendsOnly)->mReadOnly = true;
+    RegisterBoolVariable(BOARDS("Error"), &sView.mHasError);
+    RegisterIntVariable(PAGE("Row"), &sView.mSelection, 0, kMost);
+    RegisterCommand(BOARDS("Init"), RunAction<OpenBoards>);
+    RegisterCommand(BOARDS("NumEntries"), PrintNumber<decltype(&GetEntryCount), GetEntryCount>);
+    RegisterIntCommand(BOARDS("SetCurrent"),
+                       [](i32 board, bool noArgument, bool showHelp)
+                       {
+                           noArgument || showHelp ? void() : SelectBoard(board);
+                           return true;
+                       });
+    RegisterCommand(BOARDS("ToggleFriendsOnly"), RunAction<ToggleFriends>);
+    RegisterCommand(BOARDS("PageUp"), RunAction<PageUp>);
+    RegisterCommand(BOARDS("PageDown"), RunAction<PageDown>);
+    RegisterCommand(BOARDS("IsOnFirstPage"), PrintNumber<decltype(&IsOnFirstPage), IsOnFirstPage>);
+    RegisterCommand(BOARDS("IsOnLastPage"), PrintNumber<decltype(&IsOnLastPage), IsOnLastPage>);
+    RegisterCommand(BOARDS("GotoTop"), RunAction<GoToTop>);
+    RegisterCommand(BOARDS("FindLoggedInUser"), RunAction<ShowOwnPlace>);
+    RegisterCommand(BOARDS("LoggedInUserNotFound"), PrintNumber<decltype(&IsOwnMissing), IsOwnMissing>);
+    RegisterUnsignedCommand(BOARDS("Rank"), ForRow<PrintRank>);
+    RegisterUnsignedCommand(BOARDS("Name"), ForRow<PrintName>);
+    RegisterUnsignedCommand(BOARDS("LoggedInUserVis"), ForRow<PrintIsOwn>);
+    RegisterUnsignedCommand(BOARDS("DoPlayerListAction"), ChangeFriend);
+    RegisterColumns(std::make_integer_sequence<u32, BoardDesc::kMostColumns>());
+    RegisterCommand(PAGE("ToggleLeaderboards"), RunAction<ToggleBoard<1>>);
+    RegisterCommand(PAGE("ToggleLeaderboardsBack"), RunAction<ToggleBoard<-1>>);
+    RegisterUnsignedCommand(PAGE("PopulateStatName"), PrintStatName);
+    RegisterUnsignedCommand(PAGE("PopulateLeaderboardTitle"), PrintTitle);
+    RegisterUnsignedCommand(PAGE("IsFriend"), ForRow<PrintIsFriend>);
+    RegisterCommand(PAGE("Title"), PrintCurrentTitle);
+    RegisterCommand(PAGE("Scope"), PrintScope);
+    RegisterCommand(PAGE("TurnPage"), RunAction<TurnPage>);
+#undef BOARDS
+#undef PAGE
+}
+
+// Scores
+
+static bool IsBestKept(u32 board, u32 statistic)
+{
+    return board == 0 ? statistic == 1010 || statistic == 1012 || statistic == 1014
+                      : (statistic >= 1005 && statistic <= 1010) || (statistic >= 1012 && statistic <= 1022) ||
+                            (statistic >= 1024 && statistic <= 1033) || (statistic == 1004 && !IsAdversarialGame());
+}
+
+static void EnterGame(u32 board)
+{
+    LoadBoards();
+    const BoardEntry *old = GetOwnEntry(board);
+    const BoardEntry before = old ? *old : BoardEntry();
+    const BoardDesc &desc = GetBoard(board);
+    BoardEntry entry;
+    for (u32 column = 0; column + 1 < desc.mColumnCount; ++column)
+    {
+        const u32 statistic = desc.mStatistics[column];
+        const i64 now = GetStatValue(statistic);
+        const i64 then = before.mValues[column];
+        const i64 value = IsBestKept(board, statistic) ? std::max(now, then) : now + then;
+        entry.mValues[column] = static_cast<i32>(std::min<i64>(value, 0x7FFFFFFF));
+    }
+    entry.mValues[desc.mColumnCount - 1] = 1;
+    EnterScore(board, entry);
+}
+
+void EnterGameOnBoards()
+{
+    const bool isSolo = !IsMultiplayerGame();
+    const i32 mission = FindLevelIndex(GetCurrentLevelName(), isSolo ? LevelList::Solo : LevelList::Campaign);
+    if (mission >= 0 && !IsAdversarialGame() && !gGameSettings.mIsBenchmark)
+    {
+        EnterGame(static_cast<u32>(mission) + (isSolo ? kFirstSoloBoard : kFirstCoopBoard));
+    }
+}
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+// A lorry: a driver and a second man in the cab, six more on the bed.
+
+#include "game/objects/vehicles/vehicle.h"
+
+namespace Kovra
+{
+struct TruckStateRecord : WheeledStateRecord
+{
+    u32 mIsDoorUsed = 0;
+};
+static_assert(sizeof(TruckStateRecord) == 108);
+
+class Truck final : public Vehicle
+{
+public:
+    static constexpr u16 kClass = 0x8016;
+
+    explicit Truck(EntityId id);
+
+    /// Who gets on as soon as all of them are there. From the level.
+    void SetPassengers(Span<const EntityId> characters);
+    /// Its riders get off when it stands and knows of an enemy.
+    bool mUnloadsWhenStopped = false;
+
+    bool IsBedSeat(u32 seat) const override { return seat > 1; }
+    void ForgetPassenger(EntityId character) override;
+    void Update() override;
+    void SendState() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+private:
+    void BoardPassengers();
+
+    EntityId mPassengers[kSeats]; // by their seats
+    bool mHasBoarded = false;
+    bool mHasUnloaded = false;
+    bool mIsDoorUsed = false;
+};
+}

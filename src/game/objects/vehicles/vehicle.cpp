@@ -1,0 +1,492 @@
+#include "game/objects/vehicles/vehicle.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/kill_report.h"
+#include "game/characters/reference_points.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/objects/blasts.h"
+#include "game/objects/model_client_object.h"
+#include "game/objects/object_hooks.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "physics/physics_component.h"
+#include "render/models/model_resource.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kVersion = 7;
+constexpr NameHash kRunOver = 0x9528251C; // damage type
+
+constinit ClassInstanceTable<Vehicle> sVehicles{8};
+}
+
+const ClassInstanceTable<Vehicle> &GetVehicles()
+{
+    return sVehicles;
+}
+
+Vehicle *FindVehicle(EntityId id)
+{
+    return sVehicles.FindClassInstance(id);
+}
+
+Vehicle::Vehicle(u16 classId, EntityId id) : GamePhysicalObject(classId, id)
+{
+    std::fill_n(mOccupants, kSeats, kNoEntity);
+    mBlueprintCategory = kVehicleCategory;
+    mHealth = mMaximumHealth = 1000;
+    sVehicles.AddClassInstance(*this);
+    if (PhysicsComponent *body = CreatePhysicsComponent(BodyKind::FrameMoved))
+    {
+        SetPhysicsComponent(body);
+        body->SetPhysicsBodyContactMode(BodyTurns::All);
+        body->SetPhysicsBodyFlag(BodyTurnsWithGround, true);
+        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // whom it runs over
+        body->SetPhysicsBodyPoseTracking(true);            // who stands on it goes along
+    }
+}
+
+Vehicle::~Vehicle()
+{
+    sVehicles.RemoveClassInstance(*this);
+}
+
+ObjectAi *Vehicle::CreateAiControllerObject()
+{
+    return gObjectHooks.mCreateVehicleAi ? gObjectHooks.mCreateVehicleAi(*this) : nullptr;
+}
+
+f32 Vehicle::GetTopSpeed() const
+{
+    return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);
+}
+
+const EntityCollisionShape *Vehicle::FindCollisionShape() const
+{
+    const ModelResource *model =
+        FindModelResource(GetBlueprintInt(FindObjectBlueprint(*this), VehicleAttribute::kBody, 0));
+    return model && model->mShape ? model->mShape : GamePhysicalObject::FindCollisionShape();
+}
+
+void Vehicle::ApplyBlueprint(const Blueprint &blueprint)
+{
+    if (!mIsDestroyed)
+    {
+        CreateAiController();
+    }
+    GamePhysicalObject::ApplyBlueprint(blueprint);
+    SetDamageable(GetBlueprintBool(&blueprint, VehicleAttribute::kIsDamageable, false));
+    const f32 health = GetBlueprintFloat(&blueprint, VehicleAttribute::kMaximumHealth, 1000);
+    mHealth = mHealth * (health / mMaximumHealth); // one that is damaged stays so
+    mMaximumHealth = health;
+    SetModelPartWord(GetBlueprintInt(&blueprint, VehicleAttribute::kModel, 0), 0);
+    if (PhysicsComponent *body = GetPhysicsComponent())
+    {
+        body->SetPhysicsBodyInverseMass(1 / GetBlueprintFloat(&blueprint, VehicleAttribute::kMass, 4500));
+    }
+}
+
+// Riders
+
+bool Vehicle::IsOccupant(EntityId character) const
+{
+    return character != kNoEntity && std::find(mOccupants, mOccupants + kSeats, character) != mOccupants + kSeats;
+}
+
+u32 Vehicle::CountOccupants() const
+{
+    return kSeats - static_cast<u32>(std::count(mOccupants, mOccupants + kSeats, kNoEntity));
+}
+
+/// He goes with it from now on, and sits as soon as he gets the request.
+void Vehicle::SeatOccupant(EntityId character, u32 seat)
+{
+    Actor *rider = FindActor(character);
+    const Blueprint *blueprint = FindVehicleSubRecord(*this, seat);
+    const AttachPayload place{GetId(), GetBlueprintInt(blueprint, SeatAttribute::kLocator, 0)};
+    if (!rider || !blueprint)
+    {
+        return;
+    }
+    SendEntityMessage(*rider, CreateEntityMessage(MessageId::LinkToEntity, place, GetClassId()));
+    rider->SetTransform(GetPosition(), GetOrientation(), true);
+    PassengerMoveRequest request;
+    request.mMove = MoveId::kVehiclePassengerIdle;
+    request.mClip = GetBlueprintInt(blueprint, SeatAttribute::kClip, 0);
+    request.mVehicle = GetId();
+    request.mIsOnBed = IsBedSeat(seat);
+    RequestMove(character, request);
+}
+
+bool Vehicle::BoardSeat(EntityId character, u32 seat)
+{
+    Actor *rider = FindActor(character);
+    const Blueprint *blueprint = FindVehicleSubRecord(*this, seat);
+    const NameHash locator = GetBlueprintInt(blueprint, SeatAttribute::kLocator, 0);
+    if (!rider || mOccupants[seat] != kNoEntity || !GetEntityLocatorTransform(GetId(), locator, nullptr, nullptr))
+    {
+        return false;
+    }
+    mOccupants[seat] = character;
+    rider->mVehicle = GetId();
+    rider->mRiding |= GetRidingBit(seat);
+    SeatOccupant(character, seat);
+    return true;
+}
+
+void Vehicle::LetGo(u32 seat)
+{
+    constexpr f32 kAside = 1.75f; // metres from its middle
+    Actor *rider = FindActor(mOccupants[seat]);
+    ForgetPassenger(mOccupants[seat]);
+    mOccupants[seat] = kNoEntity;
+    if (!rider)
+    {
+        return;
+    }
+    rider->mRiding &= ~u32(RidesAnywhere);
+    rider->mVehicle = kNoEntity;
+    RequestMoveEnd(rider->GetId());
+    SendEntityMessage(*rider, CreateEntityMessage(MessageId::Detach, 0, GetClassId()));
+    // Those with even numbers sit on the left.
+    const Vector3 side = GetOrientation().GetRight() * (seat % 2 ? kAside : -kAside);
+    rider->SetTransform(rider->GetPosition() + side -
+                            GetOrientation().GetRight() *
+                                Dot3(rider->GetPosition() - GetPosition(), GetOrientation().GetRight()),
+                        MatrixFromDirection(side),
+                        true);
+}
+
+void Vehicle::EjectOccupants(u32 seats)
+{
+    for (u32 seat = 0; seat < kSeats; ++seat)
+    {
+        const Actor *rider = FindActor(mOccupants[seat]);
+        const NameHash exit = GetBlueprintInt(FindVehicleSubRecord(*this, seat), SeatAttribute::kExitLocator, 0);
+        if ((seats >> seat & 1) && !(mEjectedSeats >> seat & 1) && rider && rider->GetHealth() > 0 &&
+            GetEntityLocatorTransform(GetId(), exit, nullptr, nullptr))
+        {
+            mEjectedSeats |= u8(1 << seat);
+            LetGo(seat);
+        }
+    }
+}
+
+void Vehicle::OnBraked()
+{
+    const Actor *driver = FindActor(mOccupants[0]);
+    if (mEjectsWhenDriverDies && driver && driver->GetHealth() <= 0)
+    {
+        EjectOccupants(kAllSeats);
+    }
+}
+
+// Its end
+
+/// A big one would only lose a fifth of his health by any other damage.
+void Vehicle::KillOccupants(const DamageEvent &event)
+{
+    for (const EntityId id : mOccupants)
+    {
+        Actor *rider = FindActor(id);
+        if (!rider)
+        {
+            continue;
+        }
+        rider->SetDamageable(true);
+        SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
+        DamageEvent death = MakeDamageEvent(kUnbandedDamage, id, 1000, GetId());
+        death.mSecondId = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
+        death.mShot = event.mShot;
+        death.mDirection = kWorldUp;
+        death.mNormal = kWorldDown;
+        SendDamageEvent(death);
+    }
+}
+
+void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
+{
+    const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
+    if (mIsDestroyed || (attacker && attacker != this && attacker->GetTeam() == GetTeam()))
+    {
+        return;
+    }
+    const bool canDie = IsEntityLive(*this) && IsDamageable() && !gIsDamageOff;
+    if (!canDie || (mHealth > event.mAmount && !isCounted))
+    {
+        GamePhysicalObject::TakeDamage(event, false, isLocal);
+        return;
+    }
+    Destroy(event);
+}
+
+void Vehicle::Destroy(const DamageEvent &event)
+{
+    mIsDestroyed = true;
+    mDriveState = DriveState::Stopped;
+    mSpeed = 0;
+    mLastAttacker = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
+    const EntityId id = GetId();
+    KillOccupants(event);
+    if (!FindVehicle(id))
+    {
+        return;
+    }
+    const VehicleDestroyedPayload payload{event.mPosition, event.mInstigator, event.mSecondId};
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::VehicleDestroyed, payload, GetClassId()));
+    SetVelocity({});
+    SetAngularVelocity({});
+    const f32 before = mHealth;
+    Kill(); // its mind, too
+    FireScaledThresholdEvents(*this, before, 0, mMaximumHealth);
+    DamageEvent death = event;
+    death.mTarget = id;
+    ScoreObjectKill(death);
+    SendState();
+    if (const NameHash blast = GetBlueprintInt(FindObjectBlueprint(*this), VehicleAttribute::kBlast, 0))
+    {
+        ApplyBlast({.mPosition = GetPosition() + kWorldUp, .mDefinition = blast, .mSource = id, .mSpared = id});
+    }
+}
+
+// Once a frame
+
+void Vehicle::UpdateRest()
+{
+    const bool isAtRest = mIsDestroyed || (mSpeed == 0 && mDriveState == DriveState::Stopped);
+    if (isAtRest == mIsAtRest)
+    {
+        return;
+    }
+    mIsAtRest = isAtRest;
+    SetBlocksNavigation(isAtRest);
+    if (isAtRest)
+    {
+        UpdateBlockedNavLinks();
+    }
+    RefreshNavBlocking(!isAtRest);
+}
+
+/// Before it nobody survives. At its sides one is hurt the more, the faster it is and the longer it takes.
+void Vehicle::HurtTouched()
+{
+    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.03f * 60; // a second
+    const PhysicsComponent *body = GetPhysicsComponent();
+    const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
+    if (mIsDestroyed || !shape || mSpeed < kLeastSpeed)
+    {
+        return;
+    }
+    const Vector3 half = shape->GetBounds().GetHalfExtents();
+    const f32 front = half.z / Length3({half.x, 0, half.z});
+    const f32 reference = GetTopSpeed();
+    DynamicArray<EntityId> touched; // the list may change while they are told
+    for (const ContactPartner &partner : body->GetContactPartners())
+    {
+        if (FindActor(partner.mEntity) && !IsOccupant(partner.mEntity))
+        {
+            touched.GrowAndAppend(partner.mEntity);
+        }
+    }
+    const Matrix3 orientation = GetOrientation();
+    const Vector3 place = GetPosition();
+    for (const EntityId id : touched)
+    {
+        const Actor *actor = FindActor(id);
+        if (!actor || actor->GetHealth() <= 0)
+        {
+            continue;
+        }
+        const Vector3 way = Normalised(actor->GetPosition() - place);
+        const f32 ahead = Dot3(way, orientation.GetForward());
+        const bool isOnTop = Dot3(actor->GetPosition() - place, -orientation.GetDown()) > half.y;
+        if (ahead < -front || isOnTop)
+        {
+            continue;
+        }
+        const f32 side = std::max(mSpeed, reference) / reference * actor->GetMaximumHealth() * kShareOfHealth;
+        DamageEvent event =
+            MakeDamageEvent(kRunOver, id, ahead >= front ? 1000 : side * gFrameTimer.mScaledFrameTime, GetId());
+        event.mPosition = GetEntityMiddlePoint(*actor);
+        event.mDirection = Normalised(way + kWorldUp * 0.4f);
+        event.mNormal = kWorldUp;
+        event.mImpulse = ahead >= front ? 60 * mSpeed : 0;
+        SendDamageEvent(event);
+    }
+}
+
+void Vehicle::Update()
+{
+    GamePhysicalObject::Update();
+    if (!IsEntityLive(*this))
+    {
+        return;
+    }
+    UpdateRest();
+    if (mReseats && FindModelClientObject(GetId()))
+    {
+        mReseats = false;
+        for (u32 seat = 0; seat < kSeats; ++seat)
+        {
+            SeatOccupant(mOccupants[seat], seat);
+        }
+    }
+    HurtTouched();
+}
+
+// Its life
+
+void Vehicle::ReapplyState()
+{
+    RebuildCollisionShape();
+    GamePhysicalObject::ReapplyState();
+}
+
+void Vehicle::Activate()
+{
+    GamePhysicalObject::Activate();
+    for (const EntityId id : mOccupants)
+    {
+        if (Actor *rider = FindActor(id))
+        {
+            rider->SetEntityEnabled(true);
+            mReseats = true;
+        }
+    }
+}
+
+void Vehicle::Deactivate()
+{
+    for (const EntityId id : mOccupants)
+    {
+        if (Actor *rider = FindActor(id))
+        {
+            rider->SetEntityEnabled(false);
+        }
+    }
+    GamePhysicalObject::Deactivate();
+}
+
+/// Riders go with it.
+void Vehicle::Shutdown()
+{
+    for (const EntityId id : mOccupants)
+    {
+        if (Actor *rider = FindActor(id))
+        {
+            DestroyEntityAndNotify(*rider);
+        }
+    }
+    GamePhysicalObject::Shutdown();
+}
+
+bool Vehicle::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::RequestMove:
+    case MessageId::EndMove:
+        RepostEntityMessage(message, ToClientObjects, GetId());
+        return true;
+    case MessageId::EjectWhenDriverDies:
+    case MessageId::KeepWhenDriverDies:
+        mEjectsWhenDriverDies = message.mId == MessageId::EjectWhenDriverDies;
+        [[fallthrough]];
+    case MessageId::StartDriving:
+    case MessageId::BrakeVehicle:
+    case MessageId::DriveToNode:
+    case MessageId::SetVehicleSpeed:
+    case MessageId::ForceNextSpline:
+        if (GetAi())
+        {
+            GetAi()->QueueMessageCopy(message);
+        }
+        return true;
+    case MessageId::EjectOccupants:
+        if (const auto *seats = message.GetPayload<WordPayload>(); seats && !mHasEjected)
+        {
+            mHasEjected = true;
+            EjectOccupants(seats->mValue & 1 ? kAllSeats : seats->mValue >> 1);
+        }
+        return true;
+    default:
+        return GamePhysicalObject::HandleMessage(message);
+    }
+}
+
+// What its client halves and checkpoints hear
+
+void Vehicle::FillState(VehicleStateRecord &state) const
+{
+    const Vector3 velocity = GetVelocity();
+    state.mBits = IsDamageable() ? ObjectIsDamageable : 0u;
+    state.mRotation = QuaternionFromMatrix3(GetOrientation());
+    state.mPosition = GetPosition();
+    state.mHealth = mHealth;
+    state.mStateFlags = GetStateFlags();
+    state.mAttachParent = mAttachParent;
+    state.mAttachParameter = mAttachParameter;
+    state.mBlueprintName = mBlueprintName;
+    state.mSpeed = Length3({velocity.x, 0, velocity.z});
+    state.mDriveState = mDriveState;
+    state.mTurn = mTurn;
+    state.mIsDestroyed = mIsDestroyed;
+    state.mBrokenWheels = mBrokenWheels;
+    state.mOccupants = CountOccupants();
+}
+
+void Vehicle::FillWheeledState(WheeledStateRecord &state) const
+{
+    FillState(state);
+    state.mSteering = mSteering;
+    state.mVelocity = GetVelocity();
+}
+
+void Vehicle::WriteReplicatedState(Stream &stream) const
+{
+    GamePhysicalObject::WriteReplicatedState(stream);
+    WriteStreamBool(stream, mIsDestroyed);
+    WriteStreamU32(stream, mBrokenWheels);
+}
+
+void Vehicle::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    GamePhysicalObject::Write(stream);
+    WriteStreamBool(stream, mIsDestroyed);
+    WriteStreamBool(stream, mHasEjected);
+    WriteStreamU32(stream, mBrokenWheels);
+    WriteStreamU32(stream, kNoEntity); // another object as its wreck
+    WriteStreamBool(stream, mEjectsWhenDriverDies);
+}
+
+void Vehicle::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
+    {
+        stream.Fail("a vehicle of a later version");
+        return;
+    }
+    GamePhysicalObject::Read(stream);
+    mIsDestroyed = version > 2 && ReadStreamBool(stream);
+    mHasEjected = version > 3 && ReadStreamBool(stream);
+    mBrokenWheels = version > 4 ? ReadStreamU32(stream) : 0;
+    SkipStreamBytes(stream, version > 5 ? 4 : 0);
+    mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);
+    if (mIsDestroyed)
+    {
+        DestroyAiController();
+    }
+}
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+// Lorries, cars and tanks, on the host. They drive by themselves, whoever sits in them; players never drive.
+//
+//     GamePhysicalObject -> Vehicle -> Truck, Tank, PassengerCar, ArmouredCar
+//
+// In a frame
+//   1. Update lets riders on and off, hurts whom it touches, and blocks the ways under a vehicle that stands;
+//   2. its mind (ai/control/vehicle_controller.h) asks the body for a velocity and a heading, and writes what it does
+//      into the public fields;
+//   3. physics moves the body, a frame-moved box that settles on the ground;
+//   4. the client half (vehicle_client.h) shows it on springs, with its rig (vehicle_rig.h).
+//
+// Its origin lies on the ground, between its axles. vehicle_attributes.h has what the data say of it.
+//
+// A new kind of vehicle needs
+//   - a class that derives from Vehicle, with its class id and its own record of MessageId::ClassState, which begins
+//     with VehicleStateRecord (truck.cpp is the shortest). Its size must be that of net/replication/class_descriptors;
+//   - a client half and a rig, see those headers; its EntityClass with a line in game/objects/built_classes.inc;
+//   - a model, a blueprint and sounds: data/vehicles/.
+
+#include "entity/messages/message_router.h"
+#include "game/objects/game_physical_object.h"
+#include "game/objects/object_states.h"
+
+namespace Kovra
+{
+/// What it does, as its mind says. Others hear and see the engine run while it isn't Stopped.
+enum class DriveState : i32
+{
+    Stopped = 0,
+    TurningOnSpot = 1, // and the two behind it
+    Driving = 4,
+};
+
+/// What each kind sends of itself first. Layouts can't change.
+struct VehicleStateRecord : BasicObjectStatePayload
+{
+    f32 mSpeed = 0; // level, metres a second
+    DriveState mDriveState{};
+    f32 mTurn = 0; // -1 to 1, of what turns on the spot
+    u32 mIsDestroyed = 0;
+    u32 mBrokenWheels = 0; // a bit each
+    u32 mOccupants = 0;    // how many
+};
+static_assert(sizeof(VehicleStateRecord) == 76);
+
+/// Of all that has wheels. A passenger car has no more.
+struct WheeledStateRecord : VehicleStateRecord
+{
+    f32 mSteering = 0; // radians that its front wheels point to the right
+    Vector3 mUnused;
+    Vector3 mVelocity;
+};
+static_assert(sizeof(WheeledStateRecord) == 104);
+
+class Vehicle : public GamePhysicalObject
+{
+public:
+    static constexpr u32 kSeats = 8;
+
+    Vehicle(u16 classId, EntityId id);
+    ~Vehicle() override;
+
+    // Written by its mind.
+    DriveState mDriveState = DriveState::Stopped;
+    f32 mSpeed = 0; // metres a second
+    f32 mTurn = 0;
+    f32 mSteering = 0;
+    EntityId mNearestEnemy = kNoEntity; // that it knows of
+
+    /// For good: it stays as its own wreck.
+    bool IsDestroyed() const { return mIsDestroyed; }
+    /// From the data: metres a second.
+    f32 GetTopSpeed() const;
+
+    // Riders. They stay entities of their own, and hang on the vehicle's model.
+    EntityId GetOccupant(u32 seat) const { return mOccupants[seat]; }
+    bool IsOccupant(EntityId character) const;
+    u32 CountOccupants() const;
+    /// False when the data have no such seat, or nobody shows the vehicle yet.
+    bool BoardSeat(EntityId character, u32 seat);
+    static constexpr u32 kAllSeats = (1 << kSeats) - 1;
+    /// seats: a bit for each. Each seat is emptied once in its life.
+    void EjectOccupants(u32 seats);
+    /// It was told to stop, and stands.
+    void OnBraked();
+
+    // What a kind answers differently.
+
+    /// The bit that who sits there has in Actor::mRiding. 0: the kind has no such seat.
+    virtual u32 GetRidingBit(u32 seat) const { return 2u << seat; }
+    /// Outside, on a lorry's bed.
+    virtual bool IsBedSeat(u32 /*seat*/) const { return false; }
+    /// He has left.
+    virtual void ForgetPassenger(EntityId /*character*/) {}
+    virtual void KillOccupants(const DamageEvent &event);
+
+    void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
+    const EntityCollisionShape *FindCollisionShape() const override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    void ReapplyState() override;
+    void Activate() override;
+    void Deactivate() override;
+    void Update() override;
+    void Shutdown() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void WriteReplicatedState(Stream &stream) const override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+protected:
+    ObjectAi *CreateAiControllerObject() override;
+
+    void FillState(VehicleStateRecord &state) const;
+    void FillWheeledState(WheeledStateRecord &state) const;
+    /// As MessageId::ClassState.
+    template <class Record>
+    void SendRecord(const Record &record)
+    {
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::ClassState, record, GetClassId()), ToClientObjects);
+    }
+
+private:
+    void UpdateRest();
+    void HurtTouched();
+    void Destroy(const DamageEvent &event);
+    void SeatOccupant(EntityId character, u32 seat);
+    void LetGo(u32 seat);
+
+    EntityId mOccupants[kSeats];
+    u8 mEjectedSeats = 0; // a bit each
+    bool mIsDestroyed = false;
+    bool mIsAtRest = false; // and so blocks the ways under it
+    bool mReseats = false;  // its riders hang on it again as soon as it is shown
+    bool mHasEjected = false;
+    bool mEjectsWhenDriverDies = false;
+    u32 mBrokenWheels = 0; // a bit each
+};
+
+/// All kinds.
+const ClassInstanceTable<Vehicle> &GetVehicles();
+/// Null when there is none.
+Vehicle *FindVehicle(EntityId id);
+}

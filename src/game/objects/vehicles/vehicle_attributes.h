@@ -1,0 +1,63 @@
+#pragma once
+
+// What the data say of vehicles, for the game and for the builder of its data (data/vehicles/). A getter of another
+// kind than the one named here finds nothing.
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+/// Of vehicles, of their sets of seats, and of seats.
+inline constexpr NameHash kVehicleCategory = 0x14638F2C;
+
+namespace VehicleAttribute
+{
+// Booleans
+inline constexpr NameHash kIsDamageable = 0xA0D3F1F3; // false
+/// It stops for people of its side and for things. All stop for other vehicles. False
+inline constexpr NameHash kIsCareful = HashName("IsCareful");
+
+// Floats
+inline constexpr NameHash kMaximumHealth = 0x4DB5A07C; // 1000
+inline constexpr NameHash kTopSpeed = 0xF47E3E41;      // metres a second, 15; at which its sides hurt in full
+inline constexpr NameHash kAcceleration = 0xF0115480;  // metres a second squared, 1.5
+inline constexpr NameHash kMass = HashName("Mass");    // kilograms, 4500
+inline constexpr NameHash kWheelRadius = HashName("WheelRadius"); // metres, 0.45
+
+// Hashes
+inline constexpr NameHash kModel = HashName("Skin");
+inline constexpr NameHash kBody = 0xFCB85BA1;       // a model whose box is the shape of its body; 0: its own model
+inline constexpr NameHash kSeats = 0x8C67E927;      // blueprint of kVehicleCategory
+inline constexpr NameHash kWreckModel = 0x8C46C716; // that is left of it
+inline constexpr NameHash kFire = 0xE1E66129, kFireLocator = 0x8555E89F; // that burns there
+inline constexpr NameHash kBlast = HashName("Blast");                    // see BlastDefinition
+inline constexpr NameHash kBlastEffect = HashName("BlastEffect");        // see ShowExplosion
+inline constexpr NameHash kShake = 0x06854F06;                           // of who stands near its engine
+
+// Effects: while the engine runs, when it starts, and behind each wheel that rolls.
+inline constexpr NameHash kExhaust = 0xCA63A771, kExhaustLocator = 0x408F4D85;
+inline constexpr NameHash kStartPuff = 0xE97C8FAF;
+inline constexpr NameHash kDust = 0xA62FA13F;
+inline constexpr NameHash kSplash = HashName("Splash"), kWetGround = HashName("WetGround"); // on this material
+
+// Sounds that loop.
+inline constexpr NameHash kIdleSound = 0x19AEAF55, kEngineSound = 0x19B0AB52, kWheelSound = 0xC2A2F737;
+
+// Integers: bones of the model, by their numbers.
+inline constexpr NameHash kWheelBones[] = {0x492C715B, 0xDCB81B48, 0x4FF0F61F, 0xAE842F04}; // the front ones first
+inline constexpr NameHash kSteeringWheelBone = HashName("SteeringWheel");
+// On their hinges; those with even places are on the left.
+inline constexpr NameHash kDoorBones[] = {HashName("Door0"), HashName("Door1"), HashName("Door2"), HashName("Door3")};
+}
+
+/// Of a set of seats: their blueprints.
+inline constexpr NameHash kFirstSeat = 0x992C9C1B; // continued by adding the seat's number
+
+namespace SeatAttribute
+{
+inline constexpr NameHash kLocator = 0x25071620; // where the feet of who sits there would stand
+inline constexpr NameHash kClip = 0x2C62D79B;
+inline constexpr NameHash kDeadClip = 0xE96F670B;
+inline constexpr NameHash kExitLocator = 0xD72F1582; // without it nobody is let out
+}
+}

@@ -1,0 +1,162 @@
+#include "game/objects/vehicles/vehicle_client.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "effects/world/effect_attachment.h"
+#include "entity/core/machine_table.h"
+#include "game/objects/explosion.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_rig.h"
+#include "physics/physics_component.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+VehicleClient::VehicleClient(u16 classId, EntityId id) : PhysicalObjectClient(classId, id)
+{
+    mBlueprintCategory = kVehicleCategory;
+}
+
+VehicleClient::~VehicleClient()
+{
+    delete mRig;
+}
+
+void VehicleClient::Shutdown()
+{
+    delete mRig;
+    mRig = nullptr;
+    mSounds.Stop();
+    StopCameraShake(mShake);
+    PhysicalObjectClient::Shutdown();
+}
+
+Vector3 VehicleClient::GetPosition() const
+{
+    const Vector3 body = PhysicalObjectClient::GetPosition();
+    return mSprings.HasBegun() ? mSprings.GetPosition(body) : body;
+}
+
+Matrix3 VehicleClient::GetOrientation() const
+{
+    const Matrix3 body = PhysicalObjectClient::GetOrientation();
+    return mSprings.HasBegun() ? mSprings.GetOrientation(body) : body;
+}
+
+// What the host tells
+
+void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
+{
+    PhysicalObjectClient::ReadSpawnData(stream, time);
+    mIsDestroyed = ReadStreamBool(stream);
+    mBrokenWheels = ReadStreamU32(stream);
+    if (MakeOwnBody(BodyKind::OwnerMoved))
+    {
+        GetClientBody()->SetPhysicsBodyPoseTracking(true);
+    }
+}
+
+void VehicleClient::ApplyVehicleState(const VehicleStateRecord &state, f32 time)
+{
+    ApplyBasicClassState(state, time, true);
+    mSpeed = state.mSpeed;
+    mDriveState = state.mDriveState;
+    mTurn = state.mTurn;
+    mBrokenWheels = state.mBrokenWheels;
+    mIsDestroyed = state.mIsDestroyed;
+}
+
+void VehicleClient::ApplyWheeledState(const WheeledStateRecord &state, f32 time)
+{
+    ApplyVehicleState(state, time);
+    mSteering = state.mSteering;
+}
+
+bool VehicleClient::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::VehicleDestroyed:
+        mIsDestroyed = true;
+        ShowWreck(true);
+        return true;
+    case MessageId::PlayDoorClip:
+        if (const auto *door = message.GetPayload<EntityFlagPayload>(); door && mRig)
+        {
+            mRig->OpenDoor(door->mFlag ? 0 : 1);
+        }
+        return true;
+    default:
+        return PhysicalObjectClient::HandleMessage(message);
+    }
+}
+
+/// isNews: it goes up in flames before everybody's eyes.
+void VehicleClient::ShowWreck(bool isNews)
+{
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    if (mShowsWreck || !GetModel())
+    {
+        return;
+    }
+    mShowsWreck = true;
+    delete mRig;
+    mRig = nullptr;
+    mSounds.Stop();
+    const NameHash blast = GetBlueprintInt(blueprint, VehicleAttribute::kBlastEffect, 0);
+    if (isNews && blast != 0)
+    {
+        ShowExplosion(GetPosition() + kWorldUp, kWorldUp, blast);
+    }
+    if (const NameHash wreck = GetBlueprintInt(blueprint, VehicleAttribute::kWreckModel, 0))
+    {
+        SetModelParts({wreck, 0, 0});
+    }
+    if (const NameHash fire = GetBlueprintInt(blueprint, VehicleAttribute::kFire, 0))
+    {
+        AttachEffect(*GetModel(), fire, GetBlueprintInt(blueprint, VehicleAttribute::kFireLocator, 0));
+    }
+}
+
+// Once a frame
+
+void VehicleClient::UpdateShake()
+{
+    const bool isFelt = ShakesCamera() && mDriveState == DriveState::Driving && !mIsDestroyed;
+    if (!isFelt)
+    {
+        StopCameraShake(mShake);
+    }
+    else if (mShake == kNoShake)
+    {
+        mShake = StartCameraShake(GetBlueprintInt(FindObjectBlueprint(*this), VehicleAttribute::kShake, 0), GetId());
+    }
+}
+
+void VehicleClient::Update()
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (mIsDestroyed)
+    {
+        ShowWreck(false);
+    }
+    else if (!mRig && GetModel())
+    {
+        mRig = MakeRig();
+        Vector3 wheels[VehicleSprings::kWheels];
+        if (mRig && mRig->FindWheels(wheels))
+        {
+            mSprings.SetWheels(wheels);
+        }
+    }
+    mSprings.Update(PhysicalObjectClient::GetPosition(), PhysicalObjectClient::GetOrientation(), GetVelocity(), time);
+    if (mRig)
+    {
+        mRig->Update(time);
+        mSounds.Update(*this, time);
+    }
+    PhysicalObjectClient::Update();
+    UpdateShake();
+}
+}

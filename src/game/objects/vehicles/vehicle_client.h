@@ -1,0 +1,70 @@
+#pragma once
+
+// A vehicle as it is seen, heard and felt, on every machine. It follows the body on springs (vehicle_springs.h); what
+// moves on its model is its rig's (vehicle_rig.h). Once destroyed it shows its wreck, for good.
+//
+// A new kind derives from it, says which rig it has, and takes its own record of MessageId::ClassState, which it hands
+// on to ApplyVehicleState or ApplyWheeledState (truck.cpp is the shortest).
+
+#include "game/cameras/shakes/camera_shakes.h"
+#include "game/objects/physical_object_client.h"
+#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/vehicle_sounds.h"
+#include "game/objects/vehicles/vehicle_springs.h"
+
+namespace Kovra
+{
+class VehicleRig;
+
+class VehicleClient : public PhysicalObjectClient
+{
+public:
+    VehicleClient(u16 classId, EntityId id);
+    ~VehicleClient() override;
+
+    // As the host has told it.
+    f32 GetSpeed() const { return mSpeed; }
+    DriveState GetDriveState() const { return mDriveState; }
+    f32 GetTurn() const { return mTurn; }
+    f32 GetSteering() const { return mSteering; }
+    bool IsDestroyed() const { return mIsDestroyed; }
+    bool IsWheelBroken(u32 wheel) const { return (mBrokenWheels >> wheel & 1) != 0; }
+    const VehicleSprings &GetSprings() const { return mSprings; }
+
+    /// Whoever stands near feels its engine.
+    virtual bool ShakesCamera() const { return false; }
+
+    using PhysicalObjectClient::GetPosition;
+    Vector3 GetPosition() const override;
+    Matrix3 GetOrientation() const override;
+    bool IsDrivenObject() const override { return true; }
+    bool IsHostile() const override { return true; }
+    void ReadSpawnData(Stream &stream, f32 time) override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Shutdown() override;
+
+protected:
+    /// Called when there is a model. Null without memory.
+    virtual VehicleRig *MakeRig() = 0;
+
+    void ApplyVehicleState(const VehicleStateRecord &state, f32 time);
+    void ApplyWheeledState(const WheeledStateRecord &state, f32 time);
+
+private:
+    void ShowWreck(bool isNews);
+    void UpdateShake();
+
+    VehicleRig *mRig = nullptr;
+    VehicleSprings mSprings;
+    VehicleSounds mSounds;
+    f32 mSpeed = 0; // metres a second
+    DriveState mDriveState = DriveState::Stopped;
+    f32 mTurn = 0;
+    f32 mSteering = 0; // radians
+    u32 mBrokenWheels = 0;
+    bool mIsDestroyed = false;
+    bool mShowsWreck = false;
+    ShakeId mShake = kNoShake;
+};
+}

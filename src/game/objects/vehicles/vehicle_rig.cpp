@@ -1,0 +1,84 @@
+#include "game/objects/vehicles/vehicle_rig.h"
+
+#include "effects/effects.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+VehicleRig::VehicleRig(VehicleClient &owner) : mOwner(owner), mModel(*owner.GetModel()) {}
+
+VehicleRig::~VehicleRig()
+{
+    StopEffect(mExhaust, false);
+    for (Trail &trail : mTrails)
+    {
+        StopEffect(trail.mHandle, false);
+    }
+}
+
+void VehicleRig::UpdateExhaust()
+{
+    const Blueprint *blueprint = FindObjectBlueprint(mOwner);
+    const bool isRunning = mOwner.GetDriveState() != DriveState::Stopped;
+    const bool starts = isRunning && !mIsRunning;
+    mIsRunning = isRunning;
+    ModelPlace pipe;
+    if (!isRunning ||
+        !mModel.FindModelLocator(GetBlueprintInt(blueprint, VehicleAttribute::kExhaustLocator, 0), pipe, true))
+    {
+        StopEffect(mExhaust, false);
+        mExhaust = kNoEffect;
+        return;
+    }
+    if (starts)
+    {
+        SpawnEffect(pipe.mPosition, pipe.mOrientation, GetBlueprintInt(blueprint, VehicleAttribute::kStartPuff, 0));
+    }
+    if (!SetEffectTransform(mExhaust, pipe.mPosition, pipe.mOrientation))
+    {
+        mExhaust =
+            SpawnEffect(pipe.mPosition, pipe.mOrientation, GetBlueprintInt(blueprint, VehicleAttribute::kExhaust, 0));
+    }
+}
+
+/// Dust of what it rolls on, or water.
+void VehicleRig::UpdateTrail(u32 wheel)
+{
+    constexpr f32 kLeastSpeed = 2.5f; // metres a second
+    const VehicleSprings &springs = mOwner.GetSprings();
+    Trail &trail = mTrails[wheel];
+    const NameHash ground = springs.GetGround(wheel);
+    const Blueprint *blueprint = FindObjectBlueprint(mOwner);
+    const bool isWet = ground == GetBlueprintInt(blueprint, VehicleAttribute::kWetGround, 0);
+    const NameHash effect =
+        ground != 0 && mOwner.GetSpeed() > kLeastSpeed
+            ? GetBlueprintInt(blueprint, isWet ? VehicleAttribute::kSplash : VehicleAttribute::kDust, 0)
+            : 0;
+    if (effect != trail.mEffect)
+    {
+        StopEffect(trail.mHandle, false);
+        trail = {kNoEffect, effect};
+    }
+    if (effect == 0)
+    {
+        return;
+    }
+    const Vector3 place = springs.GetFoot(wheel);
+    if (!SetEffectPosition(trail.mHandle, place))
+    {
+        trail.mHandle = SpawnEffectAt(place, Normalised(kWorldUp - mOwner.GetOrientation().GetForward()), effect);
+    }
+}
+
+void VehicleRig::Update(f32)
+{
+    UpdateExhaust();
+    for (u32 wheel = 0; wheel < VehicleSprings::kWheels; ++wheel)
+    {
+        UpdateTrail(wheel);
+    }
+}
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+// What moves on a vehicle: wheels, tracks, doors, guns. The client half has one, made for its model, and tells it each
+// frame what has changed. Its parts are bones of the model, which a BoneModifier turns after the clips
+// (wheeled_rig.cpp); it also shows exhaust, dust and splashes.
+//
+// A new kind of rig derives from this one or, with four wheels, from WheeledRig:
+//   - it says where the vehicle stands on the ground (FindWheels): for tracks, the four ends of what touches that;
+//   - it asks its owner in Update for speed, turn and aim, and moves its bones there.
+
+#include "core/maths/vector.h"
+#include "effects/effect_types.h"
+#include "game/objects/vehicles/vehicle_springs.h"
+
+namespace Kovra
+{
+class ModelInstance;
+class VehicleClient;
+
+class VehicleRig
+{
+public:
+    explicit VehicleRig(VehicleClient &owner);
+    virtual ~VehicleRig();
+    VehicleRig(const VehicleRig &) = delete;
+    VehicleRig &operator=(const VehicleRig &) = delete;
+
+    /// Where they touch level ground, from the vehicle's origin. False when the data don't say.
+    virtual bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const = 0;
+    virtual void Update(f32 time);
+    /// 0 and 1: the front ones, left and right.
+    virtual void OpenDoor(u32 /*door*/) {}
+
+protected:
+    VehicleClient &mOwner;
+    ModelInstance &mModel;
+
+private:
+    /// Behind a wheel, while it rolls.
+    struct Trail
+    {
+        EffectHandle mHandle = kNoEffect;
+        NameHash mEffect = 0;
+    };
+    void UpdateExhaust();
+    void UpdateTrail(u32 wheel);
+
+    EffectHandle mExhaust = kNoEffect;
+    bool mIsRunning = false; // its engine
+    Trail mTrails[VehicleSprings::kWheels];
+};
+}

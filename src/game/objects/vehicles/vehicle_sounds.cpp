@@ -1,0 +1,74 @@
+#include "game/objects/vehicles/vehicle_sounds.h"
+
+#include "audio/sounds/sound_events.h"
+#include "core/maths/scalar.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+/// Turns of the engine, 0 to 1, at a speed. The driver shifts up when they are high.
+static f32 FindRevs(f32 speed)
+{
+    constexpr f32 kGears[] = {3, 6.5f, 11, 18}; // metres a second at the end of each
+    f32 from = 0;
+    for (const f32 to : kGears)
+    {
+        if (speed < to)
+        {
+            return BlendValue(from == 0 ? 0.1f : 0.45f, 0.95f, (speed - from) / (to - from));
+        }
+        from = to;
+    }
+    return 1;
+}
+
+void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch)
+{
+    constexpr f32 kSilent = 0.01f;
+    if (volume < kSilent)
+    {
+        StopSound(&sound, 0.3f);
+        return;
+    }
+    const Vector3 position = owner.GetPosition() + kWorldUp;
+    if (sound == kNoSound)
+    {
+        PlaySoundAtEntity(owner, GetBlueprintInt(FindObjectBlueprint(owner), attribute, 0), volume, &sound, &position);
+    }
+    SetSoundPosition(sound, position);
+    SetSoundVolume(sound, volume);
+    SetSoundPitch(sound, pitch);
+}
+
+void VehicleSounds::Update(const VehicleClient &owner, f32 time)
+{
+    if (time <= 0)
+    {
+        return;
+    }
+    const f32 speed = owner.GetSpeed();
+    const f32 slope = owner.GetOrientation().GetForward().y; // downhill
+    const bool isRunning = owner.GetDriveState() != DriveState::Stopped;
+    const f32 load = ClampToUnit(0.35f + (speed - mSpeed) / time * 0.3f - slope * 3);
+    mSpeed = speed;
+    mLoad += (load - mLoad) * (1 - std::exp(-time / 0.25f));
+    mRevs += (FindRevs(speed) - mRevs) * (1 - std::exp(-time / 0.18f));
+    const f32 work = isRunning ? ClampToUnit(speed / 2.5f) : 0;
+    Play(owner, mIdle, VehicleAttribute::kIdleSound, isRunning ? 1 - 0.7f * work : 0, 0.9f + 0.5f * mRevs);
+    Play(owner, mEngine, VehicleAttribute::kEngineSound, work * (0.45f + 0.55f * mLoad), 0.6f + 0.9f * mRevs);
+    Play(owner, mWheels, VehicleAttribute::kWheelSound, ClampToUnit(speed / 12), 0.75f + 0.03f * speed);
+}
+
+void VehicleSounds::Stop()
+{
+    for (SoundHandle *sound : {&mIdle, &mEngine, &mWheels})
+    {
+        StopSound(sound);
+    }
+}
+}

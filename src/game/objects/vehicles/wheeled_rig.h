@@ -1,0 +1,49 @@
+#pragma once
+
+#include "animation/bone_modifier.h"
+#include "core/maths/quaternion.h"
+#include "game/objects/vehicles/vehicle_rig.h"
+
+namespace Kovra
+{
+/// Four wheels that roll, steer with the front ones and follow the ground, a steering wheel, and doors.
+class WheeledRig : public VehicleRig
+{
+public:
+    explicit WheeledRig(VehicleClient &owner);
+
+    bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const override;
+    void Update(f32 time) override;
+    void OpenDoor(u32 door) override;
+
+private:
+    static constexpr u32 kWheels = VehicleSprings::kWheels, kDoors = 4;
+
+    struct MovedBone
+    {
+        i32 mBone = -1; // -1: there is none
+        f32 mDrop = 0;  // metres
+        Quaternion mTurn;
+    };
+    class Modifier final : public BoneModifier
+    {
+    public:
+        explicit Modifier(ModelInstance &model) : BoneModifier(&model, true, true) {}
+        void Apply(u32 first, u32 last) override;
+
+        MovedBone mWheels[kWheels], mSteeringWheel, mDoors[kDoors];
+    };
+    struct Door
+    {
+        f32 mAngle = 0, mSpeed = 0; // radians
+        bool mIsOpen = false;
+    };
+    void UpdateDoors(f32 time);
+
+    Modifier mBones;
+    f32 mRadius; // of its wheels, metres
+    f32 mRolled = 0;
+    f32 mSteering = 0; // radians
+    Door mDoors[kDoors];
+};
+}

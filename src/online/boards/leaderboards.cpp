@@ -1,0 +1,324 @@
+#include "online/boards/leaderboards.h"
+
+#include "core/console/print.h"
+#include "core/containers/dynamic_array.h"
+#include "core/memory/aligned.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "online/profile/cloud_file.h"
+#include "online/users/local_user.h"
+#include "platform/files/files.h"
+#include "platform/files/folder_listing.h"
+#include "platform/system/signatures.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <iterator>
+#include <vector>
+
+namespace Kovra
+{
+static constexpr BoardDesc kBoards[kBoardCount] = {
+    {"DRAVIK2_LB_GENERAL", 10, {1011, 1010, 1012, 1014, 1016, 1004, 1019, 1020, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNSOLO_00", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNSOLO_01", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNSOLO_02", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNSOLO_03", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNSOLO_04", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNCOOP_00", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNCOOP_01", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNCOOP_02", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNCOOP_03", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+    {"DRAVIK2_LB_CAMPAIGNCOOP_04", 8, {1010, 1012, 1013, 1004, 1014, 1016, 1023, 0}},
+};
+
+static constexpr char kFriendsFile[] = "friends.cld";
+static constexpr char kEnding[] = ".board";
+static constexpr u32 kVersion = 1;
+static constexpr u32 kLargestFile = 4096;
+static constexpr u32 kMostPlayers = 10000;
+
+namespace
+{
+struct Player
+{
+    u64 mId = 0;
+    char16_t mName[33] = {};
+    bool mIsOnBoard[kBoardCount] = {};
+    BoardEntry mEntries[kBoardCount];
+};
+
+struct Boards
+{
+    std::vector<Player> mPlayers;
+    std::vector<u32> mOrder[kBoardCount]; // places in mPlayers
+    std::vector<u64> mFriends;
+    u64 mOwner = 0; // whose friends those are
+};
+Boards sBoards;
+}
+
+const BoardDesc &GetBoard(u32 board)
+{
+    return kBoards[board < kBoardCount ? board : 0];
+}
+
+// The files
+
+static void WritePlayer(Stream &stream, const Player &player)
+{
+    WriteStreamU32(stream, kVersion);
+    WriteStreamBytes(stream, sizeof(PublicKey), &GetUserKey().mPublic);
+    WriteStreamBytes(stream, sizeof player.mName, player.mName);
+    WriteStreamU32(stream, static_cast<u32>(std::count(player.mIsOnBoard, std::end(player.mIsOnBoard), true)));
+    for (u32 board = 0; board < kBoardCount; ++board)
+    {
+        if (player.mIsOnBoard[board])
+        {
+            WriteStreamU32(stream, board);
+            WriteStreamBytes(stream, sizeof(BoardEntry), &player.mEntries[board]);
+        }
+    }
+}
+
+/// Names come from other people: no line breaks, and no signs of keys.
+static void CleanName(char16_t (&name)[33])
+{
+    name[32] = 0;
+    for (char16_t *letter = name; *letter; ++letter)
+    {
+        const bool isPlain = *letter >= u' ' && (*letter < 0xD800 || *letter >= 0xF900);
+        *letter = isPlain ? *letter : u'?';
+    }
+}
+
+/// False when it isn't signed by whom it names.
+static bool ReadPlayer(Span<const u8> file, Player &outPlayer)
+{
+    Signature signature;
+    if (file.mCount <= sizeof signature)
+    {
+        return false;
+    }
+    const Span<const u8> data = {file.mData, static_cast<u32>(file.mCount - sizeof signature)};
+    memcpy(&signature, file.mData + data.mCount, sizeof signature);
+    MemoryStream stream(data);
+    const u32 version = ReadStreamU32(stream);
+    PublicKey key;
+    ReadStreamBytes(stream, sizeof key, &key);
+    if (version != kVersion || !IsSignedBy(key, data, signature))
+    {
+        return false;
+    }
+    outPlayer.mId = MakeUserId(key);
+    ReadStreamBytes(stream, sizeof outPlayer.mName, outPlayer.mName);
+    CleanName(outPlayer.mName);
+    const u32 count = ReadStreamCount(stream, 4 + sizeof(BoardEntry));
+    for (u32 i = 0; i < count; ++i)
+    {
+        const u32 board = ReadStreamU32(stream);
+        BoardEntry entry;
+        ReadStreamBytes(stream, sizeof entry, &entry);
+        if (board < kBoardCount)
+        {
+            outPlayer.mIsOnBoard[board] = true;
+            outPlayer.mEntries[board] = entry;
+        }
+    }
+    return !stream.HasFailed();
+}
+
+static void LoadPlayer(const char *name)
+{
+    char path[kLongestPath];
+    u32 size = 0;
+    char *bytes = BuildSharedPath(name, path, sizeof path) ? ReadWholeFile(path, kLargestFile, size) : nullptr;
+    Player player;
+    const bool isRead = bytes && ReadPlayer({reinterpret_cast<const u8 *>(bytes), size}, player);
+    FreeHeap(bytes);
+    // A copy under another name doesn't count twice.
+    const bool isKnown =
+        std::ranges::any_of(sBoards.mPlayers, [&](const Player &other) { return other.mId == player.mId; });
+    if (isRead && !isKnown)
+    {
+        sBoards.mPlayers.push_back(player);
+    }
+}
+
+static void SortBoards()
+{
+    for (u32 board = 0; board < kBoardCount; ++board)
+    {
+        std::vector<u32> &order = sBoards.mOrder[board];
+        order.clear();
+        for (u32 i = 0; i < sBoards.mPlayers.size(); ++i)
+        {
+            if (sBoards.mPlayers[i].mIsOnBoard[board])
+            {
+                order.push_back(i);
+            }
+        }
+        const auto score = [board](u32 player) { return sBoards.mPlayers[player].mEntries[board].mValues[0]; };
+        std::ranges::stable_sort(order, [&](u32 first, u32 second) { return score(first) > score(second); });
+    }
+}
+
+static void LoadFriends()
+{
+    sBoards.mFriends.clear();
+    sBoards.mOwner = GetUserId();
+    DynamicArray<u8> payload;
+    if (!ReadCloudFile(kFriendsFile, payload))
+    {
+        return;
+    }
+    MemoryStream stream(payload.begin(), payload.GetCount());
+    u64 owner = 0;
+    ReadStreamBytes(stream, sizeof owner, &owner);
+    for (u32 left = owner == GetUserId() ? ReadStreamCount(stream, 8) : 0; left > 0; --left)
+    {
+        u64 user = 0;
+        ReadStreamBytes(stream, sizeof user, &user);
+        sBoards.mFriends.push_back(user);
+    }
+}
+
+void LoadBoards()
+{
+    WaitForSavedFiles();
+    sBoards.mPlayers.clear();
+    char folder[kLongestPath];
+    FolderListing listing;
+    if (BuildSharedPath("", folder, sizeof folder) && listing.ReadFolder(folder))
+    {
+        for (const FolderEntry &entry : listing.GetEntries())
+        {
+            const size_t length = strlen(entry.mName);
+            const bool isBoard =
+                length >= sizeof kEnding && !strcmp(entry.mName + length + 1 - sizeof kEnding, kEnding);
+            if (isBoard && !entry.mIsFolder && sBoards.mPlayers.size() < kMostPlayers)
+            {
+                LoadPlayer(entry.mName);
+            }
+        }
+    }
+    SortBoards();
+    LoadFriends();
+}
+
+// What they say
+
+static const std::vector<u32> &GetOrder(u32 board)
+{
+    return sBoards.mOrder[board < kBoardCount ? board : 0];
+}
+
+u32 CountBoardRows(u32 board, bool onlyFriends)
+{
+    const std::vector<u32> &order = GetOrder(board);
+    return static_cast<u32>(
+        std::ranges::count_if(order, [=](u32 i) { return !onlyFriends || IsFriend(sBoards.mPlayers[i].mId); }));
+}
+
+BoardRow GetBoardRow(u32 board, bool onlyFriends, u32 place)
+{
+    const std::vector<u32> &order = GetOrder(board);
+    for (u32 rank = 0; rank < order.size(); ++rank)
+    {
+        const Player &player = sBoards.mPlayers[order[rank]];
+        if ((!onlyFriends || IsFriend(player.mId)) && place-- == 0)
+        {
+            return {player.mId, player.mName, rank + 1, player.mEntries[board]};
+        }
+    }
+    return {};
+}
+
+i32 FindOwnPlace(u32 board, bool onlyFriends)
+{
+    const u32 count = CountBoardRows(board, onlyFriends);
+    for (u32 place = 0; place < count; ++place)
+    {
+        if (GetBoardRow(board, onlyFriends, place).mUser == GetUserId())
+        {
+            return static_cast<i32>(place);
+        }
+    }
+    return -1;
+}
+
+static Player *FindOwn()
+{
+    const auto own = std::ranges::find(sBoards.mPlayers, GetUserId(), &Player::mId);
+    return own != sBoards.mPlayers.end() ? &*own : nullptr;
+}
+
+const BoardEntry *GetOwnEntry(u32 board)
+{
+    const Player *own = FindOwn();
+    return own && board < kBoardCount && own->mIsOnBoard[board] ? &own->mEntries[board] : nullptr;
+}
+
+void EnterScore(u32 board, const BoardEntry &entry)
+{
+    if (board >= kBoardCount || GetUserId() == 0)
+    {
+        return;
+    }
+    Player *own = FindOwn();
+    if (!own)
+    {
+        own = &sBoards.mPlayers.emplace_back();
+        own->mId = GetUserId();
+    }
+    GetUserName(own->mName);
+    own->mIsOnBoard[board] = true;
+    own->mEntries[board] = entry;
+    SortBoards();
+
+    MemoryStream stream;
+    WritePlayer(stream, *FindOwn());
+    const Signature signature = SignData(GetUserKey(), stream.GetData());
+    WriteStreamBytes(stream, sizeof signature, &signature);
+    char name[64];
+    std::snprintf(name, sizeof name, "%llu%s", static_cast<unsigned long long>(GetUserId()), kEnding);
+    const auto report = [](bool isSaved)
+    {
+        if (!isSaved)
+        {
+            ConsolePrint(u"The player's scores can't be written");
+        }
+    };
+    if (!SaveCloudFile(name, stream.GetData(), report, Wrapping::Shared))
+    {
+        report(false);
+    }
+}
+
+bool IsFriend(u64 user)
+{
+    return user == GetUserId() || std::ranges::find(sBoards.mFriends, user) != sBoards.mFriends.end();
+}
+
+void SetFriend(u64 user, bool isFriend)
+{
+    if (user == GetUserId() || user == 0 || IsFriend(user) == isFriend)
+    {
+        return;
+    }
+    if (isFriend)
+    {
+        sBoards.mFriends.push_back(user);
+    }
+    else
+    {
+        std::erase(sBoards.mFriends, user);
+    }
+    MemoryStream stream;
+    WriteStreamBytes(stream, sizeof sBoards.mOwner, &sBoards.mOwner);
+    WriteStreamU32(stream, static_cast<u32>(sBoards.mFriends.size()));
+    WriteStreamBytes(stream, static_cast<u32>(sBoards.mFriends.size() * sizeof(u64)), sBoards.mFriends.data());
+    SaveCloudFile(kFriendsFile, stream.GetData());
+}
+}

@@ -1,0 +1,97 @@
+#include "online/boards/leaderboards.h"
+
+#include "online/profile/cloud_file.h"
+#include "tests/online/online_fixture.h"
+
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+struct LeaderboardsTest : UserTest
+{
+    LeaderboardsTest() { StartSavingThread(); }
+    ~LeaderboardsTest() override { StopSavingThread(); }
+
+    void Play(const std::string &name, i32 score)
+    {
+        WaitForSavedFiles();
+        EXPECT_EQ(Start("-user=" + name), UserStart::Ready);
+        LoadBoards();
+        EnterScore(kFirstSoloBoard, {{score, 1}});
+        WaitForSavedFiles();
+    }
+
+    static std::vector<std::u16string> List(bool onlyFriends)
+    {
+        std::vector<std::u16string> names;
+        for (u32 place = 0; place < CountBoardRows(kFirstSoloBoard, onlyFriends); ++place)
+        {
+            const BoardRow row = GetBoardRow(kFirstSoloBoard, onlyFriends, place);
+            names.push_back(static_cast<char16_t>(u'0' + row.mRank) + std::u16string(row.mName));
+        }
+        return names;
+    }
+
+    static std::filesystem::path GetFile()
+    {
+        char path[kLongestPath];
+        EXPECT_TRUE(BuildSharedPath((std::to_string(GetUserId()) + ".board").c_str(), path, sizeof path));
+        return path;
+    }
+};
+}
+
+TEST_F(LeaderboardsTest, RankAllWhoShareTheMachine)
+{
+    using Names = std::vector<std::u16string>;
+    Play("Anna", 300);
+    const u64 anna = GetUserId();
+    Play("Ben", 500);
+    Play("Cid", 100);
+    LoadBoards();
+    EXPECT_EQ(List(false), (Names{u"1Ben", u"2Anna", u"3Cid"}));
+    EXPECT_EQ(FindOwnPlace(kFirstSoloBoard, false), 2);
+    EXPECT_EQ(List(true), (Names{u"3Cid"}));
+    SetFriend(anna, true);
+    EXPECT_EQ(List(true), (Names{u"2Anna", u"3Cid"}));
+    EXPECT_EQ(FindOwnPlace(kFirstSoloBoard + 1, false), -1);
+
+    Play("Cid", 400);
+    EXPECT_EQ(List(true), (Names{u"2Cid", u"3Anna"})) << "friends stay";
+    Play("Anna", 600);
+    EXPECT_EQ(List(true), (Names{u"1Anna"})) << "he is Cid's friend, not the other way round";
+}
+
+TEST_F(LeaderboardsTest, NobodyChangesAnothersScore)
+{
+    Play("Anna", 300);
+    const std::filesystem::path file = GetFile();
+    std::filesystem::copy(file, file.parent_path() / "again.board");
+    LoadBoards();
+    EXPECT_EQ(List(false).size(), 1u) << "a copy doesn't count twice";
+    std::filesystem::remove(file.parent_path() / "again.board");
+
+    const auto size = static_cast<u32>(std::filesystem::file_size(file));
+    for (u32 place = 0; place < size; place += 7)
+    {
+        const auto flip = [&]
+        {
+            std::FILE *stream = std::fopen(file.c_str(), "r+b");
+            std::fseek(stream, place, SEEK_SET);
+            const int byte = std::fgetc(stream);
+            std::fseek(stream, place, SEEK_SET);
+            std::fputc(byte ^ 1, stream);
+            std::fclose(stream);
+        };
+        flip();
+        LoadBoards();
+        EXPECT_TRUE(List(false).empty()) << place;
+        flip();
+    }
+    std::filesystem::resize_file(file, 20);
+    LoadBoards();
+    EXPECT_TRUE(List(false).empty());
+}
+}

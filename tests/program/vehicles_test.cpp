@@ -1,0 +1,143 @@
+// A lorry on the test road.
+
+#include "game/objects/vehicles/truck.h"
+
+#include "core/text/name_hash.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "physics/collision/ray_cast.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+#include "tests/program/test_road.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr EntityId kLorry = 2500;
+
+namespace
+{
+class Drive : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        GameDriver::LinkDataWithoutLevels();
+        mGame = std::make_unique<Player>(
+            GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
+        ASSERT_TRUE(mGame->ReachFrontEnd());
+        WriteTestRoad("Envs/Road.pc",
+                      [](Stream &file)
+                      {
+                          Truck lorry(kLorry);
+                          lorry.mBlueprintName = HashName("Lorry");
+                          WriteOnRoad(file, lorry, 12);
+                      });
+        ASSERT_TRUE(mGame->StartLevel("Road"));
+        ASSERT_TRUE(FindVehicle(kLorry));
+    }
+
+    void Tell(MessageId id) const { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(id)); }
+
+    /// Metres along the road.
+    static f32 GetWay()
+    {
+        f32 aside = 0;
+        return TestRoad::FindAlong(FindVehicle(kLorry)->GetPosition(), aside);
+    }
+
+    const TestFolder mFolder;
+    std::unique_ptr<Player> mGame;
+};
+
+struct Ride
+{
+    f32 mMostAside = 0, mHighest = 0, mLowest = 0, mMostJerk = 0, mSeconds = 0, mWay = 0;
+};
+}
+
+/// Of the origin, as the body has it.
+static f32 GetHeightAboveGround(const Vector3 &place)
+{
+    RayHit hit;
+    const bool isFound =
+        RayTestStaticWorld({.mStart = place + kWorldUp * 2, .mDirection = kWorldDown, .mLength = 30}, hit);
+    return isFound ? hit.mDistance - 2 : 1e9f;
+}
+
+TEST_F(Drive, FollowsTheRoadAtAnyFrameRate)
+{
+    for (const f32 rate : {30.0f, 60.0f, 144.0f})
+    {
+        FindVehicle(kLorry)->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+        mGame->Wait(1);
+        Tell(MessageId::StartDriving);
+        Ride ride;
+        f32 lastPitch = 0, lastChange = 0;
+        const f32 start = GetWay(), time = 1 / rate;
+        for (; ride.mSeconds < 60 && ride.mWay < 250; ride.mSeconds += time)
+        {
+            mGame->Frame(time);
+            const Vehicle *lorry = FindVehicle(kLorry);
+            ASSERT_TRUE(lorry);
+            const Vector3 place = lorry->GetPosition();
+            f32 aside = 0;
+            ride.mWay = TestRoad::FindAlong(place, aside) - start;
+            const f32 height = GetHeightAboveGround(place);
+            ride.mMostAside = std::max(ride.mMostAside, std::fabs(aside));
+            ride.mHighest = std::max(ride.mHighest, height);
+            ride.mLowest = std::min(ride.mLowest, height);
+            const f32 pitch = FindPlacedObject(kLorry)->GetOrientation().GetForward().y;
+            ride.mMostJerk = std::max(ride.mMostJerk, std::fabs(pitch - lastPitch - lastChange));
+            lastChange = pitch - lastPitch;
+            lastPitch = pitch;
+        }
+        std::printf("%3.0f frames a second: %.0f m in %.1f s, %.2f m off the middle, %.2f to %.2f m above the ground, "
+                    "nods by %.3f degrees a frame\n",
+                    static_cast<f64>(rate),
+                    static_cast<f64>(ride.mWay),
+                    static_cast<f64>(ride.mSeconds),
+                    static_cast<f64>(ride.mMostAside),
+                    static_cast<f64>(ride.mLowest),
+                    static_cast<f64>(ride.mHighest),
+                    static_cast<f64>(ride.mMostJerk * 180 / kPi));
+        EXPECT_GE(ride.mWay, 250);
+        EXPECT_LT(ride.mMostAside, 0.6f);
+        EXPECT_LT(ride.mHighest, 0.3f);
+        EXPECT_EQ(mGame->TakeOutput(), "");
+    }
+}
+
+/// For people: build/pictures/lorry_*.png.
+TEST_F(Drive, DISABLED_Looks)
+{
+    const auto look = [&](const char *name, const Vector3 &from, const Vector3 &at = {0, -1.1f, 0})
+    {
+        const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+        const Matrix3 heading = MatrixFromDirection(lorry->GetOrientation().GetForward());
+        LookFrom(*mGame,
+                 lorry->GetPosition() + ToWorld(heading, from),
+                 lorry->GetPosition() + ToWorld(heading, at),
+                 std::string("lorry_") + name);
+    };
+    look("front", {3.4f, -1.9f, 6.5f});
+    look("side", {-8, -1.6f, -0.5f});
+    Tell(MessageId::StartDriving);
+    const auto drive = [&](f32 way) { return mGame->WaitUntil([&] { return GetWay() >= way; }, 1.0f / 60); };
+    ASSERT_TRUE(drive(TestRoad::kBumps + 8));
+    look("bumps", {5, -1.3f, 3});
+    ASSERT_TRUE(drive(TestRoad::kHill - 18));
+    look("slope", {7, -1.4f, 1});
+    ASSERT_TRUE(drive(TestRoad::kBend));
+    look("bend", {2.5f, -2.2f, 8});
+    ASSERT_TRUE(drive(TestRoad::kFord));
+    look("ford", {5.5f, -1.8f, 4.5f});
+    FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
+    mGame->Wait(0.4f, 1.0f / 60);
+    look("explodes", {7, -2.5f, 9});
+    mGame->Wait(8, 1.0f / 60);
+    look("wreck", {4.6f, -2.1f, 6.5f});
+}
+}
