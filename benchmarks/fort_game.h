@@ -2,6 +2,7 @@
 
 // The program in the fort, as players have it but without a window. Time only passes in steps.
 
+#include "bench.h"
 #include "core/console/run.h"
 #include "core/maths/random.h"
 #include "flow/app_state.h"
@@ -37,8 +38,10 @@ public:
         SeedRandom(1);
         StepUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; });
         const std::string start = std::string("Core.StartGame ") + Names::kFortLevel;
+        const f64 click = GetWorkedTime();
         RunConsoleLine(std::u16string(start.begin(), start.end()).c_str());
         StepUntil([] { return GetLevelState() == LevelState::Play; });
+        mLoadingTime = GetWorkedTime() - click;
     }
     ~FortGame() { StopApplication(); }
 
@@ -60,6 +63,8 @@ public:
         drudge->ReapplyState();
         drudge->ReplicateState(kNoEntity, true);
     }
+
+    f64 mLoadingTime; // seconds of work from the click to the first frame of play, the loader's included
 
 private:
     template <class Condition>

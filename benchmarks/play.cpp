@@ -184,7 +184,8 @@ void Bench_play()
 {
     constexpr u32 kFrames = 400;
     FortGame game("-subwindow -winsize=160,90"); // the size costs only the driver
-    ShowWorldPasses(false);                      // drawn in software, a picture takes long: only the measured ones are
+    ReportBenchmark("play: from the click on", game.mLoadingTime, 0, 0.5);
+    ShowWorldPasses(false); // drawn in software, a picture takes long: only the measured ones are
     GoToTheLastAttack();
     std::printf("play: %u of the dead\n", CountLivingEnemies());
     std::vector<FrameTimes> undrawn, frames;
