@@ -2,6 +2,7 @@
 # make game    only builds it                       PRESET=release: without assertions
 # make launcher  starts the game by its launcher
 # make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
+# make pictures  takes those of the missions anew, for their cards in the menus
 # make bench   measures speeds                      ONLY=containers: one group of scenes
 # make format  formats the sources
 #
@@ -13,7 +14,7 @@ PRESET ?= dev
 WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 
-.PHONY: run launcher test bench format game build configure
+.PHONY: run launcher test pictures bench format game build configure
 .NOTPARALLEL:
 
 configure:
@@ -35,6 +36,10 @@ launcher: game
 
 test: build
 	@cd $(OUT) && ctest --output-on-failure -j $$(nproc)
+
+pictures: build
+	@MISSION_PICTURES=$(abspath src/data/missions) $(OUT)/tests/program_test --gtest_also_run_disabled_tests \
+		--gtest_filter=MissionPictures.*
 
 bench:
 	@tools/setup librecast-dev

@@ -1,5 +1,6 @@
 #include "animation/facial_animation.h"
 
+#include "animation/character/clip_names.h"
 #include "animation/ik_chain.h"
 #include "core/maths/easing.h"
 #include "core/maths/random.h"
@@ -327,7 +328,7 @@ bool FacialAnimation::BuildNodes(const FacialRig &rig)
     mNode = node->mId;
     // Holds the first place, so that all others have links. It changes nothing.
     AnimationClipPlayer *first =
-        AddAnimationPlayerAutoId(mTree, kFlags, kPlayerPriority + 1, 0x2370C850, new AnimationWeightModifier, node);
+        AddAnimationPlayerAutoId(mTree, kFlags, kPlayerPriority + 1, kRestClip, new AnimationWeightModifier, node);
     if (first && !first->GetClip())
     {
         first->Deactivate();

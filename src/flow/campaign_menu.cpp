@@ -1,12 +1,17 @@
 #include "flow/campaign_menu.h"
 
+#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "flow/app_state.h"
 #include "flow/checkpoint_head.h"
-#include "gui/core/menu_page.h"
+#include "frontend/screens/confirm_box.h"
+#include "frontend/screens/difficulty.h"
+#include "frontend/screens/loading_page.h"
+#include "frontend/screens/missions.h"
 #include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -19,6 +24,8 @@
 #include "resources/files/scan_files.h"
 #include "resources/levels/file_paths.h"
 #include "resources/levels/level_catalogue.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -79,19 +86,77 @@ static void UpdateCanContinue()
 {
     CheckpointHead head;
     sCanContinue = ReadCheckpointHead(head);
-    if (MenuPage *page = FindMenuPage(HashName(Names::kMainMenuPage)))
+    for (const char *name : {Names::kMainMenuPage, Names::kCampaignPage})
     {
-        page->ReapplyVisibility();
+        if (MenuPage *page = FindMenuPage(HashName(name)))
+        {
+            page->ReapplyVisibility();
+        }
     }
 }
 
-/// The main menu opens.
+/// A menu opens from which the campaign goes on.
 static bool OpenCampaign(bool showHelp)
 {
     if (!showHelp)
     {
+        SelectMission(kNoMission);
         UpdateCanContinue();
     }
+    return true;
+}
+
+/// The mission that he would come back to.
+static bool PrintContinuedMission(bool showHelp)
+{
+    CheckpointHead head;
+    const LevelEntry *level = !showHelp && ReadCheckpointHead(head) ? FindLevelEntry(head.mLevel) : nullptr;
+    const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
+    return showHelp || ConsolePrintLine(name ? name : u"");
+}
+
+/// The campaign from its beginning. How hard it is to be is asked next.
+static bool BeginCampaign(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    SelectMission(kNoMission);
+    return LeadToPage(HashName(Names::kStartDifficultyPage));
+}
+
+static bool OpenMissionPage(bool showHelp)
+{
+    return showHelp || LeadToPage(HashName(Names::kMissionsPage));
+}
+
+static void StartChosenGame()
+{
+    const u32 first = static_cast<u32>(std::max(GetSelectedMission(), 0));
+    char path[96];
+    if (GetLevelPath(GetLevelNameHash(first, LevelList::Solo), path, sizeof path))
+    {
+        ResetGameSettings();
+        ApplyDifficultySettings();
+        RequestBriefing();
+        PlayAlone(path);
+    }
+}
+
+/// There is one checkpoint, which the new game will take.
+static bool StartWithDifficulty(bool showHelp)
+{
+    if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
+    {
+        return true;
+    }
+    if (sCanContinue)
+    {
+        ShowConfirmBox(Names::kNewGameQuestion, StartChosenGame);
+        return true;
+    }
+    StartChosenGame();
     return true;
 }
 
@@ -101,7 +166,7 @@ static void RefuseCheckpoint()
     constexpr i32 kPriority = 3;
     GetCheckpointBuffer().Reset(false);
     UpdateCanContinue();
-    if (MenuPage *page = FindMenuPage(HashName(Names::kMainMenuPage)))
+    if (MenuPage *page = GetFocusedPage())
     {
         page->FocusInitialWidget(); // the line that had it has gone
     }
@@ -121,6 +186,8 @@ static bool ContinueCampaign(bool showHelp)
         RefuseCheckpoint();
         return true;
     }
+    ResetGameSettings();
+    ApplyDifficultySettings();
     ContinueFromCheckpoint();
     PlayAlone(path);
     return true;
@@ -132,5 +199,11 @@ void RegisterCampaignCommands()
     RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnInit", OpenCampaign);
     RegisterBoolVariable(u"FrontEnd.SinglePlayer.Campaign.CanContinue", &sCanContinue);
     RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnContinuePressed", ContinueCampaign);
+    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission", PrintContinuedMission);
+    RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnUpdate", [](bool) { return true; });
+    RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnDeInit", [](bool) { return true; });
+    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnNewGamePressed", BeginCampaign);
+    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed", OpenMissionPage);
+    RegisterCommand(u"Frontend.SinglePlayer.Difficulty.OnDifficultyPressed", StartWithDifficulty);
 }
 }

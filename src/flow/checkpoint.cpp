@@ -15,6 +15,7 @@
 #include "flow/checkpoint_head.h"
 #include "flow/flow_steps.h"
 #include "flow/level_states.h"
+#include "flow/restarts.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
@@ -129,7 +130,7 @@ static bool IsSomethingPending()
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsPlayerBusy();
+    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsAnyPlayerBusy();
 }
 
 // Going back
@@ -210,9 +211,9 @@ bool RestartFromCheckpoint(bool restore)
     CloseAllMessageBoxes();
     // A guest only asks for it.
     const bool isAllowed = !IsHost() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
-    if (IsMultiplayerGame())
+    if (!isAllowed || !IsHost())
     {
-        CallHook(gFlowHooks.mShowRestart, isAllowed);
+        ShowRestartNotice(isAllowed);
     }
     EntityMessage *message =
         isAllowed ? CreateEntityMessage(MessageId::AskRestart, FlagPayload{static_cast<u8>(restore)}) : nullptr;
@@ -295,9 +296,13 @@ static bool PrintIsSaving(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
 }
 
+/// A guest has no entities that could be saved.
 static bool TakeCheckpointRequest(const EntityMessage &)
 {
-    RequestCheckpointSave();
+    if (RunsEntities())
+    {
+        RequestCheckpointSave();
+    }
     return true;
 }
 
@@ -324,7 +329,11 @@ static bool HandleRestartVote(const EntityMessage &message)
     }
     if (!IsSentByHost(message))
     {
-        return CallHook(gFlowHooks.mHandleRestartVote, message);
+        if (question->mValue < OwnCharacter && GetLevelState() == LevelState::Play)
+        {
+            AskAboutRestart(message.mSenderPlayer, question->mValue == FromCheckpoint);
+        }
+        return true;
     }
     if (question->mValue >= OwnCharacter)
     {

@@ -11,6 +11,7 @@
 #include "flow/flow_steps.h"
 #include "flow/level_commands.h"
 #include "flow/level_states.h"
+#include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
 #include "render/core/options.h"
@@ -114,6 +115,7 @@ static constexpr FlowStep kSteps[] = {
     {"audio: what walls keep back", StartGameOcclusion},
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
+    {"restarts with others", StartRestarts},
     {"names of the in-game menus", RegisterLevelCommands},
     {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},

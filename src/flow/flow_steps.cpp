@@ -32,6 +32,7 @@
 #include "flow/level_states.h"
 #include "flow/loading_screen.h"
 #include "flow/network_steps.h"
+#include "flow/restarts.h"
 #include "flow/update_tasks.h"
 #include "frontend/frontend.h"
 #include "frontend/hud/hud.h"
@@ -228,7 +229,6 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
     {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
-    {ApplicationState::InLevel, Moment::Enter, {"mission page: SelectMission", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"last state", LeaveLevelStates}},
     {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},
@@ -313,6 +313,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match", nullptr}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
+    {LevelState::CloseMenus, Moment::Enter, {"network game: the others begin anew, too", TellOthersToRestart}},
     {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
     {LevelState::CloseMenus, Moment::Enter, {"picture", HideWorld}},
 

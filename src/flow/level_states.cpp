@@ -17,6 +17,7 @@
 #include "flow/update_tasks.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/level_pages.h"
+#include "frontend/screens/loading_page.h"
 #include "frontend/screens/result_pages.h"
 #include "gui/core/open_pages.h"
 #include "play/disconnect_reason.h"
@@ -87,6 +88,7 @@ static void QueuePlayerFiles()
 void LoadLevelSet()
 {
     ResetLoadQueue();
+    ResetLoadingPage();
     if (gGameSettings.mIsBenchmark)
     {
         ShowLoadingScreen(Names::kLoadingPagesFile, HashName(Names::kBenchmarkLoadingPage), false);
@@ -193,7 +195,7 @@ static void StepSynchronise()
 
 static void StepWaitForPlayers()
 {
-    if (ArePlayersReady())
+    if (ArePlayersReady() && IsBriefingOver())
     {
         RequestLevelState(LevelState::StartWorld);
     }
@@ -369,9 +371,13 @@ void LeaveLevelStates()
     SwitchLevelPlayState();
 }
 
-/// Whether the level can go on.
+/// Whether the level can go on. Who reads how it has ended isn't disturbed when the host goes.
 static bool CanRunLevelStep()
 {
+    if (gLevelProgress.mState == LevelState::Results && IsShowingResults())
+    {
+        return true;
+    }
     const DisconnectReason reason =
         IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
     if (reason != DisconnectReason::None)

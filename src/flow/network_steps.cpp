@@ -4,6 +4,8 @@
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "flow/flow_steps.h"
+#include "flow/restarts.h"
+#include "game/characters/character_ragdoll.h"
 #include "net/game/joining_players.h"
 #include "net/game/network_game.h"
 
@@ -22,8 +24,10 @@ static constexpr FlowStep kReceiveSteps[] = {
     {"connections", UpdateNetworkConnections},
     {"host: states for players who join, bit by bit", CatchUpJoiningPlayers},
     {"messages that have come, and the game clock by them", PostMessagesOfOthers},
+    {"others: the host's level has begun anew", FollowHostsRestart},
 };
 static constexpr FlowStep kTickSteps[] = {
+    {"host: how the dead lie", TellWhereTheDeadLie},
     {"host: what has changed", SendChangedStates},
     {"messages that wait", SendQueuedMessages},
 };

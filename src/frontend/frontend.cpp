@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
+#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
@@ -11,8 +12,11 @@
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
 #include "frontend/screens/display_options.h"
+#include "frontend/screens/game_options.h"
 #include "frontend/screens/key_options.h"
+#include "frontend/screens/loading_page.h"
 #include "frontend/screens/menu_commands.h"
+#include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/profile_options.h"
@@ -20,6 +24,7 @@
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
 #include "online/profile/cloud_file.h"
+#include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
@@ -61,12 +66,24 @@ static void EnterFeTitle()
     OpenMenuPage(kTitlePage);
 }
 
-static void ShowLevelFailure()
+static void ShowNotice(NameHash text)
 {
     constexpr i32 kPriority = 3;
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, text), true);
+}
+
+/// Why the last level couldn't be played, or not to its end.
+static void ShowLevelFailure()
+{
     if (TakeLevelFailure())
     {
-        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(Names::kLevelFailure)), true);
+        ShowNotice(HashName(Names::kLevelFailure));
+    }
+    char key[32];
+    FormatString(key, sizeof(key), kDisconnectTextKey, u32(TakeEndReason()));
+    if (FindText(HashName(Names::kMenuTexts), HashName(key)))
+    {
+        ShowNotice(HashName(key));
     }
 }
 
@@ -171,10 +188,13 @@ void StartFrontEnd()
     RegisterMenuCommands();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
+    RegisterGameOptions();
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
     RegisterKeyOptionCommands();
+    RegisterMissionCommands();
+    RegisterLoadingPage();
     RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();

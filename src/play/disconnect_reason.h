@@ -32,6 +32,9 @@ enum class DisconnectReason : u32
     LatencyTooHigh = 28,
 };
 
+/// Of the text that the player reads; the menus' texts have it for those that he can do something about.
+inline constexpr char kDisconnectTextKey[] = "Lobby_NDR_%d";
+
 /// "" for numbers without a name.
 const char *DisconnectReasonName(DisconnectReason reason);
 }

@@ -8,16 +8,10 @@
 
 namespace Kovra
 {
-struct EntityMessage;
-
 enum class DisconnectReason : u32;
 
 struct FlowHooks
 {
-    // Owner: frontend/, the pages of multiplayer games.
-    void (*mShowRestart)(bool isAllowed); // in a multiplayer game: it begins, or somebody isn't ready for it
-    bool (*mHandleRestartVote)(const EntityMessage &message); // MessageId::AskRestart of another player
-
     // Owner: online/, for games with a lobby.
     bool (*mIsGameAbandoned)();        // the others have gone: true when the flow has been sent elsewhere
     bool (*mIsGameReady)();            // the lobby lets the level begin
@@ -31,6 +25,9 @@ struct FlowHooks
     DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
     bool (*mArePlayersReady)();           // host: all who play have loaded the level
     bool (*mIsHostReady)();               // the others: the host's level runs, and they know its state
+
+    // Owner: net/game/network_game.cpp.
+    void (*mDisconnectPlayer)(EntityId player, DisconnectReason reason); // host: he is put out, and told why
 };
 extern FlowHooks gFlowHooks;
 

@@ -53,7 +53,7 @@ static bool TellAllPlayers(const EntityMessage &message)
 static bool TellOtherMachines(const EntityMessage &message)
 {
     const u32 address = message.mSenderMachine == 0 ? ToOtherMachines : ToMachinesWithoutPlayer;
-    RepostEntityMessage(message, address, message.mSenderPlayer, Reliability::No);
+    RepostEntityMessage(message, address, message.mSenderPlayer);
     return true;
 }
 
@@ -135,8 +135,6 @@ static Rule sRules[] = {
     {MessageId::Explosion},
     {MessageId::PackedExplosion},
     {MessageId::AppearanceAndLoadout},
-    // Owner: frontend/
-    {MessageId::AnswerRestart},
     // Owner: online/, for multiplayer games
     {MessageId::ResendAppearances},
     {MessageId::RequestTeam},
@@ -150,6 +148,8 @@ static Rule sNotices[] = {
     {MessageId::EndGame, TakeLevelResult},
     // Owner: flow/
     {MessageId::RequestCheckpoint},
+    {MessageId::RestartFromCheckpoint},
+    {MessageId::AnswerRestart},
     // Owner: game/objects, game/weapons, game/moves
     {MessageId::HitRecord},
     {MessageId::PackedHitRecord},

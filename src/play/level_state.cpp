@@ -8,7 +8,9 @@ namespace Kovra
 {
 LevelProgress gLevelProgress;
 
-static bool sHasLevelFailed; // the player hasn't been told yet
+// The player hasn't been told yet.
+static bool sHasLevelFailed;
+static DisconnectReason sEndReason;
 
 void RequestLevelState(LevelState state)
 {
@@ -22,7 +24,7 @@ LevelState GetLevelState()
 
 void EndLevel(DisconnectReason reason)
 {
-    gLevelProgress.mEndReason = reason;
+    gLevelProgress.mEndReason = sEndReason = reason;
     RequestLevelState(LevelState::End);
 }
 
@@ -55,6 +57,11 @@ bool IsLevelFromCheckpoint()
 bool TakeLevelFailure()
 {
     return std::exchange(sHasLevelFailed, false);
+}
+
+DisconnectReason TakeEndReason()
+{
+    return std::exchange(sEndReason, DisconnectReason::None);
 }
 
 void NoteLevelFailure()

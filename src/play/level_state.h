@@ -49,6 +49,8 @@ bool IsLevelFromCheckpoint();
 
 /// Whether the last level couldn't be loaded. True only once: the menus tell the player.
 bool TakeLevelFailure();
+/// Why the last level ended before its time. The same, None afterwards.
+DisconnectReason TakeEndReason();
 
 /// From what the level that runs was made.
 enum class LevelOrigin : u8

@@ -211,7 +211,7 @@ constexpr Step kLoaderSteps[] = {
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
     {"player's files: thread that saves them", StartSavingThread},
-    {"player's files: profile", StartProfile},
+    {"player's files: profile", StartProfileStore},
     {"player's files: checkpoint", StartCheckpointFiles},
     {"stored resolution", ApplyStartupResolution},
     {"network statistics", RegisterNetworkStatistics},

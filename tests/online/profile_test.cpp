@@ -21,7 +21,7 @@ struct ProfileTest : UserTest
     {
         InitConsole();
         StartSavingThread();
-        StartProfile();
+        StartProfileStore();
     }
     ~ProfileTest() override
     {
@@ -153,12 +153,13 @@ TEST_F(ProfileTest, WhatCannotBeWrittenStaysChanged)
 
 TEST_F(ProfileTest, GamesThatWereLeftMakeABadHost)
 {
-    EXPECT_EQ(GameCounts().GetFinishedPart(), 0.5f);
+    EXPECT_EQ(GameCompletionRecord().GetCompletionRatio(), 0.5f);
     gGameCounts[1] = {.mHosted = 2, .mBegun = 3, .mFinished = 1};
     ChangeProfile(ProfileFile::GameCounts);
     LoadProfile();
-    EXPECT_EQ(gGameCounts[1].GetFinishedPart(), 0.375f);
-    EXPECT_EQ((GameCounts{.mBegun = 1, .mFinished = 2}).GetFinishedPart(), 0.5f) << "somebody has changed the file";
+    EXPECT_EQ(gGameCounts[1].GetCompletionRatio(), 0.375f);
+    EXPECT_EQ((GameCompletionRecord{.mBegun = 1, .mFinished = 2}).GetCompletionRatio(), 0.5f)
+        << "somebody has changed the file";
 }
 
 TEST_F(ProfileTest, OldBodiesAreUnderstood)

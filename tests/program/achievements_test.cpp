@@ -56,9 +56,9 @@ TEST(Achievements, AreGivenForWhatIsDone)
     }
     for (const u32 achievement : {1u, 5u, 20u})
     {
-        EXPECT_TRUE(IsAchievementWon(achievement));
+        EXPECT_TRUE(IsAchievementUnlocked(achievement));
     }
-    EXPECT_FALSE(IsAchievementWon(2));
+    EXPECT_FALSE(IsAchievementUnlocked(2));
 
     RaiseAchievementEvent(kFindBottleEvent, 20);
     RaiseAchievementEvent(kFindBottleEvent, 20);
@@ -67,15 +67,16 @@ TEST(Achievements, AreGivenForWhatIsDone)
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundBottles), std::end(gPlayerProfile.mFoundBottles), true), 1);
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundGold), std::end(gPlayerProfile.mFoundGold), true), 0);
     EXPECT_FALSE(gIsCollectibleFound(25));
+    EXPECT_EQ(TakeNotices(), (Notices{{24, {1, 4}}}));
     for (i32 bar = 25; bar < 50; ++bar)
     {
         RaiseAchievementEvent(kFindGoldEvent, bar);
     }
-    EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementWon(23));
+    EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementUnlocked(23));
 
     LoadProfile();
-    EXPECT_TRUE(IsAchievementWon(5) && gIsCollectibleFound(49));
-    EXPECT_FALSE(IsAchievementWon(2));
+    EXPECT_TRUE(IsAchievementUnlocked(5) && gIsCollectibleFound(49));
+    EXPECT_FALSE(IsAchievementUnlocked(2));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
@@ -91,6 +92,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
                 GetBlueprintInteger(FindObjectBlueprint(*actor), kKillStatistic, 0) == statistic)
             {
                 DamageEvent event = MakeDamageEvent(HashName("Bullet"), actor->GetId(), 100000);
+                event.mWeapon = HashName("shotgun");
                 event.mInstigator = event.mSecondId = FindLocalCharacter();
                 SendDamageEvent(event);
                 player.Wait(0.3f);
@@ -103,12 +105,13 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     const u32(&counters)[GameStatistics::kCounterCount] = GetGameStats().mCounters;
     EXPECT_EQ(counters[55], 1u);
     EXPECT_EQ(counters[58], 0u);
+    EXPECT_EQ(counters[u32(Statistic::ShotgunKills)], 1u);
 
     AddToStatistic(static_cast<Statistic>(59), 19);
     AddToStatistic(Statistic::HeadKills, 500);
     player.Wait(0.5f);
     player.TakePicture("achievement_near");
-    player.Wait(3.5f);
+    player.Wait(9);
     player.TakePicture("achievement_won");
 
     // They stay with the checkpoint, even for a new start of the program.

@@ -1,5 +1,6 @@
 // A game that goes on after the program has been started again.
 
+#include "core/containers/dynamic_array.h"
 #include "core/startup/user_files.h"
 #include "flow/campaign_menu.h"
 #include "game/characters/actor.h"
@@ -12,10 +13,18 @@
 #include "online/users/local_user.h"
 #include "platform/files/files.h"
 #include "play/game_rules.h"
+#include "play/save_requests.h"
+#include "resources/chunks/buffer_streams.h"
 #include "resources/files/data_id.h"
 #include "tests/program/player.h"
 
+#include <algorithm>
+#include <chrono>
+#include <csignal>
 #include <set>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
 
 namespace Kovra
 {
@@ -75,7 +84,7 @@ protected:
         Player player(kQuick);
         ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
         EXPECT_EQ(Player::GetFocus(), kPlay) << "nothing to continue yet";
-        ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
+        ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
         player.Wait(1);
         mBegin = Describe();
         ASSERT_GT(mBegin.mEnemies.size(), 1u);
@@ -126,7 +135,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(now.mRounds, mSaved.mRounds);
 
     // Who begins anew and leaves before the next checkpoint still has the old one.
-    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.ReachPlay());
+    ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign() && player.ReachPlay());
     player.Wait(1);
     EXPECT_EQ(FindLivingEnemies().size(), mBegin.mEnemies.size());
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
@@ -166,8 +175,116 @@ TEST_F(ContinuedGame, IsRefusedWithOtherData)
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
     EXPECT_EQ(Player::GetFocus(), kPlay);
     player.TakePicture("continue_gone");
-    ASSERT_TRUE(player.Choose(kPlay) && player.ReachPlay());
+    ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
     EXPECT_TRUE(HasCloudFile("checkpoint4.cld")) << "the other data may come back";
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(DamagedFiles, AreToldInTheMainMenu)
+{
+    Player player({.mWidth = 960, .mHeight = 540, .mArguments = "-language=german", .mDrawsWorld = false});
+    char path[kLongestPath];
+    ASSERT_TRUE(BuildUserPath("localstats.cld", path, sizeof path) && WriteWholeFile(path, "damaged", 7));
+    LoadProfile();
+    EXPECT_NE(player.TakeOutput().find("It is kept as"), std::string::npos);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMessageBoxPage));
+    player.Wait(0.5f);
+    player.TakePicture("damaged_files");
+    player.PressKey(kKeyReturn);
+    EXPECT_TRUE(player.See(Names::kMainMenuPage));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+static constexpr const char *kFiles[] = {
+    "checkpoint4.cld", "playerprofile.cld", "generalgamesettings.cld", "localstats.cld", "achievements.cld"};
+
+/// Plays on from where the last one was killed, and saves all the time. The first byte it writes says that it does.
+[[noreturn]] static void PlayUntilKilled(const std::string &folder, int pipe)
+{
+    Player player(kQuick);
+    StopLocalUser();
+    SetUserFolder(UserFolder::Data, folder.c_str());
+    bool isFine = StartLocalUser() == UserStart::Ready && player.ReachFrontEnd();
+    LoadProfile();
+    const bool canContinue = HasCloudFile(kFiles[0]);
+    isFine = isFine && player.Choose("TitlePage.Start") && player.Choose(canContinue ? kContinue : kPlay) &&
+             (!canContinue || player.WaitUntil([] { return GetLevelState() == LevelState::Restore; })) &&
+             player.ReachPlay();
+    player.Wait(1);
+    isFine = isFine && player.ReachCheckpoint() && player.Frame();
+    WaitForSavedFiles(); // the first one is there: from now on there always is one
+    while (isFine && write(pipe, "", 1) == 1)
+    {
+        for (const u32 file : {1u, 2u, 4u, 8u})
+        {
+            ChangeProfile(static_cast<ProfileFile>(file));
+        }
+        SaveProfile();
+        isFine = player.ReachCheckpoint();
+    }
+    _exit(1);
+}
+
+/// Takes minutes.
+TEST(KilledGame, DISABLED_CanAlwaysBeContinued)
+{
+    const TestFolder saves;
+    for (u32 round = 0; round < 20; ++round)
+    {
+        SCOPED_TRACE(round);
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t game = fork();
+        if (game == 0)
+        {
+            PlayUntilKilled(saves.GetPath(), ends[1]);
+        }
+        close(ends[1]);
+        char byte;
+        ASSERT_EQ(read(ends[0], &byte, 1), 1) << "it couldn't be played";
+        usleep(1000 + round * 7919 % 60000);
+        kill(game, SIGKILL);
+        waitpid(game, nullptr, 0);
+        close(ends[0]);
+
+        SetUserFolder(UserFolder::Data, saves.GetPath().c_str());
+        ASSERT_EQ(StartLocalUser(), UserStart::Ready);
+        for (const char *file : kFiles)
+        {
+            DynamicArray<u8> payload;
+            EXPECT_TRUE(!HasCloudFile(file) || ReadCloudFile(file, payload)) << file;
+        }
+        EXPECT_TRUE(HasCloudFile(kFiles[0]));
+        StopLocalUser();
+        SetUserFolder(UserFolder::Data, nullptr);
+    }
+}
+
+TEST(Checkpoint, DISABLED_HowLongSavingTakes)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    using Clock = std::chrono::steady_clock;
+    std::vector<f64> written, stored;
+    const auto count = [](std::vector<f64> &times, Clock::time_point start)
+    { times.push_back(std::chrono::duration<f64, std::milli>(Clock::now() - start).count()); };
+    for (u32 i = 0; i < 30; ++i)
+    {
+        player.Wait(0.1f);
+        const Clock::time_point start = Clock::now();
+        ASSERT_TRUE(SaveCheckpoint());
+        count(written, start);
+        const Clock::time_point middle = Clock::now();
+        PostSaveRequest(SaveRequest::StoreCheckpoint);
+        UpdateProfileSaves();
+        count(stored, middle);
+        WaitForSavedFiles();
+    }
+    std::ranges::sort(written);
+    std::ranges::sort(stored);
+    std::printf("state of the level: %.3f ms, handed to the saving thread: %.3f ms (%u bytes)\n",
+                written[15],
+                stored[15],
+                GetCheckpointBuffer().GetWrittenSize());
 }
 }

@@ -9,10 +9,12 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
+#include "frontend/hud/awareness_meter.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/weapons/bullet_path.h"
@@ -47,8 +49,12 @@ TEST(MindsInTheFort, RiflemenHitWhomTheySee)
     const ActorClient *soldier = FindLocalPlayerActor();
     ASSERT_TRUE(soldier);
     gLogicHooks.mPlaceObject(soldier->GetId(), {-20, 0, -10}, {});
-    Spawn("Rifleman", {-20, 0, -3}, {0, 0, -1});
+    const Actor *rifleman = Spawn("Rifleman", {-20, 0, -3}, {0, 0, -1});
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_EQ(GetAwarenessMeter().Get().mCount, 1u);
+    KillCharacter(rifleman->GetId());
+    player.Wait(0.2f);
+    EXPECT_EQ(GetAwarenessMeter().Get().mCount, 0u) << "the dead have lost nobody";
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

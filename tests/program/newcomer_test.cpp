@@ -59,7 +59,7 @@ TEST(Newcomer, DISABLED_PlaysTheGame)
     const i32 height = interval > 0 ? 540 : 180;
     Player game({.mWidth = height * 16 / 9, .mHeight = height, .mDrawsWorld = false, .mSeed = seed}, device);
     ASSERT_TRUE(game.Choose("TitlePage.Start"));
-    ASSERT_TRUE(game.Choose("MainMenuPage.Play"));
+    ASSERT_TRUE(game.BeginCampaign());
     ASSERT_TRUE(game.ReachPlay());
     Newcomer newcomer(
         game, {.mSeed = seed}, device, {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}});

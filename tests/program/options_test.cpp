@@ -6,9 +6,11 @@
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "game/moves/player/control_options.h"
+#include "game/moves/player/key_commands.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/widgets/list_box.h"
 #include "online/profile/local_options.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
@@ -276,7 +278,7 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
 
 static bool FocusOnLine(Player &player, const std::string &widget)
 {
-    for (u32 step = 0; step < 40 && Player::GetFocus() != widget; ++step)
+    for (u32 step = 0; step < kKeyCommandCount + 2 && Player::GetFocus() != widget; ++step)
     {
         player.PressKey(kKeyDown);
     }
@@ -284,12 +286,25 @@ static bool FocusOnLine(Player &player, const std::string &widget)
 }
 
 /// From the list of keys and back to it.
-static bool ChangeKey(Player &player, const std::string &widget, u32 key)
+static bool ChangeKey(Player &player, const std::string &command, u32 key)
 {
-    if (!player.See("KeyOptions") || !FocusOnLine(player, widget))
+    if (!player.See("KeyOptions") || !FocusOnLine(player, "KeyOptions.List"))
     {
         return false;
     }
+    player.Wait(0.2f);
+    const ListBox &list = *AsListBox(FindGUIWidget(HashName("KeyOptions.List")));
+    EXPECT_EQ(list.GetFilledCount(), kKeyCommandCount);
+    const auto isSelected = [&] { return GetKeyCommandName(static_cast<u32>(list.GetSelection())) == command; };
+    for (u32 step = 0; step < kKeyCommandCount && !isSelected(); ++step)
+    {
+        player.PressKey(kKeyDown);
+    }
+    for (u32 step = 0; step < kKeyCommandCount && !isSelected(); ++step)
+    {
+        player.PressKey(kKeyUp);
+    }
+    EXPECT_TRUE(isSelected()) << command;
     player.PressKey(kKeyReturn);
     if (!player.See(Names::kPressKeyPage))
     {
@@ -302,7 +317,7 @@ static bool ChangeKey(Player &player, const std::string &widget, u32 key)
 
 TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
 {
-    Player player(kQuick);
+    Player player(kWithPictures);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     player.Wait(2);
     const auto isCrouchPressed = [&player](u32 key)
@@ -317,12 +332,13 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_TRUE(isCrouchPressed('C'));
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys"));
-    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Crouch", 'Z'));
-    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Left", kKeyLeft));
+    ASSERT_TRUE(ChangeKey(player, "Crouch", 'Z'));
+    ASSERT_TRUE(ChangeKey(player, "Left", kKeyLeft));
 
     // One that is taken, first by mistake.
-    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Cover", 'R'));
+    ASSERT_TRUE(ChangeKey(player, "Cover", 'R'));
     player.Wait(1);
+    player.TakePicture("options_key_taken");
     player.Run("GUIMenu.Messagebox.AcceptXButtonNo");
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Cover)), u32('Q'));
     ASSERT_TRUE(player.See(Names::kPressKeyPage));
@@ -333,11 +349,11 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
 
     // Escape changes nothing.
-    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Fire", kKeyEscape) && player.See("KeyOptions"));
+    ASSERT_TRUE(ChangeKey(player, "Fire", kKeyEscape) && player.See("KeyOptions"));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Fire)), u32(kMouseButton1));
+    player.TakePicture("options_keys");
     ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
     player.PressKey(kKeyRight);
-    player.TakePicture("options_keys");
     player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);

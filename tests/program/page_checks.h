@@ -8,6 +8,7 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
 #include "gui/gui.h"
+#include "gui/widgets/gui_widget.h"
 #include "resources/fonts/fonts.h"
 
 #include <gtest/gtest.h>
@@ -44,9 +45,12 @@ inline bool IsStamp(const GUIObject &object)
     return object.GetParent() && object.GetParent()->GetGUIObjectType() == GUIType::Custom;
 }
 
+/// Widgets show some of their parts only while they have the focus.
 inline bool IsSeen(const GUIObject *object)
 {
-    return !object || (!object->IsHidden() && IsSeen(object->GetParent()));
+    const GUIWidget *widget = object ? AsWidget(object->GetParent()) : nullptr;
+    const bool isShownNow = !widget || object->mFlags & widget->GetState();
+    return !object || (!object->IsHidden() && isShownNow && IsSeen(object->GetParent()));
 }
 
 inline void CheckLetters(const char16_t *text)

@@ -12,7 +12,6 @@
 
 namespace Kovra
 {
-static constexpr char kPlay[] = "MainMenuPage.Play";
 static constexpr char kYes[] = "MessageBox.Yes";
 
 /// Pixels that differ clearly from their left neighbour. A plain colour, a gradient or a sky alone have next to none.
@@ -56,11 +55,11 @@ TEST(Play, FromTheLogoToTheEnd)
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
     CheckStage(player, "04_main_menu");
-    ASSERT_TRUE(player.Choose("MainMenuPage.Difficulty") && player.See(Names::kDifficultyPage));
+    ASSERT_TRUE(player.Choose("MainMenuPage.Play") && player.See(Names::kCampaignPage));
+    CheckStage(player, "04_campaign");
+    ASSERT_TRUE(player.Choose("Campaign.New") && player.See(Names::kStartDifficultyPage));
     CheckStage(player, "04_difficulty");
-    player.GoBack();
-
-    ASSERT_TRUE(player.Choose(kPlay));
+    ASSERT_TRUE(player.Choose("StartDifficulty.easy"));
     ASSERT_TRUE(player.WaitUntil([] { return IsMenuPageOpen(HashName(Names::kLevelLoadingPage)); }));
     player.Wait(0.3f);
     CheckStage(player, "05_loading");
@@ -95,7 +94,7 @@ TEST(Play, FromTheLogoToTheEnd)
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
     CheckStage(player, "11_main_menu_again");
 
-    ASSERT_TRUE(player.Choose(kPlay));
+    ASSERT_TRUE(player.BeginCampaign());
     ASSERT_TRUE(player.ReachPlay());
     CheckStage(player, "12_level_again", kOfTheLevel);
     EXPECT_EQ(GetCurrentView().mPosition, startPlace);
@@ -131,10 +130,9 @@ TEST_P(PlayWith, EveryButtonDoesWhatItSays)
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
     ASSERT_TRUE(player.Choose("MessageBox.No"));
-    ASSERT_TRUE(player.Choose("MainMenuPage.Difficulty"));
-    EXPECT_TRUE(player.See(Names::kDifficultyPage) && Player::GetFocus() == "Difficulty.medium");
-    ASSERT_TRUE(player.Choose("Difficulty.hard"));
-    ASSERT_TRUE(player.Choose(kPlay));
+    ASSERT_TRUE(player.Choose("MainMenuPage.Play") && player.Choose("Campaign.New"));
+    EXPECT_TRUE(player.See(Names::kStartDifficultyPage) && Player::GetFocus() == "StartDifficulty.medium");
+    ASSERT_TRUE(player.Choose("StartDifficulty.hard"));
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard"));
     ASSERT_TRUE(player.ReachPlay());
 

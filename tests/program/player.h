@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/text/name_hash.h"
+#include "frontend/screens/loading_page.h"
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "resources/data_names.h"
@@ -52,6 +53,29 @@ public:
         }
         mDevice == Device::Mouse ? Click() : Press(kKeyReturn, kPadA);
         return true;
+    }
+
+    /// From the main menu into the first mission.
+    [[nodiscard]] bool BeginCampaign(const std::string &difficulty = "medium")
+    {
+        if (!Choose("MainMenuPage.Play") || !Choose("Campaign.New") || !Choose("StartDifficulty." + difficulty))
+        {
+            return false;
+        }
+        const auto isAsked = [] { return GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage); };
+        (void)WaitUntil([&] { return isAsked() || GetApplicationState() == ApplicationState::InLevel; });
+        return !isAsked() || Choose("MessageBox.Yes");
+    }
+
+    /// Whoever has come from the menus reads the briefing first.
+    [[nodiscard]] bool ReachPlay()
+    {
+        const auto isReady = [] { return IsWaitingForPlayer() || GetLevelState() == LevelState::Play; };
+        if (WaitUntil(isReady, 0.2f) && IsWaitingForPlayer())
+        {
+            Press(kKeyReturn, kPadA);
+        }
+        return GameDriver::ReachPlay();
     }
 
     void GoBack() { Press(kKeyEscape, kPadB); }

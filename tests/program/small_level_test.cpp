@@ -4,10 +4,12 @@
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/hud/map_view.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "platform/files/files.h"
+#include "render/lights/light_sampling.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/program/player.h"
 #include "tests/support/describe_mind.h"
@@ -23,7 +25,9 @@ static constexpr Piece kRoom[] = {
     {Block, Flagstones, {-5, 5, -5, 5, -0.3f, 0}},
     {Table, Planks, {-4.6f, -3.8f, -1, 1, 0, 0.8f}},
 };
-static constexpr PlanLamp kLamps[] = {{LampKind::Hanging, At(0, 0, 2.2f), Heading::North, 0.8f}};
+static constexpr Vector3 kRed = {1, 0.1f, 0.05f};
+static constexpr PlanLamp kLamps[] = {{LampKind::Hanging, At(0, 0, 2.2f), Heading::North, 0.8f},
+                                      {LampKind::Hanging, At(-3, 3, 2.2f), Heading::North, 0.8f, kRed}};
 static constexpr Vector3 kEnemy = At(1, 4, 0);
 
 static void WriteRoom(const char *path)
@@ -64,10 +68,19 @@ TEST(SmallLevel, HasPeopleWhoFightThere)
     const ActorClient *soldier = FindLocalPlayerActor();
     ASSERT_TRUE(soldier && FindEnemy());
     game.TakePicture("small_level");
+    const AmbientLight red = AddDynamicLights(At(-3, 3, 1.8f));
+    EXPECT_GT(red.mRed.w, 4 * red.mGreen.w) << "lanterns may have colours of their own";
     const bool isHurt = game.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); });
     const std::string mind = DescribeMind(*FindEnemy(), FindActor(soldier->GetId()));
     EXPECT_TRUE(isHurt) << mind;
     EXPECT_NE(mind.find("deals with " + std::to_string(soldier->GetId())), std::string::npos) << mind;
+
+    FeedKey(kKeyTab, true);
+    game.Wait(0.8f);
+    ASSERT_TRUE(GetMapView());
+    const Picture map = game.TakePicture("small_level_map");
+    FeedKey(kKeyTab, false);
+    EXPECT_LT(map.At(map.mWidth / 3, map.mHeight / 2) >> 24, 0x80u) << "nobody has drawn one";
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

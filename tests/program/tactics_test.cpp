@@ -19,6 +19,7 @@
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/projectile.h"
@@ -247,6 +248,17 @@ TEST_F(Tactics, GunnersStayAtTheirGunsForAGrenade)
         ASSERT_NE(GetMove(enemy), MoveId::kGrenadeReaction);
     }
     EXPECT_EQ(enemy.mTurret, mount.mPartner);
+
+    auto &gun = *static_cast<Firearm *>(FindTurretClient(mount.mPartner)->GetCurrentWeapon());
+    gun.RequestWeaponAction(static_cast<u8>(FireMode::Automatic), 0);
+    const u32 full = gun.GetClipRounds();
+    mGame.Wait(0.5f, kFrame);
+    ASSERT_LT(gun.GetClipRounds(), full);
+    KillCharacter(enemy.GetId());
+    mGame.Wait(0.1f, kFrame);
+    const u32 left = gun.GetClipRounds();
+    mGame.Wait(1, kFrame);
+    EXPECT_EQ(gun.GetClipRounds(), left) << "nobody pulls its trigger any more";
 }
 
 /// Loading takes longer than the fuse.

@@ -160,7 +160,7 @@ static void AddLand(WorldMesh &mesh)
             }
             face.mSurface = GetSurface(Stuff::Grass);
             face.mSurface.mSecondMaterial = earth.mMaterial;
-            face.mSurface.mHasOcclusion = false;
+            face.mSurface.mHasOcclusion = std::fabs(left + right) / 2 < 12; // only there things find light
             face.mSurface.mTileSize = kUncut;
             face.mSurface.mCellSize = 60;
             if (std::fabs(left + right) / 2 < kHalfWidth)
@@ -180,7 +180,7 @@ static void AddLand(WorldMesh &mesh)
 /// One looks at its surface, and touches its bed.
 static void AddFord(WorldMesh &mesh)
 {
-    constexpr f32 kHalf = 9, kSide = 14;
+    constexpr f32 kHalf = 9, kSide = 9;
     WorldSurface water = GetSurface(Stuff::Water);
     water.mIsTouched = false;
     water.mHasOcclusion = false;

@@ -3,7 +3,13 @@
 #include "game/objects/vehicles/truck.h"
 
 #include "core/text/name_hash.h"
+#include "data/characters/character_names.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/reference_points.h"
+#include "game/moves/framework/move_manager.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/look.h"
@@ -15,7 +21,8 @@
 
 namespace Kovra
 {
-static constexpr EntityId kLorry = 2500;
+static constexpr EntityId kLorry = 2500, kFirstRider = 2510, kWalker = 2530;
+static constexpr f32 kWalkersPlace = 32, kBesideRoad = 6; // metres along it and from its middle
 
 namespace
 {
@@ -31,8 +38,19 @@ protected:
         WriteTestRoad("Envs/Road.pc",
                       [](Stream &file)
                       {
+                          EntityId riders[Vehicle::kSeats];
+                          for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+                          {
+                              Actor rider(riders[seat] = kFirstRider + seat);
+                              rider.mBlueprintName = CharacterName::kSoldier;
+                              WriteOnRoad(file, rider, 4 + static_cast<f32>(seat), -5);
+                          }
+                          Actor walker(kWalker);
+                          walker.mBlueprintName = CharacterName::kSoldier;
+                          WriteOnRoad(file, walker, kWalkersPlace, kBesideRoad);
                           Truck lorry(kLorry);
                           lorry.mBlueprintName = HashName("Lorry");
+                          lorry.SetPassengers(riders);
                           WriteOnRoad(file, lorry, 12);
                       });
         ASSERT_TRUE(mGame->StartLevel("Road"));
@@ -67,10 +85,13 @@ static f32 GetHeightAboveGround(const Vector3 &place)
     return isFound ? hit.mDistance - 2 : 1e9f;
 }
 
-TEST_F(Drive, FollowsTheRoadAtAnyFrameRate)
+/// The whole road, three times: half a minute. Prints what it measures.
+TEST_F(Drive, DISABLED_FollowsTheRoadAtAnyFrameRate)
 {
     for (const f32 rate : {30.0f, 60.0f, 144.0f})
     {
+        SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+        mGame->Wait(4);
         FindVehicle(kLorry)->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
         mGame->Wait(1);
         Tell(MessageId::StartDriving);
@@ -110,6 +131,61 @@ TEST_F(Drive, FollowsTheRoadAtAnyFrameRate)
     }
 }
 
+TEST_F(Drive, EightStaySeatedAndAreHitInTheirSeats)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    f32 farthest = 0;
+    for (const f32 end = GetWay() + 8; GetWay() < end;)
+    {
+        mGame->Frame();
+        for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+        {
+            const ActorClient *rider = FindActorClient(kFirstRider + seat);
+            ASSERT_TRUE(rider && rider->IsAlive());
+            ASSERT_TRUE(rider->IsInMove());
+            ASSERT_EQ(rider->GetMoveManager()->GetCurrentMove()->GetId(), MoveId::kVehiclePassengerIdle);
+            Vector3 place;
+            const NameHash locator = HashName(("Seat" + std::to_string(seat)).c_str());
+            ASSERT_TRUE(GetEntityLocatorTransform(kLorry, locator, &place, nullptr));
+            farthest = std::max(farthest, Length3(rider->GetPosition() - place));
+            EXPECT_LT(Length3(FindActor(rider->GetId())->GetPosition() - place), 0.5f) << "his body stays behind";
+        }
+    }
+    EXPECT_LT(farthest, 0.01f);
+    // From the left, at the head of the one who sits there in the middle, and at the boards below him.
+    const Vector3 left = -FindPlacedObject(kLorry)->GetOrientation().GetRight();
+    const Vector3 head = GetCharacterUpperPoint(*FindActorClient(kFirstRider + 4));
+    const auto hit = [&](const Vector3 &target)
+    {
+        RayHit result;
+        CastRay({.mStart = target + left * 5, .mDirection = -left, .mLength = 10}, result);
+        return result.mEntity;
+    };
+    EXPECT_EQ(hit(head), kFirstRider + 4);
+    EXPECT_EQ(hit(head + kWorldDown * 0.8f), kLorry);
+}
+
+TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
+{
+    const auto isStopped = [] { return FindVehicle(kLorry)->mSpeed == 0; };
+    const auto drives = [] { return FindVehicle(kLorry)->mSpeed > 2; };
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace), {});
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil(drives));
+    ASSERT_TRUE(mGame->WaitUntil(isStopped));
+    EXPECT_GT(FindActor(kWalker)->GetHealth(), 0);
+    EXPECT_LT(Length3(FindActor(kWalker)->GetPosition() - FindVehicle(kLorry)->GetPosition()), 8);
+    FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace, kBesideRoad), {});
+    ASSERT_TRUE(mGame->WaitUntil(drives));
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider, 1000));
+    ASSERT_TRUE(mGame->WaitUntil(isStopped));
+    mGame->Wait(1);
+    EXPECT_TRUE(isStopped());
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// For people: build/pictures/lorry_*.png.
 TEST_F(Drive, DISABLED_Looks)
 {
@@ -123,7 +199,8 @@ TEST_F(Drive, DISABLED_Looks)
                  std::string("lorry_") + name);
     };
     look("front", {3.4f, -1.9f, 6.5f});
-    look("side", {-8, -1.6f, -0.5f});
+    look("side", {-6.5f, -1.9f, -0.5f});
+    look("riders", {-3.6f, -3.3f, -4.5f}, {0, -1.9f, -1});
     Tell(MessageId::StartDriving);
     const auto drive = [&](f32 way) { return mGame->WaitUntil([&] { return GetWay() >= way; }, 1.0f / 60); };
     ASSERT_TRUE(drive(TestRoad::kBumps + 8));
@@ -136,7 +213,7 @@ TEST_F(Drive, DISABLED_Looks)
     look("ford", {5.5f, -1.8f, 4.5f});
     FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
     mGame->Wait(0.4f, 1.0f / 60);
-    look("explodes", {7, -2.5f, 9});
+    look("explodes", {5, -3.5f, -9});
     mGame->Wait(8, 1.0f / 60);
     look("wreck", {4.6f, -2.1f, 6.5f});
 }

@@ -11,6 +11,7 @@
 #include "entity/core/entity_lists.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/sniper_point.h"
 #include "physics/collision/clearance.h"
@@ -285,8 +286,9 @@ static f32 RateDirection(const Vector3 &wanted, Vector3 way, f32 bestDegrees, f3
 /// A body fits in behind who sits there.
 static bool HasRoomBehind(const CoverpointNode &point)
 {
-    constexpr NameHash kCategory = 0x43563E73, kMoves = 0x090A20D2, kBehind = 0x8177EB3E;
-    const f32 behind = GetBlueprintFloat(FindBlueprint(kCategory, kMoves), kBehind, 1.5f); // metres
+    constexpr NameHash kBehind = 0x8177EB3E;
+    const f32 behind =
+        GetBlueprintFloat(FindBlueprint(kLocomotionTuningCategory, kLocomotionTuningName), kBehind, 1.5f); // metres
     const Vector3 place = point.mPosition - MatrixFromQuaternion(point.GetRotation()).GetForward() * behind;
     constexpr Bounds kBody = {{-0.3f, 0.3f}, {-1.8f, -0.3f}, {-0.3f, 0.3f}};
     return IsBoxClear(place, kBody);

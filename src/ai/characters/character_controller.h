@@ -10,6 +10,7 @@
 #include "ai/control/body_collector.h"
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/tactical_path.h"
+#include "game/characters/property_names.h"
 
 namespace Kovra
 {
@@ -99,8 +100,8 @@ public:
     {
         bool mIsEngaged = false; // fights, whatever its awareness says
         EntityRefValue mScriptedTarget;
-        EnumValue mMode{3, 0x443025F7};
-        EnumValue mDefaultMode{3, 0x443025F7};
+        EnumValue mMode{3, PropertyType::kSquadRole};
+        EnumValue mDefaultMode{3, PropertyType::kSquadRole};
         bool mHasModeChanged = true;
         EntityId mTarget = kNoEntity;
         EntityId mFallbackTarget = kNoEntity;

@@ -17,6 +17,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/property_names.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
@@ -294,8 +295,10 @@ void DisengageSquad(const Controller &controller)
 
 constexpr Property kProperties[] = {
     // Whom it deals with.
-    {0xAD3C592B, [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.GetCurrentTargetId(), kActorClass); }},
-    {0x4E9D5816, [](Controller &c, TypedValue &out) { out.AssignVector3Value(Focus(c).mPerceivedPosition); }},
+    {MindProperty::kTarget,
+     [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.GetCurrentTargetId(), kActorClass); }},
+    {MindProperty::kBelievedPlace,
+     [](Controller &c, TypedValue &out) { out.AssignVector3Value(Focus(c).mPerceivedPosition); }},
     {0xBA73B1EB, [](Controller &c, TypedValue &out) { out.AssignIntValue(i32(Focus(c).mSerial)); }},
     {0xD9297A46,
      [](Controller &c, TypedValue &out)
@@ -304,8 +307,10 @@ constexpr Property kProperties[] = {
      [](Controller &c, TypedValue &out) {
          out.AssignEnumValue({u32(Focus(c).mOrigin), 0x3A133CB4});
      }},
-    {0x99ADE261, [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Seen, 0xB2256636, out); }},
-    {0xD1C0A53A, [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Heard, 0xE30ED2C5, out); }},
+    {MindProperty::kSeenKind,
+     [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Seen, PropertyType::kSeenKind, out); }},
+    {0xD1C0A53A,
+     [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Heard, PropertyType::kHeardKind, out); }},
     {0x86F8ED0A, [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Touched, 0x828A3CF7, out); }},
     FIELD(0xDE3B92CC, mScriptedTarget, EntityRef),
 
@@ -323,8 +328,10 @@ constexpr Property kProperties[] = {
          out.AssignEnumValue({GetWeaponClass(c), 0xE03CC082});
      }},
     {0x655D70CC, [](Controller &c, TypedValue &out) { out.AssignFloatValue(GetWayLeft(c)); }},
-    {0xD31CDA14, [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetActor().mPartner != kNoEntity); }},
-    {0x181C9CC1, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetPlaceBesidePartner(c, false)); }},
+    {MindProperty::kHelps,
+     [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetActor().mPartner != kNoEntity); }},
+    {MindProperty::kPlaceBesidePartner,
+     [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetPlaceBesidePartner(c, false)); }},
     {0xD5F35748, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetPlaceBesidePartner(c, true)); }},
     {0x8D377AFE, [](Controller &c, TypedValue &out) { out.AssignBoolValue(FindHeldItem(c) != nullptr); }},
     {0x56A54F77,
@@ -336,9 +343,9 @@ constexpr Property kProperties[] = {
      { out.AssignFloatValue(GetBlueprintFloat(FindAiBlueprint(c), 0xF6B09A10, 20)); }},
 
     // How it feels.
-    {0x2423AA43,
+    {MindProperty::kAwareness,
      [](Controller &c, TypedValue &out) {
-         out.AssignEnumValue({u32(c.GetAwareness()), 0xD36B84F3});
+         out.AssignEnumValue({u32(c.GetAwareness()), PropertyType::kAwareness});
      },
      [](Controller &c, const TypedValue &value)
      {
@@ -375,12 +382,12 @@ constexpr Property kProperties[] = {
          return squad != nullptr;
      }},
 
-    {0xD8E16D2D,
+    {MindProperty::kNextFlankNode,
      [](Controller &c, TypedValue &out)
      { out = MakeEntityRefValue(c.mTacticalPath.GetCurrent(), TacticalNode::kClass); }},
 
     // What squads and scripts tell it.
-    {0x175A5BC7,
+    {MindProperty::kRoleNow,
      [](Controller &c, TypedValue &out) { out.AssignEnumValue(c.mMemory.mMode); },
      [](Controller &c, const TypedValue &value)
      {
@@ -389,17 +396,17 @@ constexpr Property kProperties[] = {
          c.mMemory.mHasModeChanged |= before != c.mMemory.mMode.mValue;
          return isRight;
      }},
-    FIELD(0x482D5A9E, mHasModeChanged, Bool),
-    {0xDDAC0746,
+    FIELD(MindProperty::kIsRoleNew, mHasModeChanged, Bool),
+    {MindProperty::kRole,
      [](Controller &c, TypedValue &out)
      {
          constexpr u32 kScripted = 1;
          const bool isScripted = c.mMemory.mScriptedTarget.mEntity != kNoEntity;
-         out.AssignEnumValue(isScripted ? EnumValue{kScripted, 0x443025F7} : c.mMemory.mDefaultMode);
+         out.AssignEnumValue(isScripted ? EnumValue{kScripted, PropertyType::kSquadRole} : c.mMemory.mDefaultMode);
      },
      [](Controller &c, const TypedValue &value) { return WriteMode(c.mMemory.mDefaultMode, value); }},
     FIELD(0x29E3E387, mTarget, EntityId),
-    {0x534DA006,
+    {MindProperty::kGivenTarget,
      [](Controller &c, TypedValue &out)
      {
          const EntityId scripted = c.mMemory.mScriptedTarget.mEntity;
@@ -407,13 +414,13 @@ constexpr Property kProperties[] = {
      },
      [](Controller &c, const TypedValue &value) { return value.GetEntityIdValue(c.mMemory.mFallbackTarget); }},
     FIELD(0x06D5A99C, mPointA, Vector3),
-    FIELD(0xB3FF0E9B, mPointB, Vector3),
+    FIELD(MindProperty::kGivenTargetPlace, mPointB, Vector3),
 
     // What trees note.
-    FIELD(0x36A3E709, mCover[0], EntityRef),
-    FIELD(0x294716CA, mCover[1], EntityRef),
+    FIELD(MindProperty::kChosenCover, mCover[0], EntityRef),
+    FIELD(MindProperty::kCover, mCover[1], EntityRef),
     FIELD(0x3AD76D31, mSniperPoints[0], EntityRef),
-    FIELD(0x9C9A3590, mSniperPoints[1], EntityRef),
+    FIELD(MindProperty::kSniperPoint, mSniperPoints[1], EntityRef),
     {0xA0B7B63F,
      [](Controller &c, TypedValue &out)
      {

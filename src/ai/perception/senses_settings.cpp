@@ -27,14 +27,14 @@ struct HearingRow
 }
 
 static constexpr HearingRow kHearing[] = {
-    {StimulusKind::kStep, 0x4795F9CB, 0x96246A9C},
-    {StimulusKind::kShot, 0xA476A3C5, 0x09AB08C8},
-    {StimulusKind::kTrace, 0xD3F6A0C8, 0},
+    {StimulusKind::kStep, SenseAttribute::kHearsSteps, 0x96246A9C},
+    {StimulusKind::kShot, SenseAttribute::kHearsShots, 0x09AB08C8},
+    {StimulusKind::kTrace, SenseAttribute::kHearsImpacts, 0},
     {StimulusKind::kCall, 0xE4D617A4, 0},
-    {StimulusKind::kNoise, 0x715D7E9F, 0x96246A9C},
-    {StimulusKind::kVoice, 0xF8B6A098, 0},
+    {StimulusKind::kNoise, SenseAttribute::kHearsRunning, 0x96246A9C},
+    {StimulusKind::kVoice, SenseAttribute::kHearsGrenades, 0},
     {StimulusKind::kCountedShot, 0x267EFF38, 0x09AB08C8},
-    {StimulusKind::kOtherTrace, 0x1B1BE8D5, 0},
+    {StimulusKind::kOtherTrace, SenseAttribute::kHearsOtherImpacts, 0},
 };
 
 // Cones
@@ -94,14 +94,14 @@ void SensesSettings::Read(const Blueprint *character, u32 alertness)
     const auto rule = [&](NameHash key) { return key ? GetBlueprintFloat(rules, key, 1) : 1; };
 
     ReadVisionCones(eyes, mCones);
-    mThreshold = GetBlueprintFloat(eyes, 0xCA199AC0, eyes ? 1 : 100) * rule(0xF266935C);
-    mDoubtLimit = GetBlueprintFloat(eyes, 0x2666301A, 20) * rule(AiRulesAttribute::kNoticeTime);
+    mThreshold = GetBlueprintFloat(eyes, SenseAttribute::kThreshold, eyes ? 1 : 100) * rule(0xF266935C);
+    mDoubtLimit = GetBlueprintFloat(eyes, SenseAttribute::kDoubtLimit, 20) * rule(AiRulesAttribute::kNoticeTime);
     mCloseRange = GetBlueprintFloat(eyes, 0x076246AE, 2);
     mMovingBonus = GetBlueprintFloat(eyes, 0x5642F88B, 0);
     mInStance = GetBlueprintFloat(eyes, 0x1A10C95B, 0);
-    mCrouched = GetBlueprintFloat(eyes, 0xDB14F3B5, 0);
-    mProne = GetBlueprintFloat(eyes, 0x1AC93EC8, 0);
-    mStanding = GetBlueprintFloat(eyes, 0xAAAE3428, 0);
+    mCrouched = GetBlueprintFloat(eyes, SenseAttribute::kCrouched, 0);
+    mProne = GetBlueprintFloat(eyes, SenseAttribute::kProne, 0);
+    mStanding = GetBlueprintFloat(eyes, SenseAttribute::kStanding, 0);
 
     const f32 forgetting = rule(0xCE0EB98D);
     mForgetsSeen = GetBlueprintFloat(eyes, kForgetTime, 1e30f) * forgetting;

@@ -17,6 +17,16 @@ inline constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09
 inline constexpr NameHash kEars[] = {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84};
 inline constexpr NameHash kTouch[] = {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19};
 inline constexpr NameHash kIgnoresBodies = 0x4E583FF6; // false
+
+// Of his eyes: the score from which he notices somebody, and the seconds of doubt; factors for who stands, crouches or
+// lies.
+inline constexpr NameHash kThreshold = 0xCA199AC0, kDoubtLimit = 0x2666301A;
+inline constexpr NameHash kStanding = 0xAAAE3428, kCrouched = 0xDB14F3B5, kProne = 0x1AC93EC8;
+
+// Of his ears: metres.
+inline constexpr NameHash kHearsSteps = 0x4795F9CB, kHearsRunning = 0x715D7E9F, kHearsShots = 0xA476A3C5;
+inline constexpr NameHash kHearsGrenades = 0xF8B6A098;
+inline constexpr NameHash kHearsImpacts = 0xD3F6A0C8, kHearsOtherImpacts = 0x1B1BE8D5; // by the weapon's class
 }
 
 /// A part of what somebody sees. Cones lie within each other, and their scores add up.

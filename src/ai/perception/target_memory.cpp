@@ -4,6 +4,7 @@
 #include "ai/perception/character_brain.h"
 #include "ai/perception/squad_reports.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -104,8 +105,8 @@ static void TakePlace(PerceptionRecord &record, const Vector3 &point, const Vect
 /// The player hears that he has been noticed.
 static void TellPlayer(const Actor &player, EntityId observer)
 {
-    constexpr NameHash kNoticed = 0x88DE0FD1;
-    if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kNoticed}))
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{AchievementEvent::kNoticed}))
     {
         message->mAddress = player.mPlayer;
         message->mSecondId = observer;

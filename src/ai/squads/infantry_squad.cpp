@@ -1,6 +1,7 @@
 #include "ai/squads/infantry_squad.h"
 
 #include "ai/characters/character_controller.h"
+#include "ai/squads/squad.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
@@ -94,7 +95,7 @@ void InfantrySquad::TellMood()
 /// They go to the front by turns, and do nothing else meanwhile.
 static bool TakesTurns(const Actor &actor)
 {
-    return GetBlueprintBool(FindObjectBlueprint(actor), 0x7C6D93A9, false);
+    return GetBlueprintBool(FindObjectBlueprint(actor), kTakesTurns, false);
 }
 
 // Members who are down

@@ -11,6 +11,7 @@
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/property_names.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -23,7 +24,6 @@ namespace
 constexpr u32 kSquadVersion = 5, kMemberVersion = 2, kTargetVersion = 5;
 constexpr u16 kFirstNewsEvent = 10020; // the first sighting that is shared
 
-constexpr NameHash kRoleNow = 0x175A5BC7, kIsRoleTaken = 0x482D5A9E; // of a member's mind
 constexpr NameHash kHasCompany = 0x70834430, kIsCountdownOver = 0x75510D04;
 
 enum StoredFlags : u32
@@ -46,7 +46,7 @@ struct TeamSquad
 
 static constinit ClassInstanceTable<Squad> sSquads{16};
 static TeamSquad sTeamSquads[] = {
-    {0x5CB7CF93, kNoEntity}, {0xB587E586, kNoEntity}, {0xABAAAD87, kNoEntity}, {0x6DEE1DC7, kNoEntity}};
+    {0x5CB7CF93, kNoEntity}, {0xB587E586, kNoEntity}, {kDeadTeam, kNoEntity}, {0x6DEE1DC7, kNoEntity}};
 
 const ClassInstanceTable<Squad> &GetSquads()
 {
@@ -206,11 +206,12 @@ void Squad::RefreshMembers()
         TypedValue value;
         EnumValue role;
         bool isTaken = true;
-        if (actor->GetProperty(kRoleNow, value, nullptr) && value.GetEnumValue(role))
+        if (actor->GetProperty(MindProperty::kRoleNow, value, nullptr) && value.GetEnumValue(role))
         {
             member.mRole = SquadRole(role.mValue);
         }
-        member.mWantsRole = actor->GetProperty(kIsRoleTaken, value, nullptr) && value.GetBoolValue(isTaken) && !isTaken;
+        member.mWantsRole =
+            actor->GetProperty(MindProperty::kIsRoleNew, value, nullptr) && value.GetBoolValue(isTaken) && !isTaken;
         const CharacterPerceptionBrain *brain = GetCharacterBrain(*actor);
         member.mPrefersTarget = brain && brain->PrefersEntity(member.mTarget);
     }

@@ -12,6 +12,7 @@
 #include "core/containers/dynamic_array.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"
+#include "game/characters/property_names.h"
 
 namespace Kovra
 {
@@ -27,7 +28,10 @@ enum class SquadRole : u32
     Open = 3,    // to be given
     Rear = 4,    // the farthest from the target
 };
-inline constexpr NameHash kSquadRoleType = 0x443025F7;
+inline constexpr NameHash kSquadRoleType = PropertyType::kSquadRole;
+
+inline constexpr NameHash kDeadTeam = 0xABAAAD87;   // one of the four that have a squad by themselves
+inline constexpr NameHash kTakesTurns = 0x7C6D93A9; // of a member's blueprint: the next goes when he is done
 
 struct SquadMember
 {

@@ -8,6 +8,7 @@
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/property_names.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -19,7 +20,7 @@ constexpr f32 kWorthIt = 6; // metres: he only changes to somebody so near
 constexpr i32 kEnough = 2;  // attackers of a player who lies already
 constexpr u32 kUnlimited = ~0u;
 
-constexpr NameHash kTakesTurns = 0x7C6D93A9, kGoesFirst = 0x0AA86375; // of who he is
+constexpr NameHash kGoesFirst = 0x0AA86375; // of who he is
 
 f32 SquaredDistance(const SquadMember &member, const SquadTarget &target)
 {
@@ -251,7 +252,6 @@ void Squad::ShareOutRoles(const SquadTarget &target)
 
 void Squad::TellMember(const SquadMember &member)
 {
-    constexpr NameHash kRole = 0xDDAC0746, kTarget = 0x534DA006, kTargetPlace = 0xB3FF0E9B;
     Actor *actor = FindActor(member.mEntity);
     if (!actor)
     {
@@ -259,13 +259,14 @@ void Squad::TellMember(const SquadMember &member)
     }
     if (member.mRole != SquadRole::Away)
     {
-        actor->SetProperty(kRole,
+        actor->SetProperty(MindProperty::kRole,
                            MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(member.mRole), kSquadRoleType}));
     }
-    actor->SetProperty(kTarget, MakeValue(&TypedValue::AssignEntityIdValue, member.mTarget));
+    actor->SetProperty(MindProperty::kGivenTarget, MakeValue(&TypedValue::AssignEntityIdValue, member.mTarget));
     if (const SquadTarget *target = FindSquadTarget(member.mTarget))
     {
-        actor->SetProperty(kTargetPlace, MakeValue(&TypedValue::AssignVector3Value, target->mPerceivedPosition));
+        actor->SetProperty(MindProperty::kGivenTargetPlace,
+                           MakeValue(&TypedValue::AssignVector3Value, target->mPerceivedPosition));
     }
 }
 

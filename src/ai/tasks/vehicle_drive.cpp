@@ -409,7 +409,9 @@ void VehicleDriveTask::Think(f32 step)
     const bool unloads = mVehicle.GetClassId() == Truck::kClass &&
                          static_cast<const Truck &>(mVehicle).mUnloadsWhenStopped &&
                          mVehicle.mNearestEnemy != kNoEntity;
-    if (unloads || (mBrakesSoon && mMayBrake))
+    const Actor *driver = FindActor(mVehicle.GetOccupant(0));
+    const bool isDriverDead = driver && driver->GetHealth() <= 0;
+    if (unloads || ((mBrakesSoon || isDriverDead) && mMayBrake))
     {
         Brake();
     }

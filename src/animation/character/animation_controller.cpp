@@ -28,7 +28,6 @@ constexpr u32 kIdlePosePriority = 0x28000;
 constexpr u32 kTemplatePriority = 0x20000; // over standing and going, under what hands do
 
 /// A change without keys. It holds the first place of a layer, so that what is played there has a link and fades.
-constexpr NameHash kRestClip = 0x2370C850;
 constexpr u32 kRestPriority = 0x10000;
 
 constexpr u32 kLayerFlags = AnimationNode::Active | AnimationNode::FinishOnlyCovered;

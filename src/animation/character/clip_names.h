@@ -22,6 +22,7 @@ struct Blueprint;
 
 inline constexpr NameHash kWeaponClipsCategory = 0x63AC2282;
 inline constexpr NameHash kClipSetCategory = 0x29B7D08B;
+inline constexpr NameHash kRestClip = 0x2370C850; // lies under all others and moves nothing
 inline constexpr NameHash kHitReactionCategory = HashName("HitReaction");
 inline constexpr NameHash kCoverReactions = HashName("Cover"); // of enemies who sit behind something
 

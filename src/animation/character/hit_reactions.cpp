@@ -17,7 +17,6 @@ namespace
 constexpr u32 kLegsPriority = 512;
 constexpr u32 kOtherPriority = 384;
 constexpr u32 kRestPriority = 0x6000;
-constexpr NameHash kRestClip = 0x2370C850;
 constexpr u32 kGroupFlags = AnimationNode::Active | AnimationNode::RemoveWhenFinished | AnimationNode::SharePose;
 constexpr u32 kClipFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand;
 constexpr u32 kRootFlags = AnimationNode::RootTranslation | AnimationNode::RootRotation | AnimationNode::RootTransform;

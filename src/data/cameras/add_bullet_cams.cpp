@@ -10,6 +10,7 @@
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/cameras/bulletcam/victim_view.h"
 #include "game/characters/reference_points.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -325,9 +326,9 @@ void AddBulletCams(DataSet &data)
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
               Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
-              Coded(0x6512250D, Float("", 25)),             // metres to the victim
-              Coded(0x9F584690, Attribute::Bool("", true)), // he must die
-              Coded(0x61A46B9A, Float("", 5))});            // who stands so near adds to the score
+              Coded(BulletCamRule::kLeastDistance, Float("", 25)),         // metres to the victim
+              Coded(BulletCamRule::kNeedsKill, Attribute::Bool("", true)), // he must die
+              Coded(BulletCamRule::kCrowdRadius, Float("", 5))});          // who stands so near adds to the score
     AddNamed(data,
              "BulletCam",
              "PowderShot",
@@ -348,8 +349,8 @@ void AddBulletCams(DataSet &data)
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
               Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
-              Coded(0x6512250D, Float("", 20)),               // metres to it
-              Coded(0x73D1506B, Attribute::Bool("", true))}); // however lately there was another
+              Coded(BulletCamRule::kLeastDistance, Float("", 20)),                 // metres to it
+              Coded(BulletCamRule::kIsAlwaysAllowed, Attribute::Bool("", true))}); // however lately there was another
     // How often they come. For some time the next has to be so many times as good that none is.
     struct Frequency
     {

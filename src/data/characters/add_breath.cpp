@@ -1,5 +1,6 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "game/characters/breath_attributes.h"
 
 namespace Kovra
 {
@@ -15,25 +16,25 @@ struct BreathRow
 /// A player's heart, in beats a minute. At a walk he can hold his breath at once; after a sprint he has to wait for
 /// some seconds. It falls faster the lower he is.
 static constexpr BreathRow kBreath[] = {
-    {0xACDB004C, 65},  // at rest
-    {0xE024C71B, 52},  // the least, while he concentrates
-    {0x64D6A140, 80},  // below it he concentrates from the start
-    {0x8FBD7927, 105}, // and above it no longer
-    {0x672863C3, 110}, // at most, to begin to hold his breath
-    {0xAD94006A, 125}, // at which he must breathe
-    {0xA12F81C7, 105}, // running
-    {0x58E1215E, 150}, // sprinting
-    {0xCA08354E, 5},   // a second, running
-    {0xB2A4EC77, 9},   // a second, sprinting
-    {0x76FE3971, 5},   // back to rest: standing, crouched, prone
-    {0x74EEDC5A, 7},
-    {0x9A4A7DB5, 9},
-    {0x5A525441, 30}, // by how much a hit quickens it, at most: by as much as it takes of his health
+    {BreathAttribute::kRestingRate, 65},    // at rest
+    {BreathAttribute::kLowestRate, 52},     // the least, while he concentrates
+    {BreathAttribute::kFocusStart, 80},     // below it he concentrates from the start
+    {BreathAttribute::kFocusEnd, 105},      // and above it no longer
+    {BreathAttribute::kHighestStart, 110},  // at most, to begin to hold his breath
+    {BreathAttribute::kHighestHold, 125},   // at which he must breathe
+    {BreathAttribute::kRunningRate, 105},   // running
+    {BreathAttribute::kSprintingRate, 150}, // sprinting
+    {BreathAttribute::kRunningRise, 5},     // a second, running
+    {BreathAttribute::kSprintingRise, 9},   // a second, sprinting
+    {BreathAttribute::kFalls[0], 5},        // back to rest: standing, crouched, prone
+    {BreathAttribute::kFalls[1], 7},
+    {BreathAttribute::kFalls[2], 9},
+    {BreathAttribute::kLargestHit, 30}, // by how much a hit quickens it, at most: by as much as it takes of his health
 };
 
 void AddBreath(DataSet &data)
 {
-    constexpr NameHash kTunings[] = {0x0C00AA26, 0xD037B7DA}; // the second one for matches
+    constexpr NameHash kTunings[] = {kBreathTuning, kMatchBreathTuning};
     DynamicArray<BlueprintAttributeData> attributes;
     for (const BreathRow &row : kBreath)
     {

@@ -1,5 +1,6 @@
 #include "ai/characters/marksmanship.h"
 #include "ai/perception/senses_settings.h"
+#include "ai/squads/squad.h"
 #include "core/maths/curve.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
@@ -18,6 +19,7 @@
 #include "resources/data_names.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Kovra
@@ -47,7 +49,6 @@ namespace
 {
 constexpr NameHash kAim = HashName("Aim");
 constexpr NameHash kLivingTeam = HashName("Allies");
-constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
 
 // Who there is. How each fights stands in his tree.
 struct CharacterRow
@@ -280,9 +281,13 @@ void AddCharacters(DataSet &data)
                                            Hash(kKnockOffSurface, GetPhysicalClass(Stuff::Iron))};
     data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, hats});
 
-    for (const char *difficulty : {"easy", "medium", "hard"})
+    constexpr std::pair<const char *, f32> kWarnings[] = {{"easy", 1}, {"medium", 0.85f}, {"hard", 0.3f}};
+    for (const auto &[difficulty, doubt] : kWarnings)
     {
         const NameHash name = HashName(difficulty);
+        const BlueprintAttributeData rules[] = {Float(ActorRulesAttribute::kWarningDoubt, doubt),
+                                                Hash(ActorRulesAttribute::kLoadingScreen, HashName("Hints"))};
+        data.AddBlueprint("ActorRules", {name, 0, rules});
         const BlueprintAttributeData aspects[] = {Hash(DifficultyAttribute::kAi, name),
                                                   Hash(DifficultyAttribute::kWeapons, name),
                                                   Hash(DifficultyAttribute::kTactics, name)};

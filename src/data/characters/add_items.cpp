@@ -7,6 +7,7 @@
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
+#include "game/objects/thing_attributes.h"
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/item_types.h"
@@ -109,7 +110,7 @@ void AddItems(DataSet &data)
         .Float(ThrownAttribute::kShapeSize, 0.04f)
         .Float(ThrownAttribute::kCooldown, 0.5f)
         .Bool(ThrownAttribute::kIsFeared, true)
-        .Bool(0xCFBD765D, false) // it tumbles
+        .Bool(ItemAttribute::kFacesItsWay, false) // it tumbles
         .AddTo(data);
 
     // On somebody's shoulders, who runs with it.
@@ -135,8 +136,8 @@ void AddItems(DataSet &data)
         .Trap(TrapKind::Tripmine, kBlast, 10)
         .Hash(TrapAttribute::kWireModel, HashName("trip_wire"))
         .Hash(TrapAttribute::kPegModel, HashName("trip_peg"))
-        .Float(0xCC9B78CB, 0.5f) // the wire's length
-        .Float(0xBF819EDD, 8)
+        .Float(ItemAttribute::kShortestWire, 0.5f) // the wire's length
+        .Float(ItemAttribute::kLongestWire, 8)
         .AddTo(data);
 
     ItemData("satchel", "satchel", ItemType::kSatchel, 1, 1)
@@ -145,8 +146,8 @@ void AddItems(DataSet &data)
         .AddTo(data);
 
     ItemData("bandage", "bandage", ItemType::kMedicine, 2, 3)
-        .Float(0x7D2106EC, 50) // health, in so many seconds
-        .Float(0xBB35737F, 3)
+        .Float(ItemAttribute::kHealth, 50) // health, in so many seconds
+        .Float(ItemAttribute::kHealingTime, 3)
         .AddTo(data);
 }
 }

@@ -232,14 +232,21 @@ void AddWeapons(DataSet &data)
     {
         const char *mName;
         bool mHasDrop, mHasWind;
+        f32 mSwayX, mSwayY; // degrees, through the scope
     };
-    for (const Difficulty &difficulty :
-         {Difficulty{"easy", false, false}, Difficulty{"medium", true, true}, Difficulty{"hard", true, true}})
+    for (const Difficulty &difficulty : {Difficulty{"easy", false, false, 0.14f, 0.57f},
+                                         Difficulty{"medium", true, true, 0.14f, 0.57f},
+                                         Difficulty{"hard", true, true, 0.21f, 0.85f}})
     {
+        Attributes sway;
+        sway.Float(HashName("XAmp"), difficulty.mSwayX);
+        sway.Float(HashName("YAmp"), difficulty.mSwayY);
+        data.AddBlueprint("ScopeMovement", {HashName(difficulty.mName), 0, sway.Get()});
         Attributes all = rules;
         all.Bool(BallisticRule::kBulletDrop, difficulty.mHasDrop);
         all.Bool(BallisticRule::kWind, difficulty.mHasWind);
         all.Float(HashName("KillFactorMinimum"), 0.5f);
+        all.Hash(HashName("ScopeMovementBlueprint"), HashName(difficulty.mName));
         data.AddBlueprint("GameRules", {HashName(difficulty.mName), 0, all.Get()});
     }
 }

@@ -174,6 +174,37 @@ static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
+/// On a bench, his hands on his knees. The place is on the floor below his hips.
+static void AddSitting(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    BodyStance stance;
+    stance.mHips = {0, 0.53f, 0};
+    stance.mHipsTurn = {7, 0, 0};
+    stance.mBelly = {-6, 0, 0};
+    stance.mRibs = {-7, 0, 0};
+    stance.mChest = {-5, 0, 0};
+    for (u32 side = 0; side < 2; ++side)
+    {
+        const f32 out = side == 0 ? -1.0f : 1.0f;
+        stance.mFeet[side] = {.mRight = 0.17f * out, .mForward = 0.4f, .mYaw = 10 * out, .mKneeOut = 0.16f};
+        stance.mArms[side] = {
+            .mHold = 0, .mReach = 1, .mSpot = {0.15f * out, 0.66f, 0.34f}, .mCurl = 40, .mWrist = -10};
+    }
+    MadeClip clip = MakeClip(plan,
+                             {.mName = "soldier_sits",
+                              .mSeconds = 5,
+                              .mKeys = 15,
+                              .mIsLoop = true,
+                              .mStance = [&](f32 time)
+                              {
+                                  BodyStance now = Breathe(stance, time, 0.8f);
+                                  now.mHips = stance.mHips;
+                                  return now;
+                              }});
+    clip.mMarks.push_back({Tag::FeetFree, 0, 1}); // they go with the vehicle
+    clips.push_back(std::move(clip));
+}
+
 static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     struct Row
@@ -754,6 +785,7 @@ std::vector<MadeClip> MakeSoldierClips()
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
     std::vector<MadeClip> clips;
     AddIdles(plan, clips);
+    AddSitting(plan, clips);
     AddGaits(plan, clips);
     AddTurns(plan, "soldier", GetReadyStance(), clips);
     AddStartAndStop(plan, clips);

@@ -1,6 +1,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
+#include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 
 namespace Kovra
@@ -70,6 +71,8 @@ void AddInteractions(DataSet &data)
     tuning.mCoverProbeLengthFront = 1.8f;
     tuning.mCoverProbeLengthSide = 1.2f;
     tuning.mCoverFanHalfAngleCos = 0.7f;
+    tuning.mProneProbeFront = 0.64f; // rifle and feet may stand out a little over an edge
+    tuning.mProneProbeBack = 0.72f;
     tuning.mEmergeSideStepLeft = tuning.mEmergeSideStepRight = 0.75f;
     DynamicArray<BlueprintAttributeData> attributes;
     DescribeLocomotionTuning(tuning, attributes);
@@ -92,21 +95,21 @@ void AddInteractions(DataSet &data)
         constexpr f32 kApart = 0.7f;
         const f32 angle = 90 * static_cast<f32>(side);
         const Vector3 offset = ToWorld(MatrixFromEulerAngles({0, angle * kPi / 180, 0}), {0, 0, -kApart});
-        const BlueprintAttributeData values[] = {number(0x4488FEC4, offset.x),
-                                                 number(0x4488FEC6, offset.z),
-                                                 number(0x46445523, angle),
-                                                 clip(0x50942464, "soldier_grab"),
-                                                 clip(0x1BA0DD29, "body_grabbed"),
-                                                 clip(0xA89D4714, "soldier_lift"),
-                                                 clip(0x27372727, "body_lifted")};
+        const BlueprintAttributeData values[] = {number(InteractionAttribute::kOffsetX, offset.x),
+                                                 number(InteractionAttribute::kOffsetZ, offset.z),
+                                                 number(InteractionAttribute::kYaw, angle),
+                                                 clip(InteractionAttribute::kGrabClip, "soldier_grab"),
+                                                 clip(InteractionAttribute::kGrabbedClip, "body_grabbed"),
+                                                 clip(InteractionAttribute::kPickupClip, "soldier_lift"),
+                                                 clip(InteractionAttribute::kPickedUpClip, "body_lifted")};
         add(GetGrabPointName(side), values);
     }
     for (const InteractionRow &row : kInteractions)
     {
-        const BlueprintAttributeData values[] = {number(0x175B182A, row.mStandOff),
-                                                 number(0xE33B7BC6, row.mForward),
-                                                 number(0xE7C735C8, row.mUp),
-                                                 number(0x1FDF5DCF, 0.2f)};
+        const BlueprintAttributeData values[] = {number(InteractionAttribute::kStandOff, row.mStandOff),
+                                                 number(InteractionAttribute::kForward, row.mForward),
+                                                 number(InteractionAttribute::kUp, row.mUp),
+                                                 number(InteractionAttribute::kAlignedAfter, 0.2f)};
         add(HashName(row.mName), values);
     }
 }

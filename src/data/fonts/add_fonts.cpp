@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/fonts/typeface.h"
 #include "data/name_for_hash.h"
+#include "gui/draw2d/fonts.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/dds.h"
@@ -33,7 +34,6 @@ static constexpr u32 kRowHeight = static_cast<u32>(kLineHeight) * kTexelsPerPixe
 
 static constexpr char kTexture[] = "\\fonts\\typeface.dds";
 /// The program looks for its font under this hash.
-static constexpr NameHash kFontName = 0xc9966885;
 
 namespace
 {
@@ -146,7 +146,7 @@ void AddFonts(DataSet &data)
                 {texture.mGlyphs.data() + first, end - first}};
     };
     const FontPageData pages[] = {page(0, plain), page(plain, static_cast<u32>(texture.mGlyphs.size()))};
-    const HashedName name = NameForHash("\\fonts\\", kFontName);
+    const HashedName name = NameForHash("\\fonts\\", kTypeface);
     WriteFontChunk(file,
                    {.mName = name.mText + std::strlen("\\fonts\\"),
                     .mLineHeight = kLineHeight,

@@ -19,6 +19,7 @@
 #include "data/fort/sap.h"
 #include "data/fort/sniper_points.h"
 #include "data/level/breakables.h"
+#include "data/level/found_things.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
@@ -38,6 +39,13 @@ constexpr EntityId kFirstShaftId = 2180;
 
 // The shed, the gun room, the hall, the top of the tower.
 constexpr Vector3 kStores[] = {At(11.5f, -10.9f, 0.3f), At(0, -14.4f, 5.3f), At(-2, 10.4f, 1), At(13.5f, 14.6f, 17.3f)};
+
+// On the table of the hall, under its roof, in the cellar, and over the hoist.
+constexpr Vector3 kBottles[] = {
+    At(-0.7f, 10.1f, 0.8f), At(-5, 8.4f, 7), At(-5.8f, 14.8f, -2.15f), At(15.35f, 10.4f, 7.62f)};
+// Behind the barrels in the cellar, at the end of the gallery, in the shed, on the wall, and beside the lamp.
+constexpr Vector3 kGold[] = {
+    At(-1.6f, 14.8f, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
 }
 
 static void WriteRampartGun(Stream &file)
@@ -72,7 +80,7 @@ static void WriteGround(ChunkFileWriter &file, const LevelPlan &plan)
     LightProbeSet probes;
     AddPieces(world, plan);
     AddGraves(world);
-    AddLand(world, GetSunset(), tufts, cover);
+    AddLand(world, GetFortLand(), tufts, cover);
     WriteMeadow(file, cover);
     WriteWorld(file, world, plan, probes);
     if (!WriteTufts(file, tufts, probes))
@@ -96,6 +104,7 @@ static void WriteStory(DataSet &data, ChunkFileWriter &file, LinkSets &links)
     WriteMission(file, links);
     WriteAdvice(file, links);
     WriteGraves(file);
+    WriteFoundThings(file, links, 0, kBottles, kGold);
     AddCartBlasts(data);
 }
 

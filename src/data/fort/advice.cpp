@@ -8,6 +8,7 @@
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
+#include "game/characters/action_names.h"
 #include "resources/data_names.h"
 
 #include <iterator>
@@ -21,8 +22,6 @@ constexpr EntityId kFirstPlaceId = 2640, kFirstDeedId = 2650, kYardId = 2660, kF
 constexpr i32 kFirstPrompt = 46; // its number in the HUD: each has its own, so that one can be taken back
 
 // What the player does, by the names under which the game tells of it.
-constexpr NameHash kUsesBinoculars = 0x29A5E10A, kUsesScope = 0xE2F3A466, kTakesPistol = 0x9D4D7CC4,
-                   kCrouches = 0x3D47DC1A;
 
 struct Advice
 {
@@ -33,10 +32,10 @@ struct Advice
 }
 
 static constexpr Advice kAdvice[] = {
-    {"Advice.Binoculars", {4, 9, -50, -41, -1, 3}, kUsesBinoculars},
-    {"Advice.Quiet", {-5, 3.5f, -50, -39.6f, -1, 3}, kTakesPistol}, // on the bridge a shot wakes them all
-    {"Advice.Aim", {-3, 3, -38, -20, -1, 3}, kUsesScope},
-    {"Advice.Crouch", {-3, 3, -20, -12, -1, 3}, kCrouches},
+    {"Advice.Binoculars", {4, 9, -50, -41, -1, 3}, PlayerDeed::kUsesBinoculars},
+    {"Advice.Quiet", {-5, 3.5f, -50, -39.6f, -1, 3}, PlayerDeed::kTakesPistol}, // on the bridge a shot wakes them all
+    {"Advice.Aim", {-3, 3, -38, -20, -1, 3}, PlayerDeed::kUsesScope},
+    {"Advice.Crouch", {-3, 3, -20, -12, -1, 3}, PlayerDeed::kCrouches},
 };
 static constexpr u32 kBeforeTheFort = 3; // of them: they are about its guards
 static constexpr u32 kCrouchAdvice = 3;

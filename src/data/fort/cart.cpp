@@ -254,14 +254,6 @@ static u32 WriteLoad(Stream &file, Template &load, const char *name, const Vecto
     return alias.mId;
 }
 
-static void AddRule(CompoundTemplate &compound, ConditionDefinition *condition, ResponseDefinition *response)
-{
-    auto *rule = new PartRuleDefinition;
-    rule->mCondition = condition;
-    rule->mResponse = response;
-    compound.mRules.GrowAndAppend(rule);
-}
-
 static void WriteCartTemplate(Stream &file, const std::vector<std::string> &pieces)
 {
     constexpr Vector3 kColour = {1, 0.54f, 0.22f};

@@ -1,6 +1,7 @@
 #include "data/fort/enemies.h"
 
 #include "ai/squads/infantry_squad.h"
+#include "ai/squads/squad.h"
 #include "data/fort/advice.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -69,7 +70,7 @@ static void WriteSquad(EntityId id, Stream &file)
 {
     constexpr u32 kGoAhead = 2;
     InfantrySquad squad(id);
-    squad.SetTeam(0xABAAAD87); // the dead
+    squad.SetTeam(kDeadTeam);
     squad.SetRoleLimits(0, kGoAhead);
     squad.SetTurretWeight(0);
     WriteEntityChunk(squad, 0, file);

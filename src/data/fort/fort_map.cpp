@@ -100,7 +100,7 @@ static Vector4 GetPaint(Spot spot, f32 x, f32 z)
     default:
         break;
     }
-    for (const FortTree &tree : GetFortTrees())
+    for (const PlanTree &tree : GetFortTrees())
     {
         if (std::hypot(x - tree.x, z - tree.z) < tree.mHeight * 0.16f)
         {

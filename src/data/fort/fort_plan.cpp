@@ -334,7 +334,7 @@ static constexpr PlanPickup kPickups[] = {
     {"shells", At(-9.5f, 7.6f, 0)},
 };
 
-static constexpr FortTree kTrees[] = {
+static constexpr PlanTree kTrees[] = {
     {-13, -43, 13},
     {-19, -47, 16},
     {-8, -52, 11},
@@ -448,7 +448,7 @@ Span<const PlanPickup> GetFortPickups()
     return kPickups;
 }
 
-Span<const FortTree> GetFortTrees()
+Span<const PlanTree> GetFortTrees()
 {
     return kTrees;
 }

@@ -15,13 +15,7 @@ Span<const PlanLamp> GetFortLamps();
 Span<const PlanThing> GetFortThings();
 Span<const PlanPickup> GetFortPickups();
 
-struct FortTree
-{
-    f32 x, z;
-    f32 mHeight;
-};
-/// Those that one comes near to. The woods grow by themselves.
-Span<const FortTree> GetFortTrees();
+Span<const PlanTree> GetFortTrees();
 
 struct FortView
 {

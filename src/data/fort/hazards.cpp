@@ -48,7 +48,7 @@ static void AddDark(DataSet &data, Stream &file)
     constexpr char kCategory[] = "Markup", kName[] = "Dark";
     constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
     BlueprintAttributeData isHardToSee = BlueprintAttributeData::Bool("", true);
-    isHardToSee.mName = 0xF8077D64;
+    isHardToSee.mName = MarkupVolume::kHidesCharacters;
     data.AddBlueprint(kCategory, {HashName(kName), 0, {&isHardToSee, 1}});
 
     MarkupVolume dark(kDarkId);

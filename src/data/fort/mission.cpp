@@ -9,6 +9,7 @@
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
+#include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
@@ -34,6 +35,7 @@ namespace Kovra
 {
 namespace
 {
+constexpr EntityId kYardStartId = kStartPointId + 1, kLampStartId = kStartPointId + 2;
 constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
 constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
 constexpr EntityId kFirstLossId = 2550; // three for each time
@@ -107,11 +109,21 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
     };
 }
 
+static void MoveStart(EventLinkSet &links, EntityId from, EntityId to)
+{
+    links.AddLink(MessageId::Deactivate, from);
+    links.AddLink(MessageId::Activate, to);
+}
+
 /// What completes one readies the next. Who dies later begins there.
 static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
 {
     EventLinkSet set;
     set.AddLink(MessageId::ReadyObjective, next);
+    if (next == ClearYardObjective)
+    {
+        MoveStart(set, kStartPointId, kYardStartId);
+    }
     if (next == CarryOilObjective)
     {
         set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
@@ -142,6 +154,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
 {
     EventLinkSet set;
     SwitchLamp(set, true);
+    MoveStart(set, kYardStartId, kLampStartId);
     set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
@@ -306,6 +319,8 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 
 void WriteMission(Stream &file, LinkSets &links)
 {
+    WriteStartPoint(file, kYardStartId, At(0, -12.5f, 0), kFortWell, false);
+    WriteStartPoint(file, kLampStartId, At(15, 14.7f, 17), kFortLamp, false);
     const EventLinkRef ends[] = {LinkToNext(links, ClearYardObjective),
                                  LinkToNext(links, FindOilObjective),
                                  LinkToNext(links, CarryOilObjective),

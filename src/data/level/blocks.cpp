@@ -76,13 +76,27 @@ static std::vector<f32> FindCuts(const Volumes &volumes, u32 axis, const Bounds:
     return cuts;
 }
 
-/// Earth has covered the cobbles where few people walk.
+/// Earth has covered the cobbles where few people walk. Until then the opacity says how far aside that is: 1 at the
+/// eastern end of all cobbles, -1 at the western one.
 static void CoverCobbles(WorldCorner &corner)
 {
     GetSurface(Stuff::Cobbles).mPaint(corner);
-    const f32 aside = std::abs(corner.mPlace.x) / 16;
+    const f32 aside = corner.mOpacity;
     corner.mOpacity =
-        SmoothStep(0.55f, 0.2f, LandNoise(corner.mPlace.x, corner.mPlace.z, 4, 3, 3) + 0.6f * aside * aside);
+        SmoothStep(0.55f, 0.2f, LandNoise(corner.mPlace.x, corner.mPlace.z, 4, 3, 3) + 0.57f * aside * aside);
+}
+
+static Bounds::Range FindCobbles(const Volumes &volumes)
+{
+    Bounds::Range all;
+    for (const Volume &volume : volumes)
+    {
+        if (volume.IsSolid() && volume.mPiece->mStuff == Stuff::Cobbles)
+        {
+            all = {std::min(all.mMin, volume.mBox.x.mMin), std::max(all.mMax, volume.mBox.x.mMax)};
+        }
+    }
+    return all;
 }
 
 static WorldSurface ChooseSurface(Stuff stuff, const Vector3 &normal)
@@ -351,12 +365,23 @@ void WriteOccluders(Stream &file, Span<const Piece> pieces)
 void AddBlocks(WorldMesh &mesh, Span<const Piece> pieces)
 {
     const Volumes volumes = FindVolumes(pieces);
+    WorldMesh blocks;
     for (const Volume &volume : volumes)
     {
         for (u32 side = 0; side < 6; ++side)
         {
-            AddSide(mesh, volumes, volume, side / 2, side % 2);
+            AddSide(blocks, volumes, volume, side / 2, side % 2);
         }
+    }
+    const Bounds::Range cobbles = FindCobbles(volumes);
+    for (WorldMesh::Face face : blocks.GetFaces())
+    {
+        for (WorldCorner &corner : face.mCorners)
+        {
+            const f32 part = (corner.mPlace.x - cobbles.mMin) / (cobbles.mMax - cobbles.mMin);
+            corner.mOpacity = face.mSurface.mPaint == CoverCobbles ? 2 * part - 1 : corner.mOpacity;
+        }
+        mesh.AddFace(face);
     }
 }
 }

@@ -13,11 +13,14 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/shot_score.h"
 #include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
 #include "world/object_templates.h"
+#include "world/rules/rule_conditions.h"
+#include "world/rules/rule_responses.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +35,6 @@ namespace
 constexpr EntityId kFirstPropId = 2200;
 constexpr EntityId kFirstPaneId = 2700;
 
-constexpr NameHash kBlastCategory = 0xB45FD2E8;
 constexpr char kPowder[] = "Powder";
 constexpr char kToughnessCategory[] = "Toughness";
 
@@ -146,6 +148,14 @@ void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> par
 
 // Templates
 
+void AddRule(CompoundTemplate &compound, ConditionDefinition *condition, ResponseDefinition *response)
+{
+    auto *rule = new PartRuleDefinition;
+    rule->mCondition = condition;
+    rule->mResponse = response;
+    compound.mRules.GrowAndAppend(rule);
+}
+
 void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
 {
     CompoundTemplate::State state;
@@ -184,7 +194,7 @@ static u32 WriteModelTemplate(Stream &file, const std::string &model, const char
     objectTemplate.mModel = HashName(model.c_str());
     objectTemplate.mBlueprintName = HashName(kind);
     objectTemplate.mFlags |= flags;
-    const bool isAroundLight = model == "Lantern"; // it would darken half a room
+    const bool isAroundLight = model.starts_with("Lantern"); // it would darken half a room
     objectTemplate.mDrawFlags = ModelTemplate::OtherSwitch | (isAroundLight ? ModelTemplate::NoShadow : 0u);
     WriteObjectTemplate(objectTemplate, file);
     return objectTemplate.mId;
@@ -269,6 +279,10 @@ void WriteBreakable(Stream &file, const BreakableModel &model)
     else
     {
         AddCrash(file, compound, model);
+    }
+    if (model.mBrokenEvent != 0)
+    {
+        AddRule(compound, new PartStateCondition(kBroken), new PartEventResponse(model.mBrokenEvent));
     }
     WriteObjectTemplate(compound, file);
 }
@@ -415,34 +429,40 @@ static void WritePanes(Stream &file, Span<const Piece> pieces)
 
 // Lanterns
 
-void WriteLanternParts(Stream &file, const LightDefinition &light)
+static std::string GetLanternName(u32 kind)
 {
+    return kind == 0 ? "Lantern" : "Lantern" + std::to_string(kind);
+}
+
+void WriteLanternParts(Stream &file, u32 kind, const LightDefinition &light)
+{
+    const std::string name = GetLanternName(kind);
     WorldMesh glass;
     AddLanternGlass(glass, {});
-    WriteSolid(file, "Lantern", glass);
+    WriteSolid(file, name, glass);
     LightTemplate inside;
-    inside.mId = HashName("Lantern.Light");
+    inside.mId = HashName((name + ".Light").c_str());
     inside.mColour = light.mColour * light.mIntensity;
     inside.mRadius = light.mShape.mRadius;
     inside.mFalloffPower = light.mFalloffPower;
     inside.mShadow = light.mShadow;
     WriteObjectTemplate(inside, file);
     CoronaTemplate glow;
-    glow.mId = HashName("Lantern.Glow");
+    glow.mId = HashName((name + ".Glow").c_str());
     FillCorona(glow, light.mColour, 0.8f);
     WriteObjectTemplate(glow, file);
     CompoundTemplate lantern;
     FillCompound(file,
-                 "Lantern.Object",
+                 name + ".Object",
                  1,
-                 {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId, glow.mId},
+                 {WriteModelTemplate(file, name, "Glass", kFixedFlags), inside.mId, glow.mId},
                  lantern);
     WriteObjectTemplate(lantern, file);
 }
 
-void WriteLantern(Stream &file, EntityId id, const Vector3 &flame)
+void WriteLantern(Stream &file, EntityId id, u32 kind, const Vector3 &flame)
 {
-    WriteContainer(file, id, "Lantern", flame, {});
+    WriteContainer(file, id, GetLanternName(kind), flame, {});
 }
 
 void WriteBreakables(Stream &file, const LevelPlan &plan)
@@ -460,11 +480,11 @@ void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
         return attribute;
     };
     BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
-    type.mName = 0x2E590A59;
-    const BlueprintAttributeData attributes[] = {number(0x6DD81B43, reach.mDamage),
-                                                 number(0x911AC639, reach.mInnerRadius),
-                                                 number(0xD321C6E6, reach.mOuterRadius),
-                                                 number(0xEB311BC9, reach.mImpulse),
+    type.mName = BlastAttribute::kDamageType;
+    const BlueprintAttributeData attributes[] = {number(BlastAttribute::kInnerDamage, reach.mDamage),
+                                                 number(BlastAttribute::kInnerDistance, reach.mInnerRadius),
+                                                 number(BlastAttribute::kOuterDistance, reach.mOuterRadius),
+                                                 number(BlastAttribute::kInnerImpulse, reach.mImpulse),
                                                  type};
     data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
 }

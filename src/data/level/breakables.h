@@ -10,8 +10,10 @@
 
 namespace Kovra
 {
+class ConditionDefinition;
 class ContainerEntity;
 class DataSet;
+class ResponseDefinition;
 class Stream;
 struct CollisionMesh;
 struct CompoundTemplate;
@@ -42,6 +44,7 @@ struct BreakableModel
     const char *mPieceKind = "Board";
     bool mHoldsPowder = false;
     bool mBlocksWay = false; // also one that isn't loose
+    u16 mBrokenEvent = 0;    // of the thing's entity, for links; 0: none
 };
 /// With its template, NAME.Object, which has the states "whole" and "broken".
 void WriteBreakable(Stream &file, const BreakableModel &model);
@@ -55,6 +58,7 @@ void FillCompound(Stream &file, const std::string &name, f32 health, std::initia
                   CompoundTemplate &compound);
 /// Members of one state more.
 void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members);
+void AddRule(CompoundTemplate &compound, ConditionDefinition *condition, ResponseDefinition *response);
 /// A piece begins where the whole thing was, and then moves by itself.
 void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind);
 /// What goes off when it breaks.
@@ -85,8 +89,8 @@ void SetToughness(ContainerEntity &thing, const char *toughness);
 void WriteThing(Stream &file, EntityId id, const std::string &model, const Vector3 &place, const char *toughness,
                 bool isThere, Span<const EventLinkRef> links = {});
 
-/// What all lanterns are made from. light: that one of them gives.
-void WriteLanternParts(Stream &file, const LightDefinition &light);
+/// What all lanterns of a kind are made from. kind: from 0 on, one for each colour. light: that one of them gives.
+void WriteLanternParts(Stream &file, u32 kind, const LightDefinition &light);
 /// The glass with the light inside. The iron belongs to the level.
-void WriteLantern(Stream &file, EntityId id, const Vector3 &flame);
+void WriteLantern(Stream &file, EntityId id, u32 kind, const Vector3 &flame);
 }

@@ -21,6 +21,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -46,7 +47,6 @@ constexpr f32 kBakedLampRange = 12; // metres
 constexpr f32 kLampStrength = 1.7f;
 constexpr f32 kLampRange = 5;
 
-constexpr EntityId kStartPointId = 2000;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
 constexpr EntityId kFirstFireId = 2150;
@@ -81,7 +81,7 @@ static void WriteSky(Stream &file)
 
 static Vector3 GetColour(const PlanLamp &lamp)
 {
-    return IsOpenFire(lamp.mKind) ? kFireColour : kLanternColour;
+    return lamp.mColour != Vector3() ? lamp.mColour : IsOpenFire(lamp.mKind) ? kFireColour : kLanternColour;
 }
 
 static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
@@ -104,7 +104,7 @@ static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
 {
     constexpr f32 kFlicker = 0.12f;
     constexpr f32 kTorchGlow = 1, kBrazierGlow = 1.5f; // metres
-    bool hasLanternParts = false;
+    std::vector<Vector3> lanternColours;
     EntityId id = kFirstLampId;
     for (const PlanLamp &lamp : lamps)
     {
@@ -117,12 +117,14 @@ static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
         light.mShadow.mFlags = LightShadow::AnyCasters;
         if (!IsOpenFire(lamp.mKind))
         {
-            if (!hasLanternParts)
+            const auto known = std::find(lanternColours.begin(), lanternColours.end(), light.mColour);
+            const auto kind = static_cast<u32>(known - lanternColours.begin());
+            if (known == lanternColours.end())
             {
-                WriteLanternParts(file, light);
-                hasLanternParts = true;
+                lanternColours.push_back(light.mColour);
+                WriteLanternParts(file, kind, light);
             }
-            WriteLantern(file, id++, lamp.mPlace);
+            WriteLantern(file, id++, kind, lamp.mPlace);
             continue;
         }
         light.mFlags |= LightDefinition::Flickers;
@@ -250,11 +252,17 @@ void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaft
 
 void WriteStartPoint(Stream &file, const LevelPlan &plan)
 {
-    StartPoint start(kStartPointId);
-    start.mPosition = plan.mStart;
-    start.mRotation = BasisFromDirection(kWorldUp, plan.mAhead - plan.mStart);
+    WriteStartPoint(file, kStartPointId, plan.mStart, plan.mAhead, true);
+}
+
+void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive)
+{
+    StartPoint start(id);
+    start.mPosition = place;
+    start.mRotation = BasisFromDirection(kWorldUp, ahead - place);
     start.mBlueprintName = CharacterName::kSoldier;
     start.mBlueprintCategory = kActorCategory;
+    start.SetEntityEnabled(isActive);
     WriteEntityChunk(start, 0, file);
 }
 

@@ -7,8 +7,9 @@
 //         WriteLevel(data.File("Envs/Mill/Mill_LVL02.pc"), {.mPieces = kPieces, .mLamps = kLamps, ...});
 //     }
 //
-// It is dusk in all levels. One that has more than its plan, such as land around it, takes the single steps in the same
-// order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission are entities and chunks of its own.
+// It is dusk in all levels. One that has more than its plan, such as land around it (land.h), takes the single steps in
+// the same order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission are entities and chunks of
+// its own.
 
 #include "data/level/plan.h"
 #include "render/models/light_probes.h"
@@ -33,6 +34,9 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
 /// Sky, sun, sunbeams, lamps and fires. firstShaftId: of the beams, one for each window and door.
 void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaftId = 2600);
 void WriteStartPoint(Stream &file, const LevelPlan &plan);
+/// Where friends who die later come back, or who joins late. The mission activates it, and deactivates the one before.
+void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive);
+inline constexpr EntityId kStartPointId = 2000; // the first
 
 /// Where the sun goes down: level, of length 1.
 Vector3 GetSunset();

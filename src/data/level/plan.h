@@ -99,7 +99,8 @@ struct PlanLamp
     LampKind mKind;
     Vector3 mPlace; // of its flame
     Heading mHeading = Heading::North;
-    f32 mHold = 0; // metres of its post or chain
+    f32 mHold = 0;   // metres of its post or chain
+    Vector3 mColour; // of its light. Black: that of oil, or of the fire
 };
 
 /// A crate or a barrel that falls, and can be pushed and shot about.
@@ -116,6 +117,12 @@ struct PlanPickup
 {
     const char *mName; // one of those in props.cpp
     Vector3 mPlace;
+};
+
+struct PlanTree
+{
+    f32 x, z;
+    f32 mHeight;
 };
 
 struct LevelPlan

@@ -8,6 +8,8 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup_records.h"
+#include "game/objects/thing_attributes.h"
+#include "game/weapons/weapon_attributes.h"
 #include "physics/physics_component.h"
 
 namespace Kovra
@@ -78,15 +80,16 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
                                               : PickupKind::Weapon;
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Hash("Skin", model),
-        named(0xC689FBB6, BlueprintAttributeData::Integer("", i32(kind))),
-        named(pickup.mRoundsFor ? 0xA2AC3708
-              : pickup.mItem    ? 0x86DFF4E0
-                                : 0x9AB887F7,
+        named(PickupAttribute::kKind, BlueprintAttributeData::Integer("", i32(kind))),
+        named(pickup.mRoundsFor ? WeaponAttribute::kAmmoType
+              : pickup.mItem    ? PickupAttribute::kItem
+                                : PickupAttribute::kWeapon,
               BlueprintAttributeData::Hash("", thing)),
-        named(0x98A44BF5, BlueprintAttributeData::Float("", pickup.mRoundsFor ? kRoundsReturn : 0)),
-        named(0x98322A24,
+        named(PickupAttribute::kRespawnInterval,
+              BlueprintAttributeData::Float("", pickup.mRoundsFor ? kRoundsReturn : 0)),
+        named(PickupAttribute::kTakenSound,
               BlueprintAttributeData::Hash("", HashName(pickup.mRoundsFor ? kRoundsTakenSound : kThingTakenSound))),
-        named(0xB368648B, BlueprintAttributeData::Integer("", pickup.mQuantity)),
+        named(PickupAttribute::kQuantity, BlueprintAttributeData::Integer("", pickup.mQuantity)),
         named(0x3306F4, BlueprintAttributeData::Float("", 4))}; // kilograms
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
 }

@@ -56,6 +56,7 @@ static GUIWidget &AddContinue(Group &body)
     GUIWidget &line =
         *AddMenu(body, {{"Main.Continue", "FrontEnd.SinglePlayer.Campaign.OnContinuePressed"}}, kTop).front();
     ShowWhen(line, kVariable, "1");
+    AddChoice(line, "FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission");
     return line;
 }
 
@@ -66,12 +67,10 @@ static void AddMainMenuPage(DataSet &data)
     SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Campaign.OnInit");
     GUIWidget &first = AddContinue(page.GetBody());
     auto lines = AddMenu(page.GetBody(),
-                         {{"Main.Play", "Core.StartGame", Names::kFortLevel},
-                          {.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
+                         {{.mKey = "Main.Play", .mPage = Names::kCampaignPage},
                           {.mKey = "Main.Career", .mPage = "Career"},
                           {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
                           {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
-    AddChoice(*lines[1], kPrintDifficulty);
     lines.insert(lines.begin(), &first);
     LinkColumn(lines);
     page.AddHints(false);

@@ -6,6 +6,7 @@
 #include "data/pages/hud_look.h"
 #include "data/pages/page_builder.h"
 #include "frontend/hud/hud_tuning.h"
+#include "game/moves/player/tagging.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/text_style.h"
 #include "resources/data_names.h"
@@ -79,6 +80,7 @@ static void AddSubtitle(GUIObject &parent, f32 y)
     constexpr f32 kHeight = 64, kWidth = 760;
     Group &group = AddGroup(parent, "Subtitle");
     ShowWhenAnswered(group, kCommand, nullptr, "1");
+    ShowWhen(group, "Frontend.Options.Game.Subtitles", "1");
     AddGround(group, MakeCentredPlace(y - 8, 2 * kWidth, kHeight + 16));
     AddSign(group, MakeCentredPlace(y, kWidth, kHeight), kCommand, 0.78f, Look::kWhite, kTextCentre);
 }
@@ -349,6 +351,7 @@ static void AddPlaceSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
+    ShowWhen(element, "Frontend.Options.Game.DisplayObjectiveMarkers", "1");
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
@@ -715,8 +718,8 @@ static void AddBinocularsPage(DataSet &data)
     }
     page.Write(data, Names::kLevelPagesFile);
     BlueprintAttributeData time = BlueprintAttributeData::Float("", 30); // seconds that a sign stays
-    time.mName = 0x6F59274B;
-    data.AddBlueprint("Tagging", {0x002E06D1, 0, {&time, 1}});
+    time.mName = kTagSignTime;
+    data.AddBlueprint("Tagging", {kTaggingTuning, 0, {&time, 1}});
 }
 
 static void AddTuning(DataSet &data)

@@ -7,6 +7,8 @@
 #include "gui/widgets/slider.h"
 
 #include <cstring>
+#include <initializer_list>
+#include <string>
 
 namespace Kovra
 {
@@ -31,9 +33,26 @@ Rect OptionList::TakePlace()
     return place;
 }
 
+/// What the line is for, beside the list while it has the focus.
+static void AddNote(GUIWidget &widget, const char *key)
+{
+    constexpr Rect kPanel = MakePlace(776, 170, 420, 150);
+    constexpr f32 kBorder = 20;
+    const Rect panel = GetMovedRect(kPanel, widget.mDesignRect.mMin * -1);
+    const Vector2 border = {kBorder, kBorder};
+    const Rect place = {panel.mMin + border, panel.mMax - border};
+    for (GUIElement *part :
+         std::initializer_list<GUIElement *>{&AddImage(widget, panel, MakePaint(0x0A0B1A, 0.62f)),
+                                             &AddText(widget, place, (std::string(key) + ".Note").c_str(), 0.66f)})
+    {
+        part->mFlags = (part->mFlags & ~u32(kAllWidgetStates)) | kStateRollOn | kStateHighlighted | kStateEditing;
+    }
+}
+
 void OptionList::AddLine(GUIWidget &widget, const char *key)
 {
     AddFocusLabel(widget, key, false, kValue);
+    AddNote(widget, key);
     mWidgets.push_back(&widget);
 }
 
@@ -92,6 +111,21 @@ void OptionList::AddSlider(const char *key, const char *variable)
     slider.mVariable.SetBindingName(variable);
     slider.mStepCount = 20;
     slider.mSliderFlags = Slider::Direct;
+}
+
+ListBox &OptionList::AddChoiceOf(u32 count, const char *key, const char *command)
+{
+    ListBox &list = AddObject<ListBox>(mParent, TakePlace(), GetLastPart(key));
+    AddLine(list, key);
+    const auto [less, more] = AddArrows(list);
+    list.mControls.mUpArrowId = less->GetId();
+    list.mControls.mDownArrowId = more->GetId();
+    const u32 text =
+        AddText(list.GetTemplate(0), kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre).GetId();
+    list.mContentCommands.SetCommand(text, command);
+    list.mDirection = {1, 0}; // a line is as wide as the list, so that one shows at a time
+    list.mEntryCapacity = count;
+    return list;
 }
 
 Button &OptionList::AddAction(const MenuItem &item)

@@ -22,7 +22,11 @@ public:
     void AddSwitch(const char *key, const char *variable);
     /// From end to end of the variable's range.
     void AddSlider(const char *key, const char *variable);
+    /// One of a few texts. The command gets their numbers, from 0 on, and fails behind the last.
+    ListBox &AddChoiceOf(u32 count, const char *key, const char *command);
     Button &AddAction(const MenuItem &item);
+    /// One that stands elsewhere on the page gets the focus in its turn.
+    void AddWidget(GUIWidget &widget) { mWidgets.push_back(&widget); }
 
     /// At last. The first line has the focus when the page opens. above: widgets that stand over the list.
     void Link(const std::vector<GUIWidget *> &above = {});

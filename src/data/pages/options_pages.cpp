@@ -1,31 +1,32 @@
 // What the player may set, in the front end as well as in the pause of a level.
 
-#include "data/pages/key_list.h"
 #include "data/pages/option_list.h"
 #include "resources/data_names.h"
-
-#include <string>
 
 namespace Kovra
 {
 static constexpr f32 kHeadingLine = 150;
 static constexpr f32 kTop = 170;
 
-static void AddBackLine(OptionList &list)
+/// reset: puts back all that stands on the page.
+static void EndPage(PageBuilder &page, OptionList &list, const char *reset, DataSet &data)
 {
     list.AddAction({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
     list.Link();
+    page.AddHints(true, {{"Hint.Reset", kInputX, reset}});
+    page.Write(data, Names::kOptionsPagesFile);
 }
 
 static void AddMainPage(DataSet &data)
 {
-    constexpr f32 kFirstLine = Look::kMenuTop - Look::kRowHeight;
+    constexpr f32 kFirstLine = Look::kMenuTop - 2 * Look::kRowHeight;
     PageBuilder page(Names::kOptionsPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
     AddHeading(page.GetBody(), "Options.Heading", kFirstLine - 30);
     const auto lines = AddMenu(page.GetBody(),
                                {{.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
+                                {.mKey = "Options.Game", .mPage = "GameOptions"},
                                 {.mKey = "Options.Display", .mPage = "DisplayOptions"},
                                 {.mKey = "Options.Quality", .mPage = "QualityOptions"},
                                 {.mKey = "Options.Sound", .mPage = "SoundOptions"},
@@ -34,40 +35,6 @@ static void AddMainPage(DataSet &data)
                                 {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}},
                                kFirstLine);
     AddChoice(*lines[0], kPrintDifficulty);
-    page.AddHints(true);
-    page.Write(data, Names::kOptionsPagesFile);
-}
-
-/// Who presses one has chosen it, and goes back.
-static void AddDifficultyPage(DataSet &data)
-{
-    constexpr f32 kNoteHeight = 34, kFirstLine = Look::kMenuTop - 40;
-    PageBuilder page(Names::kDifficultyPage);
-    page.ShowBackdrop();
-    page.AllowGoingBack();
-    SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Difficulty.OnInit");
-    Group &body = page.GetBody();
-    AddHeading(body, "Main.Difficulty", kFirstLine - 30);
-    std::vector<GUIWidget *> lines;
-    f32 y = kFirstLine;
-    const auto add = [&](const MenuItem &item)
-    {
-        lines.push_back(&AddButton(body, MakePlace(Look::kMargin - 30, y, 440, Look::kRowHeight), item));
-        y += Look::kRowHeight;
-    };
-    for (const char *preset : {"easy", "medium", "hard"})
-    {
-        const std::string key = std::string(Names::kDifficultyPage) + '.' + preset;
-        add({.mKey = key.c_str(),
-             .mCommand = "Frontend.SinglePlayer.Difficulty.SetDifficulty",
-             .mArgument = preset,
-             .mGoesBack = true});
-        AddText(body, MakePlace(Look::kMargin, y - 8, 640, kNoteHeight), (key + ".Note").c_str(), Look::kHintSize);
-        y += kNoteHeight;
-    }
-    add({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
-    LinkColumn(lines);
-    PreferFocus(*lines.front());
     page.AddHints(true);
     page.Write(data, Names::kOptionsPagesFile);
 }
@@ -90,16 +57,21 @@ static void AddDisplayPage(DataSet &data)
     PageBuilder page("DisplayOptions");
     SetUpDisplayPage(page, "Options.Display");
     OptionList list(page.GetBody(), kTop);
-    list.AddLevel("Display.Resolution", DISPLAY("SelectedResolution"), DISPLAY("CMD.SelectedResolution"));
-    list.AddAction({.mKey = "Display.ApplyResolution", .mCommand = DISPLAY("ApplySelectedResolution")});
     list.AddSlider("Display.Brightness", DISPLAY("Brightness"));
     list.AddLevel("Display.Supersampling", DISPLAY("Supersampling"), DISPLAY("CMD.Supersampling"));
     list.AddSwitch("Display.VerticalSync", DISPLAY("VerticalSync"));
     list.AddSwitch("Display.MouseLag", DISPLAY("ReduceMouseLag"));
-    list.AddAction({.mKey = "Options.Reset", .mCommand = DISPLAY("SetToDefaults")});
-    AddBackLine(list);
-    page.AddHints(true);
-    page.Write(data, Names::kOptionsPagesFile);
+    ListBox &resolutions =
+        AddList(page.GetBody(),
+                {.mName = "Resolutions",
+                 .mPlace = MakePlace(790, 400, 386, 5 * 34),
+                 .mCapacity = 50,
+                 .mChoose = DISPLAY("ChangeResolution")},
+                {{.mCommand = DISPLAY("IsCurrentResolution"), .mWidth = 40, .mSign = Look::kDiamondTexture},
+                 {.mCommand = DISPLAY("ResolutionsList"), .mHeading = "Display.Resolution"}});
+    resolutions.mSelectionSource.SetBindingName(DISPLAY("SelectedResolution"));
+    list.AddWidget(resolutions);
+    EndPage(page, list, DISPLAY("SetToDefaults"), data);
 }
 
 static void AddQualityPage(DataSet &data)
@@ -115,13 +87,31 @@ static void AddQualityPage(DataSet &data)
     list.AddLevel("Display.Anisotropy", DISPLAY("AnisotropicFiltering"), DISPLAY("CMD.AnisotropicFiltering"));
     list.AddSwitch("Display.Occlusion", DISPLAY("AmbientOcclusion"));
     list.AddSwitch("Display.MotionBlur", DISPLAY("MotionBlur"));
-    list.AddAction({.mKey = "Options.Reset", .mCommand = DISPLAY("SetToDefaults")});
-    AddBackLine(list);
-    page.AddHints(true);
-    page.Write(data, Names::kOptionsPagesFile);
+    EndPage(page, list, DISPLAY("SetToDefaults"), data);
 }
 
 #undef DISPLAY
+
+static void AddGamePage(DataSet &data)
+{
+#define GAME(name) "Frontend.Options.Game." name
+    PageBuilder page("GameOptions");
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, GAME("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, GAME("OnUpdate"));
+    SetBindingName(page.GetPage().mDeinitCommand, GAME("OnDeInit"));
+    AddHeading(page.GetBody(), "Options.Game", kHeadingLine);
+    OptionList list(page.GetBody(), kTop);
+    list.AddSwitch("Game.Subtitles", GAME("Subtitles"));
+    list.AddSwitch("Game.Tutorials", GAME("TutorialsEnabled"));
+    list.AddSwitch("Game.Markers", GAME("DisplayObjectiveMarkers"));
+    list.AddLevel("Game.BulletCams", "Profile.BulletCamFrequency", GAME("PopBulletCamFrequency"));
+    list.AddSwitch("Game.KeepZoom", GAME("KeepScopeZoomLevel"));
+    list.AddSwitch("Game.Vibration", GAME("Vibration"));
+    EndPage(page, list, GAME("SetToDefaults"), data);
+#undef GAME
+}
 
 static void AddSoundPage(DataSet &data)
 {
@@ -137,10 +127,7 @@ static void AddSoundPage(DataSet &data)
     list.AddSlider("Sound.Effects", AUDIO("SFXVolume"));
     list.AddSlider("Sound.Music", AUDIO("MusicVolume"));
     list.AddSlider("Sound.Speech", AUDIO("SpeechVolume"));
-    list.AddAction({.mKey = "Options.Reset", .mCommand = AUDIO("SetToDefaults")});
-    AddBackLine(list);
-    page.AddHints(true);
-    page.Write(data, Names::kOptionsPagesFile);
+    EndPage(page, list, AUDIO("SetToDefaults"), data);
 #undef AUDIO
 }
 
@@ -152,8 +139,8 @@ static void AddControlsPage(DataSet &data)
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, CONTROLS("OnInit"));
     SetBindingName(page.GetPage().mDeinitCommand, CONTROLS("OnDeInit"));
-    AddHeading(page.GetBody(), "Options.Controls", 100); // it is the longest list
-    OptionList list(page.GetBody(), 112);
+    AddHeading(page.GetBody(), "Options.Controls", kHeadingLine);
+    OptionList list(page.GetBody(), kTop);
     list.AddSlider("Controls.SpeedX", CONTROLS("XSensitivity"));
     list.AddSlider("Controls.SpeedY", CONTROLS("YSensitivity"));
     list.AddSlider("Controls.ScopeSpeedX", CONTROLS("XAimSensitivity"));
@@ -162,20 +149,14 @@ static void AddControlsPage(DataSet &data)
     list.AddSwitch("Controls.Accelerate", "Profile.CMD.Control.UseMouseAcceleration");
     list.AddSwitch("Controls.Smooth", "Profile.CMD.Control.UseMouseSmoothing");
     list.AddSwitch("Controls.Centre", CONTROLS("AutoCentreView"));
-    list.AddSwitch("Controls.Vibration", "Frontend.Options.Game.Vibration");
-    list.AddSlider("Controls.BulletCams", CONTROLS("BulletCams"));
-    list.AddAction({.mKey = "Options.Reset", .mCommand = CONTROLS("SetToDefaults")});
-    AddBackLine(list);
-    AddKeyList(page.GetBody(), 776, 138);
-    page.AddHints(true);
-    page.Write(data, Names::kOptionsPagesFile);
+    EndPage(page, list, CONTROLS("SetToDefaults"), data);
 #undef CONTROLS
 }
 
 void AddOptionsPages(DataSet &data)
 {
     AddMainPage(data);
-    AddDifficultyPage(data);
+    AddGamePage(data);
     AddDisplayPage(data);
     AddQualityPage(data);
     AddSoundPage(data);

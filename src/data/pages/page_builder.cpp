@@ -106,11 +106,16 @@ void PageBuilder::AddHint(f32 x, const KeyHint &hint)
     addLabel(pad, kHeight);
 
     GUIWidget *keys;
+    const bool isBack = hint.mInput == kInputBack;
+    const bool canBeClicked = isBack || hint.mCommand;
     if (hint.mCommand)
     {
         AddHotKey(mFooter, hint.mInput, hint.mCommand);
+    }
+    if (canBeClicked)
+    {
         Button &button = AddObject<Button>(mFooter, whole);
-        button.mButtonFlags = 0;
+        button.mButtonFlags = isBack ? u32(Button::GoesBack) : 0;
         BindInput(button, kInputAccept, hint.mCommand);
         if (!mPage.mPreferredFocus.IsEmpty())
         {
@@ -127,7 +132,7 @@ void PageBuilder::AddHint(f32 x, const KeyHint &hint)
     AddImage(*keys, key, WithAlpha(Look::kMuted, 0.7f), Look::kKeyTexture);
     AddText(*keys, key, sign.mKey, 0.5f, Look::kBright, kTextCentre).mTextCategory = HashName(Names::kPlatformTexts);
     TextElement *label = addLabel(*keys, kKeyWidth);
-    if (hint.mCommand)
+    if (canBeClicked)
     {
         Animate(*label, Look::kFocusColour);
     }

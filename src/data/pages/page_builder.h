@@ -78,7 +78,7 @@ private:
 };
 
 /// The command that prints what the player has chosen on the page of difficulties.
-inline constexpr char kPrintDifficulty[] = "Profile.CMD.GetCurrentDifficultyString";
+inline constexpr char kPrintDifficulty[] = "Profile.CMD.GetActiveDifficultyString";
 
 constexpr Rect MakePlace(f32 x, f32 y, f32 width, f32 height)
 {

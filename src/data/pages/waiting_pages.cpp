@@ -51,7 +51,7 @@ static void AddProgressBar(GUIObject &parent, const Rect &place)
     bar.mParts[0] = {AddImage(bar, whole, Look::kAccent).GetId(), ProgressBar::Fill::FromLeft};
 }
 
-static void AddLoadingPage(DataSet &data, const char *name, const char *file, bool showsControls)
+static void AddLoadingPage(DataSet &data, const char *name)
 {
     PageBuilder page(name);
     Group &body = page.GetBody();
@@ -59,25 +59,81 @@ static void AddLoadingPage(DataSet &data, const char *name, const char *file, bo
     Animate(AddImage(body, MakeCentredPlace(262, 88, 88), Look::kAccent, Look::kTowerTexture), Look::kPulse);
     AddText(body, MakeCentredPlace(362, 400, 44), "Loading", Look::kItemSize, Look::kBright, kTextCentre);
     AddProgressBar(body, MakeCentredPlace(418, 280, 2));
-    if (showsControls)
-    {
-        for (const bool isForPad : {false, true})
-        {
-            const char *key = isForPad ? "Loading.Pad" : "Loading.Keys";
-            const Rect place = MakeCentredPlace(612, 1080, 36);
-            ShowForPad(AddText(page.GetFooter(), place, key, Look::kBodySize, Look::kMuted, kTextCentre), isForPad);
-        }
-        const Rect place = MakeCentredPlace(652, 1080, 36);
-        AddText(page.GetFooter(), place, "Loading.More", Look::kBodySize, Look::kMuted, kTextCentre);
-    }
-    page.Write(data, file);
+    page.Write(data, Names::kLoadingPagesFile);
 }
+
+#define SCREEN(name) "Frontend.LoadingScreen." name
+
+/// For who doesn't know the game yet.
+static void AddKeys(GUIObject &parent)
+{
+    for (const bool isForPad : {false, true})
+    {
+        const char *key = isForPad ? "Loading.Pad" : "Loading.Keys";
+        ShowForPad(AddText(parent, MakeCentredPlace(630, 1088, 30), key, Look::kHintSize, Look::kMuted, kTextCentre),
+                   isForPad);
+    }
+    AddText(parent, MakeCentredPlace(662, 1088, 30), "Loading.More", Look::kHintSize, Look::kMuted, kTextCentre);
+}
+
+/// Who has read the briefing goes on, with a click as well.
+static void AddBegin(GUIObject &parent)
+{
+    constexpr Rect kPlace = MakePlace(Look::kMargin, 548, 500, 40);
+    Group &loading = AddObject<Group>(parent, kPlace);
+    ShowWhen(loading, SCREEN("IsWaiting"), "0");
+    AddText(loading, MakePlace(0, 0, 240, 40), "Loading", Look::kBodySize, Look::kBright);
+    AddProgressBar(loading, MakePlace(0, 42, 500, 2));
+    Button &begin = AddObject<Button>(parent, Look::kWholeScreen, "Begin");
+    begin.mButtonFlags = 0;
+    ShowWhen(begin, SCREEN("IsWaiting"), "1");
+    AddImage(begin, {{}, GetRectSize(Look::kWholeScreen)}, {});
+    for (const bool isForPad : {false, true})
+    {
+        const Rect place = GetMovedRect(kPlace, Look::kWholeScreen.mMin * -1);
+        TextElement &prompt =
+            AddText(begin, place, isForPad ? "Loading.BeginPad" : "Loading.Begin", Look::kItemSize, Look::kAccent);
+        ShowForPad(prompt, isForPad);
+        Animate(prompt, Look::kPulse);
+    }
+    BindInput(begin, kInputAccept, SCREEN("Begin"));
+    BindInput(begin, kInputStart, SCREEN("Begin"));
+    PreferFocus(begin);
+    AddHotKey(parent, kInputAccept, SCREEN("Begin")); // also in the frame in which the button appears
+}
+
+static void AddBriefingPage(DataSet &data)
+{
+    constexpr f32 kPicture = 560, kTop = 104;
+    PageBuilder page(Names::kLevelLoadingPage);
+    page.GetPage().mInitCommand.mDefaultArgument.AssignText("0");
+    SetBindingName(page.GetPage().mInitCommand, SCREEN("OnInit"));
+    Group &body = page.GetBody();
+    AddNight(body);
+    AddText(body, MakePlace(Look::kMargin - 3, kTop - 20, 500, 80), nullptr, Look::kHeadingSize, Look::kBright)
+        .SetName("Loadout.Mission");
+    AddOrnament(body, {Look::kMargin + 160, kTop + 74}, 320);
+    TextElement &briefing =
+        AddText(body, MakePlace(Look::kMargin, kTop + 98, 500, 250), nullptr, Look::kBodySize, Look::kBright);
+    briefing.SetName("Loadout.Briefing");
+    briefing.mTextFlags &= ~u32(kTextMiddle);
+    const Rect place = MakePlace(Look::kPageSize.x - Look::kMargin - kPicture, kTop, kPicture, kPicture * 9 / 16);
+    AddImage(body, place, WithAlpha(Look::kWhite, 0)).SetName("Loadout.Picture");
+    FillFrom(
+        AddText(body, MakePlace(place.mMin.x, place.mMax.y + 20, kPicture, 76), nullptr, Look::kHintSize, Look::kMuted),
+        SCREEN("PopulateHintText"));
+    AddBegin(body);
+    AddKeys(page.GetFooter());
+    page.Write(data, Names::kLevelLoadingPagesFile);
+}
+#undef SCREEN
 
 void AddLoadingPages(DataSet &data)
 {
-    AddLoadingPage(data, Names::kFrontEndLoadingPage, Names::kLoadingPagesFile, false);
-    AddLoadingPage(data, Names::kBenchmarkLoadingPage, Names::kLoadingPagesFile, false);
-    AddLoadingPage(data, Names::kLevelChangePage, Names::kLoadingPagesFile, false);
-    AddLoadingPage(data, Names::kLevelLoadingPage, Names::kLevelLoadingPagesFile, true);
+    for (const char *name : {Names::kFrontEndLoadingPage, Names::kBenchmarkLoadingPage, Names::kLevelChangePage})
+    {
+        AddLoadingPage(data, name);
+    }
+    AddBriefingPage(data);
 }
 }

@@ -1,3 +1,4 @@
+#include "animation/character/clip_names.h"
 #include "core/threads/parallel_for.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/dead_clips.h"
@@ -14,6 +15,7 @@
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
+#include "game/characters/action_names.h"
 #include "game/characters/reference_points.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/weapon_attributes.h"
@@ -28,10 +30,6 @@ namespace Kovra
 namespace
 {
 // What the game looks for on a person by its hash alone.
-constexpr NameHash kMagazineLocator = 0x3b33bed5;
-constexpr NameHash kChestLocator = 0x888689a5;
-constexpr NameHash kBellyLocator = 0x888689a4;
-constexpr NameHash kRestClip = 0x2370c850; // lies under all others and moves nothing
 
 constexpr u32 kPersonTexture = 1024; // texels
 }
@@ -39,8 +37,8 @@ constexpr u32 kPersonTexture = 1024; // texels
 struct PersonLocators
 {
     HashedName mEyes = NameForHash("", BoneName::kEyes), mMiddle = NameForHash("", BoneName::kMiddle),
-               mMagazine = NameForHash("", kMagazineLocator), mBack = NameForHash("", kBackLocator),
-               mChest = NameForHash("", kChestLocator), mBelly = NameForHash("", kBellyLocator);
+               mMagazine = NameForHash("", BodyLocator::kMagazine), mBack = NameForHash("", kBackLocator),
+               mChest = NameForHash("", BodyLocator::kHeart), mBelly = NameForHash("", BodyLocator::kBelly);
 
     std::vector<ModelLocatorDesc> Get() const
     {
@@ -106,6 +104,7 @@ static void WriteWeapons(FigureWriter &writer)
                   {"magazine", MakeMagazine(), 64, {}},
                   {"rounds", MakeRounds(), 128, {}},
                   {"bandages", MakeBandages(), 128, {}},
+                  {"gold_bar", MakeGoldBar(), 64, {}},
                   {"grenades", MakeGrenades(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
                   {"bullet", MakeBullet(), 64, {}},

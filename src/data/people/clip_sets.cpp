@@ -5,6 +5,7 @@
 #include "animation/character/stance_table.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "game/moves/move_clips.h"
 
 #include <algorithm>
 #include <string>
@@ -81,7 +82,6 @@ static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string
 /// Of whoever stands about for a while.
 constexpr u32 kPastimes = HashName("soldier.idle");
 constexpr u32 kPastimePool = HashName("soldier.pastimes");
-constexpr NameHash kRestClip = 0x2370c850; // moves nothing
 
 static bool HasPastimes(const std::string &figure, PoseAim aim, PoseStance stance)
 {
@@ -335,25 +335,25 @@ struct MoveRow
 };
 
 // Without its clip a move never begins. Two keys of one clip: from standing still, and from running.
-constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
-                                     {0xD25617FA, "crouch_to_stand"},
-                                     {0x995C50B9, "prone_to_stand"},
-                                     {0x87B1AEE4, "prone_to_stand"},
-                                     {0xDFBAD805, "stand_to_crouch"},
-                                     {0xFD898CF2, "stand_to_crouch"},
-                                     {0x28896177, "prone_to_crouch"},
-                                     {0x2247575E, "prone_to_crouch"},
-                                     {0xEC0625AF, "down_to_crouch"},
-                                     {0x54A31EF9, "crouch_to_down"},
-                                     {0x6E069963, "prone_to_down"},
-                                     {0xD74B4715, "stand_to_down"},
-                                     {0xE76456A0, "down"},
+constexpr MoveRow kSoldierMoves[] = {{MoveClip::kStandFromCrouch, "crouch_to_stand"},
+                                     {MoveClip::kStandFromCrouchRunning, "crouch_to_stand"},
+                                     {MoveClip::kStandFromProne, "prone_to_stand"},
+                                     {MoveClip::kStandFromProneRunning, "prone_to_stand"},
+                                     {MoveClip::kCrouchFromStand, "stand_to_crouch"},
+                                     {MoveClip::kCrouchFromStandRunning, "stand_to_crouch"},
+                                     {MoveClip::kCrouchFromProne, "prone_to_crouch"},
+                                     {MoveClip::kCrouchFromProneRunning, "prone_to_crouch"},
+                                     {MoveClip::kCrouchFromDown, "down_to_crouch"},
+                                     {MoveClip::kDownFromCrouch, "crouch_to_down"},
+                                     {MoveClip::kDownFromProne, "prone_to_down"},
+                                     {MoveClip::kDownFromStand, "stand_to_down"},
+                                     {MoveClip::kDown, "down"},
                                      {HashName("ProneFromStand"), "stand_to_prone"},
                                      {HashName("DiveWalking"), "stand_to_prone"},
                                      {HashName("DiveRunning"), "stand_to_prone"},
                                      {HashName("ProneFromCrouch"), "crouch_to_prone"},
                                      {HashName("DiveFromCrouch"), "crouch_to_prone"},
-                                     {0x49A25A81, "vault"},
+                                     {MoveClip::kVault, "vault"},
                                      {HashName("VaultLow"), "vault_low"},
                                      {HashName("MantleOn"), "mantle"},
                                      {HashName("ClimbLow"), "climb_low"},
@@ -371,22 +371,22 @@ constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
                                      {HashName("CoverReturnRight"), "cover_return_right"},
                                      {HashName("CoverStopLeft"), "cover_stop_left"},
                                      {HashName("CoverStopRight"), "cover_stop_right"},
-                                     {0x7E6B1855, "fall"},
-                                     {0x2A6DE81B, "revive_start"},
-                                     {0x35D2D7C2, "revive"},
-                                     {0xCFD2237B, "revive_end"},
+                                     {MoveClip::kFalling, "fall"},
+                                     {MoveClip::kReviveStart, "revive_start"},
+                                     {MoveClip::kRevive, "revive"},
+                                     {MoveClip::kReviveEnd, "revive_end"},
                                      {HashName("ProneFromDown"), "crouch_to_prone"},
                                      {HashName("SearchCorpse"), "search"},
                                      {HashName("UseCrate"), "use_crate"},
                                      {HashName("StealthKill"), "kill"},
-                                     {0x8E398EB5, "drop"},
-                                     {0x892B4CE9, "mount"},
-                                     {0x9E22DD7B, "dismount"}};
+                                     {MoveClip::kDropBody, "drop"},
+                                     {MoveClip::kMount, "mount"},
+                                     {MoveClip::kDismount, "dismount"}};
 // What is done with anybody's body. These fit together with the soldier's own.
-constexpr MoveRow kBodyMoves[] = {
-    {HashName("StealthKilled"), "killed"}, {0x1661BDB9, "carried"}, {0xDC07AA3A, "dropped"}, {0x965F8A31, "dropped"}};
-constexpr NameHash kLandings = 0x675A9406; // and the next four, by the height of the fall
-constexpr NameHash kCrouchedLandings = 0xF3F71472;
+constexpr MoveRow kBodyMoves[] = {{HashName("StealthKilled"), "killed"},
+                                  {MoveClip::kCarried, "carried"},
+                                  {MoveClip::kDropped, "dropped"},
+                                  {MoveClip::kDroppedToo, "dropped"}};
 
 /// Lists that the game finds by themselves, the same for everybody.
 struct CommonRow
@@ -395,19 +395,18 @@ struct CommonRow
     NameHash mKey; // of a list its first part
     const char *mClips[2];
 };
-constexpr NameHash kBlowCount = 0xF1193BC4;
-constexpr NameHash kBlows = 0xD6354823;
 constexpr NameHash kReactions = HashName("Anim.");
-constexpr CommonRow kBlowSets[] = {{0x4A1375F3, kBlows, {"undead_claw"}},
-                                   {0x47504D47, kBlows, {"soldier_stroke"}},
-                                   {0x83242117, kBlows, {"undead_lunge"}},
-                                   {0xFC2424AB, kBlows, {"undead_leap"}}};
-constexpr CommonRow kReactionSets[] = {{0x76745443, kReactions, {"undead_alert"}},
-                                       {0x5D0B8440, kReactions, {"undead_look_round", "undead_alert"}},
-                                       {0x1C6A8EE6, kReactions, {"undead_look_round"}},
-                                       {0x1FC497A2, kReactions, {"undead_look_round"}},
-                                       {0x5EDE87FD, kReactions, {"soldier_cover"}}, // ducks from a grenade
-                                       {HashName("PointForward"), kReactions, {"soldier_point"}}};
+constexpr CommonRow kBlowSets[] = {{CommonClips::kBlows, CommonClips::kBlowList, {"undead_claw"}},
+                                   {CommonClips::kArmedBlows, CommonClips::kBlowList, {"soldier_stroke"}},
+                                   {CommonClips::kCloseLeaps, CommonClips::kBlowList, {"undead_lunge"}},
+                                   {CommonClips::kMediumLeaps, CommonClips::kBlowList, {"undead_leap"}}};
+constexpr CommonRow kReactionSets[] = {
+    {CommonClips::kShotReactions, kReactions, {"undead_alert"}},
+    {CommonClips::kSuspicions, kReactions, {"undead_look_round", "undead_alert"}},
+    {CommonClips::kLooksRound, kReactions, {"undead_look_round"}},
+    {CommonClips::kCalmsDown, kReactions, {"undead_look_round"}},
+    {CommonClips::kGrenadeReactions, kReactions, {"soldier_cover"}}, // ducks from a grenade
+    {HashName("PointForward"), kReactions, {"soldier_point"}}};
 }
 
 static void AddMoves(ClipList &moves)
@@ -422,8 +421,8 @@ static void AddMoves(ClipList &moves)
     }
     for (u32 band = 0; band < 5; ++band)
     {
-        moves.Add(kLandings + band, ("land_" + std::to_string(band)).c_str());
-        moves.Add(kCrouchedLandings + band, ("land_crouched_" + std::to_string(band)).c_str());
+        moves.Add(MoveClip::kLanding + band, ("land_" + std::to_string(band)).c_str());
+        moves.Add(MoveClip::kCrouchedLanding + band, ("land_crouched_" + std::to_string(band)).c_str());
     }
 }
 
@@ -437,21 +436,25 @@ static BlueprintAttributeData NumberedHash(NameHash list, const char *number, Na
 /// How minds take cover, low and high. "Wait" goes on while they stay.
 static void AddCoverSets(DataSet &data, const char *category)
 {
-    constexpr NameHash kLow = 0x2B361DD2, kHigh = 0x3B8BB2E4;
-    ClipList low(kSoldierClips);
-    for (const NameHash way : {0x9D7F842Du, 0xB7FEF8EAu, 0x12C762B6u, 0x48368599u, 0x2A9F83E0u, 0xA314BD5Du})
+    ClipList low(kSoldierClips), high(kSoldierClips);
+    for (u32 way = 0; way < 3; ++way)
     {
-        low.Add(way, "cover_in");
+        for (const NameHash clip : CommonClips::kOutOfLowCover[way])
+        {
+            low.Add(clip, "cover_in");
+        }
+        for (const NameHash clip : CommonClips::kOutOfHighCover[way])
+        {
+            if (clip != 0)
+            {
+                high.Add(clip, "cover_high_in");
+            }
+        }
     }
     low.Add("Wait", "cover");
-    ClipList high(kSoldierClips);
-    for (const NameHash way : {0xCF96DBBDu, 0xA0D66F5Au, 0x239AFD26u, 0x7A4DDD29u})
-    {
-        high.Add(way, "cover_high_in");
-    }
     high.Add("Wait", "cover_high");
-    data.AddBlueprint(category, {kLow, 0, low.Get()});
-    data.AddBlueprint(category, {kHigh, 0, high.Get()});
+    data.AddBlueprint(category, {CommonClips::kLowCover, 0, low.Get()});
+    data.AddBlueprint(category, {CommonClips::kHighCover, 0, high.Get()});
 }
 
 static void AddCommonSets(DataSet &data, const char *category)
@@ -460,7 +463,7 @@ static void AddCommonSets(DataSet &data, const char *category)
     for (const CommonRow &row : kBlowSets)
     {
         BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1);
-        count.mName = kBlowCount;
+        count.mName = CommonClips::kBlowCount;
         const BlueprintAttributeData attributes[] = {count, NumberedHash(row.mKey, "1", HashName(row.mClips[0]))};
         data.AddBlueprint(category, {row.mSet, 0, attributes});
     }
@@ -473,14 +476,12 @@ static void AddCommonSets(DataSet &data, const char *category)
         }
         data.AddBlueprint(category, {row.mSet, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
     }
-    constexpr NameHash kJump = 0x0F8E9CF7;
-    constexpr NameHash kJumpClip = 0x3EE73676;
-    const BlueprintAttributeData leap = NumberedHash(kJumpClip, "", HashName("undead_leap"));
-    data.AddBlueprint(category, {kJump, 0, {&leap, 1}});
+    const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", HashName("undead_leap"));
+    data.AddBlueprint(category, {CommonClips::kJump, 0, {&leap, 1}});
 
     // Whoever rises again looks for a list by how he fell.
     std::vector<BlueprintAttributeData> rising;
-    for (const NameHash list : {0x526699F9u, 0x49F3E0D0u, 0x3F31AF6Cu})
+    for (const NameHash list : CommonClips::kRisings)
     {
         rising.push_back(NumberedHash(list, "00", HashName("undead_get_up")));
     }
@@ -569,12 +570,11 @@ void AddClipSets(DataSet &data)
         if (figure == kUndeadClips)
         {
             // Over walls and down from ledges they go like the living.
-            constexpr NameHash kVault = 0x49A25A81, kFalling = 0x7E6B1855;
-            moves.Refer(kVault, Clip("soldier", "vault"));
-            moves.Refer(kFalling, Clip("soldier", "fall"));
+            moves.Refer(MoveClip::kVault, Clip("soldier", "vault"));
+            moves.Refer(MoveClip::kFalling, Clip("soldier", "fall"));
             for (u32 band = 0; band < 5; ++band)
             {
-                moves.Refer(kLandings + band, Clip("soldier", ("land_" + std::to_string(band)).c_str()));
+                moves.Refer(MoveClip::kLanding + band, Clip("soldier", ("land_" + std::to_string(band)).c_str()));
             }
         }
         data.AddBlueprint(weaponClips.mText, {HashName(figure), 0, hands.Get()});

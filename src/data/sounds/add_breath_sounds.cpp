@@ -3,6 +3,7 @@
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
+#include "game/characters/action_names.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -103,20 +104,19 @@ void AddBreathSounds(DataSet &data)
     write("Breath.Run", -25, {MakePanting(3.6f, 0.9f, 1, 1, 10)}, true);
     write("Breath.Rest", -20, {MakePanting(5, 0.85f, 1.12f, 0.78f, 30), MakePanting(5, 0.8f, 1.14f, 0.76f, 50)});
 
-    constexpr NameHash kRaised = 0xD4F61B1D, kLowered = 0xD4F61CCF;
     const auto makeStrap = [](u32 take)
     {
         Signal strap = MakeClothRustle(0.3f, take);
         MixInto(strap, MakeMechanism(0.3f, {0.12f}, 2300, take), 0.4f);
         return strap;
     };
-    constexpr NameHash kBandage = 0x97A1D36E;
-    write(NameForHash("Item.", kBandage).mText, -21, {MakeClothRustle(0.9f, 64), MakeClothRustle(0.8f, 65)});
+    write(
+        NameForHash("Item.", ActionSound::kBandage).mText, -21, {MakeClothRustle(0.9f, 64), MakeClothRustle(0.8f, 65)});
     write("Scope.ZoomIn", -26, {MakeMechanism(0.15f, {0.01f, 0.05f}, 3600, 64)});
     write("Scope.ZoomOut", -26, {MakeMechanism(0.15f, {0.01f, 0.06f}, 3000, 66)});
     write("Binoculars.ZoomIn", -28, {MakeMechanism(0.2f, {0.01f, 0.04f, 0.07f, 0.1f}, 2500, 67)});
     write("Binoculars.ZoomOut", -28, {MakeMechanism(0.2f, {0.01f, 0.04f, 0.07f, 0.1f}, 2100, 68)});
-    write(NameForHash("Scope.", kRaised).mText, -24, {makeStrap(60), makeStrap(61)});
-    write(NameForHash("Scope.", kLowered).mText, -26, {makeStrap(62), makeStrap(63)});
+    write(NameForHash("Scope.", ActionSound::kSightRaised).mText, -24, {makeStrap(60), makeStrap(61)});
+    write(NameForHash("Scope.", ActionSound::kSightLowered).mText, -26, {makeStrap(62), makeStrap(63)});
 }
 }

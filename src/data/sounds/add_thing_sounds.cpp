@@ -4,6 +4,7 @@
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/nature.h"
 #include "data/sounds/struck.h"
+#include "game/characters/action_names.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -128,7 +129,7 @@ static void WriteFire(Stream &file)
 void AddThingSounds(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kLevelsFile);
-    const HashedName quietKill = NameForHash("", 0x97247082);
+    const HashedName quietKill = NameForHash("", ActionSound::kQuietKill);
     std::vector<ThingRow> things(std::begin(kThings), std::end(kThings));
     things.push_back({quietKill.mText, 12, MakeQuietKill});
     for (const ThingRow &row : things)

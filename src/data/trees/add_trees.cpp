@@ -1,3 +1,5 @@
+#include "ai/behaviour/attack_names.h"
+#include "ai/perception/senses_settings.h"
 #include "animation/animation_template.h"
 #include "data/data_set.h"
 #include "data/trees/minds.h"
@@ -163,11 +165,6 @@ static BlueprintAttributeData Number(NameHash name, f32 value)
 /// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six.
 static void AddSenses(DataSet &data, const char *name, const char *mood, const SensesRow &senses)
 {
-    constexpr NameHash kThreshold = 0xCA199AC0, kDoubtLimit = 0x2666301A;
-    constexpr NameHash kHearsSteps = 0x4795F9CB, kHearsRunning = 0x715D7E9F, kHearsShots = 0xA476A3C5; // metres
-    constexpr NameHash kHearsGrenades = 0xF8B6A098;
-    constexpr NameHash kHearsImpacts[] = {0xD3F6A0C8, 0x1B1BE8D5}; // of bullets, by the weapon's class
-    constexpr NameHash kStanding = 0xAAAE3428, kCrouched = 0xDB14F3B5, kProne = 0x1AC93EC8;
     const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", senses.mRange),
                                                  Number("Cone.00.Angle.Horizontal", senses.mAngle),
                                                  Number("Cone.00.Angle.Vertical.Up", 50),
@@ -181,17 +178,17 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const S
                                                  Number("Cone.01.Angle.Vertical.Down", 60),
                                                  Number("Cone.01.Range.Score", 30),
                                                  Number("Cone.01.Range.Score.Minimum", 20),
-                                                 Number(kThreshold, 10),
-                                                 Number(kDoubtLimit, 20),
-                                                 Number(kStanding, 1),
-                                                 Number(kCrouched, 0.7f),
-                                                 Number(kProne, 0.45f),
-                                                 Number(kHearsSteps, 4),
-                                                 Number(kHearsRunning, 12),
-                                                 Number(kHearsShots, senses.mHearsShots),
-                                                 Number(kHearsGrenades, 15),
-                                                 Number(kHearsImpacts[0], 8),
-                                                 Number(kHearsImpacts[1], 8)};
+                                                 Number(SenseAttribute::kThreshold, 10),
+                                                 Number(SenseAttribute::kDoubtLimit, 20),
+                                                 Number(SenseAttribute::kStanding, 1),
+                                                 Number(SenseAttribute::kCrouched, 0.7f),
+                                                 Number(SenseAttribute::kProne, 0.45f),
+                                                 Number(SenseAttribute::kHearsSteps, 4),
+                                                 Number(SenseAttribute::kHearsRunning, 12),
+                                                 Number(SenseAttribute::kHearsShots, senses.mHearsShots),
+                                                 Number(SenseAttribute::kHearsGrenades, 15),
+                                                 Number(SenseAttribute::kHearsImpacts, 8),
+                                                 Number(SenseAttribute::kHearsOtherImpacts, 8)};
     data.AddBlueprint("AI", {HashNameContinue(HashName(name), mood), 0, attributes});
 }
 
@@ -216,30 +213,28 @@ static NameHash WriteAnimation(ChunkFileWriter &file, const char *name, const ch
 /// Whom the captain calls: two, and one more for each further player. They get up around him.
 static void AddCalls(DataSet &data, ChunkFileWriter &file)
 {
-    constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489,
-                       kWorth = 0xB3051EC5; // above 1: each call makes all enemies worth less
     const NameHash rising = WriteAnimation(file, "undead.rise", "undead_get_up");
     for (i32 players = 1; players <= 4; ++players)
     {
         BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1 + players);
-        count.mName = HashNameContinue(kCounts, "00");
+        count.mName = HashNameContinue(CallAttribute::kCounts, "00");
         BlueprintAttributeData worth = BlueprintAttributeData::Integer("", 2);
-        worth.mName = kWorth;
-        const BlueprintAttributeData attributes[] = {count,
-                                                     worth,
-                                                     Hash(HashNameContinue(kNames, "00"), HashName("Drudge")),
-                                                     Hash(HashNameContinue(kTrees, "00"), HashName("Drudge")),
-                                                     Hash(HashNameContinue(kAnimations, "00"), rising)};
+        worth.mName = CallAttribute::kWorth;
+        const BlueprintAttributeData attributes[] = {
+            count,
+            worth,
+            Hash(HashNameContinue(CallAttribute::kNames, "00"), HashName("Drudge")),
+            Hash(HashNameContinue(CallAttribute::kTrees, "00"), HashName("Drudge")),
+            Hash(HashNameContinue(CallAttribute::kAnimations, "00"), rising)};
         data.AddBlueprint("AI", {HashName(("Call." + std::to_string(players)).c_str()), 0, attributes});
     }
 }
 
 static void AddBlows(DataSet &data)
 {
-    constexpr NameHash kBlow = 0xDBA61B9B, kLeap = 0x427921B8, kAmount = 0xF6934229;
-    const BlueprintAttributeData blow = Number(kAmount, 18), leap = Number(kAmount, 12);
-    data.AddBlueprint("damagetype", {kBlow, HashName("Base"), {&blow, 1}});
-    data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
+    const BlueprintAttributeData blow = Number(MeleeDamage::kAmount, 18), leap = Number(MeleeDamage::kAmount, 12);
+    data.AddBlueprint("damagetype", {MeleeDamage::kBlow, HashName("Base"), {&blow, 1}});
+    data.AddBlueprint("damagetype", {MeleeDamage::kLeap, HashName("Base"), {&leap, 1}});
 }
 
 void WriteTree(ChunkFileWriter &file, const std::string &name, const std::string &text, Span<const NamedPlace> places)

@@ -5,6 +5,8 @@
 #include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
+#include "entity/core/volume_base.h"
+#include "game/characters/property_names.h"
 
 #include <cstdlib>
 #include <string>
@@ -30,31 +32,28 @@ struct Reference
     std::string_view mName;
     NameHash mPath[2];
 };
-constexpr NameHash kPosition = 0x02A6AF24, kPostureType = 0x3E341F83;
-constexpr NameHash kTarget = 0xAD3C592B;
-constexpr NameHash kSeenKindType = 0xB2256636;
 constexpr Reference kReferences[] = {
     {"self", {}},
-    {"here", {kPosition}},
-    {"target", {kTarget}},
-    {"target_place", {kTarget, kPosition}},
-    {"place", {0x4E9D5816}},     // where it believes the target to be
-    {"seen_kind", {0x99ADE261}}, // what it sees there
-    {"awareness", {0x2423AA43}},
-    {"cover", {0x36A3E709}}, // the point that it has chosen
-    {"cover_place", {0x36A3E709, kPosition}},
-    {"cover_rotation", {0x36A3E709, 0x359CD9F5}}, // of who sits there
-    {"order", {0xDDAC0746}},                      // what its squad wants of it
-    {"doing", {0x175A5BC7}},                      // and what it does of that
-    {"way", {0x313E17A8}},                        // the first node of the way that it is led
-    {"flank_place", {0xD8E16D2D, kPosition}},     // the next on its way round
-    {"cover_used", {0x36A3E709, 0x8EDA9A38}},
-    {"helps", {0xD31CDA14}}, // somebody of its squad lies, and it is to go to him
-    {"partner_side", {0x181C9CC1}},
-    {"posture", {0xF59BE7A6}},
-    {"post", {0x9C9A3590}}, // its sniper point
-    {"post_place", {0x9C9A3590, kPosition}},
-    {"post_used", {0x9C9A3590, 0x8EDA9A38}},
+    {"here", {PositionProperty}},
+    {"target", {MindProperty::kTarget}},
+    {"target_place", {MindProperty::kTarget, PositionProperty}},
+    {"place", {MindProperty::kBelievedPlace}}, // where it believes the target to be
+    {"seen_kind", {MindProperty::kSeenKind}},  // what it sees there
+    {"awareness", {MindProperty::kAwareness}},
+    {"cover", {MindProperty::kChosenCover}}, // the point that it has chosen
+    {"cover_place", {MindProperty::kChosenCover, PositionProperty}},
+    {"cover_rotation", {MindProperty::kChosenCover, RotationProperty}}, // of who sits there
+    {"order", {MindProperty::kRole}},                                   // what its squad wants of it
+    {"doing", {MindProperty::kRoleNow}},                                // and what it does of that
+    {"way", {CharacterProperty::kGuidanceNode}},                        // the first node of the way that it is led
+    {"flank_place", {MindProperty::kNextFlankNode, PositionProperty}},  // the next on its way round
+    {"cover_used", {MindProperty::kChosenCover, 0x8EDA9A38}},
+    {"helps", {MindProperty::kHelps}}, // somebody of its squad lies, and it is to go to him
+    {"partner_side", {MindProperty::kPlaceBesidePartner}},
+    {"posture", {CharacterProperty::kPosture}},
+    {"post", {MindProperty::kSniperPoint}}, // its sniper point
+    {"post_place", {MindProperty::kSniperPoint, PositionProperty}},
+    {"post_used", {MindProperty::kSniperPoint, 0x8EDA9A38}},
 };
 
 constexpr Word kWords[] = {
@@ -238,9 +237,9 @@ private:
         case '~':
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
         case '^':
-            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kPostureType});
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), PropertyType::kPosture});
         case '*':
-            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSeenKindType});
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), PropertyType::kSeenKind});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
         case '[':

@@ -461,7 +461,7 @@ void Lorry::AddBed()
     }
     if (!mIsWreck) // a bench
     {
-        mMesh.AddBox({{kBedSide - 0.42f, kBedSide - kBoard},
+        mMesh.AddBox({{kBedSide - 0.57f, kBedSide - kBoard},
                       {-kBed - 0.45f, -kBed - 0.41f},
                       {kBedBack + 0.08f, kBedFront - 0.08f}});
     }
@@ -470,7 +470,7 @@ void Lorry::AddBed()
     {
         mMesh.AddBar(
             At(kBedSide + 0.015f, ahead, kBed - 0.06f), At(kBedSide + 0.015f, ahead, kBedTop + 0.02f), 0.03f, 0.06f);
-        mMesh.AddBar(At(kBedSide - 0.3f, ahead, kBed), At(kBedSide - 0.3f, ahead, kBed + 0.41f), 0.03f, 0.03f);
+        mMesh.AddBar(At(kBedSide - 0.4f, ahead, kBed), At(kBedSide - 0.4f, ahead, kBed + 0.41f), 0.03f, 0.03f);
     }
     // Mud guards of the twins.
     Use(Coat::Paint);
@@ -498,7 +498,7 @@ static f32 GetHoopRise(f32 angle)
 void Lorry::AddHoops()
 {
     Use(Coat::Iron);
-    constexpr f32 kTop = 2.78f;
+    constexpr f32 kLow = 2.36f, kTop = 2.93f;
     for (const f32 ahead : {kBedBack + 0.05f, -1.98f, -0.98f, kBedFront - 0.09f})
     {
         std::vector<Vector3> hoop = {At(kBedSide - 0.01f, ahead, kBedTop - 0.3f)};
@@ -506,7 +506,7 @@ void Lorry::AddHoops()
         {
             const f32 angle = kPi * static_cast<f32>(step) / 12;
             const f32 side = std::cos(angle), up = GetHoopRise(angle);
-            hoop.push_back(At((kBedSide - 0.01f) * side, ahead, BlendValue(2.25f, kTop, up)));
+            hoop.push_back(At((kBedSide - 0.01f) * side, ahead, BlendValue(kLow, kTop, up)));
         }
         hoop.push_back(At(-kBedSide + 0.01f, ahead, kBedTop - 0.3f));
         mMesh.AddPipe(hoop, 0.017f, 5);
@@ -522,7 +522,8 @@ void Lorry::AddHoops()
     {
         const f32 angle = kPi * (0.05f + 0.9f * static_cast<f32>(step) / 14);
         const f32 side = std::cos(angle), up = GetHoopRise(angle);
-        const Vector3 middle = At((kBedSide - 0.03f) * side, kBedFront - 0.2f, BlendValue(2.22f, kTop - 0.02f, up));
+        const Vector3 middle =
+            At((kBedSide - 0.03f) * side, kBedFront - 0.2f, BlendValue(kLow - 0.03f, kTop - 0.02f, up));
         const Vector3 out = Normalised(middle - At(0, kBedFront - 0.2f, 2));
         std::vector<Vector3> &section = sections.emplace_back();
         for (i32 point = 0; point < 8; ++point)
@@ -532,7 +533,6 @@ void Lorry::AddHoops()
                                0.012f * std::sin(1.7f * static_cast<f32>(step));
             section.push_back(middle + (out * std::cos(turn) + Vector3{0, 0, 1} * std::sin(turn)) * radius);
         }
-        std::reverse(section.begin(), section.end());
     }
     mMesh.AddSkin(sections, true, true);
 }
@@ -650,10 +650,11 @@ static std::vector<ModelLocatorDesc> GetLocators()
         const f32 side = seat % 2 ? 1.0f : -1.0f;
         const f32 row = static_cast<f32>(seat / 2) - 1; // on the bed
         const bool isInCab = seat < 2;
-        locators.push_back({kSeats[seat],
-                            Body,
-                            isInCab ? At(0.45f * side, 0.34f, kFloor) : At(side * 0.84f, -0.5f - 0.95f * row, kBed),
-                            isInCab ? Matrix3() : MatrixFromDirection({-side, 0, 0})});
+        locators.push_back(
+            {kSeats[seat],
+             Body,
+             isInCab ? At(0.45f * side, 0.38f, kFloor - 0.17f) : At(side * 0.66f, -0.5f - 0.95f * row, kBed),
+             isInCab ? Matrix3() : MatrixFromDirection({-side, 0, 0})});
     }
     return locators;
 }

@@ -333,6 +333,16 @@ Figure MakeGrenades()
     return box.mFigure;
 }
 
+/// Two of them, one across the other.
+Figure MakeGoldBar()
+{
+    const Painter gold = Metal({.mColour = 0xe0a93a});
+    Thing bars;
+    bars.Add(Box(Measure(0, 0.025f, 0), 0.045f, 0.025f, 0.11f, 0, 6), 12, 7, gold)
+        .Add(Box(Measure(0, 0.075f, 0), 0.11f, 0.025f, 0.042f, 0, 6), 12, 7, gold);
+    return bars.mFigure;
+}
+
 Figure MakeRounds()
 {
     Thing box = MakeBox(kWood);

@@ -37,6 +37,7 @@ Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
 // Boxes of them, to take.
 Figure MakeRounds();
+Figure MakeGoldBar();
 Figure MakeBandages();
 Figure MakeGrenades();
 

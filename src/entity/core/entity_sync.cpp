@@ -207,10 +207,11 @@ void RequestInactiveClientPass()
 }
 
 /// His machine has made a client half from the level's data, which knows nothing of what has happened since.
-static void TellInactive(const BaseEntity &entity, EntityId player)
+static void TellWhetherActive(const BaseEntity &entity, EntityId player)
 {
+    const MessageId id = entity.IsActive() ? MessageId::Activate : MessageId::Deactivate;
     EntityMessage *message = entity.MirrorsStateToClient() && !entity.HasClientClass()
-                                 ? CreateEntityMessage(MessageId::Deactivate, 0, entity.GetClassId())
+                                 ? CreateEntityMessage(id, 0, entity.GetClassId())
                                  : nullptr;
     if (message)
     {
@@ -223,14 +224,15 @@ static void TellInactive(const BaseEntity &entity, EntityId player)
 
 static void ReplicateEntityTo(BaseEntity &entity, EntityId player, bool isElsewhere)
 {
+    if (isElsewhere)
+    {
+        TellWhetherActive(entity, player);
+    }
     if (!entity.IsActive())
     {
-        if (isElsewhere)
-        {
-            TellInactive(entity, player);
-        }
+        return;
     }
-    else if (entity.HasClientClass())
+    if (entity.HasClientClass())
     {
         entity.ReplicateState(player, true);
     }

@@ -31,6 +31,7 @@ u32 sNextPlayerWarning;
 
 MessageHooks gMessageHooks;
 bool (*gMayBeSent)(const EntityMessage &message);
+void (*gNoteToldToAll)(const EntityMessage &message);
 
 /// One handler call. Deliveries nest, because handlers post messages.
 template <class Function>
@@ -146,10 +147,19 @@ static void SendToAllClients(const EntityMessage &message)
     }
 }
 
+static void NoteToldToAll(const EntityMessage &message)
+{
+    if (IsNetworkGame() && IsHost() && gNoteToldToAll)
+    {
+        gNoteToldToAll(message);
+    }
+}
+
 /// To the services of the other machines, and when `here` of this one, except where this player is.
 static void RouteToMachines(EntityMessage &message, bool here, EntityId exceptForPlayer)
 {
     message.mAddress = ToEngineSystem;
+    NoteToldToAll(message);
     for (const i32 slot : GetMachineSlots())
     {
         if (slot != 0 && !HoldsPlayer(GetMachine(slot), exceptForPlayer))
@@ -244,6 +254,7 @@ static void RouteByAddress(EntityMessage &message)
         DeliverToPlayerObject(message);
         return;
     case ToAllPlayers:
+        NoteToldToAll(message);
         DeliverToPlayerObjects(message, kNoEntity);
         SendToAllClients(message);
         return;

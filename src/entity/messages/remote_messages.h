@@ -15,4 +15,7 @@ void SendReliably(const EntityObject &sender, EntityMessage *message, u32 addres
 /// Host: whether another machine may send this; PostReceivedMessage asks, and has noted who it is. Owner: net/. Null:
 /// nothing is taken.
 extern bool (*gMayBeSent)(const EntityMessage &message);
+
+/// Host: sees what is told to all machines or players, for those who join later. Owner: net/. Null: nobody will.
+extern void (*gNoteToldToAll)(const EntityMessage &message);
 }

@@ -9,8 +9,10 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
 
@@ -44,10 +46,10 @@ AwarenessIndicator *AwarenessMeter::CreateAwarenessIndicator(EntityId enemy)
     return &mIndicators[mCount++];
 }
 
-void AwarenessMeter::FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt)
+void AwarenessMeter::FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt, f32 warningDoubt)
 {
     AwarenessIndicator *indicator = FindAwarenessIndicator(enemy);
-    if (!indicator && doubt <= 1)
+    if (!indicator && doubt <= warningDoubt)
     {
         indicator = CreateAwarenessIndicator(enemy);
     }
@@ -146,13 +148,15 @@ bool UpdateAwarenessMeter(bool showHelp)
     {
         return true;
     }
+    const f32 warningDoubt = GetBlueprintFloat(GetActorBlueprint(), ActorRulesAttribute::kWarningDoubt, 1);
     for (AiController *controller : GetAiControllers())
     {
         const ActorClient *character = FindActorClient(controller->GetHost().GetEntityId());
         CharacterPerceptionBrain *brain = character ? GetBrainOf(*character, controller) : nullptr;
         if (brain && character->GetTeam() != player->GetTeam())
         {
-            sMeter.FollowEnemy(character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()));
+            sMeter.FollowEnemy(
+                character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()), warningDoubt);
         }
     }
     ForgetTheFallen();

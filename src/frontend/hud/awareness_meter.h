@@ -40,7 +40,8 @@ class AwarenessMeter
 {
 public:
     void ClearAwarenessMeter() { mCount = 0; }
-    void FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt);
+    /// He is shown once his doubt has sunk so far.
+    void FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt, f32 warningDoubt = 1);
     /// He is dead, or lies there: he neither sees the player nor has lost him.
     void ForgetEnemy(EntityId enemy);
     /// Who hasn't been followed since the last call, knows of nobody.

@@ -229,15 +229,16 @@ static void DrawIcon(const CustomElement &element, Stamp stamp, f32 x, f32 z, f3
 static void DrawPicture(const CustomElement &element)
 {
     const ImageElement *picture = AsImage(element.GetChild(Picture));
-    if (!picture)
+    const i32 texture = GetTextureIndex(GetLevelMapPicture());
+    if (!picture || texture == kNoTexture)
     {
-        return;
+        return; // not every level has a map
     }
     const Rect &area = element.GetRect();
     const Rect part = sView->GetPictureRect();
     const Vector2 size = GetRectSize(area), partSize = GetRectSize(part);
     OverlayQuad quad;
-    quad.mTexture = GetTextureIndex(GetLevelMapPicture());
+    quad.mTexture = texture;
     quad.mColours[0] = PackColourARGB(picture->mColour);
     const Vector2 middle = area.mMin + size * 0.5f;
     SetOverlayQuadRotated(quad, middle.x, middle.y, size.x, size.y, picture->mAngle);

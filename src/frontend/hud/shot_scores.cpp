@@ -1,8 +1,11 @@
 #include "frontend/hud/shot_scores.h"
 
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "frontend/hud/hud_tuning.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "resources/data_names.h"
@@ -80,6 +83,10 @@ static void ShowNextReward()
     --sDisplay.mRewardCount;
     sDisplay.mRewardTime = kShownTime;
     sDisplay.mIsRewardNew = true;
+    if (sDisplay.mReward.mIsWon)
+    {
+        PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mDoneObjectiveSound)});
+    }
 }
 
 void UpdateShotScores(f32 time, f32 realTime, bool isSeen)
@@ -182,7 +189,7 @@ static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
     }
     const Reward &reward = sDisplay.mReward;
     sDisplay.mIsRewardNew = sDisplay.mIsRewardNew && place != 0;
-    if (place == 0 && reward.mValue >= reward.mTarget)
+    if (place == 0 && reward.mIsWon)
     {
         return ConsolePrintLine(FindMenuText("Achievement.Won"));
     }

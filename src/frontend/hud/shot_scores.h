@@ -34,6 +34,7 @@ struct Reward
     NameHash mName = 0; // key of a text
     f32 mValue = 0, mTarget = 0;
     bool mIsFraction = false; // it counts in tenths
+    bool mIsWon = false;
 };
 /// False when too many wait.
 bool QueueReward(const Reward &reward);

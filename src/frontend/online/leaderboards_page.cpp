@@ -27,7 +27,6 @@ struct BoardView
 {
     i32 mBoard = kFirstSoloBoard; // console variable
     bool mIsFriendsOnly = false;  // console variable
-    bool mHasError = false;       // console variable; files don't fail
     bool mIsOwnMissing = false;   // he was looked for, and isn't there
     i32 mSelection = 0;           // console variable, of the page's list
     u32 mFirst = 0;               // row of the board that stands first on the page
@@ -109,7 +108,6 @@ static void ToggleBoard()
 static void OpenBoards()
 {
     LoadBoards();
-    sView.mHasError = false;
     if (!IsOffered(static_cast<u32>(sView.mBoard)))
     {
         ToggleBoard<1>();
@@ -291,7 +289,6 @@ void RegisterLeaderboardCommands()
     constexpr i32 kMost = 0x7FFFFFFF;
     RegisterIntVariable(BOARDS("Current"), &sView.mBoard, 0, kBoardCount - 1)->mReadOnly = true;
     RegisterBoolVariable(BOARDS("FriendsOnly"), &sView.mIsFriendsOnly)->mReadOnly = true;
-    RegisterBoolVariable(BOARDS("Error"), &sView.mHasError);
     RegisterIntVariable(PAGE("Row"), &sView.mSelection, 0, kMost);
     RegisterCommand(BOARDS("Init"), RunAction<OpenBoards>);
     RegisterCommand(BOARDS("NumEntries"), PrintNumber<decltype(&GetEntryCount), GetEntryCount>);

@@ -56,9 +56,10 @@ void ShowAchievementNotices()
 {
     for (const AchievementNotice *notice; (notice = GetAchievementNotice()) != nullptr; RemoveAchievementNotice())
     {
-        if (!QueueReward({GetAchievementNameKey(notice->mAchievement),
-                          static_cast<f32>(notice->mCurrent),
-                          static_cast<f32>(notice->mTarget)}))
+        if (!QueueReward({.mName = GetAchievementNameKey(notice->mAchievement),
+                          .mValue = static_cast<f32>(notice->mCurrent),
+                          .mTarget = static_cast<f32>(notice->mTarget),
+                          .mIsWon = notice->mIsWon}))
         {
             return; // the HUD has enough to tell
         }

@@ -1,9 +1,14 @@
 #include "frontend/screens/confirm_box.h"
 
+#include "core/console/print.h"
+#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/page_registry.h"
+#include "resources/text/text_tables.h"
+
+#include <iterator>
 
 namespace Kovra
 {
@@ -24,11 +29,19 @@ public:
         const bool isOver = mDeclineAfter != 0 && gFrameTimer.mMilliseconds - mShownTime >= mDeclineAfter;
         return isOver ? OnDecline() : Result::Keep;
     }
+    bool PopulateText() override
+    {
+        const char16_t *format = mName[0] ? FindText(mTextCategory, mTextKey) : nullptr;
+        char16_t text[256];
+        return format ? FormatWideString(text, std::size(text), format, mName) && ConsolePrintLine(text)
+                      : MessageBox::PopulateText();
+    }
     void OnQueued() override { sQueued = this; }
     void OnRemoved() override { Forget(); }
     ~ConfirmBox() override { Forget(); }
 
     static inline ConfirmBox *sQueued = nullptr; // the queue owns it
+    char16_t mName[64] = u"";                    // that the question is about
 
 private:
     static constexpr i32 kPriority = 3;
@@ -50,7 +63,8 @@ private:
 };
 }
 
-static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, NameHash firstChoice)
+static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, NameHash firstChoice,
+                const char16_t *name = u"")
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
@@ -63,6 +77,7 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
     ConfirmBox *before = ConfirmBox::sQueued;
     auto *box = new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter);
     box->mFirstChoice = firstChoice;
+    FormatWideString(box->mName, std::size(box->mName), u"%s", name);
     ShowMessageBox(*box, true);
     if (before)
     {
@@ -73,6 +88,11 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
 void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
 {
     Ask(textKey, onYes, onNo, declineAfter, 0);
+}
+
+void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)())
+{
+    Ask(textKey, onYes, nullptr, 0, 0, name);
 }
 
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)())

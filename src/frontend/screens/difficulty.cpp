@@ -3,71 +3,272 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "frontend/screens/player_options.h"
-#include "gui/core/menu_page.h"
+#include "frontend/screens/missions.h"
+#include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "gui/widgets/list_box.h"
+#include "online/profile/player_profile.h"
+#include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace Kovra
 {
 static constexpr const char *kPresets[] = {"easy", "medium", "hard"};
+static constexpr char kOwnMix[] = "own";
 
-/// Null when each of its parts was chosen on its own.
-static const char *GetChosenPreset()
+namespace
 {
-    for (const char *preset : kPresets)
+/// A part of the mix: a list on its pages, and a text for each preset.
+struct Aspect
+{
+    const char *mName;
+    NameHash DifficultyChoice::*mValue;
+};
+constexpr Aspect kAspects[] = {{"Enemies", &DifficultyChoice::mAi},
+                               {"Bullets", &DifficultyChoice::mWeapons},
+                               {"Signs", &DifficultyChoice::mTactics}};
+
+// What has the focus, for conditions of pages.
+i32 sButton;
+i32 sList;
+i32 sListIndex;
+
+i32 sSpawnerPlayers; // since a difficulty was chosen
+}
+
+static DifficultyChoice &GetActiveChoice()
+{
+    return !gGameSettings.mIsCampaign  ? gPlayerProfile.mDifficultyTogether
+           : GetSelectedMission() >= 0 ? gPlayerProfile.mMissionDifficulty
+                                       : gPlayerProfile.mDifficulty;
+}
+
+/// 0 to 2. What isn't known is like the first.
+static i32 FindPreset(NameHash name)
+{
+    const auto isNamed = [name](const char *preset) { return HashName(preset) == name; };
+    const i32 place = static_cast<i32>(std::ranges::find_if(kPresets, isNamed) - kPresets);
+    return place < static_cast<i32>(std::size(kPresets)) ? place : 0;
+}
+
+static const char *GetPresetName(const DifficultyChoice &choice)
+{
+    return choice.mPreset == 0 ? kOwnMix : kPresets[FindPreset(choice.mPreset)];
+}
+
+void ApplyDifficultySettings()
+{
+    if (IsAdversarialGame())
     {
-        if (gGameSettings.mOptions.mDifficulty == HashName(preset))
+        return;
+    }
+    const DifficultyChoice &choice = GetActiveChoice();
+    GameRuleOptions &options = gGameSettings.mOptions;
+    options.mSimulatedPlayers = gGameSettings.mIsCampaign ? sSpawnerPlayers : options.mSimulatedPlayers;
+    if (choice.mPreset != 0)
+    {
+        SetDifficultyPreset(options, choice.mPreset);
+        return;
+    }
+    SetAIDifficulty(options, choice.mAi);
+    SetWeaponDifficulty(options, choice.mWeapons);
+    SetTacticalDifficulty(options, choice.mTactics);
+}
+
+static void Choose(const DifficultyChoice &choice)
+{
+    GetActiveChoice() = choice;
+    sSpawnerPlayers = gPlayerProfile.mSpawnerPlayers;
+    ChangeProfile(ProfileFile::Settings);
+    SaveProfile();
+    ApplyDifficultySettings();
+}
+
+// The presets. They count at once, also in a level that runs.
+
+/// The page opens with the focus on what is chosen.
+static bool FocusOnChosen(bool showHelp)
+{
+    for (const char *name : {Names::kDifficultyPage, Names::kStartDifficultyPage})
+    {
+        char button[64];
+        FormatString(button, sizeof(button), "%s.%s", name, GetPresetName(GetActiveChoice()));
+        MenuPage *page = showHelp ? nullptr : FindMenuPage(HashName(name));
+        if (page)
         {
-            return preset;
+            page->mPendingFocusId = HashName(button);
+        }
+    }
+    return true;
+}
+
+static bool SetDifficulty(const char *preset, bool noArgument, bool showHelp)
+{
+    if (!showHelp && !noArgument && !IsAdversarialGame())
+    {
+        const NameHash name = HashName(preset);
+        Choose({name, name, name, name});
+    }
+    return true;
+}
+
+static bool PrintKey(const char *group, const char *name)
+{
+    char key[64];
+    FormatString(key, sizeof(key), "%s.%s", group, name);
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(text ? text : u"Error, can't get diff from BP");
+}
+
+template <DifficultyChoice PlayerProfile::*kChoice>
+static bool PrintPreset(bool showHelp)
+{
+    return showHelp || PrintKey(Names::kDifficultyPage, GetPresetName(gPlayerProfile.*kChoice));
+}
+
+/// 0 for a mix.
+template <DifficultyChoice PlayerProfile::*kChoice>
+static bool PrintPresetNumber(bool showHelp)
+{
+    const NameHash preset = (gPlayerProfile.*kChoice).mPreset;
+    const i32 number = preset == 0 ? 0 : preset == HashName("easy") ? 1 : preset == HashName("medium") ? 2 : 3;
+    return showHelp || ConsolePrint(u"%d", number);
+}
+
+static bool PrintActivePreset(bool showHelp)
+{
+    return showHelp || PrintKey(Names::kDifficultyPage, GetPresetName(GetActiveChoice()));
+}
+
+// A mix of one's own: three lists of which each shows one line
+
+static ListBox *FindAspectList(const Aspect &aspect)
+{
+    for (const char *page : {Names::kDifficultyMixPage, Names::kStartMixPage})
+    {
+        char name[64];
+        FormatString(name, sizeof(name), "%s.%s", page, aspect.mName);
+        if (IsMenuPageListedOpen(HashName(page)))
+        {
+            return AsListBox(FindGUIWidget(HashName(name)));
         }
     }
     return nullptr;
 }
 
-/// The name of the preset, or of its button.
-static NameHash GetTextKey(const char *preset)
+static bool OpenMix(bool showHelp)
 {
-    char key[64];
-    FormatString(key, sizeof(key), "%s.%s", Names::kDifficultyPage, preset);
-    return HashName(key);
-}
-
-/// The page opens with the focus on what is chosen.
-static bool FocusOnChosen(bool showHelp)
-{
-    MenuPage *page = showHelp ? nullptr : FindMenuPage(HashName(Names::kDifficultyPage));
-    if (const char *preset = GetChosenPreset(); page && preset)
+    for (const Aspect &aspect : kAspects)
     {
-        page->mPendingFocusId = GetTextKey(preset);
+        if (ListBox *list = showHelp ? nullptr : FindAspectList(aspect))
+        {
+            list->SetListBoxSelection(FindPreset(GetActiveChoice().*aspect.mValue));
+        }
     }
     return true;
 }
 
-/// It counts at once, also in a level that runs.
-static bool SetDifficulty(const char *preset, bool noArgument, bool showHelp)
+static bool TakeMix(bool showHelp)
 {
-    if (!showHelp && !noArgument)
+    if (showHelp || IsAdversarialGame())
     {
-        SetDifficultyPreset(gGameSettings.mOptions, HashName(preset));
-        SavePlayerOptions(true);
+        return true;
+    }
+    DifficultyChoice mix = {.mPreset = 0};
+    for (const Aspect &aspect : kAspects)
+    {
+        const ListBox *list = FindAspectList(aspect);
+        const i32 row = list ? list->GetSelection() : 0;
+        mix.*aspect.mValue = HashName(kPresets[row >= 0 && row < 3 ? row : 0]);
+    }
+    Choose(mix);
+    return true;
+}
+
+static bool FollowFocus(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    const MenuPage *page = GetFocusedPage();
+    const GUIWidget *focused = page ? page->GetFocusedWidget() : nullptr;
+    sList = -1;
+    for (u32 i = 0; i < std::size(kAspects); ++i)
+    {
+        const ListBox *list = FindAspectList(kAspects[i]);
+        if (list && list == focused)
+        {
+            sList = static_cast<i32>(i);
+            sListIndex = std::clamp(list->GetSelection(), 0, 2);
+        }
     }
     return true;
 }
 
-static bool PrintDifficulty(bool showHelp)
+template <u32 kAspect>
+static bool PrintAspect(i32 row, bool noArgument, bool showHelp)
 {
-    const char *preset = GetChosenPreset();
-    const char16_t *text = preset ? FindText(HashName(Names::kMenuTexts), GetTextKey(preset)) : nullptr;
-    return showHelp || ConsolePrintLine(text ? text : u"");
+    return showHelp || (!noArgument && row >= 0 && row < 3 && PrintKey(kAspects[kAspect].mName, kPresets[row]));
+}
+
+// The enemies come as for so many players, also for one who plays alone
+
+static bool PrintSpawnerPlayers(i32, bool, bool showHelp)
+{
+    char name[8];
+    FormatString(name, sizeof(name), "%d", gPlayerProfile.mSpawnerPlayers);
+    return showHelp || PrintKey("SpawnerPlayers", name);
+}
+
+static bool SetSpawnerPlayers(i32 step, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"sets the Number of players the spawners think are in the game");
+    }
+    if (!noArgument)
+    {
+        const i64 players = static_cast<i64>(gPlayerProfile.mSpawnerPlayers) + step;
+        gPlayerProfile.mSpawnerPlayers = static_cast<i32>(std::clamp<i64>(players, 1, 4));
+        ChangeProfile(ProfileFile::Settings);
+    }
+    return true;
 }
 
 void RegisterDifficultyCommands()
 {
-    RegisterCommand(u"Frontend.SinglePlayer.Difficulty.OnInit", FocusOnChosen);
-    RegisterTextCommand(u"Frontend.SinglePlayer.Difficulty.SetDifficulty", SetDifficulty);
-    RegisterCommand(u"Profile.CMD.GetCurrentDifficultyString", PrintDifficulty);
+#define DIFFICULTY(name) u"Frontend.SinglePlayer.Difficulty." name
+    sButton = sList = sListIndex = 0;
+    sSpawnerPlayers = 1;
+    RegisterCommand(DIFFICULTY("OnInit"), FocusOnChosen);
+    RegisterCommand(DIFFICULTY("OnCustomDiffInit"), OpenMix);
+    RegisterCommand(DIFFICULTY("OnUpdate"), FollowFocus);
+    RegisterCommand(DIFFICULTY("OnDeInit"), [](bool) { return true; });
+    RegisterTextCommand(DIFFICULTY("SetDifficulty"), SetDifficulty);
+    RegisterUnsignedCommand(DIFFICULTY("PopulateAIDiffList"), PrintAspect<0>);
+    RegisterUnsignedCommand(DIFFICULTY("PopulateWeaponDiffList"), PrintAspect<1>);
+    RegisterUnsignedCommand(DIFFICULTY("PopulateTacticalDiffList"), PrintAspect<2>);
+    RegisterCommand(DIFFICULTY("OnCustomDiffPressed"), TakeMix);
+    RegisterUnsignedCommand(DIFFICULTY("PopulateNumPlayerOverrideList"), PrintSpawnerPlayers);
+    RegisterIntCommand(DIFFICULTY("SetNumPlayerOverride"), SetSpawnerPlayers);
+#undef DIFFICULTY
+#define CAMPAIGN(name) u"FrontEnd.SinglePlayer.Campaign." name
+    RegisterIntVariable(CAMPAIGN("SelectedDifficultyButton"), &sButton, -1, 4);
+    RegisterIntVariable(CAMPAIGN("SelectedDifficultyListbox"), &sList, -1, 2);
+    RegisterIntVariable(CAMPAIGN("SelectedDifficultyListboxIndex"), &sListIndex, 0, 2);
+#undef CAMPAIGN
+    RegisterIntVariable(u"Profile.SP.NumPlayerOverride", &gPlayerProfile.mSpawnerPlayers, 1, 4);
+    RegisterIntVariable(u"Profile.SP.NumActualPlayerOverride", &sSpawnerPlayers, 1, 4);
+    RegisterCommand(u"Profile.CMD.GetCurrentDifficulty", PrintPresetNumber<&PlayerProfile::mMissionDifficulty>);
+    RegisterCommand(u"Profile.CMD.GetCurrentCoopDifficulty", PrintPresetNumber<&PlayerProfile::mDifficultyTogether>);
+    RegisterCommand(u"Profile.CMD.GetCurrentDifficultyString", PrintPreset<&PlayerProfile::mMissionDifficulty>);
+    RegisterCommand(u"Profile.CMD.GetCurrentCoopDifficultyString", PrintPreset<&PlayerProfile::mDifficultyTogether>);
+    RegisterCommand(u"Profile.CMD.GetActiveDifficultyString", PrintActivePreset);
 }
 }

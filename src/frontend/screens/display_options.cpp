@@ -5,6 +5,7 @@
 #include "core/text/name_hash.h"
 #include "core/window/main_window.h"
 #include "frontend/screens/confirm_box.h"
+#include "gui/widgets/list_box.h"
 #include "render/core/display.h"
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
@@ -137,10 +138,23 @@ static bool PrintCurrentResolution(i32, bool, bool showHelp)
     return showHelp || ConsolePrint(u"%d x %d", gDisplaySettings.mWidth, gDisplaySettings.mHeight);
 }
 
-/// Of those that can be chosen. Without any it is the one that there is.
-static bool PrintSelectedResolution(i32, bool, bool showHelp)
+static bool PrintIsCurrentResolution(i32 index, bool, bool showHelp)
 {
-    return showHelp || PrintResolution(gSelectedResolution, false, false) || PrintCurrentResolution(0, false, false);
+    const Span<const DisplayMode> modes = GetMenuModes();
+    const u32 place = static_cast<u32>(index);
+    const bool isThere = !showHelp && place < modes.mCount;
+    const bool isCurrent = isThere && static_cast<i32>(modes[place].mWidth) == gDisplaySettings.mWidth &&
+                           static_cast<i32>(modes[place].mHeight) == gDisplaySettings.mHeight;
+    return isThere ? ConsolePrintLine(isCurrent ? u"1" : u"0") : showHelp;
+}
+
+/// The page's list has as many rows as the screen has resolutions.
+static void UpdateResolutionList()
+{
+    if (ListBox *list = AsListBox(FindGUIWidget(HashName("DisplayOptions.Resolutions"))))
+    {
+        list->SetListBoxEntryCount(GetMenuModes().mCount);
+    }
 }
 
 // What an option is set to, as a text
@@ -211,6 +225,8 @@ void RegisterDisplayOptionCommands()
     RegisterCommand(u"Frontend.Options.Display.OnBack2D", RunAction<AskToKeepSettings>);
 
     RegisterUnsignedCommand(u"Frontend.Options.Display.ResolutionsList", PrintResolution);
+    RegisterUnsignedCommand(u"Frontend.Options.Display.IsCurrentResolution", PrintIsCurrentResolution);
+    RegisterCommand(u"Frontend.Options.Display.UpdateResolutionList", RunAction<UpdateResolutionList>);
     RegisterUnsignedCommand(u"Frontend.Options.Display.ChangeResolution", ChangeResolutionTo);
     RegisterCommand(u"Frontend.Options.Display.ApplySelectedResolution", RunAction<ApplySelectedResolution>);
     RegisterUnsignedCommand(u"Frontend.Options.Display.CurrentRes", PrintCurrentResolution);
@@ -221,7 +237,6 @@ void RegisterDisplayOptionCommands()
         const char16_t *mName;
         bool (*mPrint)(i32, bool, bool);
     } kTexts[] = {
-        {u"Frontend.Options.Display.CMD.SelectedResolution", PrintSelectedResolution},
         {u"Frontend.Options.Display.CMD.TextureDetail", PrintOption<&Settings::mTextureDetail, kLevels>},
         {u"Frontend.Options.Display.CMD.ShadowDetail", PrintOption<&Settings::mShadowDetail, kLevels>},
         {u"Frontend.Options.Display.CMD.DrawDistance", PrintOption<&Settings::mDrawDistance, kLevels>},

@@ -12,6 +12,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/draw2d/button_signs.h"
+#include "gui/widgets/list_box.h"
 #include "resources/blueprints/input_bindings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -61,11 +62,19 @@ void ResetPendingRebind()
     }
 }
 
-/// Another command that has it, or the number of commands.
+static const char16_t *FindCommandText(const char *group, const char *name)
+{
+    char key[64];
+    FormatString(key, sizeof(key), "%s.%s", group, name);
+    return FindText(HashName(Names::kMenuTexts), HashName(key));
+}
+
+/// Another command that has it and would lose it, or the number of commands.
 static u32 FindOwner(u32 key)
 {
     u32 command = 0;
-    while (command < kKeyCommandCount && (command == sEdited || GetCommandKey(command) != key))
+    while (command < kKeyCommandCount &&
+           (command == sEdited || GetCommandKey(command) != key || MayShareKey(command, sEdited)))
     {
         ++command;
     }
@@ -86,9 +95,10 @@ static void TakeKey(u32 key)
 static void ChooseKey(u32 key)
 {
     sWanted = key;
-    if (FindOwner(key) < kKeyCommandCount)
+    if (const u32 owner = FindOwner(key); owner < kKeyCommandCount)
     {
-        return ShowConfirmBox(Names::kTakeKeyQuestion, [] { TakeKey(sWanted); });
+        const char16_t *name = FindCommandText("Keys", GetKeyCommandName(owner));
+        return ShowConfirmBoxAbout(Names::kTakeKeyQuestion, name ? name : u"", [] { TakeKey(sWanted); });
     }
     TakeKey(key);
 }
@@ -114,9 +124,7 @@ static bool WaitForKey(bool showHelp)
 
 static bool PrintText(const char *group, const char *name)
 {
-    char key[64];
-    FormatString(key, sizeof(key), "%s.%s", group, name);
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    const char16_t *text = FindCommandText(group, name);
     return ConsolePrintLine(text ? text : u"");
 }
 
@@ -149,7 +157,15 @@ static bool PrintKey(u32 command)
 static bool StartEditing(u32 command)
 {
     sEdited = command;
-    return true;
+    return LeadToPage(HashName(Names::kPressKeyPage));
+}
+
+/// In the first line of each group.
+static bool PrintGroup(u32 command)
+{
+    const char *group = GetKeyCommandGroup(command);
+    const bool isFirst = command == 0 || group != GetKeyCommandGroup(command - 1);
+    return isFirst ? PrintText("KeyGroup", group) : ConsolePrintLine(u"");
 }
 
 /// For commands that get the number of a line.
@@ -183,16 +199,30 @@ static bool FollowLayout(bool showHelp)
     return true;
 }
 
+static bool ResetKeys(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ResetCommandKeys();
+        SavePlayerOptions(true);
+    }
+    return true;
+}
+
 static bool AskToReset(bool showHelp)
 {
     if (!showHelp)
     {
-        ShowConfirmBox(Names::kResetControlsQuestion,
-                       []
-                       {
-                           ResetCommandKeys();
-                           SavePlayerOptions(true);
-                       });
+        ShowConfirmBox(Names::kResetControlsQuestion, [] { ResetKeys(false); });
+    }
+    return true;
+}
+
+static bool UpdateList(bool showHelp)
+{
+    if (ListBox *list = showHelp ? nullptr : AsListBox(FindGUIWidget(HashName("KeyOptions.List"))))
+    {
+        list->SetListBoxEntryCount(kKeyCommandCount);
     }
     return true;
 }
@@ -203,6 +233,7 @@ void RegisterKeyOptionCommands()
     gControlChoice = {};
     sBoundLayout = 0;
     RegisterUnsignedCommand(KEYS("Configuration.Commands"), ForLine<PrintCommand>);
+    RegisterUnsignedCommand(KEYS("Configuration.Groups"), ForLine<PrintGroup>);
     RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
     RegisterUnsignedCommand(KEYS("Configuration.ChangeKey"), ForLine<StartEditing>);
     RegisterCommand(KEYS("Configuration.EditedCommand"),
@@ -213,7 +244,11 @@ void RegisterKeyOptionCommands()
     RegisterIntVariable(
         u"Frontend.Options.Controls.Layout", &gControlChoice.mPadLayout, 0, ControlChoice::kPadLayouts - 1);
     RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout", PrintLayout);
+    RegisterCommand(KEYS("ResetToDefault"), ResetKeys);
+    RegisterCommand(KEYS("UpdateKeyboardMouseList"), UpdateList);
     RegisterUnsignedCommand(u"Frontend.Options.ControlLayout.ListLayout", ListLayout);
+    RegisterCommand(u"Frontend.Options.ControlLayout.OnInit", [](bool) { return true; });
+    RegisterCommand(u"Frontend.Options.ControlLayout.OnDeInit", FollowLayout);
     RegisterCommand(u"Frontend.Options.ControlLayout.OnUpdate", FollowLayout);
 #undef KEYS
 }

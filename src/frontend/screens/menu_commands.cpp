@@ -36,23 +36,12 @@ static constexpr MenuCommand kUnbuilt[] = {
     {u"FrontEnd.NetworkError.OnContinuePressed", "multiplayer menus"},
     {u"FrontEnd.Leaderboards.OnBack", "leaderboards"},
     {u"FrontEnd.Leaderboards.OnUpdate", "leaderboards"},
-    {u"FrontEnd.SinglePlayer.Campaign.OnNewGamePressed", "campaign menus"},
-    {u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed", "campaign menus"},
-    {u"Frontend.Cheat.UnlockLevels", "campaign menus"},
     {u"FrontEnd.GetMenuHeader", "headers of the network menus"},
     {u"FrontEnd.PopulateEndslateText", "end slate"},
     {u"FrontEnd.ActivateCutscene", "camera of the front end"},
     {u"FrontEnd.IsTransitionCutscene", "camera of the front end"},
     {u"Frontend.Options.OnInit", "camera of the front end"},
-    {u"Frontend.Options.ControlLayout.OnInit", "a page of the pad's layouts"},
-    {u"Frontend.Options.ControlLayout.OnDeInit", "a page of the pad's layouts"},
     {u"Frontend.Options.Display.OnBack", "camera of the front end"},
-    {u"Frontend.Options.Display.UpdateResolutionList", "list of resolutions"},
-    {u"Profile.CMD.Control.Configuration.IsHeading", "a list of keys that scrolls"},
-    {u"Profile.CMD.Control.ResetToDefault", "a list of keys that scrolls"},
-    {u"Profile.CMD.Control.UpdateKeyboardMouseList", "a list of keys that scrolls"},
-    {u"Profile.CMD.Control.PCMenuOpened", "a list of keys that scrolls"},
-    {u"Profile.CMD.Control.PCMenuClosed", "a list of keys that scrolls"},
 };
 
 // For the conditions of pages.

@@ -13,6 +13,7 @@
 #include "game/moves/player/key_commands.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/local_options.h"
+#include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
@@ -86,7 +87,8 @@ static void ReadOptions()
         ReadKeys(file);
         if (file.ReadText("Difficulty", preset, sizeof preset))
         {
-            SetDifficultyPreset(gGameSettings.mOptions, HashName(preset));
+            const NameHash name = HashName(preset);
+            gPlayerProfile.mDifficulty = {name, name, name, name};
         }
         KeepProfileOptions();
         ApplyProfileOptions();

@@ -48,8 +48,6 @@ constexpr Option kOptions[] = {
     {.mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
     {.mVariable = u"Profile.CMD.Control.UseMouseAcceleration", .mSwitch = &ControlOptions::mAcceleratesMouse},
     {.mVariable = u"Profile.CMD.Control.UseMouseSmoothing", .mSwitch = &ControlOptions::mSmoothsMouse},
-    {.mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
-    {.mVariable = u"Frontend.Options.Game.Vibration", .mSwitch = &ControlOptions::mVibrates},
 };
 #undef AUDIO
 #undef CONTROLS
@@ -136,9 +134,12 @@ static void CloseControlsPage()
     SavePlayerOptions();
 }
 
+/// But for what stands on the page of the game.
 static void ResetControls()
 {
-    sEditedControls = {};
+    sEditedControls = {.mBulletCams = gControlOptions.mBulletCams,
+                       .mKeepsZoom = gControlOptions.mKeepsZoom,
+                       .mVibrates = gControlOptions.mVibrates};
     ApplyEditedControls();
 }
 
@@ -183,6 +184,8 @@ void RegisterPlayerOptionCommands()
     RegisterCommand(u"Frontend.Options.Controls.OnInit", RunAction<OpenControlsPage>);
     RegisterCommand(u"Frontend.Options.Controls.OnDeInit", RunAction<CloseControlsPage>);
     RegisterCommand(u"Frontend.Options.Controls.SetToDefaults", RunAction<AskToResetControls>);
+    RegisterCommand(u"Profile.CMD.Control.PCMenuOpened", RunAction<OpenControlsPage>);
+    RegisterCommand(u"Profile.CMD.Control.PCMenuClosed", RunAction<CloseControlsPage>);
     RegisterCommand(u"Player.ChangeInvertedLook", RunAction<InvertLook>);
 }
 }

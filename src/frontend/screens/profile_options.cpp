@@ -3,26 +3,20 @@
 #include "audio/mixer/categories.h"
 #include "core/console/registry.h"
 #include "core/input/key_codes.h"
+#include "frontend/screens/difficulty.h"
 #include "frontend/screens/old_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
 #include "online/profile/local_options.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
-#include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "resources/blueprints/input_bindings.h"
 
 #include <cmath>
-#include <iterator>
 
 namespace Kovra
 {
-/// Where the key of each of our commands is stored, in their order (game/moves/player/key_commands.h).
-static constexpr u8 kStoredKeys[] = {0,  1, 3, 2,  5,  4,  6,  37, 14, 16, 15, 26,
-                                     10, 7, 8, 38, 30, 28, 17, 18, 42, 34, 23, 24};
-static_assert(std::size(kStoredKeys) == kKeyCommandCount);
-
 static constexpr u32 kMostBulletCams = 4;
 
 static_assert(LocalOptions::kVolumeCount == kVolumeOptionCount);
@@ -36,28 +30,13 @@ static void ApplyKeys()
         gLocalOptions.mPadLayout < ControlChoice::kPadLayouts ? static_cast<i32>(gLocalOptions.mPadLayout) : 0;
     for (u32 command = 0; command < kKeyCommandCount && gLocalOptions.mHasKeys; ++command)
     {
-        const u32 key = gLocalOptions.mKeys[kStoredKeys[command]];
+        const u32 key = gLocalOptions.mKeys[GetStoredKeyNumber(command)];
         if (key != GetCommandKey(command))
         {
             SetCommandKey(command, key);
         }
     }
     BindPlayerControls();
-}
-
-static void ApplyDifficulty()
-{
-    const DifficultyChoice &choice = gPlayerProfile.mDifficulty;
-    GameRuleOptions &options = gGameSettings.mOptions;
-    if (choice.mPreset != 0)
-    {
-        SetDifficultyPreset(options, choice.mPreset);
-        return;
-    }
-    SetAIDifficulty(options, choice.mAi);
-    SetWeaponDifficulty(options, choice.mWeapons);
-    SetTacticalDifficulty(options, choice.mTactics);
-    options.mDifficulty = 0;
 }
 
 void ApplyProfileOptions()
@@ -77,7 +56,7 @@ void ApplyProfileOptions()
         .mVibrates = options.mVibrates,
     };
     ApplyKeys();
-    ApplyDifficulty();
+    ApplyDifficultySettings();
     ApplyVolumeOptions(gLocalOptions.mVolumes);
 }
 
@@ -95,15 +74,11 @@ void KeepProfileOptions()
     gLocalOptions.mHasKeys = true;
     for (u32 command = 0; command < kKeyCommandCount; ++command)
     {
-        gLocalOptions.mKeys[kStoredKeys[command]] = GetCommandKey(command);
+        gLocalOptions.mKeys[GetStoredKeyNumber(command)] = GetCommandKey(command);
     }
     gPlayerProfile.mOptions.mKeepsScopeZoom = gControlOptions.mKeepsZoom;
     gPlayerProfile.mOptions.mVibrates = gControlOptions.mVibrates;
     gPlayerProfile.mBulletCamFrequency = static_cast<u32>(std::lround(gControlOptions.mBulletCams * kMostBulletCams));
-
-    const GameRuleOptions &options = gGameSettings.mOptions;
-    gPlayerProfile.mDifficulty = {
-        options.mDifficulty, options.mAiDifficulty, options.mWeaponDifficulty, options.mTacticalDifficulty};
     ChangeProfile(ProfileFile::LocalOptions);
     ChangeProfile(ProfileFile::Settings);
 }

@@ -6,6 +6,8 @@
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/screens/loading_page.h"
+#include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "online/profile/profile_files.h"
@@ -40,12 +42,11 @@ bool IsShowingResults()
 
 void OnLevelEnd()
 {
-    if (IsMultiplayerGame() || gGameSettings.mIsBenchmark)
+    if (IsAdversarialGame() || gGameSettings.mIsBenchmark)
     {
         return;
     }
-    constexpr NameHash kLevelEnded = 0x13E508BD;
-    RaiseAchievementEvent(kLevelEnded, 0);
+    RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {
@@ -55,12 +56,13 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
-    if (isCompleted)
+    if (isCompleted && !IsMultiplayerGame())
     {
+        KeepMissionScore();
         EnterGameOnBoards();
     }
     SaveProfile();
-    sIsLastMission = !FindNextLevel();
+    sIsLastMission = IsMultiplayerGame() || !FindNextLevel(); // friends go back to the menus
     sReason = result.mWord;
     CloseAllMenuPages(true);
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);
@@ -82,6 +84,7 @@ static bool ContinueToNext(bool showHelp)
         char path[96];
         FormatString(path, sizeof(path), "Envs\\%s\\%s.pc", GetLevelFolder(*next), GetLevelName(*next));
         SelectLevel(path);
+        RequestBriefing();
         ContinueToNextLevel();
     }
     return true;

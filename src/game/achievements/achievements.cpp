@@ -37,7 +37,7 @@ struct ProgressRule
 };
 
 /// In the course of a level; kept with its checkpoints.
-struct Tracking
+struct AchievementTracking
 {
     bool mFlags[5] = {false, true, true, true, true};
     u32 mMisses = 0;
@@ -55,14 +55,14 @@ struct Notices
     u32 mCount = 0;
 };
 Notices sNotices;
-Tracking sTracking;
+AchievementTracking sTracking;
 }
 
 static constexpr AchievementRow kAchievements[] = {
     {"ACHIEVEMENT_KILL_50_GRUNTS", true, 55, 500},
     {"ACHIEVEMENT_200_KILLS", true, 0, 1000},
     {"ACHIEVEMENT_500_KILLS", true, 0, 5000},
-    {"ACHIEVEMENT_100_SHOTGUN_KILLS", false, 53, 100},
+    {"ACHIEVEMENT_100_SHOTGUN_KILLS", true, 53, 100},
     {"ACHIEVEMENT_20_MID_RESURRECT_KILLS", true, 54, 20},
     {"ACHIEVEMENT_SUICIDE_GRENADE_KILL", true},
     {"ACHIEVEMENT_100_SKELETON_EXPLOSIVE_KILLS", true, 57, 100},
@@ -122,19 +122,19 @@ static constexpr struct
     u32 mTarget;
 } kSingleGoals[] = {{56, 7, 1}, {61, 16, 10}, {61, 17, 15}, {61, 18, 20}, {62, 5, 1}, {63, 25, 1}};
 
-bool IsAchievementWon(u32 achievement)
+bool IsAchievementUnlocked(u32 achievement)
 {
     return achievement < kAchievementCount && gWonAchievements[achievement];
 }
 
-void WinAchievement(u32 achievement)
+void UnlockAchievement(u32 achievement)
 {
     if (achievement < kAchievementCount && !gWonAchievements[achievement])
     {
         gWonAchievements[achievement] = true;
         ChangeProfile(ProfileFile::Achievements);
         const u32 target = std::max(kAchievements[achievement].mTarget, 1u);
-        QueueAchievementProgress(achievement, target, target);
+        QueueAchievementProgress(achievement, target, target, true);
         SaveProfile();
     }
 }
@@ -145,7 +145,7 @@ static void RemoveNotice(u32 place)
     --sNotices.mCount;
 }
 
-void QueueAchievementProgress(u32 achievement, u32 current, u32 target)
+void QueueAchievementProgress(u32 achievement, u32 current, u32 target, bool isWon)
 {
     for (u32 place = sNotices.mCount; place-- > 0;)
     {
@@ -158,12 +158,19 @@ void QueueAchievementProgress(u32 achievement, u32 current, u32 target)
     {
         RemoveNotice(0);
     }
-    sNotices.mNotices[sNotices.mCount++] = {achievement, current, target};
+    sNotices.mNotices[sNotices.mCount++] = {achievement, current, target, isWon};
+}
+
+/// Finds are told in any case: each mission has some.
+static bool IsTold(const AchievementNotice &notice)
+{
+    const bool isFind = notice.mAchievement == kAllGold || notice.mAchievement == kAllBottles;
+    return isFind || kAchievements[notice.mAchievement].mIsOffered;
 }
 
 const AchievementNotice *GetAchievementNotice()
 {
-    while (sNotices.mCount > 0 && !kAchievements[sNotices.mNotices[0].mAchievement].mIsOffered)
+    while (sNotices.mCount > 0 && !IsTold(sNotices.mNotices[0]))
     {
         RemoveNotice(0);
     }
@@ -184,19 +191,19 @@ void CountForAchievements(u32 statistic, u32 before, u32 now)
     {
         if (goal.mStatistic == statistic && now >= goal.mTarget)
         {
-            WinAchievement(goal.mAchievement);
+            UnlockAchievement(goal.mAchievement);
         }
     }
     for (const ProgressRule &rule : kProgress)
     {
-        if (rule.mStatistic != statistic || IsAchievementWon(rule.mAchievement))
+        if (rule.mStatistic != statistic || IsAchievementUnlocked(rule.mAchievement))
         {
             continue;
         }
         const u32 step = now / rule.mStep * rule.mStep;
         if (now >= rule.mTarget)
         {
-            WinAchievement(rule.mAchievement);
+            UnlockAchievement(rule.mAchievement);
         }
         else if (now >= rule.mFirst && step > before)
         {
@@ -253,47 +260,50 @@ static void CheckChapters(i32)
     {
         if (gPlayerProfile.mChaptersTogether[chapter])
         {
-            WinAchievement(kFirstChapter + chapter);
+            UnlockAchievement(kFirstChapter + chapter);
         }
     }
     if (std::ranges::all_of(gPlayerProfile.mChaptersTogetherElite, [](bool isDone) { return isDone; }))
     {
-        WinAchievement(kAllChapters);
+        UnlockAchievement(kAllChapters);
     }
 }
 
+/// He is told how many of the mission's he has; the achievement wants those of all missions.
 template <u32 N>
-static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
+static void Find(bool (&found)[N], u32 first, u32 inMission, i32 index, u32 achievement)
 {
-    if (index < 0 || static_cast<u32>(index) < first || static_cast<u32>(index) >= N)
+    const u32 place = static_cast<u32>(index);
+    if (index < 0 || place < first || place >= N)
     {
         return;
     }
-    if (!found[index])
+    if (!found[place])
     {
-        found[index] = true;
+        found[place] = true;
         ChangeProfile(ProfileFile::Settings);
         SaveProfile();
     }
-    const u32 count = static_cast<u32>(std::count(found + first, found + N, true));
-    if (count == N - first)
+    const bool *mission = found + first + (place - first) / inMission * inMission;
+    QueueAchievementProgress(achievement, static_cast<u32>(std::count(mission, mission + inMission, true)), inMission);
+    if (std::all_of(found + first, found + N, [](bool isFound) { return isFound; }))
     {
-        WinAchievement(achievement);
-    }
-    else if (!IsAchievementWon(achievement))
-    {
-        QueueAchievementProgress(achievement, count, N - first);
+        UnlockAchievement(achievement);
     }
 }
 
 static void FindBottle(i32 index)
 {
-    Find(gPlayerProfile.mFoundBottles, PlayerProfile::kFirstBottle, index, kAllBottles);
+    Find(gPlayerProfile.mFoundBottles,
+         PlayerProfile::kFirstBottle,
+         PlayerProfile::kBottlesInMission,
+         index,
+         kAllBottles);
 }
 
 static void FindGold(i32 index)
 {
-    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, index, kAllGold);
+    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, PlayerProfile::kGoldInMission, index, kAllGold);
 }
 
 template <u32 N>
@@ -305,7 +315,7 @@ static bool IsFound(const bool (&found)[N], u32 first, i32 index)
 template <u32 kAchievement>
 static void Win(i32)
 {
-    WinAchievement(kAchievement);
+    UnlockAchievement(kAchievement);
 }
 
 template <u32 kFlag>
@@ -332,24 +342,24 @@ static constexpr struct
     NameHash mEvent;
     AchievementTrigger mTrigger;
 } kTriggers[] = {
-    {0xB4D1595D,
+    {AchievementEvent::kKillsOfShot,
      [](i32 kills)
      {
          if (kills > 4)
          {
-             WinAchievement(34);
+             UnlockAchievement(34);
          }
      }},
-    {0x664C29C9, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
-    {0xA9A20669, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
-    {0xCC8ECBE8, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
+    {AchievementEvent::kExplosiveUsed, [](i32) { AddToStatistic(Statistic::ExplosivesUsed, 1); }},
+    {AchievementEvent::kScopedFromPlace, [](i32) { AddToStatistic(Statistic::KillsFromPlace, 1); }},
+    {AchievementEvent::kBlow, [](i32) { AddToStatistic(Statistic::Blows, 1); }},
     {0x0D71BB5E, [](i32) { sTracking = {}; }},
-    {0x1D110663, UseItem},
-    {0xF2FAF815, MissShot},
+    {AchievementEvent::kItemUsed, UseItem},
+    {AchievementEvent::kMissed, MissShot},
     {0x906B0112, ClearFlag<2>},
-    {0x88DE0FD1, ClearFlag<3>},
+    {AchievementEvent::kNoticed, ClearFlag<3>},
     {0x022C9730, ClearFlag<4>},
-    {0x13E508BD, CheckChapters},
+    {AchievementEvent::kLevelEnded, CheckChapters},
     {kFindBottleEvent, FindBottle},
     {kFindGoldEvent, FindGold},
     {0x1ACFE13C, Win<29>},

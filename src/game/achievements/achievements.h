@@ -21,7 +21,8 @@ struct AchievementNotice
 {
     u32 mAchievement = 0;
     u32 mCurrent = 0;
-    u32 mTarget = 0; // reached: he has won it
+    u32 mTarget = 0;
+    bool mIsWon = false;
 };
 
 /// How far he has come with one that is offered.
@@ -37,8 +38,8 @@ struct AchievementState
 bool GetOfferedAchievement(u32 place, AchievementState &outState);
 NameHash GetAchievementNameKey(u32 achievement);
 
-bool IsAchievementWon(u32 achievement);
-void WinAchievement(u32 achievement);
+bool IsAchievementUnlocked(u32 achievement);
+void UnlockAchievement(u32 achievement);
 
 /// A statistic of all his games has grown.
 void CountForAchievements(u32 statistic, u32 before, u32 now);
@@ -47,7 +48,7 @@ void CountForAchievements(u32 statistic, u32 before, u32 now);
 const AchievementNotice *GetAchievementNotice();
 void RemoveAchievementNotice();
 /// In place of an older one of the same achievement; when too many wait, of the oldest.
-void QueueAchievementProgress(u32 achievement, u32 current, u32 target);
+void QueueAchievementProgress(u32 achievement, u32 current, u32 target, bool isWon = false);
 
 /// Start-up, and its end.
 void StartAchievements();

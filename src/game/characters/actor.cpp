@@ -8,6 +8,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/characters/appearance.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
@@ -279,6 +280,7 @@ void Actor::WriteReplicatedState(Stream &stream) const
     WriteStreamBool(stream, mFlags.mCarriesFlag);
     WriteStreamBool(stream, mFlags.mHasSecondAppearance);
     mItems.WriteInventoryCategories(stream, true);
+    WriteFallenPose(stream, GetId());
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_ACTOR = {

@@ -75,6 +75,15 @@ inline constexpr NameHash kHitChance = 0x36845FD2, kNoticeTime = 0x430E7F42;
 inline constexpr NameHash kHealingPause = 0xBB5D2BFB, kHealingRate = 0x46384C09;
 }
 
+namespace ActorRulesAttribute
+{
+/// The player is warned of an enemy who suspects something, once so much of his doubt is left: 1 at once, 0 when he is
+/// sure.
+inline constexpr NameHash kWarningDoubt = HashName("WarningDoubt");
+/// Blueprint with the hints that are shown while a level loads.
+inline constexpr NameHash kLoadingScreen = HashName("LoadingScreen");
+}
+
 /// An attribute of type float for each damage type, under the type's name.
 inline constexpr NameHash kDamageTableCategory = 0x81D8F709;
 inline constexpr NameHash kItemCategory = 0x2D6282F8;

@@ -17,6 +17,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/body_shapes.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_hearing.h"
@@ -150,6 +151,7 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     {
         return;
     }
+    ReadFallenPose(stream, GetId());
     CreateMoves();
     const PlayerObjectBase *local = GetLocalPlayerObject();
     if (local && player == local->GetId())
@@ -451,7 +453,7 @@ Item *ActorClient::GetWeaponInUse() const
 
 void ActorClient::HolsterWeapon()
 {
-    if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
+    if (Item *weapon = GetCurrentWeapon())
     {
         RequestItemDeactivate(*weapon, false, 0);
         mHasPutWeaponAway = true;
@@ -475,7 +477,7 @@ void ActorClient::TakeWeaponBack()
 
 void ActorClient::DrawWeapon(bool immediate)
 {
-    if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
+    if (Item *weapon = GetCurrentWeapon())
     {
         RequestItemAction(*weapon, immediate, 0);
     }

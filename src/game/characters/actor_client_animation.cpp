@@ -13,6 +13,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/moves.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
@@ -112,10 +113,12 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsCarried = mCarrier != kNoEntity;
     state.mSpeed = static_cast<PoseSpeed>(mSpeedClass);
     state.mVelocity = GetVelocity();
-    if (mTurret != kNoEntity && mLocomotion) // he steps round the gun as he turns it
+    const auto *manager = static_cast<const GameMoveManager *>(GetMoveManager());
+    const CharacterLocomotion *loco = manager ? manager->GetLocomotion() : nullptr;
+    if (mTurret != kNoEntity && loco) // he steps round the gun as he turns it
     {
         constexpr f32 kStep = 0.2f; // metres a second
-        state.mVelocity = mLocomotion->mWalkVelocity;
+        state.mVelocity = loco->mWalkVelocity;
         state.mSpeed = Length3(state.mVelocity) > kStep ? PoseSpeed::Slow : PoseSpeed::Idle;
     }
     state.mOrientation = GetOrientation();
@@ -134,9 +137,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;
     state.mMoveHoldsPose = move && move->HoldsPose();
-    state.mSitsBehindWall = move && mFlags.mIsAiDriven &&
-                            (move->GetId() == HashName("Dravik2_Move_AICover_In") ||
-                             move->GetId() == HashName("Dravik2_Move_AICover_InHigh"));
+    state.mSitsBehindWall = mFlags.mIsAiDriven && IsInAiCover(*this);
     state.mCharacterType = static_cast<u32>(mType);
     const PhysicsComponent *body = GetPhysicsComponent();
     state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);
@@ -268,6 +269,10 @@ void ActorClient::AdvancePose()
     {
         mRig->UpdateIkChainSwitches();
         HoldTurret(*this, *mRig);
+    }
+    if (mRagdoll)
+    {
+        mRagdoll->MoveToGoal();
     }
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {

@@ -2,6 +2,7 @@
 // the object.
 
 #include "core/maths/random.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -116,13 +117,14 @@ static f32 LimitToBand(f32 amount, f32 health, f32 maximum)
 /// Blows are counted for players who play together.
 static void CountBlow(const Actor &victim, const DamageEvent &event)
 {
-    constexpr NameHash kBlow = 0xCC8ECBE8;
     const Actor *attacker =
         event.mType == kMeleeDamage && IsCoopMultiplayerGame() ? FindActor(event.mInstigator) : nullptr;
     if (attacker && attacker->mPlayer != kNoEntity)
     {
         SendEntityMessage(
-            victim, CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kBlow}), attacker->GetId());
+            victim,
+            CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{AchievementEvent::kBlow}),
+            attacker->GetId());
     }
 }
 

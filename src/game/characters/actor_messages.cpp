@@ -1,6 +1,7 @@
 // What others tell a character. What it doesn't know goes on to the physical object that it is.
 
 #include "entity/messages/message_router.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
@@ -10,6 +11,9 @@
 #include "game/objects/pickup.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
+#include "play/disconnect_reason.h"
+#include "play/flow_hooks.h"
+#include "play/level_state.h"
 
 #include <cmath>
 
@@ -114,7 +118,19 @@ bool Actor::HandleMessage(const EntityMessage &message)
     case MessageId::PackedPlayerState:
         if (CharacterStateRecord record; ReadCharacterStateMessage(message, record))
         {
+            if (GetLevelState() == LevelState::Play && !IsSentByHost(message) && !HasSameData(record))
+            {
+                CallHook(gFlowHooks.mDisconnectPlayer, mPlayer, DisconnectReason::Checksum);
+                return true;
+            }
             ApplyCharacterStateRecord(record, message.mTimeStamp);
+        }
+        return true;
+    case MessageId::BulletCamTimeLeft: // meanwhile he sees nobody who comes for him
+        if (const auto *time = message.GetPayload<FloatPayload>(); time && !IsHeldByBulletCam(GetId()))
+        {
+            constexpr f32 kLongest = 10; // seconds
+            mDowned.mProtectionTime = std::fmax(mDowned.mProtectionTime, std::fmin(time->mValue, kLongest));
         }
         return true;
     case MessageId::StartReviving:

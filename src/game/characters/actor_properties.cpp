@@ -5,8 +5,9 @@
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/property_names.h"
 #include "game/characters/reference_points.h"
-#include "game/moves/framework/game_move.h"
+#include "game/moves/moves.h"
 #include "game/objects/object_hooks.h"
 
 #include <algorithm>
@@ -22,18 +23,18 @@ enum PropertyKey : NameHash
     UpperProperty = 0x48F62EFA,
     AimOriginProperty = 0xC2631EDB,
     AimsProperty = 0x17A2FCFC,
-    PostureProperty = 0xF59BE7A6,
+    PostureProperty = CharacterProperty::kPosture,
     IsDownProperty = 0xC80E4B21,
-    IsPlayerProperty = 0x811D042A,
+    IsPlayerProperty = CharacterProperty::kIsPlayer,
     IsInCoverProperty = 0xEA2890DC,
     KeepsToAnchorProperty = 0x57692A30,
     SquadProperty = 0xBD989904,
-    GuidanceNodeProperty = 0x313E17A8,
+    GuidanceNodeProperty = CharacterProperty::kGuidanceNode,
     AnchorProperty = 0xBFF55F7C,
     TurretProperty = 0xF0226B0D,
     SpawnerReadyProperty = 0x8547598C,
     SpawnerFullProperty = 0x35BA62A7,
-    CoverProperty = 0x294716CA, // its mind's
+    CoverProperty = MindProperty::kCover,
 };
 // What is only noted (Actor::Notes), in the order of its fields.
 constexpr NameHash kNotedFlags[] = {0x0BBF159E, 0x68D3357A, 0xBD4D526F, 0xC99484A3, 0xDD5F5C95};
@@ -43,7 +44,6 @@ constexpr NameHash kNotedAmounts[] = {0x6644D62F, 0x73D547FB};
 constexpr NameHash kEmptyNumbers[] = {0x1EC591CE, 0x3CAA8176, 0xC0989A7D, 0xE8F6074C};
 constexpr NameHash kEmptyFlag = 0xA5A014E8;
 
-constexpr NameHash kPostureType = 0x3E341F83;
 constexpr NameHash kMuzzle = 0x0001A7D2;
 constexpr u32 kSquadClass = 0x8010, kGuidanceNodeClass = 80, kAnchorClass = 0x800E, kTurretClass = 0x8018;
 
@@ -98,7 +98,6 @@ bool WriteNote(Actor::Notes &notes, NameHash key, const TypedValue &value, bool 
 /// A player by how he sits, others while they play the part.
 bool Actor::IsSittingInCover() const
 {
-    constexpr NameHash kLow = HashName("Dravik2_Move_AICover_In"), kHigh = HashName("Dravik2_Move_AICover_InHigh");
     if (mFlags.mIsPlayerSide)
     {
         return !IsOutOfCover(mStance);
@@ -106,10 +105,8 @@ bool Actor::IsSittingInCover() const
     TypedValue value;
     EntityRefValue cover;
     const ActorClient *client = FindClient();
-    const Move *move = client && client->GetMoveManager() ? client->GetMoveManager()->GetCurrentMove() : nullptr;
-    return move && (move->GetId() == kLow || move->GetId() == kHigh) && GetAi() &&
-           GetAi()->GetProperty(CoverProperty, value, nullptr) && value.GetEntityRefValue(cover) &&
-           cover.mEntity != kNoEntity;
+    return client && IsInAiCover(*client) && GetAi() && GetAi()->GetProperty(CoverProperty, value, nullptr) &&
+           value.GetEntityRefValue(cover) && cover.mEntity != kNoEntity;
 }
 
 bool Actor::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
@@ -136,7 +133,7 @@ bool Actor::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *qu
         outValue.AssignBoolValue(mFlags.mAimsThroughSight);
         return true;
     case PostureProperty:
-        outValue.AssignEnumValue({u32(mPosture), kPostureType});
+        outValue.AssignEnumValue({u32(mPosture), PropertyType::kPosture});
         return true;
     case IsDownProperty:
         outValue.AssignBoolValue(mPosture == Posture::Down);

@@ -1,6 +1,8 @@
 #include "game/characters/actor_state.h"
 
 #include "core/streams/packed_values.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -9,6 +11,7 @@
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "resources/blueprints/blueprint_queries.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,6 +33,9 @@ enum FirstFlag : u32
 };
 enum SecondFlag : u32
 {
+    SecondMayRise = 0x1,
+    SecondUnfinishable = 0x2,
+    SecondSearched = 0x4,
     SecondInMarkup = 0x800,
     SecondSecondAppearance = 0x4000,
     SecondDownAndOut = 0x100000,
@@ -102,7 +108,8 @@ ActorState Actor::BuildActorState() const
     state.mAttachParameter = mAttachParameter;
     state.mBlueprintName = mBlueprintName;
     state.mStatusEffect = GetStatusEffect();
-    PackAngles(mLookDirection, state.mAim);
+    constexpr Vector3 kNowhere = {0, 0, 1}; // until his mind runs: then he looks ahead
+    PackAngles(mLookDirection == kNowhere ? GetOrientation().GetForward() : mLookDirection, state.mAim);
     PackAngles(mMoveDirection, state.mMove);
     state.mSpeedClass = static_cast<u32>(mSpeedClass);
     state.mStance = static_cast<u32>(mStance);
@@ -114,7 +121,8 @@ ActorState Actor::BuildActorState() const
     state.mSecondFlags =
         Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
-        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart);
+        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart) |
+        Bit(IsDown(), SecondMayRise) | Bit(!IsFinishable(), SecondUnfinishable) | Bit(mIsSearched, SecondSearched);
     state.mAlertness = mAlertness;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
@@ -163,6 +171,9 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     SetSecondAppearance(state.mSecondFlags & SecondSecondAppearance);
     SetCarriesFlag(state.mSecondFlags & SecondCarriesFlag);
     mFlags.mCarriesPart = state.mSecondFlags & SecondCarriesPart;
+    mFlags.mMayRise = state.mSecondFlags & SecondMayRise;
+    mFlags.mIsFinishable = !(state.mSecondFlags & SecondUnfinishable);
+    mIsSearched = mIsSearched || (state.mSecondFlags & SecondSearched); // who has searched it knows first
     for (u32 player = 0; player < 4; ++player)
     {
         mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];
@@ -183,6 +194,24 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
 
 // From the player's machine
 
+/// The host compares it with its own.
+static void AddDataCheck(CharacterStateRecord &record)
+{
+    constexpr u32 kLevelCheckFrames = 100;
+    const BlueprintSample sample = TakeBlueprintSample();
+    record.mCheckCategory = sample.mCategory;
+    record.mCheckEntry = sample.mBlueprint;
+    record.mCheckValue = sample.mChecksum;
+    record.mLevelCheck = gFrameTimer.mFrameCounter % kLevelCheckFrames == 0 ? CharacterStateRecord::SameLevel
+                                                                            : CharacterStateRecord::NotAsked;
+}
+
+bool HasSameData(const CharacterStateRecord &record)
+{
+    return record.mLevelCheck != CharacterStateRecord::OtherLevel &&
+           record.mCheckValue == GetBlueprintChecksum(record.mCheckCategory, record.mCheckEntry);
+}
+
 CharacterStateRecord ActorClient::BuildPlayerState() const
 {
     // The place is that of the body. What is drawn lags, and would pull the body back in each frame.
@@ -201,6 +230,10 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     record.mIsDowned = mPosture == Posture::Down;
     record.mUsesBinoculars = mFlags.mUsesBinoculars;
     record.mIsTaken = mFlags.mIsTaken;
+    if (!IsHost())
+    {
+        AddDataCheck(record);
+    }
     return record;
 }
 
@@ -261,9 +294,31 @@ static bool IsFinite(const Vector3 &vector)
     return std::isfinite(vector.x + vector.y + vector.z);
 }
 
+static constexpr u32 kCheckWords = LevelProgress::kDigestSize / sizeof(u32);
+
+static void WriteLevelCheckValue(BitWriter &writer)
+{
+    u32 words[kCheckWords];
+    __builtin_memcpy(words, gLevelProgress.mDigest, sizeof(words));
+    for (const u32 word : words)
+    {
+        writer.PackBits(word, 32);
+    }
+}
+
+static bool ReadCheckValueMatches(BitReader &reader)
+{
+    u32 words[kCheckWords];
+    for (u32 &word : words)
+    {
+        word = reader.ReadBits(32);
+    }
+    return __builtin_memcmp(words, gLevelProgress.mDigest, sizeof(words)) == 0;
+}
+
 EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record)
 {
-    if (!IsAdversarialGame())
+    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked)
     {
         return CreateEntityMessage(MessageId::PlayerState, record, kActorClass);
     }
@@ -283,7 +338,11 @@ EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record)
     writer.PackBits(record.mCheckCategory, 8);
     writer.PackBits(record.mCheckEntry, 8);
     writer.PackBits(record.mCheckValue, 32);
-    writer.WriteBool(false);
+    writer.WriteBool(record.mLevelCheck != CharacterStateRecord::NotAsked);
+    if (record.mLevelCheck != CharacterStateRecord::NotAsked)
+    {
+        WriteLevelCheckValue(writer);
+    }
     const Span<const u8> bytes = writer.GetBitStreamBytes();
     EntityMessage *message = CreateEntityMessage(MessageId::PackedPlayerState, bytes.mCount, kActorClass);
     if (message)
@@ -322,7 +381,12 @@ bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecor
     record.mCheckCategory = reader.ReadBits(8);
     record.mCheckEntry = reader.ReadBits(8);
     record.mCheckValue = reader.ReadBits(32);
-    record.mHasMore = reader.ReadBool();
+    record.mLevelCheck = CharacterStateRecord::NotAsked;
+    if (reader.ReadBool())
+    {
+        record.mLevelCheck =
+            ReadCheckValueMatches(reader) ? CharacterStateRecord::SameLevel : CharacterStateRecord::OtherLevel;
+    }
     return !reader.HasFailed();
 }
 }

@@ -13,6 +13,14 @@ struct EntityMessage;
 /// From the machine of its player to the entity half: payload of MessageId::PlayerState.
 struct CharacterStateRecord
 {
+    /// Whether both machines play the same level; it isn't asked each time.
+    enum LevelCheck : u32
+    {
+        NotAsked,
+        SameLevel,
+        OtherLevel,
+    };
+
     Vector3 mLookDirection;
     Vector3 mVelocity;
     Vector3 mPosition;
@@ -28,17 +36,20 @@ struct CharacterStateRecord
     u8 mIsTaken = 0;
     u8 mFlag12 = 0;
     u32 mFlags14 = 0; // three bits
+    // A blueprint of the sender's, and what it sums up to there.
     u32 mCheckCategory = 0;
     u32 mCheckEntry = 0;
     u32 mCheckValue = 0;
-    u32 mHasMore = 0;
+    u32 mLevelCheck = NotAsked;
 };
 static_assert(sizeof(CharacterStateRecord) == 88);
 
-/// Plain, or packed in an adversarial game. Null when there is no message left.
+/// Plain, or packed in an adversarial game and when it asks about the level. Null when there is no message left.
 [[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record);
 /// False when the payload is damaged.
 [[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord);
+/// Whether the sender has the same data as this machine, as far as the record tells.
+bool HasSameData(const CharacterStateRecord &record);
 
 /// What the last hit looked like.
 struct HitInfo

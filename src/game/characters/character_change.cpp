@@ -80,10 +80,10 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
 /// Into somebody else, or only what it has in mind, as its blueprint says.
 bool Actor::ChangeByBlast(NameHash damageType)
 {
-    constexpr NameHash kOther = 0xFBA58E20, kTree = 0xFBA58E24;
+    constexpr NameHash kOther = 0xFBA58E20;
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, damageType);
     const Blueprint *blueprint = FindObjectBlueprint(*this);
-    const NameHash tree = GetBlueprintInt(blueprint, kTree, 0);
+    const NameHash tree = GetBlueprintInt(blueprint, kChangedTree, 0);
     if (tree == 0 || IsPlayerSide() || GetHealth() <= 0 ||
         GetBlueprintBool(type, DamageTypeAttribute::kHurtsOthers, true))
     {

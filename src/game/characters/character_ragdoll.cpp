@@ -3,8 +3,13 @@
 #include "core/console/registry.h"
 #include "core/maths/quaternion.h"
 #include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
+#include "entity/messages/system_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -13,6 +18,7 @@
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -97,6 +103,59 @@ void ForgetFallenPoses()
     sFallenPoses.ClearBuffer();
 }
 
+/// Of this machine alone: whoever waits for help, or for somebody to carry him, may be moved again.
+static bool MayLieElsewhere(const ActorClient &character)
+{
+    return character.GetHealth() <= 0 && character.mPlayer == kNoEntity && character.mCarrier == kNoEntity;
+}
+
+void TellWhereTheDeadLie()
+{
+    for (ActorClient *character : GetActorClients())
+    {
+        CharacterRagdoll *ragdoll = character->GetRagdoll();
+        if (!ragdoll || !ragdoll->HasComeToRest() || !MayLieElsewhere(*character))
+        {
+            continue;
+        }
+        MemoryStream &data = GetScratchStream();
+        WriteStreamU32(data, character->GetId());
+        WriteFallenPose(data, character->GetId());
+        const Span<const u8> bytes = data.GetData();
+        if (EntityMessage *message = CreateEntityMessage(MessageId::CharacterAppearances, bytes.mCount))
+        {
+            __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
+            message->mAddress = ToOtherMachines;
+            message->mReliable = true;
+            PostEntityMessage(message);
+        }
+    }
+}
+
+static bool TakeFallenPoseOfHost(const EntityMessage &message)
+{
+    MemoryStream stream(message.mPayload, message.mPayloadSize);
+    const EntityId id = ReadStreamU32(stream);
+    const ActorClient *character = FindActorClient(id);
+    if (!character || !character->GetRagdoll() || !MayLieElsewhere(*character))
+    {
+        return true;
+    }
+    const u32 before = sFallenPoses.GetCount();
+    ReadFallenPose(stream, id);
+    if (sFallenPoses.GetCount() > before)
+    {
+        character->GetRagdoll()->LieDownAs(std::move(sFallenPoses[before].mBodies));
+        sFallenPoses.RemoveArrayElements(before);
+    }
+    return true;
+}
+
+void StartFallenPoses()
+{
+    SetEngineMessageHandler(MessageId::CharacterAppearances, TakeFallenPoseOfHost);
+}
+
 /// Whoever was dead before his client half was made falls no second time.
 static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
 {
@@ -164,6 +223,54 @@ CharacterRagdoll::~CharacterRagdoll()
     RemoveRagdolledCharacter(*this);
 }
 
+bool CharacterRagdoll::HasComeToRest()
+{
+    const Ragdoll *ragdoll = GetRagdoll();
+    const bool wasAtRest = std::exchange(mIsAtRest, ragdoll && IsRagdollAtRest(*ragdoll));
+    return mIsAtRest && !wasAtRest;
+}
+
+void CharacterRagdoll::LieDownAs(DynamicArray<BodyPlace> &&bodies)
+{
+    const Ragdoll *ragdoll = GetRagdoll();
+    mStart.TruncateArray(0);
+    mGoal.TruncateArray(0);
+    if (ragdoll && bodies.GetCount() == GetRagdollBodyCount(*ragdoll) && mStart.ReserveArray(bodies.GetCount()))
+    {
+        for (u32 i = 0; i < bodies.GetCount(); ++i)
+        {
+            mStart.AppendToArray(GetRagdollBodyPlace(*ragdoll, i));
+        }
+        mGoal = std::move(bodies);
+        mProgress = 0;
+    }
+}
+
+void CharacterRagdoll::MoveToGoal()
+{
+    constexpr f32 kTime = 0.5f; // seconds
+    Ragdoll *ragdoll = mGoal.IsEmpty() ? nullptr : GetRagdoll();
+    if (!ragdoll)
+    {
+        return;
+    }
+    mProgress = std::min(mProgress + gFrameTimer.mScaledFrameTime / kTime, 1.0f);
+    DynamicArray<BodyPlace> places;
+    for (u32 i = 0; i < mGoal.GetCount(); ++i)
+    {
+        const Quaternion from = QuaternionFromMatrix3(mStart[i].mOrientation);
+        const Quaternion to = QuaternionFromMatrix3(mGoal[i].mOrientation);
+        places.GrowAndAppend({mStart[i].mPosition + (mGoal[i].mPosition - mStart[i].mPosition) * mProgress,
+                              MatrixFromQuaternion(SlerpQuaternion(from, to, mProgress))});
+    }
+    PlaceRagdollBodies(*ragdoll, {places.GetData(), places.GetCount()}, mProgress == 1);
+    if (mProgress == 1)
+    {
+        mStart.ClearBuffer();
+        mGoal.ClearBuffer();
+    }
+}
+
 void CharacterRagdoll::HitAgain(const Vector3 &impulse, const Vector3 &point)
 {
     Disturb();
@@ -172,6 +279,7 @@ void CharacterRagdoll::HitAgain(const Vector3 &impulse, const Vector3 &point)
 
 void CharacterRagdoll::Disturb()
 {
+    mGoal.ClearBuffer();
     mDisturbedTime = gFrameTimer.mScaledTime;
 }
 
@@ -196,7 +304,7 @@ bool CharacterRagdoll::IsSeen() const
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
     const Actor *entity = mCharacter.FindEntityHalf();
-    const bool mayRise = entity && entity->IsDown();
+    const bool mayRise = entity ? entity->IsDown() : mCharacter.mFlags.mMayRise;
     return !mCharacter.IsAlive() && !mayRise && !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/containers/dynamic_array.h"
 #include "game/objects/model_ragdoll.h"
 
 namespace Kovra
@@ -10,11 +11,17 @@ class Stream;
 /// Start-up: how hits act on ragdolls can be set from the console.
 void RegisterRagdollImpulseVariables();
 
-// What a checkpoint holds of how a character lies. Read, it is kept for his client half, which lies down so.
+// What a checkpoint and other machines know of how a character lies. Read, it is kept for his client half, which lies
+// down so.
 void WriteFallenPose(Stream &stream, EntityId character);
 void ReadFallenPose(Stream &stream, EntityId character);
 /// Those that nobody has taken.
 void ForgetFallenPoses();
+
+// Each machine lets the dead fall by itself. Once one has come to rest on the host, he lies so on all of them.
+void StartFallenPoses();
+/// Host, at a network tick.
+void TellWhereTheDeadLie();
 
 /// A character that has fallen. It lasts until he gets up or goes, or until too many lie about.
 class CharacterRagdoll final : public ModelRagdoll, public RagdolledCharacter
@@ -29,6 +36,11 @@ public:
     void HitAgain(const Vector3 &impulse, const Vector3 &point);
     /// By somebody who has to do with him.
     void Disturb();
+    /// True once each time.
+    bool HasComeToRest();
+    /// Not at once, so that nobody sees him jump.
+    void LieDownAs(DynamicArray<BodyPlace> &&bodies);
+    void MoveToGoal();
 
     bool MayGiveRagdollUp() const override;
     void ReleaseCharacterRagdoll() override;
@@ -38,5 +50,8 @@ private:
     CharacterRagdoll(ActorClient &character, ModelInstance &model, RagdollHandle slot);
 
     ActorClient &mCharacter;
+    bool mIsAtRest = false;
+    DynamicArray<BodyPlace> mStart, mGoal; // of its bodies; empty: it lies as it fell
+    f32 mProgress = 0;                     // from one to the other
 };
 }

@@ -38,6 +38,7 @@ static bool RespawnPlayer(const EntityMessage &message)
 void StartCharacters()
 {
     RegisterRagdollImpulseVariables();
+    StartFallenPoses();
     SetGameRule(MessageId::RequestRespawn, RespawnPlayer);
     StartKillFactor();
     gHasOtherSounds = [](const ModelInstance &model)

@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/breath_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/weapons/item.h"
@@ -16,8 +17,6 @@
 namespace Kovra
 {
 static constexpr NameHash kPlayerCategory = HashName("Player");
-static constexpr NameHash kTuning = 0x0C00AA26;
-static constexpr NameHash kAdversarialTuning = 0xD037B7DA;
 
 ExertionMeter::ExertionMeter(ActorClient &owner) : mOwner(owner), mLastHealth(owner.GetHealth())
 {
@@ -26,31 +25,31 @@ ExertionMeter::ExertionMeter(ActorClient &owner) : mOwner(owner), mLastHealth(ow
 
 void ExertionMeter::ReadTuning()
 {
-    const Blueprint *tuning = FindBlueprint(kPlayerCategory, IsAdversarialGame() ? kAdversarialTuning : kTuning);
+    const Blueprint *tuning = FindBlueprint(kPlayerCategory, IsAdversarialGame() ? kMatchBreathTuning : kBreathTuning);
     if (!tuning)
     {
         return;
     }
     const auto read = [tuning](f32 &value, NameHash attribute) { value = GetBlueprintFloat(tuning, attribute, value); };
     // What isn't given is as at rest.
-    read(mRestingRate, 0xACDB004C);
-    read(mLowestRate, 0xE024C71B);
+    read(mRestingRate, BreathAttribute::kRestingRate);
+    read(mLowestRate, BreathAttribute::kLowestRate);
     mFocusStart = mFocusEnd = mHighestStart = mHighestHold = mRestingRate;
-    read(mFocusStart, 0x64D6A140);
-    read(mFocusEnd, 0x8FBD7927);
-    read(mHighestStart, 0x672863C3);
-    read(mHighestHold, 0xAD94006A);
+    read(mFocusStart, BreathAttribute::kFocusStart);
+    read(mFocusEnd, BreathAttribute::kFocusEnd);
+    read(mHighestStart, BreathAttribute::kHighestStart);
+    read(mHighestHold, BreathAttribute::kHighestHold);
     mRate = mTarget = mRestingRate;
-    read(mRunningRate, 0xA12F81C7);
-    read(mSprintingRate, 0x58E1215E);
-    read(mRunningRise, 0xCA08354E);
-    read(mSprintingRise, 0xB2A4EC77);
+    read(mRunningRate, BreathAttribute::kRunningRate);
+    read(mSprintingRate, BreathAttribute::kSprintingRate);
+    read(mRunningRise, BreathAttribute::kRunningRise);
+    read(mSprintingRise, BreathAttribute::kSprintingRise);
     mRise = mRunningRise;
-    read(mFalls[0], 0x76FE3971);
+    read(mFalls[0], BreathAttribute::kFalls[0]);
     mFalls[1] = mFalls[0];
-    read(mFalls[1], 0x74EEDC5A);
+    read(mFalls[1], BreathAttribute::kFalls[1]);
     mFalls[2] = mFalls[1];
-    read(mFalls[2], 0x9A4A7DB5);
+    read(mFalls[2], BreathAttribute::kFalls[2]);
     read(mMoveRises[0], 0x87092024);
     read(mMoveRises[1], 0x6A92B9C4);
     read(mMoveRises[2], 0x88100BA1);
@@ -60,7 +59,7 @@ void ExertionMeter::ReadTuning()
     read(mHoldRise, 0x72B20E79);
     read(mIdleFall, 0x3104C418);
     read(mHitFactor, 0x29FC5CA2);
-    read(mLargestHit, 0x5A525441);
+    read(mLargestHit, BreathAttribute::kLargestHit);
     read(mHitPause, 0xDB7E1AAE);
     read(mMaximumRate, 0x3288B4B6);
     read(mLeastSightWidth, 0xFBC3262D);

@@ -1,8 +1,10 @@
 #include "game/characters/game_statistics.h"
 
+#include "entity/messages/achievement_triggers.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/kill_report.h"
+#include "game/weapons/item_types.h"
 #include "online/profile/statistics_table.h"
 #include "play/level_state.h"
 #include "resources/blueprints/blueprints.h"
@@ -68,6 +70,7 @@ static void CountKind(const KillReport &report)
 {
     static i32 sBlast;
     static u32 sBlastKills;
+    AddToStatistic(Statistic::ShotgunKills, report.mItemType == ItemType::kShotgun);
     AddToStatistic(Statistic::RisingKills, (report.mFlags & KillReport::LiesForGood) != 0);
     AddToStatistic(Statistic::HeadKills, (report.mFlags & KillReport::HitHead) != 0);
     if (report.mFlags & KillReport::WasExplosion)
@@ -133,7 +136,12 @@ void StartGameStats()
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
     sShot = {};
-    if (isGoingOn) // these can't be undone
+    if (!isGoingOn)
+    {
+        constexpr NameHash kLevelBegins = 0x0D71BB5E;
+        RaiseAchievementEvent(kLevelBegins, 0);
+    }
+    else // these can't be undone
     {
         for (const Statistic lasting : {Statistic::Deaths, Statistic::PlayTime, Statistic::BestShot})
         {

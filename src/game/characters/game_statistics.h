@@ -39,6 +39,7 @@ enum class Statistic : u32
     Waves = 36,       // that he has outlived
     Score = 41,
     PartsPlaced = 43, // in the mode that is about them
+    ShotgunKills = 53,
     RisingKills = 54, // of those who lay there and would have risen again
     BlastKills = 57,
     MostBlastKills = 61, // by one

@@ -5,6 +5,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -72,7 +73,8 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const Actor *chara
                      ? 0
                      : GetBlueprintFloat(weapon, WeaponAttribute::kScoreFactor, 1);
     }
-    else if (const Blueprint *strikes = event.mType == kMeleeDamage ? FindBlueprint(0x72ADFECF, 0xC53E9AE1) : nullptr)
+    else if (const Blueprint *strikes =
+                 event.mType == kMeleeDamage ? FindBlueprint(kScoreCategory, 0xC53E9AE1) : nullptr)
     {
         value *= GetBlueprintFloat(strikes, 0x7E9797D1, 2);
     }

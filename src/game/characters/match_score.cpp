@@ -37,7 +37,7 @@ static void CountDeath(PlayerInfoRecord *victim)
 
 static void PunishTeamKill(PlayerInfoRecord &killer)
 {
-    constexpr NameHash kCategory = 0x72ADFECF, kPenalty = 0x4D1DA5E0;
+    constexpr NameHash kPenalty = 0x4D1DA5E0;
     // Blueprints of the modes, in their order.
     constexpr NameHash kModes[] = {0xFF0B69C2,
                                    0xB790814B,
@@ -54,7 +54,7 @@ static void PunishTeamKill(PlayerInfoRecord &killer)
                                    0x01437EF8,
                                    0xD6B7FE2E};
     const u32 mode = static_cast<u32>(gGameSettings.mMode);
-    const Blueprint *rules = mode < std::size(kModes) ? FindBlueprint(kCategory, kModes[mode]) : nullptr;
+    const Blueprint *rules = mode < std::size(kModes) ? FindBlueprint(kScoreCategory, kModes[mode]) : nullptr;
     const i32 penalty = std::abs(GetBlueprintInteger(rules, kPenalty, 0));
     killer.mScore.mScore = std::max(killer.mScore.mScore - penalty, 0);
 }

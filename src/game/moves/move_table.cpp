@@ -2,6 +2,7 @@
 #include "game/moves/moves.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/moves/moves/moves_list.h"
+#include "game/moves/moves/vehicle_moves.h"
 
 #include <new>
 
@@ -104,6 +105,9 @@ static constexpr MoveRow kMoves[] = {
      Create<ReviveEndMove>,
      {"Dravik2_Move_ResuscitationStart", "Dravik2_Move_ResuscitationLoop"}},
     {"Dravik2_Move_ResurrectRecover", MoveKind::ToStand, Others, Create<ResurrectMove>},
+
+    // In vehicles. Those with which he gets off belong behind it, and name it as what they may follow.
+    {"Dravik2_Move_VehiclePassengerIdle", MoveKind::Other, Others, Create<VehiclePassengerIdleMove>},
 
     // What an AI shows.
     {"Dravik2_Move_ShotReaction", MoveKind::Other, Others, Create<VariantMove>},

@@ -5,6 +5,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/body_links.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/character_motion.h"
 #include "game/moves/locomotion/context_selection.h"
@@ -52,6 +53,12 @@ void TakeFromLocalPlayer(ActorClient &character)
     character.mPlayerController = nullptr;
     delete character.mCamera;
     character.mCamera = nullptr;
+}
+
+bool IsInAiCover(const ActorClient &character)
+{
+    const Move *move = character.GetMoveManager() ? character.GetMoveManager()->GetCurrentMove() : nullptr;
+    return move && (move->GetId() == MoveId::kAiLowCover || move->GetId() == MoveId::kAiHighCover);
 }
 
 void StartMoves()

@@ -28,6 +28,9 @@ void UpdateMoves();
 void GiveToLocalPlayer(ActorClient &character);
 void TakeFromLocalPlayer(ActorClient &character);
 
+/// An enemy sits behind something. Players do it by their stance (IsOutOfCover).
+bool IsInAiCover(const ActorClient &character);
+
 /// A player's own machine may say that his character begins this move.
 bool MayPlayersBegin(NameHash move);
 }

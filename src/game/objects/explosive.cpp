@@ -1,5 +1,6 @@
 #include "game/objects/explosive.h"
 
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -11,8 +12,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kExplosiveUsed = 0x664C29C9;
-
 ExplosiveObject::ExplosiveObject(u16 classId, EntityId id) : GamePhysicalObject(classId, id)
 {
     mBlueprintCategory = kItemCategory;
@@ -76,8 +75,9 @@ void ExplosiveObject::Detonate()
         !GetBlueprintBool(type, DamageTypeAttribute::kIsFinishing, false))
     {
         const i32 kind = GetBlueprintInteger(FindObjectBlueprint(*this), WeaponAttribute::kItemType, 0);
-        if (EntityMessage *message = CreateEntityMessage(
-                MessageId::RaiseAchievementEvent, KeyValuePayload{kExplosiveUsed, kind}, GetClassId()))
+        if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent,
+                                                         KeyValuePayload{AchievementEvent::kExplosiveUsed, kind},
+                                                         GetClassId()))
         {
             message->mReliable = true;
             SendEntityMessage(*this, message, thrower->GetPlayerId());

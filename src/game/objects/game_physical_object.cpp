@@ -1,5 +1,6 @@
 #include "game/objects/game_physical_object.h"
 
+#include "audio/space/occlusion.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
@@ -12,6 +13,7 @@
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/property_names.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/object_states.h"
 #include "game/objects/physical_object_client.h"
@@ -30,7 +32,6 @@ constexpr u32 kMostStateBytes = 292;
 constexpr f32 kBottomOfWorld = 25; // +y is down
 constexpr u16 kTaggedEvent = 10000;
 
-constexpr NameHash kSurfaceCategory = 0xAC705D67;
 constexpr NameHash kTypeCategory = 0xA3D05343;
 constexpr NameHash kTeamCategory = 0x03B215FE;
 
@@ -211,7 +212,7 @@ bool GamePhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const T
 {
     switch (key)
     {
-    case 0x811D042A:
+    case CharacterProperty::kIsPlayer:
         outValue.AssignBoolValue(false);
         return true;
     case 0xEAC16301:

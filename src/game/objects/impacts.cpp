@@ -147,7 +147,6 @@ EntityMessage *CreateImpactMessage(const EntityImpactRecord &record)
 
 const Blueprint *FindStruckSurface(const DecalRequest &request)
 {
-    constexpr NameHash kSurfaceCategory = 0xAC705D67;
     constexpr NameHash kBody = HashName("Body"); // of characters, whatever they wear
     const Blueprint *surface =
         request.mEffect == kBody

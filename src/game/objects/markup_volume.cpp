@@ -26,7 +26,7 @@ void MarkupVolume::ReadSwitches()
     const auto read = [blueprint](bool &value, NameHash name)
     { value = blueprint ? GetBlueprintBool(blueprint, name, false) : value; };
     read(mForbidsLastStand, 0x18321BFD);
-    read(mHidesCharacters, 0xF8077D64);
+    read(mHidesCharacters, MarkupVolume::kHidesCharacters);
     constexpr NameHash kOthers[] = {0x669587BA, 0xAD4C88DC, 0x345097F6, 0x50490442};
     for (u32 i = 0; i < 4; ++i)
     {

@@ -11,6 +11,7 @@ class MarkupVolume final : public BaseEntity
 {
 public:
     static constexpr u16 kClass = 0x801B;
+    static constexpr NameHash kHidesCharacters = 0xF8077D64; // of its blueprint
 
     explicit MarkupVolume(EntityId id);
     ~MarkupVolume() override;

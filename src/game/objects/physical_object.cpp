@@ -9,6 +9,7 @@
 #include "game/objects/blocked_links.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/thing_attributes.h"
 #include "game/spawners/spawn_controller.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
@@ -18,7 +19,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr NameHash kBlastCategory = 0xB45FD2E8;
 constexpr u16 kKilledEvent = 3;
 
 enum PropertyKey : NameHash
@@ -79,12 +79,12 @@ bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition)
     {
         return false;
     }
-    const NameHash damageType = GetBlueprintInt(blueprint, 0x2E590A59, 0);
-    outDefinition = {.mInnerDamage = GetBlueprintFloat(blueprint, 0x6DD81B43, 0),
+    const NameHash damageType = GetBlueprintInt(blueprint, BlastAttribute::kDamageType, 0);
+    outDefinition = {.mInnerDamage = GetBlueprintFloat(blueprint, BlastAttribute::kInnerDamage, 0),
                      .mOuterDamage = GetBlueprintFloat(blueprint, 0x89C29598, 0),
-                     .mInnerDistance = GetBlueprintFloat(blueprint, 0x911AC639, 0),
-                     .mOuterDistance = GetBlueprintFloat(blueprint, 0xD321C6E6, 0),
-                     .mInnerImpulse = GetBlueprintFloat(blueprint, 0xEB311BC9, 0),
+                     .mInnerDistance = GetBlueprintFloat(blueprint, BlastAttribute::kInnerDistance, 0),
+                     .mOuterDistance = GetBlueprintFloat(blueprint, BlastAttribute::kOuterDistance, 0),
+                     .mInnerImpulse = GetBlueprintFloat(blueprint, BlastAttribute::kInnerImpulse, 0),
                      .mOuterImpulse = GetBlueprintFloat(blueprint, 0xE8A46C52, 0),
                      .mDamageType = damageType == 1 ? 0 : damageType,
                      .mWords = {GetBlueprintInt(blueprint, 0xE294E98E, 0), GetBlueprintInt(blueprint, 0x912F1E5B, 0)},

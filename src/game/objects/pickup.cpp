@@ -16,6 +16,7 @@
 #include "game/moves/player/player_controller.h"
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
@@ -90,7 +91,7 @@ void PickupObject::SetListed(bool isListed)
 void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
 {
     mLifetime = GetBlueprintFloat(&blueprint, 0xFCC5F4ED, 0);
-    mRespawnInterval = GetBlueprintFloat(&blueprint, 0x98A44BF5, 0);
+    mRespawnInterval = GetBlueprintFloat(&blueprint, PickupAttribute::kRespawnInterval, 0);
     mMaximumRespawns = GetBlueprintInteger(&blueprint, 0x9F05FBFC, -1);
     const bool isStill = GetBlueprintBool(&blueprint, 0x25B0303A, true);
     SetStateFlag(AnimationFollowsBody, !isStill);

@@ -78,6 +78,8 @@ public:
     void SetAtHome(bool isAtHome) { mContent.mIsAtHome = isAtHome; }
     /// Where it comes back.
     void SetSpawnPlace(const Vector3 &position, const Matrix3 &orientation);
+    /// Of an event: what its taker's achievement event says.
+    void SetEventValue(i32 value) { mContent.mEventValue = value; }
     /// Of a tag: who killed its owner.
     EntityId mSecondPlayer = kNoEntity;
 

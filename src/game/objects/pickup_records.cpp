@@ -1,6 +1,7 @@
 #include "game/objects/pickup_records.h"
 
 #include "core/streams/primitives.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -13,14 +14,14 @@ static PickupKind ToPickupKind(i32 kind)
 
 void ReadPickupContent(PickupContent &content, const Blueprint &blueprint)
 {
-    constexpr NameHash kEffects[] = {0x0AA2EC13, 0x98322A24, 0xB53A9ACE, 0x7965491A};
+    constexpr NameHash kEffects[] = {0x0AA2EC13, PickupAttribute::kTakenSound, 0xB53A9ACE, 0x7965491A};
     content.mMatch = GetBlueprintInt(&blueprint, WeaponAttribute::kAmmoType, 0);
-    content.mItem = GetBlueprintInt(&blueprint, 0x86DFF4E0, 0);
-    content.mWeapon = GetBlueprintInt(&blueprint, 0x9AB887F7, 0);
-    content.mKind = ToPickupKind(GetBlueprintInteger(&blueprint, 0xC689FBB6, 0));
+    content.mItem = GetBlueprintInt(&blueprint, PickupAttribute::kItem, 0);
+    content.mWeapon = GetBlueprintInt(&blueprint, PickupAttribute::kWeapon, 0);
+    content.mKind = ToPickupKind(GetBlueprintInteger(&blueprint, PickupAttribute::kKind, 0));
     content.mRefilled = GetBlueprintInteger(&blueprint, WeaponAttribute::kItemType, 0);
     content.mValue = GetBlueprintInteger(&blueprint, 0x463E48CD, 0);
-    content.mQuantity = GetBlueprintInteger(&blueprint, 0xB368648B, 0);
+    content.mQuantity = GetBlueprintInteger(&blueprint, PickupAttribute::kQuantity, 0);
     for (u32 i = 0; i < 4; ++i)
     {
         content.mEffects[i] = GetBlueprintInt(&blueprint, kEffects[i], 0);

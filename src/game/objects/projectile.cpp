@@ -17,6 +17,7 @@
 #include "game/objects/impacts.h"
 #include "game/objects/object_states.h"
 #include "game/objects/pickup.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
@@ -94,7 +95,7 @@ void GenericProjectile::ApplyBlueprint(const Blueprint &blueprint)
     SetDamageable(true);
     SetModelPartWord(mDefinition->mModel, 0);
     RebuildCollisionShape();
-    mFacesVelocity = GetBlueprintBool(&blueprint, 0xCFBD765D, true);
+    mFacesVelocity = GetBlueprintBool(&blueprint, ItemAttribute::kFacesItsWay, true);
     mFacesBackwards = GetBlueprintBool(&blueprint, 0x65CA6A4B, false);
     PhysicsComponent *physics = GetPhysicsComponent();
     if (!physics)

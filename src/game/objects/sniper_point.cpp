@@ -8,6 +8,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/values/typed_value.h"
 #include "game/characters/character_types.h"
+#include "game/characters/property_names.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/physical_object.h"
 #include "physics/collision/ray_cast.h"
@@ -211,7 +212,7 @@ SniperPoint *SniperPoint::FindLinkedFirePosition(const PhysicalObject &target, E
 /// How low one has to be to look the way that it points.
 bool SniperPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
-    constexpr NameHash kPose = 0x333ABD65, kPoseType = 0x3E341F83;
+    constexpr NameHash kPose = 0x333ABD65;
     if (key != kPose)
     {
         return OrientedNode::GetProperty(key, outValue, query);
@@ -226,7 +227,7 @@ bool SniperPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedVal
             break;
         }
     }
-    outValue.AssignEnumValue({pose, kPoseType});
+    outValue.AssignEnumValue({pose, PropertyType::kPosture});
     return true;
 }
 

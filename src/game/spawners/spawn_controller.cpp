@@ -10,6 +10,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/spawners/spawn_request.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -20,8 +21,6 @@ namespace Kovra
 {
 static constexpr NameHash kMaxInPlayProperty = 0x00D43258;
 static constexpr NameHash kMaxToSpawnProperty = 0xC57159AD;
-static constexpr NameHash kInPlayProperty = 0x4C84F67A;
-static constexpr NameHash kTotalProperty = 0x6AE47A44;
 
 static constinit ClassInstanceTable<SpawnController> sControllers{32};
 
@@ -85,7 +84,10 @@ void SpawnController::Shutdown()
 
 i32 SpawnController::GetPlayerCount() const
 {
-    const i32 count = IsCoopMultiplayerGame() ? static_cast<i32>(GetPlayerInfos().GetCount()) : 1;
+    const i32 simulated = gGameSettings.mOptions.mSimulatedPlayers;
+    const i32 count = simulated > 0             ? simulated
+                      : IsCoopMultiplayerGame() ? static_cast<i32>(GetPlayerInfos().GetCount())
+                                                : 1;
     return std::clamp(count, std::max(mPlayerCount, 1), i32(kMostPlayers)); // who leaves makes nothing easier
 }
 
@@ -469,10 +471,10 @@ bool SpawnController::GetProperty(NameHash key, TypedValue &outValue, const Type
     case kMaxToSpawnProperty:
         outValue.AssignIntValue(GetLimits().mMaxToSpawn);
         return true;
-    case kInPlayProperty:
+    case SpawnerProperty::kInPlay:
         outValue.AssignIntValue(static_cast<i32>(mInPlay.GetCount()));
         return true;
-    case kTotalProperty:
+    case SpawnerProperty::kTotal:
         outValue.AssignIntValue(mSpawnedTotal);
         return true;
     default:

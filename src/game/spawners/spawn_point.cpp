@@ -11,6 +11,8 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/property_names.h"
+#include "game/spawners/spawn_request.h"
 #include "resources/blueprints/blueprint_store.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -21,9 +23,6 @@ namespace Kovra
 static constexpr u32 kPlainVersion = 4;
 static constexpr u32 kFirstGameVersion = 1000;
 static constexpr u32 kGameVersion = 1004;
-static constexpr NameHash kStanceProperty = 0x2423AA43;
-static constexpr NameHash kInPlayProperty = 0x4C84F67A;
-static constexpr NameHash kTotalProperty = 0x6AE47A44;
 
 static constinit ClassInstanceTable<SpawnPoint> sSpawnPoints{64};
 
@@ -179,7 +178,7 @@ void SpawnPoint::FinishSpawn(PhysicalObject &object, const SpawnRequest &request
         actor->CreateAiController();
         TypedValue stance;
         stance.AssignEnumValue({request.mTemplate.mStance, SpawnTemplate::kStanceType});
-        actor->SetProperty(kStanceProperty, stance);
+        actor->SetProperty(MindProperty::kAwareness, stance);
     }
     object.ReapplyState();
     if (HasLevelStarted())
@@ -284,10 +283,10 @@ bool SpawnPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedValu
 {
     switch (key)
     {
-    case kInPlayProperty:
+    case SpawnerProperty::kInPlay:
         outValue.AssignIntValue(static_cast<i32>(mInPlay.GetCount()));
         return true;
-    case kTotalProperty:
+    case SpawnerProperty::kTotal:
         outValue.AssignIntValue(mSpawnedTotal);
         return true;
     default:

@@ -3,6 +3,7 @@
 // Whom a spawner makes, and how it chooses. Data of levels, in the layout of their records.
 
 #include "core/containers/dynamic_array.h"
+#include "game/characters/property_names.h"
 
 namespace Kovra
 {
@@ -10,9 +11,15 @@ class Stream;
 struct GameSpawnRequestPayload;
 struct SpawnRequestPayload;
 
+/// What may be asked of spawners.
+namespace SpawnerProperty
+{
+inline constexpr NameHash kInPlay = 0x4C84F67A, kTotal = 0x6AE47A44;
+}
+
 struct SpawnTemplate
 {
-    static constexpr NameHash kStanceType = 0xD36B84F3;
+    static constexpr NameHash kStanceType = PropertyType::kAwareness;
 
     bool IsNamed() const { return mBlueprintName != 0 && mBlueprintCategory != 0; }
     void Read(Stream &stream);

@@ -1,3 +1,4 @@
+#include "game/characters/action_names.h"
 #include "game/weapons/bullet_path.h"
 
 #include "ai/perception/perception_record.h"
@@ -307,7 +308,6 @@ static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorC
     {
         return {};
     }
-    constexpr NameHash kHeart = 0x888689A5, kMiddle = 0x888689A4; // locators
     const Blueprint *rules = GetGameRulesBlueprint();
     const Blueprint *weapon = bullet.mWeapon.GetDataRecord();
     const auto passes = [&](NameHash locator, NameHash radius, NameHash factor)
@@ -317,8 +317,8 @@ static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorC
     };
     BodyHit body;
     body.mIsHead = GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone;
-    body.mIsHeart = (hit.mBone == 3 || hit.mBone == 4) && passes(kHeart, 0x8C4E4E5D, 0xEEAE0E4F);
-    body.mIsBelly = (hit.mBone == 1 || hit.mBone == 2) && passes(kMiddle, 0x8464A3D0, 0x1A408E94);
+    body.mIsHeart = (hit.mBone == 3 || hit.mBone == 4) && passes(BodyLocator::kHeart, 0x8C4E4E5D, 0xEEAE0E4F);
+    body.mIsBelly = (hit.mBone == 1 || hit.mBone == 2) && passes(BodyLocator::kBelly, 0x8464A3D0, 0x1A408E94);
     return body;
 }
 
@@ -326,7 +326,7 @@ static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorC
 static bool KillsAtOnce(const ActorClient &character, const BodyHit &body)
 {
     const Actor *entity = character.FindEntityHalf();
-    const bool isFinishable = !entity || entity->IsFinishable();
+    const bool isFinishable = entity ? entity->IsFinishable() : character.mFlags.mIsFinishable;
     return (body.mIsHead && isFinishable) ||
            (body.mIsHeart && character.GetCharacterType() == CharacterType::LastStand && isFinishable);
 }

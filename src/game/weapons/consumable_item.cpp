@@ -3,15 +3,15 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
+#include "game/objects/thing_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-static constexpr NameHash kUseSound = 0x97A1D36E;
-
 ConsumableItem::ConsumableItem(InventoryCategory &category, NameHash id) : Item(ItemKind::Consumable, category, id)
 {
     AllowStates(0xE0);
@@ -22,8 +22,8 @@ void ConsumableItem::LoadItemData()
     Item::LoadItemData();
     const Blueprint *data = GetDataRecord();
     mEffect = GetBlueprintInt(data, 0x8A93967E, 0);
-    mValues[0] = GetBlueprintFloat(data, 0x7D2106EC, 0);
-    mValues[1] = GetBlueprintFloat(data, 0xBB35737F, 0);
+    mValues[0] = GetBlueprintFloat(data, ItemAttribute::kHealth, 0);
+    mValues[1] = GetBlueprintFloat(data, ItemAttribute::kHealingTime, 0);
 }
 
 bool ConsumableItem::CanUseNow() const
@@ -53,7 +53,7 @@ void ConsumableItem::OnItemStateChanged(ItemState before, ItemState now)
     Item::OnItemStateChanged(before, now);
     if (now == ItemState::Starting && GetHolder().GetClient())
     {
-        PlaySound({.mEvent = FindSoundEvent(kUseSound)});
+        PlaySound({.mEvent = FindSoundEvent(ActionSound::kBandage)});
     }
     if (now == ItemState::Acting && GetHolder().HasAuthority())
     {

@@ -13,6 +13,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
+#include "game/characters/property_names.h"
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/object_hooks.h"
@@ -468,12 +469,12 @@ i32 NextLocalShotSerial()
 /// It shoots worse at who is far away, and at who makes himself small.
 f32 Firearm::GetAiSpreadFactor() const
 {
-    constexpr NameHash kTarget = 0xAD3C592B;
     const f32 rules = GetBlueprintFloat(GetAIRulesBlueprint(), 0x95651C1B, 1);
     const Actor *shooter = FindActor(GetHolder().GetOwnerId());
     TypedValue value;
     EntityRefValue reference;
-    const bool hasTarget = shooter && shooter->GetAi() && shooter->GetAi()->GetProperty(kTarget, value, nullptr) &&
+    const bool hasTarget = shooter && shooter->GetAi() &&
+                           shooter->GetAi()->GetProperty(MindProperty::kTarget, value, nullptr) &&
                            value.GetEntityRefValue(reference);
     const Actor *target = hasTarget ? FindActor(reference.mEntity) : nullptr;
     if (!target)

@@ -6,6 +6,7 @@
 #include "core/maths/random.h"
 #include "effects/effects.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/action_names.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -206,13 +207,12 @@ void Firearm::EjectCasing()
 /// Out of the hand, or out of the weapon when that hand isn't there yet.
 void Firearm::DropMagazine()
 {
-    constexpr NameHash kHandWithMagazine = 0x3B33BED5;
     const ActorClient *owner = GetHolder().GetActorClient();
     Vector3 position;
     Matrix3 orientation;
     mHasDroppedMagazine = true;
     if (owner && mTuning.mMagazineModel != 0 &&
-        GetEntityLocatorTransform(owner->GetId(), kHandWithMagazine, &position, &orientation))
+        GetEntityLocatorTransform(owner->GetId(), BodyLocator::kMagazine, &position, &orientation))
     {
         mMagazines.SpawnFromEmitter(owner->GetId(),
                                     mTuning.mMagazineModel,

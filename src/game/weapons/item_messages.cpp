@@ -1,5 +1,6 @@
 // What the copies of an item tell one another.
 
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
 #include "game/characters/actor_client.h"
@@ -52,14 +53,13 @@ bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, b
 
 void Item::TellItemUse() const
 {
-    constexpr NameHash kItemUsed = 0x1D110663;
     const ActorClient *owner = QueryOwnerState(GetHolder()) ? GetHolder().GetActorClient() : nullptr;
     if (!owner)
     {
         return;
     }
-    if (EntityMessage *message =
-            CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kItemUsed, mItemType}))
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent,
+                                                     KeyValuePayload{AchievementEvent::kItemUsed, mItemType}))
     {
         SendReliably(*owner, message, owner->GetPlayerId());
     }

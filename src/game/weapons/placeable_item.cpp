@@ -9,6 +9,7 @@
 #include "game/characters/character_types.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
+#include "game/objects/thing_attributes.h"
 #include "game/objects/trap.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/item_definition.h"
@@ -245,8 +246,8 @@ void CarriedPlaceableItem::LoadItemData()
 {
     PlaceableItem::LoadItemData();
     const Blueprint *data = GetDataRecord();
-    mLeastLength = GetBlueprintFloat(data, 0xCC9B78CB, mLeastLength);
-    mMostLength = GetBlueprintFloat(data, 0xBF819EDD, mMostLength);
+    mLeastLength = GetBlueprintFloat(data, ItemAttribute::kShortestWire, mLeastLength);
+    mMostLength = GetBlueprintFloat(data, ItemAttribute::kLongestWire, mMostLength);
     mSlack = GetBlueprintFloat(data, 0x9DF60A6A, mSlack);
     mTimeLimit = GetBlueprintFloat(data, 1334208690, mTimeLimit);
 }

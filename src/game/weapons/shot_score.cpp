@@ -1,6 +1,7 @@
 #include "game/weapons/shot_score.h"
 
 #include "core/maths/random.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
@@ -34,10 +35,6 @@
 namespace Kovra
 {
 // Of bullet cameras.
-static constexpr NameHash kLeastDistance = 0x6512250D; // metres
-static constexpr NameHash kIsAlwaysAllowed = 0x73D1506B;
-static constexpr NameHash kNeedsKill = 0x9F584690;
-static constexpr NameHash kCrowdRadius = 0x61A46B9A; // metres: who stands nearby counts too
 
 ShotScore::ShotScore(const Firearm &weapon, i32 serial, bool isScoped)
     : mWeapon(weapon), mSerial(serial), mIsScoped(isScoped)
@@ -87,10 +84,10 @@ struct ScoreRules
 
 static ScoreRules ReadScoreRules()
 {
-    constexpr NameHash kCategory = 0x72ADFECF, kDistance = 0x3A4AE9AF, kDistanceScore = 0xDBE7F8F5;
+    constexpr NameHash kDistance = 0x3A4AE9AF, kDistanceScore = 0xDBE7F8F5;
     constexpr NameHash kZones[] = {0x0801FC92, 0x9E4B8784, 0x8AF39980, 0x06AD31BF, 0x90858374};
     ScoreRules rules;
-    const Blueprint *data = FindBlueprint(kCategory, gGameSettings.mOptions.mWeaponDifficulty);
+    const Blueprint *data = FindBlueprint(kScoreCategory, gGameSettings.mOptions.mWeaponDifficulty);
     if (!data)
     {
         return rules;
@@ -217,7 +214,7 @@ void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
 
 void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const
 {
-    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15, kScopedFromThere = 0xA9A20669;
+    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15;
     constexpr NameHash kDistance = 0x03642F45;    // 0: the sum has grown, 1: the best one too
     constexpr u32 kCountsScopedKills = 0x1000000; // among the state flags that a level gives somebody
     if (event.mHitsHead)
@@ -235,7 +232,7 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     }
     if (shooter->GetStateFlags() & kCountsScopedKills)
     {
-        TellShooter(kScopedFromThere, 0, event.mDistance);
+        TellShooter(AchievementEvent::kScopedFromPlace, 0, event.mDistance);
     }
     AddToStatistic(Statistic::RunningKills, victim.GetSpeedClass() >= SpeedClass::Medium);
     if (const TagMarker *mark = FindTagMarker(victim.GetId()))
@@ -254,14 +251,14 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
 
 void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled)
 {
-    constexpr NameHash kCarriedItem = 0x8E1F9148, kExplosiveUsed = 0x664C29C9;
+    constexpr NameHash kCarriedItem = 0x8E1F9148;
     NotePoint(place, BulletPathSegment::Kind::Entry, {});
     BulletPathSegment &entry = mPath[mPointCount - 1];
     entry.mTarget = carrier.GetId();
     entry.mTargetPosition = carrier.GetPosition() + FindBulletLead(carrier);
     ++mHitCount;
     TellShooter(kCarriedItem, static_cast<i32>(travelled * 100), travelled);
-    TellShooter(kExplosiveUsed, 7, travelled);
+    TellShooter(AchievementEvent::kExplosiveUsed, 7, travelled);
     if (carrier.GetHealth() <= 0)
     {
         return;
@@ -340,7 +337,6 @@ static NameHash ChooseCamera(NameHash ofVictim, EntityId victim, u32 kills)
 
 void ShotScore::Finish()
 {
-    constexpr NameHash kMissed = 0xF2FAF815, kKillsOfShot = 0xB4D1595D;
     ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
     PlayerObject *player = GetLocalPlayer();
     const ScoreRules rules = ReadScoreRules();
@@ -360,11 +356,11 @@ void ShotScore::Finish()
     }
     if (mHitCount == 0)
     {
-        TellShooter(kMissed, mIsScoped, 0);
+        TellShooter(AchievementEvent::kMissed, mIsScoped, 0);
     }
     else if (mIsScoped)
     {
-        TellShooter(kKillsOfShot, static_cast<i32>(mKillCount), 0);
+        TellShooter(AchievementEvent::kKillsOfShot, static_cast<i32>(mKillCount), 0);
     }
     if (ExertionMeter *meter = shooter ? shooter->GetExertionMeter() : nullptr)
     {
@@ -374,10 +370,10 @@ void ShotScore::Finish()
     const Candidate &best = mKilled.mSegment != 0 ? mKilled : mHurt;
     const Blueprint *camera = FindBlueprint(kBulletCamCategory, best.mBlueprint);
     const bool isWanted = gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam &&
-                          !IsMultiplayerGame() && mIsScoped && !mIsUnfit;
+                          !IsAdversarialGame() && mIsScoped && !mIsUnfit;
     if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
-        best.mTravelled < GetBlueprintFloat(camera, kLeastDistance, 1e30f) ||
-        (mKillCount == 0 && GetBlueprintBool(camera, kNeedsKill, false)))
+        best.mTravelled < GetBlueprintFloat(camera, BulletCamRule::kLeastDistance, 1e30f) ||
+        (mKillCount == 0 && GetBlueprintBool(camera, BulletCamRule::kNeedsKill, false)))
     {
         return;
     }
@@ -385,8 +381,9 @@ void ShotScore::Finish()
     f32 score = value * (breath && breath->IsHoldingBreath() ? rules.mHeldBreath : 1) *
                 player->mBulletCamFrequency.GetBulletCamScoreMultiplier();
     const BulletPathSegment &hit = mPath[best.mSegment];
-    score += CountCrowd(hit.mTarget, hit.mTargetPosition, GetBlueprintFloat(camera, kCrowdRadius, 0));
-    if (score < player->mBulletCamFrequency.GetLeastScore() && !GetBlueprintBool(camera, kIsAlwaysAllowed, false))
+    score += CountCrowd(hit.mTarget, hit.mTargetPosition, GetBlueprintFloat(camera, BulletCamRule::kCrowdRadius, 0));
+    if (score < player->mBulletCamFrequency.GetLeastScore() &&
+        !GetBlueprintBool(camera, BulletCamRule::kIsAlwaysAllowed, false))
     {
         return;
     }

@@ -74,6 +74,17 @@ f32 GetDistanceScore(f32 distance);
 /// How much more a long shot counts than a short one, where its metres are points.
 f32 GetDistanceExponent();
 
+inline constexpr NameHash kScoreCategory = 0x72ADFECF;
+
+/// Of bullet cameras: when they come.
+namespace BulletCamRule
+{
+inline constexpr NameHash kLeastDistance = 0x6512250D;   // metres to the victim
+inline constexpr NameHash kIsAlwaysAllowed = 0x73D1506B; // however lately there was another
+inline constexpr NameHash kNeedsKill = 0x9F584690;
+inline constexpr NameHash kCrowdRadius = 0x61A46B9A; // metres: who stands nearby counts too
+}
+
 /// Attributes of the victims' blueprints.
 namespace ScoreAttribute
 {

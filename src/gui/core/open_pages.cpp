@@ -290,6 +290,18 @@ bool CloseMenuPage(u32 id, bool immediately)
     return true;
 }
 
+bool LeadToPage(u32 id)
+{
+    MenuPage *from = GetFocusedPage();
+    MenuPage *page = FindMenuPage(id);
+    if (!from || !page || !OpenMenuPage(id, true, true))
+    {
+        return false;
+    }
+    SetBackLink(*page, *from, false);
+    return CloseMenuPage(from->GetId());
+}
+
 void CloseAllMenuPages(bool immediately)
 {
     u32 ids[kMostOpenPages];

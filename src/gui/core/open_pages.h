@@ -38,6 +38,9 @@ bool OpenMenuPageByHash(u32 id, u32 focusWidget, bool takesFocus, bool backLink)
 bool CloseMenuPage(u32 id, bool immediately = false);
 void CloseAllMenuPages(bool immediately = false);
 
+/// From the page that has the focus to another, as a button does it: the first one closes, and one can come back.
+bool LeadToPage(u32 id);
+
 /// Event-driven pages open and close by these.
 bool SendPageOpenEvent(u32 id, bool takesFocus);
 bool CloseMenuPageByEvent(u32 id);

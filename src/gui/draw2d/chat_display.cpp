@@ -151,7 +151,6 @@ void ExpireChatLines()
 {
     constexpr f32 kLineSeconds = 8;
     constexpr f32 kBoxSeconds = 10;
-    constexpr u32 kChatEntryPage = 0x8AD3AF4A;
     if (IsInFrontEnd())
     {
         return;

@@ -16,6 +16,7 @@ class GUIObject;
 
 inline constexpr u32 kMostPlayerName = 32; // characters
 inline constexpr u32 kMostChatLine = 173;
+inline constexpr NameHash kChatEntryPage = 0x8AD3AF4A; // where one is written
 
 /// Both start empty.
 void InitChatDisplay();

@@ -17,6 +17,8 @@ class Font;
 struct FontGlyph;
 struct FontPage;
 
+inline constexpr NameHash kTypeface = 0xC9966885; // the game's
+
 /// Fonts are named "\fonts\arial". -1 when there is none.
 i32 FindFontByHash(NameHash name);
 i32 FindFontByName(const char *name);

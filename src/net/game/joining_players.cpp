@@ -5,8 +5,10 @@
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
+#include "net/game/lasting_messages.h"
 #include "net/game/network_game.h"
 #include "net/packets/driver.h"
 #include "play/flow_hooks.h"
@@ -28,15 +30,33 @@ struct JoiningPlayer
     explicit JoiningPlayer(EntityId player) : mPlayer(player) {}
 
     EntityId mPlayer;
+    u32 mRestarts = 0; // that he has been told of
+    bool mIsReady = false;
+    f32 mReadyTime = 0; // his game clock then
     bool mIsCatchingUp = false;
     bool mIsCaughtUp = false;
     u32 mNextEntity = 0;
     DynamicArray<EntityId> mEntities; // those that lived when it began
 };
 
-DynamicArray<JoiningPlayer> sPlayers; // all who have said that they are ready
-bool sIsWorldRunning;                 // host
-bool sIsHostReady;                    // the others
+// Host
+DynamicArray<JoiningPlayer> sPlayers; // all on other machines
+bool sIsWorldRunning;
+
+// The others
+bool sIsHostReady;
+u32 sRestarts;   // that the host has told of
+f32 sWorldStart; // game clock; 0: that of the first world
+}
+
+namespace
+{
+/// Of MessageId::PlayerReady on its way.
+struct ReadyPayload
+{
+    EntityId mPlayer = kNoEntity;
+    u32 mRestarts = 0;
+};
 }
 
 static JoiningPlayer *FindJoiner(EntityId player)
@@ -53,12 +73,13 @@ static JoiningPlayer *FindJoiner(EntityId player)
 
 static bool TakePlayerReady(const EntityMessage &message)
 {
-    const auto *player = message.GetPayload<WordPayload>();
-    const bool isElsewhere = player && message.mSenderMachine > 0;
-    if (isElsewhere && FindMachineOfPlayer(player->mValue) == message.mSenderMachine)
+    const auto *ready = message.GetPayload<ReadyPayload>();
+    JoiningPlayer *joiner = ready && message.mSenderPlayer == ready->mPlayer ? FindJoiner(ready->mPlayer) : nullptr;
+    // Once in each world: whoever has died there waits as the others do.
+    if (joiner && !joiner->mIsReady && ready->mRestarts == joiner->mRestarts)
     {
-        ForgetJoiningPlayer(player->mValue); // he has loaded the level once more
-        sPlayers.GrowAndAppend(JoiningPlayer(player->mValue));
+        joiner->mIsReady = true;
+        joiner->mReadyTime = message.mTimeStamp;
     }
     return true;
 }
@@ -82,10 +103,11 @@ static bool TakeLevelTimer(const EntityMessage &message)
 
 void StartJoiningPlayers()
 {
-    ForgetJoiningPlayers();
+    ForgetNetworkPlayers();
     SetGameRule(MessageId::PlayerReady, TakePlayerReady);
     SetGameNotice(MessageId::LevelLoaded, TakeLevelLoaded);
     SetGameNotice(MessageId::WarmupEnds, TakeLevelTimer);
+    gNoteToldToAll = NoteLastingMessage;
     gFlowHooks.mArePlayersReady = AreOtherPlayersReady;
     gFlowHooks.mIsHostReady = IsHostReady;
     gFlowHooks.mGetSessionEnd = GetNetworkEnd;
@@ -96,6 +118,7 @@ void StopJoiningPlayers()
     SetGameRule(MessageId::PlayerReady, nullptr);
     SetGameNotice(MessageId::LevelLoaded, nullptr);
     SetGameNotice(MessageId::WarmupEnds, nullptr);
+    gNoteToldToAll = nullptr;
     gFlowHooks.mArePlayersReady = nullptr;
     gFlowHooks.mIsHostReady = nullptr;
     gFlowHooks.mGetSessionEnd = nullptr;
@@ -103,9 +126,31 @@ void StopJoiningPlayers()
 
 void ForgetJoiningPlayers()
 {
-    sPlayers.ClearBuffer();
+    for (JoiningPlayer &joiner : sPlayers)
+    {
+        joiner.mIsReady = joiner.mIsCatchingUp = joiner.mIsCaughtUp = false;
+        joiner.mNextEntity = 0;
+        joiner.mEntities.ClearBuffer();
+    }
     sIsWorldRunning = false;
     sIsHostReady = false;
+    ForgetLastingMessages();
+}
+
+void ForgetNetworkPlayers()
+{
+    sPlayers.ClearBuffer();
+    ForgetJoiningPlayers();
+    sRestarts = 0;
+    sWorldStart = 0;
+}
+
+void NoteJoiningMachine(EntityId player)
+{
+    if (!FindJoiner(player))
+    {
+        sPlayers.GrowAndAppend(JoiningPlayer(player));
+    }
 }
 
 void ForgetJoiningPlayer(EntityId player)
@@ -125,7 +170,8 @@ bool AreOtherPlayersReady()
 {
     for (const EntityId player : GetPlayers())
     {
-        if (FindMachineOfPlayer(player) > 0 && !FindJoiner(player))
+        const JoiningPlayer *joiner = FindMachineOfPlayer(player) > 0 ? FindJoiner(player) : nullptr;
+        if (joiner && !joiner->mIsReady)
         {
             return false;
         }
@@ -138,9 +184,41 @@ bool IsHostReady()
     return sIsHostReady;
 }
 
-void WaitForHost()
+void TellHostThatReady(const EntityMessage &message)
 {
     sIsHostReady = false;
+    const auto *player = message.GetPayload<WordPayload>();
+    EntityMessage *ready =
+        player ? CreateEntityMessage(MessageId::PlayerReady, ReadyPayload{player->mValue, sRestarts}) : nullptr;
+    if (ready)
+    {
+        ready->mAddress = ToGameSystem;
+        ready->mReliable = true;
+        gMessageHooks.mSendToMachine(*ready, 0);
+        ReleaseEntityMessage(ready);
+    }
+}
+
+void CountRestart(f32 time)
+{
+    for (JoiningPlayer &joiner : sPlayers)
+    {
+        ++joiner.mRestarts;
+    }
+    ++sRestarts;
+    sWorldStart = time;
+}
+
+bool IsOfThisWorld(const EntityMessage &message, i32 machine)
+{
+    // Reliable messages come in their order: whoever is ready has said all that he had to say before.
+    if (!IsHost())
+    {
+        return message.mReliable || message.mTimeStamp >= sWorldStart;
+    }
+    const JoiningPlayer *joiner = FindJoiner(GetMachine(machine).mPlayers[0]);
+    return message.mId == MessageId::PlayerReady ||
+           (joiner && joiner->mIsReady && (message.mReliable || message.mTimeStamp >= joiner->mReadyTime));
 }
 
 bool IsPlayerInWorld(EntityId player)
@@ -174,6 +252,7 @@ static void FinishCatchUp(EntityId player)
     {
         SetLevelTimer(gFrameTimer.mGameClock + f32(IsAdversarialGame() ? gGameSettings.mOptions.mWarmupTime : 0));
     }
+    TellLastingMessages(player);
     TellPlayer(player, CreateEntityMessage(MessageId::LevelLoaded));
     TellPlayer(player, CreateEntityMessage(MessageId::WarmupEnds, FloatPayload{GetLevelTimer()}));
     SpawnPlayer(player);
@@ -194,7 +273,7 @@ void CatchUpJoiningPlayers()
     u32 atWork = 0;
     for (u32 i = 0; i < sPlayers.GetCount() && atWork < kMostAtOnce; ++i)
     {
-        if (sPlayers[i].mIsCaughtUp)
+        if (!sPlayers[i].mIsReady || sPlayers[i].mIsCaughtUp)
         {
             continue;
         }

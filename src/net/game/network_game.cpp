@@ -8,6 +8,7 @@
 #include "entity/messages/network/message_queues.h"
 #include "entity/messages/network/missing_clients.h"
 #include "entity/messages/system_messages.h"
+#include "game/characters/characters.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
 #include "net/game/joining_players.h"
@@ -15,7 +16,10 @@
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
 #include "play/disconnect_reason.h"
+#include "play/flow_hooks.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
+#include "play/selected_level.h"
 
 #include <cstring>
 #include <new>
@@ -26,6 +30,16 @@ namespace
 {
 char sHostAddress[64];
 u16 sPort;
+
+/// What who looks for games is told of this one.
+struct GameDescription
+{
+    u32 mSize = sizeof(GameDescription);
+    char mLevel[96] = {}; // path of its file
+    char mTitle[32] = {}; // unused without a lobby
+    u32 mMode = 0;
+};
+static_assert(sizeof(GameDescription) == 136);
 
 class NetworkGame final : ConnectedGame, MessageCarrier, ReplicationGame
 {
@@ -42,6 +56,7 @@ public:
     ReceivedMessages mReceived;
     ReplicationSender mSender{*this};
     ReplicationReceiver mReceiver;
+    DisconnectReason mPutOutFor = DisconnectReason::None; // of who has joined
 
 private:
     // ConnectedGame
@@ -61,9 +76,8 @@ private:
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                             bool isReliable) override;
     bool IsLevelRunning() const override;
-    // Lobbies will show the pings, and let the game be found.
-    void ApplyPingList(Span<const PlayerPing>) override {}
-    Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
+    void ApplyPingList(Span<const PlayerPing>) override {} // lobbies will show them
+    Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &answer) override;
 
     // MessageCarrier
     void CarryMessage(i32 machine, const EntityMessage &message) override
@@ -80,6 +94,7 @@ private:
     }
 
     u32 mMachineLimit = 1;
+    GameDescription mDescription;
 };
 
 NetworkGame *sGame;
@@ -87,14 +102,15 @@ NetworkGame *sGame;
 
 bool NetworkGame::Start(const GameSetup &setup)
 {
-    mMachineLimit = setup.mIsHost ? setup.mMachineSlots : 1;
+    // A host that only serves others takes no player's place.
+    mMachineLimit = setup.mIsHost ? setup.mMachineSlots + (setup.mLocalPlayerCount == 0) : 1;
     if (!mDriver.StartConnections(new (std::nothrow) SocketTransport, sPort))
     {
         return false;
     }
     if (setup.mIsHost)
     {
-        return mDriver.StartHosting(false);
+        return mDriver.StartHosting(true);
     }
     NetAddress address;
     u16 port;
@@ -103,12 +119,28 @@ bool NetworkGame::Start(const GameSetup &setup)
     return true;
 }
 
+Span<const u8> NetworkGame::DescribeHost(const FindHostsMessage &question, HostInformationMessage &answer)
+{
+    if (question.mIsLobby)
+    {
+        return {};
+    }
+    constexpr char16_t kHostName[] = u"host";
+    memcpy(answer.mHostName, kHostName, sizeof(kHostName));
+    answer.mPlayerCount = u8(Kovra::GetPlayers().mCount);
+    answer.mPlayerCapacity = u8(GetPlayerCapacity());
+    strncpy(mDescription.mLevel, GetCurrentLevelPath(), sizeof(mDescription.mLevel) - 1);
+    mDescription.mMode = u32(gGameSettings.mMode);
+    return {reinterpret_cast<const u8 *>(&mDescription), sizeof(mDescription)};
+}
+
 // Machines that come and go
 
 void NetworkGame::OnJoined(i32 slot)
 {
     const EntityId player = AllotPlayerId();
     AddPlayerToMachine(player, slot);
+    NoteJoiningMachine(player);
     EntityMessage *message = CreateEntityMessage(MessageId::AssignMachineId, WordPayload{player});
     if (message)
     {
@@ -197,6 +229,18 @@ bool NetworkGame::FindPosition(EntityId entity, Vector3 &outPosition) const
     return object && object->GetPosition(outPosition);
 }
 
+/// The host has put this machine out.
+static bool TakeDisconnection(const EntityMessage &message)
+{
+    const auto *disconnection = message.GetPayload<PlayerReasonPayload>();
+    if (sGame && disconnection && !IsHost())
+    {
+        sGame->mPutOutFor =
+            disconnection->mReason != 0 ? DisconnectReason(disconnection->mReason) : DisconnectReason::Unknown;
+    }
+    return true;
+}
+
 static void DeliverReplicatedState(EntityMessage &message)
 {
     RouteEntityMessage(message, false);
@@ -230,7 +274,7 @@ static void StopGame()
     }
     delete sGame;
     sGame = nullptr;
-    ForgetJoiningPlayers();
+    ForgetNetworkPlayers();
 }
 
 void StartNetworkGames()
@@ -241,15 +285,21 @@ void StartNetworkGames()
     StartMissingClients();
     StartJoiningPlayers();
     SetEngineMessageHandler(MessageId::ReplicatedState, TakeReplicatedStates);
+    SetEngineMessageHandler(MessageId::PlayerDisconnected, TakeDisconnection);
+    gFlowHooks.mDisconnectPlayer = DisconnectPlayer;
+    gCharacterHooks.mDisconnectIdlePlayer = [](EntityId player) { DisconnectPlayer(player, DisconnectReason::Idle); };
     gMessageHooks.mStartNetwork = StartGame;
     gMessageHooks.mStopNetwork = StopGame;
     gMessageHooks.mSendToHost = [](const EntityMessage &message)
     {
         if (message.mId == MessageId::PlayerReady)
         {
-            WaitForHost();
+            TellHostThatReady(message);
         }
-        sGame ? sGame->SendToMachine(message, 0) : void();
+        else if (sGame)
+        {
+            sGame->SendToMachine(message, 0);
+        }
     };
     gMessageHooks.mSendToMachine = [](const EntityMessage &message, i32 slot)
     { sGame ? sGame->SendToMachine(message, slot) : void(); };
@@ -268,6 +318,9 @@ void StartNetworkGames()
 void StopNetworkGames()
 {
     SetEngineMessageHandler(MessageId::ReplicatedState, nullptr);
+    SetEngineMessageHandler(MessageId::PlayerDisconnected, nullptr);
+    gFlowHooks.mDisconnectPlayer = nullptr;
+    gCharacterHooks.mDisconnectIdlePlayer = nullptr;
     StopJoiningPlayers();
 }
 
@@ -293,8 +346,32 @@ f32 GetNetworkLatency()
 
 DisconnectReason GetNetworkEnd()
 {
-    const bool isOut = sGame && !IsHost() && sGame->mDriver.GetConnectState() == ConnectState::None;
-    return isOut ? sGame->mDriver.GetDisconnectReason() : DisconnectReason::None;
+    if (!sGame || IsHost())
+    {
+        return DisconnectReason::None;
+    }
+    const bool isOut = sGame->mDriver.GetConnectState() == ConnectState::None;
+    return isOut && sGame->mPutOutFor == DisconnectReason::None ? sGame->mDriver.GetDisconnectReason()
+                                                                : sGame->mPutOutFor;
+}
+
+void DisconnectPlayer(EntityId player, DisconnectReason reason)
+{
+    constexpr f32 kFarewellTime = 5; // seconds
+    const i32 slot = sGame && IsHost() ? FindMachineOfPlayer(player) : kNoMachine;
+    if (slot <= 0 || !sGame->mDriver.DropSlot(slot, kFarewellTime))
+    {
+        return;
+    }
+    ConsolePrint(u"Player %d is put out, reason = %S", player, DisconnectReasonName(reason));
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::PlayerDisconnected, PlayerReasonPayload{player, u32(reason)}))
+    {
+        message->mAddress = ToMachineOfPlayer;
+        message->mSecondId = player;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
 }
 
 // Steps
@@ -311,7 +388,7 @@ void PostMessagesOfOthers()
 {
     if (sGame)
     {
-        sGame->mReceived.Post(GetNetworkLatency() / 2);
+        sGame->mReceived.Post(GetNetworkLatency() / 2, IsOfThisWorld);
     }
 }
 

@@ -32,6 +32,8 @@ NetworkDriver *GetNetworkDriver();
 f32 GetNetworkLatency();
 /// Why this machine is out of the game; None while it is in, or still asks.
 DisconnectReason GetNetworkEnd();
+/// Host: puts him out with his machine, whose player reads why. Nothing for players of this machine.
+void DisconnectPlayer(EntityId player, DisconnectReason reason);
 
 // Steps of a frame, in this order (flow/network_steps.cpp)
 void UpdateNetworkConnections();

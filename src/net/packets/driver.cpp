@@ -242,15 +242,17 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
     }
 }
 
-void NetworkDriver::DropSlot(i32 slot, f32 seconds)
+bool NetworkDriver::DropSlot(i32 slot, f32 seconds)
 {
-    if (u32(slot) < mSlots.GetCount() && mSlots[slot].mConnection)
+    NetConnection *connection = u32(slot) < mSlots.GetCount() ? mSlots[slot].mConnection : nullptr;
+    if (!connection || connection->mState >= ConnectionState::Draining)
     {
-        NetConnection &connection = *mSlots[slot].mConnection;
-        connection.mState = ConnectionState::Draining;
-        connection.mDrainStart = gFrameTimer.mMilliseconds;
-        connection.mDrainTime = u32(seconds * 1000);
+        return false;
     }
+    connection->mState = ConnectionState::Draining;
+    connection->mDrainStart = gFrameTimer.mMilliseconds;
+    connection->mDrainTime = u32(seconds * 1000);
+    return true;
 }
 
 // The frame

@@ -105,8 +105,9 @@ public:
     /// 1: a further reliable message would end the connection.
     f32 GetFillLevel(i32 slot) const;
 
-    /// What is under way still arrives; after so many seconds the machine is gone.
-    void DropSlot(i32 slot, f32 seconds);
+    /// What is under way to it still arrives, but nobody hears it any more; after so many seconds it is gone. False
+    /// when it is on its way out already.
+    bool DropSlot(i32 slot, f32 seconds);
 
     Span<const ConnectionSlot> GetSlots() const { return {mSlots.GetData(), mSlots.GetCount()}; }
     const NetworkRates &GetRates() const { return mRates; }

@@ -241,8 +241,9 @@ void NetworkDriver::DispatchConnectionPacket(NetConnection &connection, Span<con
     {
         GameMessageHeader header;
         Span<const u8> data;
-        // Who hasn't been let in has nothing to say.
-        const bool isHeard = connection.mSlot && ReadGameMessage(payload, header, data);
+        // Who hasn't been let in, or has been put out, has nothing to say.
+        const bool isHeard = connection.mSlot && connection.mState != ConnectionState::Draining &&
+                             ReadGameMessage(payload, header, data);
         if (isHeard && (isReliable || mGame.IsLevelRunning() || MessageId(header.mId) == MessageId::AssignMachineId))
         {
             mGame.ReceiveGameMessage(i32(connection.mSlot - mSlots.GetData()), header, data, isReliable);

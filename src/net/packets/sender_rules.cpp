@@ -2,12 +2,14 @@
 
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
+#include "core/streams/bit_stream.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/remote_messages.h"
+#include "game/cameras/bulletcam/bullet_cam_record.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"
 #include "game/objects/impacts.h"
@@ -53,6 +55,13 @@ EntityId FindWhoMissed(const EntityMessage &message)
     return miss ? miss->mShooter : kNoEntity;
 }
 
+EntityId FindMarksman(const EntityMessage &message)
+{
+    BulletCamRecord record;
+    BitReader reader(message.mPayload, message.mPayloadSize);
+    return ReadBulletCamRecord(reader, record) ? record.mShooter : kNoEntity;
+}
+
 using enum Whose;
 constexpr SenderRule kRules[] = {
     // What a player's character does.
@@ -76,6 +85,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::PauseRequestOn, Own, kPlayerInfoClass},
     {MessageId::PauseRequestOff, Own, kPlayerInfoClass},
     {MessageId::Destroy, Own, GenericProjectile::kClass},
+    {MessageId::BulletCamTimeLeft, Own, kActorClass},
 
     // What he does to others.
     {MessageId::PackedDamage, Named, kAnyClass},
@@ -85,6 +95,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::PackedExplosion, Named, kGame},
     {MessageId::PackedHitRecord, Named, kGame, kGame, FindShooter<ImpactRecord>},
     {MessageId::PackedShotTrail, Named, kGame},
+    {MessageId::BulletCamRecord, Named, kGame, kGame, FindMarksman},
     {MessageId::Tag, Named, kGame},
     {MessageId::RequestRespawn, Named, kGame},
 

@@ -33,7 +33,7 @@ static constexpr u32 CampaignProgress::*kProgress[] = {&CampaignProgress::mLastA
                                                        &CampaignProgress::mContinuedTogether};
 static constexpr u32 kProgressVersions[] = {15, 15, 15, 31, 32, 16};
 
-ServerFilter::ServerFilter()
+LobbyFilterSettings::LobbyFilterSettings()
 {
     std::fill(std::begin(mSwitches), std::end(mSwitches), true);
 }
@@ -103,7 +103,7 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     WriteWords(stream, profile.mProgress.mUnused);
     WriteDifficulty(stream, profile.mMissionDifficulty);
     WriteDifficulty(stream, profile.mDifficultyTogether);
-    WriteStreamU32(stream, profile.mSpawnerPlayers);
+    WriteStreamI32(stream, profile.mSpawnerPlayers);
     WriteFlags(stream, profile.mChaptersTogether);
     WriteFlags(stream, profile.mChaptersTogetherElite);
     WriteFlags(stream, profile.mExtraFlags);
@@ -115,9 +115,9 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     WriteLoadout(stream, profile);
 
     WriteStreamU32(stream, kFilterVersion);
-    WriteStreamU32(stream, ServerFilter::kSwitchCount);
+    WriteStreamU32(stream, LobbyFilterSettings::kSwitchCount);
     WriteFlags(stream, profile.mServerFilter.mSwitches);
-    WriteStreamU32(stream, ServerFilter::kRuleCount);
+    WriteStreamU32(stream, LobbyFilterSettings::kRuleCount);
     WriteWords(stream, profile.mServerFilter.mRules);
 }
 
@@ -235,7 +235,7 @@ static void ReadLoadout(BodyReader &body, Stream &stream, PlayerProfile &profile
 }
 
 /// Of older versions nothing is taken.
-static void ReadServerFilter(Stream &stream, ServerFilter &filter)
+static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
 {
     constexpr u32 kSwitches[] = {10, 10, 10, 15};
     constexpr u32 kRules[] = {15, 17, 18, 22};
@@ -244,9 +244,9 @@ static void ReadServerFilter(Stream &stream, ServerFilter &filter)
     {
         return;
     }
-    ServerFilter stored;
+    LobbyFilterSettings stored;
     const u32 switches = version == kFilterVersion ? ReadStreamCount(stream, 1) : kSwitches[version];
-    const bool hasSwitches = version == kFilterVersion && switches == ServerFilter::kSwitchCount;
+    const bool hasSwitches = version == kFilterVersion && switches == LobbyFilterSettings::kSwitchCount;
     for (u32 i = 0; i < switches; ++i)
     {
         const bool isOn = ReadStreamBool(stream);
@@ -256,7 +256,7 @@ static void ReadServerFilter(Stream &stream, ServerFilter &filter)
         }
     }
     const u32 rules = version == kFilterVersion ? ReadStreamCount(stream, 4) : kRules[version];
-    const bool hasRules = version == kFilterVersion && rules == ServerFilter::kRuleCount;
+    const bool hasRules = version == kFilterVersion && rules == LobbyFilterSettings::kRuleCount;
     for (u32 i = 0; i < rules; ++i)
     {
         const u32 rule = ReadStreamU32(stream);
@@ -265,7 +265,7 @@ static void ReadServerFilter(Stream &stream, ServerFilter &filter)
             stored.mRules[i] = std::min(rule, 2u);
         }
     }
-    filter = hasSwitches && hasRules ? stored : ServerFilter();
+    filter = hasSwitches && hasRules ? stored : LobbyFilterSettings();
 }
 
 static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
@@ -291,7 +291,9 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     body.Read(18, profile.mProgress.mUnused);
     body.Read(17, profile.mMissionDifficulty);
     body.Read(17, profile.mDifficultyTogether);
-    body.Read(46, profile.mSpawnerPlayers);
+    u32 spawnerPlayers = static_cast<u32>(profile.mSpawnerPlayers);
+    body.Read(46, spawnerPlayers);
+    profile.mSpawnerPlayers = static_cast<i32>(std::clamp(spawnerPlayers, 1u, 4u));
     body.Skip(21, 24, 8);
     body.Skip(23, 43, 11);
     body.Read(44, profile.mChaptersTogether);
@@ -307,7 +309,7 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     ReadLoadout(body, stream, profile);
     if (body.Has(38))
     {
-        ReadServerFilter(stream, profile.mServerFilter);
+        ReadLobbyFilterSettings(stream, profile.mServerFilter);
     }
     else
     {
@@ -344,7 +346,6 @@ ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream)
         read.mDifficultyTogether = {};
     }
     read.mBulletCamFrequency = std::min(read.mBulletCamFrequency, 4u);
-    read.mSpawnerPlayers = std::clamp(read.mSpawnerPlayers, 1u, 4u);
     profile = read;
     return ProfileRead::Read;
 }

@@ -28,6 +28,8 @@ struct DifficultyChoice
 /// Hashes of levels' names, 0 for none.
 struct CampaignProgress
 {
+    bool operator==(const CampaignProgress &other) const = default;
+
     NameHash mLastAlone = 0;
     NameHash mFarthestAlone = 0;
     NameHash mLastTogether = 0;
@@ -52,12 +54,12 @@ struct GamePreferences
 };
 
 /// Which games the list of servers shows.
-struct ServerFilter
+struct LobbyFilterSettings
 {
     static constexpr u32 kSwitchCount = 16;
     static constexpr u32 kRuleCount = 23;
 
-    ServerFilter();
+    LobbyFilterSettings();
 
     bool mSwitches[kSwitchCount]; // in the order of the page
     u32 mRules[kRuleCount] = {};  // 0: any, 1: with, 2: without
@@ -93,9 +95,9 @@ struct PlayerProfile
     DifficultyChoice mDifficulty;         // of the campaign
     DifficultyChoice mDifficultyTogether; // with friends
     DifficultyChoice mMissionDifficulty;  // of a single mission
-    u32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
+    i32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
     NameHash mNewWeapons[32] = {};        // that he hasn't looked at yet. 0 ends the list
-    ServerFilter mServerFilter;
+    LobbyFilterSettings mServerFilter;
 
     bool mHasLoadout = false;
     u32 mLoadout[3] = {};

@@ -21,7 +21,7 @@ namespace Kovra
 {
 StatisticsTable gCareer[2];
 bool gWonAchievements[kAchievementCount];
-GameCounts gGameCounts[2];
+GameCompletionRecord gGameCounts[2];
 
 static constexpr char kLocalFile[] = "PlayerProfile.prf";
 static constexpr char kSettingsFile[] = "generalgamesettings.cld";
@@ -147,7 +147,7 @@ static void StoreAchievements()
     StoreFile<ProfileFile::Achievements>(kAchievementsFile, stream);
 }
 
-static void StoreGameCounts()
+static void StoreGameCompletionRecord()
 {
     MemoryStream stream;
     WriteStreamU32(stream, 1); // there are some
@@ -183,7 +183,7 @@ void SaveProfile()
     }
     if (changed & static_cast<u32>(ProfileFile::GameCounts))
     {
-        StoreGameCounts();
+        StoreGameCompletionRecord();
     }
 }
 
@@ -291,7 +291,7 @@ static void ReadGameCountsFile()
     }
     MemoryStream stream(payload.begin(), payload.GetCount());
     const bool hasCounts = ReadStreamU32(stream) == 1;
-    GameCounts counts[2];
+    GameCompletionRecord counts[2];
     u64 owner = 0;
     ReadStreamBytes(stream, sizeof counts, counts);
     ReadStreamBytes(stream, sizeof owner, &owner);
@@ -303,7 +303,7 @@ static void ReadGameCountsFile()
     std::copy(std::begin(counts), std::end(counts), gGameCounts);
 }
 
-f32 GameCounts::GetFinishedPart() const
+f32 GameCompletionRecord::GetCompletionRatio() const
 {
     return mFinished > mBegun ? 0.5f : (static_cast<f32>(mFinished) + 0.5f) / (static_cast<f32>(mBegun) + 1);
 }
@@ -325,7 +325,7 @@ void LoadProfile()
     ReadGameCountsFile();
 }
 
-void StartProfile()
+void StartProfileStore()
 {
     sState = {};
     SetSaveRequestHandler(SaveRequest::StoreProfile, SaveProfile);

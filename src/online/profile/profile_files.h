@@ -33,19 +33,19 @@ inline constexpr u32 kAchievementCount = 35;
 extern bool gWonAchievements[kAchievementCount];
 
 /// How many games with others he has begun, and how many of them he has stayed in. It says how good a host he makes.
-struct GameCounts
+struct GameCompletionRecord
 {
     u32 mHosted = 0;
     u32 mBegun = 0;
     u32 mFinished = 0;
 
     /// From 0 to 1; one half for who hasn't played yet.
-    f32 GetFinishedPart() const;
+    f32 GetCompletionRatio() const;
 };
-extern GameCounts gGameCounts[2]; // of ranked games, and of others
+extern GameCompletionRecord gGameCounts[2]; // of ranked games, and of others
 
 /// Start-up: reads the files. What is missing has its first values; what is damaged is set aside.
-void StartProfile();
+void StartProfileStore();
 /// Again, in place of what is in memory. What is still to be stored is stored first.
 void LoadProfile();
 

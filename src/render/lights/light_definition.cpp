@@ -1,5 +1,6 @@
 #include "render/lights/light_definition.h"
 
+#include "core/streams/bit_fields.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 
@@ -253,6 +254,79 @@ void WriteLightDefinition(const LightDefinition &light, Stream &stream)
     WriteCurve(light.mColourTrack, stream, true, false);
     WriteCurve(light.mFlickerCurve, stream, true, false);
     WriteShadow(light.mShadow, stream);
+}
+
+// On the way to other machines
+
+static constexpr u32 kLargestLightRecord = 356; // bytes
+
+/// All but the curves.
+template <class Fields, class Light>
+static void PassLight(Fields &fields, Light &light)
+{
+    fields.Bits(light.mKind, 4);
+    fields.Bits(light.mFlags, 17);
+    fields.Position(light.mPosition);
+    fields.Rotation(light.mOrientation);
+    fields.Floats(light.mFadeStart, light.mFadeLength);
+    auto &rotation = light.mRotation;
+    for (auto &oscillates : rotation.mOscillates)
+    {
+        fields.Flag(oscillates);
+    }
+    fields.Vector(rotation.mRates);
+    fields.Vector(rotation.mAmplitudes);
+    auto &shape = light.mShape;
+    fields.Floats(light.mRotationPhase, shape.mRadius, shape.mInnerLimit, shape.mOuterLimit);
+    fields.Hash(shape.mCubeTextures[0]);
+    fields.Hash(shape.mCubeTextures[1]);
+    fields.Floats(shape.mCubeLerpDistance);
+    for (auto *range : {&shape.mClipBox.x, &shape.mClipBox.y, &shape.mClipBox.z})
+    {
+        fields.ExactFloat(range->mMin);
+        fields.ExactFloat(range->mMax);
+    }
+    fields.Rotation(shape.mClipRotation);
+    auto &projection = light.mProjection;
+    fields.Hash(projection.mTexture);
+    fields.Hash(projection.mDetailTexture);
+    fields.Floats(projection.mDetailScale.x,
+                  projection.mDetailScale.y,
+                  projection.mNear,
+                  projection.mFar,
+                  projection.mFieldOfView,
+                  projection.mInnerAngle,
+                  projection.mFixedHalfSize,
+                  projection.mAspect);
+    fields.Id(light.mTarget);
+    fields.Position(light.mTargetOffset);
+    fields.Bits(light.mTargetBone, 32);
+    fields.Id(light.mLightShaft);
+    fields.Floats(light.mCorona.mSize);
+    fields.Hash(light.mCorona.mTexture);
+    fields.Floats(light.mCorona.mOffset, light.mFalloffStart, light.mFalloffPower, light.mIntensity);
+    fields.Floats(light.mColour.x, light.mColour.y, light.mColour.z, light.mPeriod, light.mPhaseOffset);
+    fields.Floats(light.mBlink.mOffTime.x, light.mBlink.mOffTime.y, light.mBlink.mOnTime.x, light.mBlink.mOnTime.y);
+    fields.Floats(projection.mDetailScrollRate.x,
+                  projection.mDetailScrollRate.y,
+                  projection.mDetailScrollAmplitude.x,
+                  projection.mDetailScrollAmplitude.y);
+    fields.Bits(light.mShadow.mFlags, 5);
+    fields.Floats(light.mShadow.mStrength, light.mShadow.mCasterOffset, light.mShadow.mParam1);
+}
+
+void WriteLightCreationRecord(const LightDefinition &light, Stream &stream)
+{
+    WriteBitBlock<kLargestLightRecord>(stream, [&](auto &fields) { PassLight(fields, light); });
+    WriteCurve(light.mColourTrack, stream, true, false);
+    WriteCurve(light.mFlickerCurve, stream, true, false);
+}
+
+void ReadLightCreationRecord(LightDefinition &light, Stream &stream)
+{
+    ReadBitBlock<kLargestLightRecord>(stream, [&](auto &fields) { PassLight(fields, light); });
+    ReadCurve(light.mColourTrack, stream);
+    ReadCurve(light.mFlickerCurve, stream);
 }
 
 static u32 GetFlagsOfGroups(u32 groups)

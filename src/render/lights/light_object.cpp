@@ -27,9 +27,10 @@ void LightObject::ApplyLightSettings(const LightDefinition &settings)
     UpdateRenderLightFromObject();
 }
 
-void LightObject::RestoreDynamicLight(Stream &stream)
+void LightObject::RestoreDynamicLight(Stream &stream, bool isPacked)
 {
-    ReadLightDefinition(mDefinition, stream, kLightRecordVersion);
+    isPacked ? ReadLightCreationRecord(mDefinition, stream)
+             : ReadLightDefinition(mDefinition, stream, kLightRecordVersion);
     ApplyLightSettings(mDefinition);
     ReadLightAnimationBlock(mAnimation, stream, kLightRecordVersion);
     AnimateLightColour(mAnimation, mDefinition);

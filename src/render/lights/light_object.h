@@ -19,7 +19,8 @@ public:
     /// Takes a whole definition, with the animation at rest.
     void ApplyLightSettings(const LightDefinition &settings);
     /// Takes a definition and the state of its animation, as the entity writes them.
-    void RestoreDynamicLight(Stream &stream);
+    /// isPacked: as it is sent to other machines.
+    void RestoreDynamicLight(Stream &stream, bool isPacked);
     /// It has a render light only while it is live.
     void SetLive(bool isLive);
 

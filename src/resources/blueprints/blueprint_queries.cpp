@@ -1,5 +1,6 @@
 #include "resources/blueprints/blueprint_queries.h"
 
+#include "core/maths/random.h"
 #include "core/text/format.h"
 
 namespace Kovra
@@ -125,6 +126,27 @@ u32 GetBlueprintChecksum(u32 category, u32 blueprint)
         }
     }
     return sum;
+}
+
+BlueprintSample TakeBlueprintSample()
+{
+    constexpr u32 kTries = 16; // some categories are empty
+    constexpr u32 kLastNumber = 0xFF;
+    BlueprintSample sample;
+    const auto pick = [](u32 count) { return u32(RandomIntInRange(0, i32((count - 1) & kLastNumber))); };
+    const u32 categories = GetBlueprintCategories().GetCount();
+    for (u32 i = 0; i < kTries && categories > 0; ++i)
+    {
+        sample.mCategory = pick(categories);
+        const u32 count = GetBlueprintsOfCategory(GetNthCategoryHash(sample.mCategory)).mCount;
+        if (count > 0)
+        {
+            sample.mBlueprint = pick(count);
+            sample.mChecksum = GetBlueprintChecksum(sample.mCategory, sample.mBlueprint);
+            break;
+        }
+    }
+    return sample;
 }
 
 NameHash GetIndexedAttributeName(NameHash list, u32 index, u32 digits)

@@ -32,6 +32,14 @@ bool GetBlueprintAttributeAt(const Blueprint &blueprint, u32 n, AttributeValue &
 /// Of the n-th blueprint of the n-th category: tells whether another machine has the same data.
 u32 GetBlueprintChecksum(u32 category, u32 blueprint);
 
+struct BlueprintSample
+{
+    u32 mCategory = 0, mBlueprint = 0; // both below 256
+    u32 mChecksum = 0;
+};
+/// Of one that chance picks, for another machine to compare.
+BlueprintSample TakeBlueprintSample();
+
 /// The attribute of a list: its name is the list's, continued by the number.
 NameHash GetIndexedAttributeName(NameHash list, u32 index, u32 digits);
 

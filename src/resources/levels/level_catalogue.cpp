@@ -132,6 +132,11 @@ const char16_t *GetLevelDescription(const LevelEntry &level)
     return FindTextByBlueprintAttribute(FindLevelBlueprint(level), HashName("description"));
 }
 
+const char16_t *GetLevelBriefing(const LevelEntry &level)
+{
+    return FindTextByBlueprintAttribute(FindLevelBlueprint(level), HashName("briefing"));
+}
+
 static i32 *GetList(LevelList list)
 {
     return sLists[static_cast<u32>(list)];

@@ -6,7 +6,7 @@
 //     Environment    text    their folder below "envs\"
 //     gamemode       hash    GetGameModeName
 //     previewimage, loadingimage    text    pictures
-//     description    hash    key of a text
+//     description, briefing    hash    keys of texts
 //
 // Levels of content packs may have a header instead (header_levels.h). Levels that aren't listed can still be played by
 // their path.
@@ -52,6 +52,8 @@ GameMode GetLevelKind(const LevelEntry &level);
 const char *GetLevelImagePath(const LevelEntry &level, bool isForLoading);
 const char16_t *GetLevelDisplayName(const LevelEntry &level);
 const char16_t *GetLevelDescription(const LevelEntry &level);
+/// For who is about to play it.
+const char16_t *GetLevelBriefing(const LevelEntry &level);
 
 /// Of the menus for one player and for several.
 enum class LevelList : u8

@@ -8,6 +8,7 @@
 #include "ai/tasks/task_families.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/property_names.h"
 #include "game/objects/turret.h"
 
 namespace Kovra
@@ -29,7 +30,7 @@ struct TargetMemoryNode final : NodeWithFields<ConditionNode, 4003>
 
     NodeParameter mObserver, mTarget;
     NodeParameter mMaximumAge{MakeFloatValue(1)}; // seconds
-    NodeParameter mKind{MakeValue(&TypedValue::AssignEnumValue, EnumValue{0, 0xE30ED2C5})};
+    NodeParameter mKind{MakeValue(&TypedValue::AssignEnumValue, EnumValue{0, PropertyType::kHeardKind})};
 };
 
 class TargetMemoryCondition final : public TaskWithState<ConditionTask, 4003>

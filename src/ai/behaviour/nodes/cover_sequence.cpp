@@ -5,7 +5,10 @@
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/composite_task.h"
 #include "ai/tasks/game_support.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/moves.h"
 
 namespace Kovra
 {
@@ -152,11 +155,10 @@ private:
     /// He may still sit there.
     void GetUp()
     {
-        const EntityId host = GetController().GetHost().GetEntityId();
-        if (IsInMove(host, HashName("Dravik2_Move_AICover_In")) ||
-            IsInMove(host, HashName("Dravik2_Move_AICover_InHigh")))
+        const ActorClient *body = FindActorClient(GetController().GetHost().GetEntityId());
+        if (body && IsInAiCover(*body))
         {
-            RequestMoveEnd(host);
+            RequestMoveEnd(body->GetId());
         }
     }
 

@@ -10,6 +10,7 @@
 #include "core/maths/random.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/core/class_instance_table.h"
+#include "game/moves/move_clips.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -25,13 +26,11 @@ struct LeanOutClips
 /// To the left, to the right, and over a low wall. middle: metres to either side that count as ahead.
 LeanOutClips FindLeanOutClips(const CoverpointNode &cover, const Vector3 &place, f32 middle)
 {
-    constexpr NameHash kLowSet = 0x2B361DD2, kHighSet = 0x3B8BB2E4;
-    constexpr NameHash kLow[3][2] = {{0x9D7F842D, 0xB7FEF8EA}, {0x12C762B6, 0x48368599}, {0x2A9F83E0, 0xA314BD5D}};
-    constexpr NameHash kHigh[3][2] = {{0xCF96DBBD, 0xA0D66F5A}, {0x239AFD26, 0x7A4DDD29}, {}};
     const f32 side = Dot3(cover.mPosition - place, MatrixFromQuaternion(cover.GetRotation()).GetRight());
     const u32 way = side < -middle ? 0 : side > middle ? 1 : 2;
-    const NameHash(&names)[2] = cover.mIsLow ? kLow[way] : kHigh[way];
-    const Blueprint *clips = FindBlueprint(kClipSetCategory, cover.mIsLow ? kLowSet : kHighSet);
+    const NameHash(&names)[2] = cover.mIsLow ? CommonClips::kOutOfLowCover[way] : CommonClips::kOutOfHighCover[way];
+    const Blueprint *clips =
+        FindBlueprint(kClipSetCategory, cover.mIsLow ? CommonClips::kLowCover : CommonClips::kHighCover);
     const auto find = [clips](NameHash name) { return name != 0 ? u32(GetBlueprintInt(clips, name, 0)) : 0; };
     return {find(names[0]), find(names[1])};
 }

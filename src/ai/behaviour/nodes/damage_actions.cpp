@@ -7,6 +7,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/character_change.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -105,8 +106,7 @@ private:
     /// What can't be hurt may have a tree for such a case.
     static void StartAnswer(const GamePhysicalObject &object)
     {
-        constexpr NameHash kAnswer = 0xFBA58E24;
-        const u32 tree = GetBlueprintInt(FindObjectBlueprint(object), kAnswer, 0);
+        const u32 tree = GetBlueprintInt(FindObjectBlueprint(object), kChangedTree, 0);
         EntityMessage *message =
             tree != 0 ? CreateEntityMessage(MessageId::ReplaceBehaviourTree, KeyValuePayload{1, i32(tree)}) : nullptr;
         if (message)

@@ -131,9 +131,12 @@ public:
             }
             GetController().RequestVelocity({}, {});
             GetController().RequestAimAt(grenade->GetPosition(), {});
-            if (Length3(grenade->GetPosition() - actor->GetPosition()) < kSafeRange &&
+            mNextWish -= step;
+            if (mNextWish <= 0 && Length3(grenade->GetPosition() - actor->GetPosition()) < kSafeRange &&
                 !IsInMove(actor->GetId(), MoveId::kGrenadeReaction))
             {
+                constexpr f32 kBetweenWishes = 0.5f; // what he does may go on, or he can't duck at all
+                mNextWish = kBetweenWishes;
                 RequestMove(actor->GetId(), MoveId::kGrenadeReaction);
             }
             break;
@@ -157,6 +160,7 @@ private:
     {
         const ActorClient *client = actor.FindClient();
         mGrenade = grenade.GetId();
+        mNextWish = 0;
         PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), AiSpeech::kGrenade);
         if (client && client->IsInMove())
         {
@@ -183,6 +187,7 @@ private:
 
     Step mStep = Step::Idle;
     EntityId mGrenade = kNoEntity;
+    f32 mNextWish = 0; // seconds until he tries to duck again
     bool mEndsWithIt = false;
 };
 }

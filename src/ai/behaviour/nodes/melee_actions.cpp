@@ -1,11 +1,13 @@
 // 1036 strikes at the present target for as long as it is near, 1039 leaps at it from a distance. The blow itself is a
 // move; it hurts whoever is there when its clip says so.
 
+#include "ai/behaviour/attack_names.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "animation/animation_tree.h"
+#include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
@@ -14,6 +16,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/move_clips.h"
 #include "game/objects/markup_nodes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
@@ -23,21 +26,9 @@
 namespace Kovra
 {
 static constexpr f32 kReachSquared = 6; // square metres
-static constexpr NameHash kBlowDamage = 0xDBA61B9B;
 static constexpr NameHash kLastStandBlowDamage = 0x87EA9B32;
-static constexpr NameHash kLeapDamage = 0x427921B8;
 static constexpr NameHash kLastStandLeapDamage = 0x837025B5;
-static constexpr NameHash kDamageAmount = 0xF6934229;
-
-// Lists of clips, by the kind of character.
-static constexpr NameHash kBlowCategory = 0x29B7D08B;
-static constexpr NameHash kBlowClips = 0x4A1375F3;
-static constexpr NameHash kArmedBlowClips = 0x47504D47;
 static constexpr NameHash kLastStandBlowClips = 0x4BF8B519;
-static constexpr NameHash kMediumLeapClips = 0xFC2424AB;
-static constexpr NameHash kCloseLeapClips = 0x83242117;
-static constexpr NameHash kClipCount = 0xF1193BC4;
-static constexpr NameHash kClipList = 0xD6354823;
 
 namespace
 {
@@ -56,27 +47,27 @@ Blow FindPlainBlow(CharacterType type)
     constexpr auto kShooter = CharacterType(1);
     const bool isLastStand = type == CharacterType::LastStand;
     return {MoveId::kMeleeAttack,
-            isLastStand ? kLastStandBlowDamage : kBlowDamage,
+            isLastStand ? kLastStandBlowDamage : MeleeDamage::kBlow,
             isLastStand                                      ? kLastStandBlowClips
-            : type == kShooter || type == CharacterType::Big ? kArmedBlowClips
-                                                             : kBlowClips};
+            : type == kShooter || type == CharacterType::Big ? CommonClips::kArmedBlows
+                                                             : CommonClips::kBlows};
 }
 
 Blow FindLeap(CharacterType type, f32 reach)
 {
     constexpr f32 kMedium = 4; // metres
-    const NameHash damage = type == CharacterType::LastStand ? kLastStandLeapDamage : kLeapDamage;
-    return reach >= kMedium ? Blow{MoveId::kMeleeAttackMedium, damage, kMediumLeapClips}
-                            : Blow{MoveId::kMeleeAttackClose, damage, kCloseLeapClips};
+    const NameHash damage = type == CharacterType::LastStand ? kLastStandLeapDamage : MeleeDamage::kLeap;
+    return reach >= kMedium ? Blow{MoveId::kMeleeAttackMedium, damage, CommonClips::kMediumLeaps}
+                            : Blow{MoveId::kMeleeAttackClose, damage, CommonClips::kCloseLeaps};
 }
 
 /// 0 without data.
 NameHash DrawBlowClip(const Blow &blow)
 {
-    const Blueprint *clips = FindBlueprint(kBlowCategory, blow.mClips);
-    const i32 count = GetBlueprintInteger(clips, kClipCount, 0);
+    const Blueprint *clips = FindBlueprint(kClipSetCategory, blow.mClips);
+    const i32 count = GetBlueprintInteger(clips, CommonClips::kBlowCount, 0);
     const u32 drawn = count > 0 ? u32(RandomIntInRange(1, count)) : 0;
-    return drawn ? GetBlueprintInt(clips, GetIndexedAttributeName(kClipList, drawn, 1), 0) : 0;
+    return drawn ? GetBlueprintInt(clips, GetIndexedAttributeName(CommonClips::kBlowList, drawn, 1), 0) : 0;
 }
 
 /// No wall or floor stands in the way.
@@ -148,7 +139,8 @@ protected:
         mHasHit = true;
         constexpr f32 kInFront = 0.1f; // metres, of the body that is hit
         constexpr i32 kFirstBone = 1, kLastBone = 10;
-        const f32 amount = GetBlueprintFloat(FindBlueprint(kDamageTypeCategory, mBlow.mDamage), kDamageAmount, 1);
+        const f32 amount =
+            GetBlueprintFloat(FindBlueprint(kDamageTypeCategory, mBlow.mDamage), MeleeDamage::kAmount, 1);
         DamageEvent event = MakeDamageEvent(mBlow.mDamage, target->GetId(), amount, actor.GetId());
         Vector3 point = target->GetPosition();
         GetTargetPoint(target->GetId(), point);

@@ -1,6 +1,7 @@
 // Calls others to its character's side: they appear around him on two rings, each with a tree and an animation with
 // which he comes.
 
+#include "ai/behaviour/attack_names.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
 #include "ai/characters/character_controller.h"
@@ -176,19 +177,18 @@ private:
     /// False when nobody is in it, or anything that it names is missing.
     static bool ReadGroup(const Blueprint &group, DynamicArray<Called> &outCalled)
     {
-        constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489,
-                           kRings = 0x35523180;
+        constexpr NameHash kRings = 0x35523180;
         constexpr u32 kDigits = 2;
-        const u32 count = CountIndexedBlueprintAttributes(&group, kCounts, kDigits);
+        const u32 count = CountIndexedBlueprintAttributes(&group, CallAttribute::kCounts, kDigits);
         i32 all = 0;
         for (u32 i = 0; i < count; ++i)
         {
             const auto name = [i](NameHash list) { return GetIndexedAttributeName(list, i, kDigits); };
             Called called;
-            called.mCount = GetBlueprintInteger(&group, name(kCounts), 0);
-            called.mBlueprint = GetBlueprintInt(&group, name(kNames), 0);
-            called.mTree = GetBlueprintInt(&group, name(kTrees), 0);
-            called.mAnimation = static_cast<i32>(GetBlueprintInt(&group, name(kAnimations), 0));
+            called.mCount = GetBlueprintInteger(&group, name(CallAttribute::kCounts), 0);
+            called.mBlueprint = GetBlueprintInt(&group, name(CallAttribute::kNames), 0);
+            called.mTree = GetBlueprintInt(&group, name(CallAttribute::kTrees), 0);
+            called.mAnimation = static_cast<i32>(GetBlueprintInt(&group, name(CallAttribute::kAnimations), 0));
             called.mIsOnFirstRing = GetBlueprintBool(&group, name(kRings), false);
             all += std::max(called.mCount, 0);
             const bool isRight = called.mCount <= 0 ||
@@ -291,14 +291,13 @@ private:
     /// Whoever lets him call again and again earns less with each time.
     void Finish()
     {
-        constexpr NameHash kWorth = 0xB3051EC5;
         constexpr u16 kHaveCome = 10029;
         Actor *caller = GetControlledActor(GetController());
         if (caller && caller->GetCharacterType() == CharacterType::Special)
         {
             FireEntityEvent(*caller, kHaveCome);
         }
-        if (caller && GetBlueprintInteger(FindGroup(), kWorth, 0) > 1)
+        if (caller && GetBlueprintInteger(FindGroup(), CallAttribute::kWorth, 0) > 1)
         {
             SendEntityMessage(*caller, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
         }

@@ -4,6 +4,7 @@
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
@@ -116,7 +117,7 @@ void DynamicLight::Write(Stream &stream) const
 void DynamicLight::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
-    WriteLightDefinition(mDefinition, data);
+    IsNetworkGame() ? WriteLightCreationRecord(mDefinition, data) : WriteLightDefinition(mDefinition, data);
     WriteLightAnimationBlock(mAnimation, data);
     SendCreationData(*this, data, player, reliable);
 }
@@ -141,7 +142,7 @@ bool DynamicLightClient::HandleMessage(const EntityMessage &message)
     if (message.mId == MessageId::CreateClient)
     {
         MemoryStream stream(message.mPayload, message.mPayloadSize);
-        mLight.RestoreDynamicLight(stream);
+        mLight.RestoreDynamicLight(stream, IsNetworkGame());
         mLight.SetLive(IsEntityLive(*this) && !stream.HasFailed());
     }
     else if (message.mId == MessageId::ClassState)

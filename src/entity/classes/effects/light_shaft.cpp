@@ -1,10 +1,12 @@
 #include "entity/classes/effects/light_shaft.h"
 
+#include "core/streams/bit_fields.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
@@ -99,6 +101,70 @@ static void WriteSettings(const LightShaftSettings &shaft, Stream &stream)
     WriteVector4(stream, shaft.mGlowColour);
 }
 
+// On the way to other machines
+
+static constexpr u32 kLargestShaftRecord = 212; // bytes
+
+template <class Fields, class Shaft>
+static void PassShaft(Fields &fields, Shaft &shaft)
+{
+    fields.Position(shaft.mPosition);
+    fields.Rotation(shaft.mOrientation);
+    for (auto &end : shaft.mEnds)
+    {
+        fields.Floats(end.mRadius, end.mDistance);
+    }
+    for (auto &picture : shaft.mPictures)
+    {
+        fields.Floats(picture.mScale, picture.mScrollRate);
+    }
+    fields.Floats(shaft.mFarFadeStart, shaft.mFarFadeLength, shaft.mNearFadeStart, shaft.mNearFadeLength);
+    fields.Floats(shaft.mGlowSize, shaft.mGlowFacing, shaft.mGlowScale);
+}
+
+static void WriteLightShaftRecord(const LightShaftSettings &shaft, Stream &stream)
+{
+    WriteStreamU32(stream, shaft.mUnused);
+    for (const LightShaftSettings::End &end : shaft.mEnds)
+    {
+        WriteVector4(stream, end.mColour);
+    }
+    for (const LightShaftSettings::Picture &picture : shaft.mPictures)
+    {
+        WriteStreamU32(stream, picture.mName);
+    }
+    WriteStreamU32(stream, shaft.mGlow);
+    WriteVector4(stream, shaft.mGlowColour);
+    WriteBitBlock<kLargestShaftRecord>(stream,
+                                       [&](auto &fields)
+                                       {
+                                           PassShaft(fields, shaft);
+                                           fields.Id(kNoEntity); // its light says by itself that it drives it
+                                       });
+}
+
+static void ReadLightShaftRecord(LightShaftSettings &shaft, Stream &stream)
+{
+    shaft.mUnused = ReadStreamU32(stream);
+    for (LightShaftSettings::End &end : shaft.mEnds)
+    {
+        end.mColour = ReadFiniteVector4(stream);
+    }
+    for (LightShaftSettings::Picture &picture : shaft.mPictures)
+    {
+        picture.mName = ReadStreamU32(stream);
+    }
+    shaft.mGlow = ReadStreamU32(stream);
+    shaft.mGlowColour = ReadFiniteVector4(stream);
+    ReadBitBlock<kLargestShaftRecord>(stream,
+                                      [&](auto &fields)
+                                      {
+                                          EntityId light;
+                                          PassShaft(fields, shaft);
+                                          fields.Id(light);
+                                      });
+}
+
 LightShaft::LightShaft(EntityId id) : BaseEntity(kClass, id)
 {
     AddToSyncTable(*this, false);
@@ -138,7 +204,7 @@ void LightShaft::Write(Stream &stream) const
 void LightShaft::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
-    WriteSettings(mShaft, data);
+    IsNetworkGame() ? WriteLightShaftRecord(mShaft, data) : WriteSettings(mShaft, data);
     SendCreationData(*this, data, player, reliable);
 }
 
@@ -165,7 +231,7 @@ bool LightShaftClient::HandleMessage(const EntityMessage &message)
         return ClientObject::HandleMessage(message);
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    ReadSettings(mSettings, stream, kNewestVersion);
+    IsNetworkGame() ? ReadLightShaftRecord(mSettings, stream) : ReadSettings(mSettings, stream, kNewestVersion);
     if (!stream.HasFailed())
     {
         SyncObjectLight();

@@ -1,5 +1,6 @@
 #include "entity/classes/effects/pfx_effect.h"
 
+#include "core/streams/bit_fields.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -8,6 +9,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_record.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
@@ -57,6 +59,57 @@ void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream)
     {
         WriteSpline(settings.mPath, stream);
     }
+}
+
+// On the way to other machines
+
+template <class Fields, class Shape>
+static void PassShape(Fields &fields, Shape &shape)
+{
+    constexpr u32 kSizes[] = {0, 6, 1, 3, 2, 3}; // by SpawnShape::Kind
+    fields.Bits(shape.mFlags, 2);
+    for (u32 i = 0; u32(shape.mKind) < 6 && i < kSizes[u32(shape.mKind)]; ++i)
+    {
+        fields.Floats(shape.mSize[i]);
+    }
+}
+
+template <class Fields, class Place>
+static void PassPlace(Fields &fields, Place &place)
+{
+    fields.Position(place.mPosition);
+    fields.Bits(place.mPackedRotation, 32);
+    fields.Position(place.mPlanePoint);
+    fields.Position(place.mPlaneNormal);
+    fields.Floats(place.mLeastDelay, place.mMostDelay);
+}
+
+static constexpr u32 kLargestShape = 32, kLargestPlace = 80; // bytes
+
+static void WriteEffectPlacement(const PfxEffectSettings &place, Stream &stream)
+{
+    WriteStreamU32(stream, place.mEffect);
+    WriteStreamU32(stream, u32(place.mShape.mKind));
+    WriteBitBlock<kLargestShape>(stream, [&](auto &fields) { PassShape(fields, place.mShape); });
+    WriteStreamU32(stream, place.mFlags);
+    if (place.mFlags & PfxEffectSettings::HasPath)
+    {
+        WriteSpline(place.mPath, stream);
+    }
+    WriteBitBlock<kLargestPlace>(stream, [&](auto &fields) { PassPlace(fields, place); });
+}
+
+static void ReadEffectPlacement(PfxEffectSettings &place, Stream &stream)
+{
+    place.mEffect = ReadStreamU32(stream);
+    place.mShape.mKind = SpawnShape::Kind(ReadStreamU32(stream));
+    ReadBitBlock<kLargestShape>(stream, [&](auto &fields) { PassShape(fields, place.mShape); });
+    place.mFlags = ReadStreamU32(stream);
+    if (place.mFlags & PfxEffectSettings::HasPath)
+    {
+        ReadSpline(place.mPath, stream);
+    }
+    ReadBitBlock<kLargestPlace>(stream, [&](auto &fields) { PassPlace(fields, place); });
 }
 
 /// As versions 8 and 9 have them.
@@ -126,7 +179,7 @@ void PfxEffect::Write(Stream &stream) const
 void PfxEffect::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
-    WritePfxEffectSettings(mPlace, data);
+    IsNetworkGame() ? WriteEffectPlacement(mPlace, data) : WritePfxEffectSettings(mPlace, data);
     WriteStreamF32(data, GetPartBehind());
     mPartBehind = 0; // switched off and on again it plays from its beginning
     SendCreationData(*this, data, player, reliable);
@@ -203,7 +256,7 @@ bool PfxEffectClient::HandleMessage(const EntityMessage &message)
     }
     ReleaseEffect(mHandle);
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    ReadPfxEffectSettings(mPlace, stream);
+    IsNetworkGame() ? ReadEffectPlacement(mPlace, stream) : ReadPfxEffectSettings(mPlace, stream);
     mStart = ReadStreamFiniteF32(stream);
     mWasOver = mStart >= 1;
     if (IsActive() && !stream.HasFailed())

@@ -173,7 +173,7 @@ void ReceivedMessages::FollowHostsClock(f32 latency) const
     }
 }
 
-void ReceivedMessages::Post(f32 latency)
+void ReceivedMessages::Post(f32 latency, bool (*counts)(const EntityMessage &message, i32 machine))
 {
     if (!RunsEntities())
     {
@@ -183,7 +183,7 @@ void ReceivedMessages::Post(f32 latency)
     DynamicArray<Entry> entries = static_cast<DynamicArray<Entry> &&>(mEntries);
     for (const Entry &entry : entries)
     {
-        if (IsMessageRoutingSetUp())
+        if (IsMessageRoutingSetUp() && (!counts || counts(*entry.mMessage, entry.mMachine)))
         {
             PostReceivedMessage(entry.mMessage, entry.mMachine);
         }

@@ -68,8 +68,9 @@ public:
     /// sends beyond all measure is dropped.
     void Receive(EntityMessage *message, i32 machine);
 
-    /// Sets the game clock by what the host has sent, and posts everything. `latency`: seconds from there to here.
-    void Post(f32 latency);
+    /// Sets the game clock by what the host has sent, and posts everything that still counts; null: all does.
+    /// `latency`: seconds from there to here.
+    void Post(f32 latency, bool (*counts)(const EntityMessage &message, i32 machine) = nullptr);
     void Clear();
     /// Of a machine that has gone.
     void ForgetMachine(i32 machine);

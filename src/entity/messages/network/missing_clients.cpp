@@ -32,6 +32,15 @@ static void RecordDestroyedId(EntityId id, f32 time)
     }
 }
 
+/// It is there again.
+static void ForgetDestroyedId(EntityId id)
+{
+    for (HashTable<f32> &generation : sDestroyed)
+    {
+        generation.RemoveHashEntry(id);
+    }
+}
+
 static const f32 *FindDestroyedId(EntityId id)
 {
     const f32 *time = sDestroyed[sCurrent].FindHashEntry(id);
@@ -83,6 +92,7 @@ static bool HandleMessageForMissingClientObject(const EntityMessage &message)
 void StartMissingClients()
 {
     FlushDestroyedIds();
+    gEntityHooks.mClientCreated = ForgetDestroyedId;
     gEntityHooks.mClientDestroyed = RecordDestroyedId;
     gEntityHooks.mAgeDestroyedIds = AgeDestroyed;
     gMessageHooks.mIsTooLate = IsTooLate;

@@ -2,6 +2,9 @@
 
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "effects/effects.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
@@ -24,7 +27,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "render/core/passes.h"
-#include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/blueprint_store.h"
 
 #include <algorithm>
 #include <cmath>
@@ -184,7 +187,13 @@ const Blueprint *BulletCam::PrepareVictimParts(const Blueprint *blueprint)
 {
     const u32 hit = FindTriggerSegment();
     mVictimView.ForgetParts();
-    if (Vector3 exit; FindExitPoint(hit, exit))
+    if (Vector3 exit; mRecord)
+    {
+        exit = FindExitPoint(hit, exit) ? exit : mSegments[hit].mPoint;
+        const Span<const NameHash> names(mRecord->mParts, mRecord->mPartCount);
+        mVictimView.TakeParts(mVictim, names, mSegments[hit].mPoint, exit, mSideDirection);
+    }
+    else if (FindExitPoint(hit, exit))
     {
         mVictimView.ChooseParts(mVictim, mSegments[hit].mPoint, exit, mSideDirection);
     }
@@ -230,10 +239,13 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     }
     mIsRunning = true;
     mIsUpdating = false;
+    mRecord = request.mRecord;
     HoldTargets();
     blueprint = PrepareVictimParts(blueprint);
     f32 score = request.mScore;
-    if (!ChooseShot(*blueprint, score) || !BuildFlightLeg())
+    const bool isChosen = ChooseShot(*blueprint, score);
+    mRecord = nullptr; // it is the caller's
+    if (!isChosen || !BuildFlightLeg())
     {
         StopBulletCam(false);
         return false;
@@ -243,9 +255,9 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     {
         mVictimView.ForgetParts();
     }
-    if (const ActorClient *shooter = FindActorClient(mShooter); shooter && shooter->GetCharacterCamera())
+    if (const ActorClient *viewer = FindLocalPlayerActor(); viewer && viewer->GetCharacterCamera())
     {
-        static_cast<ThirdPersonCamera &>(*this) = *shooter->GetCharacterCamera();
+        static_cast<ThirdPersonCamera &>(*this) = *viewer->GetCharacterCamera();
     }
     mBullet.Start(*blueprint, mBulletPosition, mBulletDirection);
     InsertRenderPassBefore(kPassVisibility, kVictimPass, BeginDrawingPass);
@@ -263,7 +275,36 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     {
         player->mBulletCamFrequency.UpdateBulletCamFrequency(score);
     }
+    if (!request.mRecord && IsMultiplayerGame())
+    {
+        ShowToOthers(request, score);
+    }
     return true;
+}
+
+void BulletCam::ShowToOthers(const BulletCamRequest &request, f32 score) const
+{
+    BulletCamRecord record;
+    record.mShooter = mShooter;
+    record.mSegmentCount = mSegmentCount;
+    std::copy(request.mPath.mData, request.mPath.mData + mSegmentCount, record.mSegments);
+    record.mScore = score;
+    record.mBlueprint = request.mBlueprint;
+    record.mStages = mChosen;
+    record.mDropsStartUp = mDropsStartUp;
+    for (const VictimPart &part : mVictimView.GetParts())
+    {
+        record.mParts[record.mPartCount++] = part.mBlueprint->mName;
+    }
+    SendBulletCamRecord(record);
+    if (!IsHost()) // who may be unable to show it, and to see that he can't defend himself
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::BulletCamTimeLeft, FloatPayload{GetRemainingTime()});
+        if (const ActorClient *shooter = FindActorClient(mShooter))
+        {
+            SendReliably(*shooter, message);
+        }
+    }
 }
 
 void BulletCam::StopBulletCam(bool isFinished)

@@ -10,6 +10,8 @@
 // While it runs it owns the game's time scale, holds shooter and victims where the bullet finds them, and keeps back
 // what the shot does (shot_messages.h) until the bullet is there.
 //
+// Friends see it too (bullet_cam_record.h): time is slow for all of them.
+//
 // Up to three stages play one after the other (bullet_cam_shot.h). shot_choice.cpp chooses them, from blueprints:
 //
 //     "BulletCam"       a set of shots, "Sequence.01" and so on; the victim's blueprint names it
@@ -19,6 +21,7 @@
 // Main thread.
 
 #include "audio/sounds/play_sound.h"
+#include "game/cameras/bulletcam/bullet_cam_record.h"
 #include "game/cameras/bulletcam/flying_bullet.h"
 #include "game/cameras/bulletcam/path_segments.h"
 #include "game/cameras/bulletcam/victim_view.h"
@@ -38,6 +41,8 @@ struct BulletCamRequest
     i32 mShot = 0; // serial: whose messages it keeps back
     NameHash mBlueprint = 0;
     f32 mScore = 0; // what it is worth: better ones have more to choose from
+    const BulletCamRecord *mRecord =
+        nullptr; // of another machine's, to show the same; it needs a blueprint and path, too
 };
 
 class BulletCam final : public ThirdPersonCamera
@@ -107,11 +112,13 @@ public:
 private:
     bool Prepare(const BulletCamRequest &request);
     const Blueprint *PrepareVictimParts(const Blueprint *blueprint);
+    void ShowToOthers(const BulletCamRequest &request, f32 score) const;
     void HoldTargets();
     void ReleaseTargets();
     void PlayWeaponClip() const;
     bool ChooseShot(const Blueprint &blueprint, f32 &score);
     bool ChooseStages(const Blueprint &shot, f32 score);
+    bool TryStages(const Blueprint &shot);
     bool BuildStages();
     void AddStage(const StagePresets &presets, const Blueprint *preset);
     void Mirror();
@@ -133,6 +140,9 @@ private:
     BulletCamShot *mStages[3] = {};
     u32 mStageCount = 0;
     u32 mStageIndex = 0;
+    StageNumbers mChosen;
+    bool mDropsStartUp = false;
+    const BulletCamRecord *mRecord = nullptr; // while it starts
     NameHash mStartUpPreset = 0, mTravelPreset = 0, mHitPreset = 0;
     NameHash mWeaponClip = 0;
     f32 mOutroTime = 0; // seconds before the end

@@ -1,10 +1,18 @@
 // Where the rest of the game meets the bullet camera.
 
 #include "core/console/registry.h"
+#include "core/streams/bit_stream.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
+#include "game/characters/characters.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -20,8 +28,34 @@ bool IsHeldByBulletCam(EntityId character)
     return camera && camera->IsHolding(character);
 }
 
+/// A friend's. Nothing when this machine can't show it.
+static bool ReplayBulletCam(const EntityMessage &message)
+{
+    PlayerObject *player = GetLocalPlayer();
+    // The host shows one after the other.
+    if (!player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
+        (IsHost() && player->mBulletCam.IsActive()))
+    {
+        return true;
+    }
+    BulletCamRecord record;
+    BitReader reader(message.mPayload, std::min(message.mPayloadSize, kLargestBulletCamRecord));
+    if (ReadBulletCamRecord(reader, record))
+    {
+        player->mBulletCam.StopBulletCam(true);
+        player->mBulletCam.StartBulletCam({.mPath = {record.mSegments, record.mSegmentCount},
+                                           .mShooter = record.mShooter,
+                                           .mShot = kNoShot,
+                                           .mBlueprint = record.mBlueprint,
+                                           .mScore = record.mScore,
+                                           .mRecord = &record});
+    }
+    return true;
+}
+
 void StartBulletCams()
 {
+    SetGameNotice(MessageId::BulletCamRecord, ReplayBulletCam);
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterFloatVariable(u"Player.Controls.BulletCams", &gControlOptions.mBulletCams, 0, 1);
 }

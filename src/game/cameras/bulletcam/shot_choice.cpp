@@ -20,14 +20,14 @@ static bool NeedsVictimParts(NameHash preset)
            !GetBlueprintBool(phase, HashName("Victim.PartsOptional"), false);
 }
 
-/// One entry of a list of the shot, by chance. 0: none.
-static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 score, bool hasParts)
+/// One entry of a list of the shot, by chance: its number, from 1. 0: none.
+static u32 PickStagePreset(const Blueprint *shot, const char *list, f32 score, bool hasParts)
 {
     constexpr u32 kMost = 30;
     constexpr f32 kAny = 1e30f;
     struct Entry
     {
-        NameHash mPreset;
+        u32 mNumber;
         f32 mWeight;
     } entries[kMost];
     u32 count = 0;
@@ -37,7 +37,7 @@ static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 sco
     EnumerateIndexedAttributes(shot,
                                HashName(list),
                                2,
-                               [&](u32, NameHash name, const AttributeValue &value)
+                               [&](u32 position, NameHash name, const AttributeValue &value)
                                {
                                    const auto read = [&](const char *attribute, f32 otherwise)
                                    { return GetBlueprintFloat(shot, HashNameContinue(name, attribute), otherwise); };
@@ -47,7 +47,7 @@ static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 sco
                                    if (count < kMost && least <= score && score <= most &&
                                        (hasParts || !NeedsVictimParts(value.mHash)))
                                    {
-                                       entries[count] = {value.mHash, read(".Weight", 1)};
+                                       entries[count] = {position + 1, read(".Weight", 1)};
                                        total += entries[count++].mWeight;
                                    }
                                    return true;
@@ -57,7 +57,7 @@ static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 sco
     {
         if (draw <= entries[i].mWeight)
         {
-            return entries[i].mPreset;
+            return entries[i].mNumber;
         }
         draw -= entries[i].mWeight;
     }
@@ -74,6 +74,11 @@ void BulletCam::AddStage(const StagePresets &presets, const Blueprint *preset)
     }
     stage->Init(presets);
     mStages[mStageCount++] = stage;
+}
+
+static NameHash GetStagePreset(const Blueprint &shot, const char *list, u32 number)
+{
+    return number != 0 ? GetBlueprintInt(&shot, GetIndexedAttributeName(HashName(list), number, 2), 0) : 0;
 }
 
 /// From the presets that were picked. False when they can't show this path.
@@ -106,19 +111,20 @@ bool BulletCam::BuildStages()
     {
         mStages[i]->Link(i > 0 ? mStages[i - 1] : nullptr, i + 1 < mStageCount ? mStages[i + 1] : nullptr);
     }
-    bool dropsFirst = false;
+    const bool mayDropFirst = hasStartUp && mStageCount > 1;
+    mDropsStartUp = mayDropFirst && mRecord && mRecord->mDropsStartUp;
     for (u32 i = 0; i < mStageCount; ++i)
     {
         if (!mStages[i]->BuildPath())
         {
-            dropsFirst = i == 0 && hasStartUp && mStageCount > 1;
-            if (!dropsFirst)
+            if (i != 0 || !mayDropFirst)
             {
                 return false;
             }
+            mDropsStartUp = true;
         }
     }
-    if (dropsFirst) // a beginning that can't be shown is left out
+    if (mDropsStartUp) // a beginning that can't be shown is left out
     {
         delete mStages[0];
         mWeaponClip = 0;
@@ -147,9 +153,17 @@ void BulletCam::Mirror()
 bool BulletCam::ChooseStages(const Blueprint &shot, f32 score)
 {
     const bool hasParts = mVictimView.GetParts().mCount > 0;
-    mStartUpPreset = PickStagePreset(&shot, "StartUp.", score, hasParts);
-    mTravelPreset = PickStagePreset(&shot, "Travel.", score, hasParts);
-    mHitPreset = PickStagePreset(&shot, "Hit.", score, hasParts);
+    mChosen.mStartUp = PickStagePreset(&shot, "StartUp.", score, hasParts);
+    mChosen.mTravel = PickStagePreset(&shot, "Travel.", score, hasParts);
+    mChosen.mHit = PickStagePreset(&shot, "Hit.", score, hasParts);
+    return TryStages(shot);
+}
+
+bool BulletCam::TryStages(const Blueprint &shot)
+{
+    mStartUpPreset = GetStagePreset(shot, "StartUp.", mChosen.mStartUp);
+    mTravelPreset = GetStagePreset(shot, "Travel.", mChosen.mTravel);
+    mHitPreset = GetStagePreset(shot, "Hit.", mChosen.mHit);
     for (u32 side = 0; side < 2; ++side)
     {
         if (BuildStages())
@@ -164,13 +178,18 @@ bool BulletCam::ChooseStages(const Blueprint &shot, f32 score)
 bool BulletCam::ChooseShot(const Blueprint &blueprint, f32 &score)
 {
     constexpr u32 kTries = 3;
-    const NameHash list = HashName("Sequence.");
-    const u32 count = CountIndexedBlueprintAttributes(&blueprint, list, 2);
+    constexpr char kList[] = "Sequence.";
+    if (mRecord)
+    {
+        mChosen = mRecord->mStages;
+        const Blueprint *shot = FindBlueprint(kBulletCamCategory, GetStagePreset(blueprint, kList, mChosen.mSequence));
+        return shot && TryStages(*shot);
+    }
+    const u32 count = CountIndexedBlueprintAttributes(&blueprint, HashName(kList), 2);
     for (u32 i = 0; i < kTries && count > 0; ++i)
     {
-        const u32 index = static_cast<u32>(RandomIntInRange(1, static_cast<i32>(count)));
-        const NameHash name = GetBlueprintInt(&blueprint, GetIndexedAttributeName(list, index, 2), 0);
-        const Blueprint *shot = FindBlueprint(kBulletCamCategory, name);
+        mChosen.mSequence = static_cast<u32>(RandomIntInRange(1, static_cast<i32>(count)));
+        const Blueprint *shot = FindBlueprint(kBulletCamCategory, GetStagePreset(blueprint, kList, mChosen.mSequence));
         if (shot && ChooseStages(*shot, score))
         {
             return true;

@@ -94,6 +94,56 @@ void VictimView::RemovePart(u32 index)
     --mPartCount;
 }
 
+namespace
+{
+/// How a bullet goes through somebody.
+struct BulletWay
+{
+    Vector3 mEntry;
+    Vector3 mWay;
+    Vector3 mSide;   // where cameras look from that have no part to look at
+    Matrix3 mFacing; // of the victim, upright
+};
+}
+
+static BulletWay MakeBulletWay(const ActorClient &victim, const Vector3 &entry, const Vector3 &exit,
+                               const Vector3 &side)
+{
+    const Vector3 forward = victim.GetOrientation().GetForward();
+    const bool isUpright = std::hypot(forward.x, forward.z) > 0.001f;
+    return {entry,
+            exit - entry,
+            side,
+            MatrixFromDirection(isUpright ? Vector3{forward.x, 0, forward.z} : Vector3{0, 0, 1})};
+}
+
+static VictimPart MakePart(const Blueprint &blueprint, const PartBox &box, const BulletWay &bullet)
+{
+    VictimPart part = {
+        &blueprint, box.mMiddle, bullet.mSide, GetDistanceToLine(box.mMiddle, bullet.mEntry, bullet.mWay)};
+    if (!GetBlueprintBool(&blueprint, VictimPartAttribute::kLooksAlongShot, false))
+    {
+        const f32 angle = GetBlueprintFloat(&blueprint, VictimPartAttribute::kAngle, 0) * (kPi / 180);
+        part.mDirection = ToWorld(bullet.mFacing, {std::sin(angle), 0, std::cos(angle)});
+    }
+    return part;
+}
+
+void VictimView::TakeParts(EntityId victim, Span<const NameHash> names, const Vector3 &entry, const Vector3 &exit,
+                           const Vector3 &side)
+{
+    ForgetParts();
+    const ActorClient *character = FindActorClient(victim);
+    for (u32 i = 0; character && i < names.mCount; ++i)
+    {
+        const Blueprint *blueprint = FindBlueprint(kPartCategory, names.mData[i]);
+        if (PartBox box; blueprint && FindPartBox(victim, *blueprint, box))
+        {
+            AddPart(MakePart(*blueprint, box, MakeBulletWay(*character, entry, exit, side)));
+        }
+    }
+}
+
 void VictimView::ChooseParts(EntityId victim, const Vector3 &entry, const Vector3 &exit, const Vector3 &side)
 {
     constexpr u32 kMostChosen = 3;
@@ -103,10 +153,8 @@ void VictimView::ChooseParts(EntityId victim, const Vector3 &entry, const Vector
     {
         return;
     }
-    const Vector3 way = exit - entry;
-    const Vector3 forward = character->GetOrientation().GetForward();
-    const Matrix3 facing = MatrixFromDirection(
-        std::hypot(forward.x, forward.z) > 0.001f ? Vector3{forward.x, 0, forward.z} : Vector3{0, 0, 1});
+    const BulletWay bullet = MakeBulletWay(*character, entry, exit, side);
+    const Vector3 &way = bullet.mWay;
     bool isExclusive = false;
     VisitParts(victim,
                [&](const Blueprint &blueprint, const PartBox &box)
@@ -118,12 +166,7 @@ void VictimView::ChooseParts(EntityId victim, const Vector3 &entry, const Vector
                    }
                    mPartCount = excludes && !isExclusive ? 0 : mPartCount;
                    isExclusive = excludes;
-                   VictimPart part = {&blueprint, box.mMiddle, side, GetDistanceToLine(box.mMiddle, entry, way)};
-                   if (!GetBlueprintBool(&blueprint, VictimPartAttribute::kLooksAlongShot, false))
-                   {
-                       const f32 angle = GetBlueprintFloat(&blueprint, VictimPartAttribute::kAngle, 0) * (kPi / 180);
-                       part.mDirection = ToWorld(facing, {std::sin(angle), 0, std::cos(angle)});
-                   }
+                   const VictimPart part = MakePart(blueprint, box, bullet);
                    if (mPartCount == kMostChosen)
                    {
                        // One that is nearer to the way than all others takes the place of the nearest.

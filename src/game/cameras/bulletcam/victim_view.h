@@ -77,6 +77,9 @@ public:
 
     /// side: where cameras look from that have no part to look at.
     void ChooseParts(EntityId victim, const Vector3 &entry, const Vector3 &exit, const Vector3 &side);
+    /// These, by the names of their blueprints.
+    void TakeParts(EntityId victim, Span<const NameHash> names, const Vector3 &entry, const Vector3 &exit,
+                   const Vector3 &side);
     /// Those around a place instead, the nearest first.
     void TakePartsAround(EntityId victim, const Vector3 &place, f32 radius, u32 most);
     Span<const VictimPart> GetParts() const { return {mParts, mPartCount}; }

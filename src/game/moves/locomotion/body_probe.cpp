@@ -7,6 +7,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
+#include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/player/airlock_constraint.h"
@@ -91,9 +92,9 @@ static GrabPoint FindGrabPoint(const CharacterLocomotion &loco, const ActorClien
     const auto look = [&](u32, NameHash, const AttributeValue &value)
     {
         const Blueprint *interaction = FindBlueprint(kLocomotionTuningCategory, value.mHash);
-        const Vector3 offset = {GetBlueprintFloat(interaction, 0x4488FEC4, 0),
-                                GetBlueprintFloat(interaction, 0x4488FEC5, 0),
-                                GetBlueprintFloat(interaction, 0x4488FEC6, 0)};
+        const Vector3 offset = {GetBlueprintFloat(interaction, InteractionAttribute::kOffsetX, 0),
+                                GetBlueprintFloat(interaction, InteractionAttribute::kOffsetY, 0),
+                                GetBlueprintFloat(interaction, InteractionAttribute::kOffsetZ, 0)};
         const Vector3 way = ToWorld(frame, offset);
         const f32 length = Dot3(way, way);
         const f32 distance = Length3(point + way - loco.mPosition);

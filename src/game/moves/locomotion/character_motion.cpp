@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/body_turn_limits.h"
@@ -20,6 +21,7 @@ namespace Kovra
 static constexpr f32 kAcceleration = 20; // metres a second squared
 static constexpr f32 kDeceleration = 25;
 static constexpr f32 kTurnRate = 2 * kPi; // radians a second
+static constexpr f32 kFarAside = 60 * kPi / 180;
 
 f32 GetCharacterSpeed(Posture posture, SpeedClass speedClass)
 {
@@ -78,7 +80,6 @@ static f32 GetHeading(const Vector3 &direction)
 /// A standing body follows the look only when that has gone far aside; then it turns all the way.
 static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco, f32 angle)
 {
-    constexpr f32 kFarAside = 60 * kPi / 180;
     constexpr f32 kStraight = 2 * kPi / 180;
     const bool mustFace = character.GetSpeedClass() != SpeedClass::Idle || character.mFlags.mAimsThroughSight;
     loco.mIsTurning = mustFace || std::fabs(angle) > kFarAside || (loco.mIsTurning && std::fabs(angle) > kStraight);
@@ -260,6 +261,37 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
     }
 }
 
+/// Another machine turns him, and takes him round his gun. Here he only steps as he does there.
+static void ShowSteps(const ActorClient &character, f32 time)
+{
+    constexpr f32 kSmoothing = 0.1f; // seconds: his places come in jerks
+    const auto *manager = static_cast<const GameMoveManager *>(character.GetMoveManager());
+    CharacterLocomotion *loco = manager ? manager->GetLocomotion() : nullptr;
+    if (!loco)
+    {
+        return;
+    }
+    const Vector3 velocity = (character.GetPosition() - loco->mPosition) / time;
+    loco->mWalkVelocity = LerpVector3(loco->mWalkVelocity, velocity, std::fmin(time / kSmoothing, 1));
+    loco->mPosition = character.GetPosition();
+    if (!character.IsAlive() || character.IsRagdoll() || character.IsInMove() || character.mTurret != kNoEntity ||
+        !TurnsWithClip(character))
+    {
+        loco->mTurn.Stop(character);
+        return;
+    }
+    const f32 heading = GetHeading(character.GetOrientation().GetForward());
+    const f32 angle = std::remainder(GetHeading(character.GetAimDirection()) - heading, 2 * kPi);
+    if (loco->mTurn.IsTurning())
+    {
+        loco->mTurn.Update(time);
+    }
+    else if (std::fabs(angle) > kFarAside)
+    {
+        loco->mTurn.Start(character, heading, angle);
+    }
+}
+
 void MoveCharacterBodies()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
@@ -272,6 +304,10 @@ void MoveCharacterBodies()
         if (character->IsSimulatedHere())
         {
             MoveCharacterBody(*character, time);
+        }
+        else
+        {
+            ShowSteps(*character, time);
         }
     }
 }

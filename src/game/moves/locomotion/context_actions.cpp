@@ -3,6 +3,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
+#include "game/moves/move_clips.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -26,7 +27,7 @@ static constexpr ContextAction kActions[] = {
     {LocomotionAction::ToCrouch, MoveId::kToCrouch},
     {LocomotionAction::ProneEdgeTurn, MoveId::kProneEdgeTurn},
     {LocomotionAction::Incapacitated, MoveId::kToIncapacitated},
-    {LocomotionAction::Vault, MoveId::kVault, 0x49A25A81, HashName("VaultInteraction")},
+    {LocomotionAction::Vault, MoveId::kVault, MoveClip::kVault, HashName("VaultInteraction")},
     {LocomotionAction::Mantle, MoveId::kMantleOn, HashName("MantleOn"), HashName("MantleInteraction")},
     {LocomotionAction::ClimbUp, MoveId::kClimbUp, HashName("ClimbLow"), HashName("ClimbLowInteraction"), true},
     {LocomotionAction::ClimbHigh, MoveId::kClimbUp, HashName("ClimbHigh"), HashName("ClimbHighInteraction"), true},
@@ -38,7 +39,7 @@ static constexpr ContextAction kActions[] = {
     {LocomotionAction::StopAtEnd, MoveId::kCoverStopAtEnd},
     {LocomotionAction::StealthKill, MoveId::kStealthKill, HashName("StealthKill"), HashName("StealthKillInteraction")},
     {LocomotionAction::GrabBody, MoveId::kGrabBody, 0, 0}, // the probe finds its interaction
-    {LocomotionAction::DropBody, MoveId::kDropBody, 0x8E398EB5, 0},
+    {LocomotionAction::DropBody, MoveId::kDropBody, MoveClip::kDropBody, 0},
     {LocomotionAction::SearchCorpse, MoveId::kSearchCorpse, 0, 0},
     {LocomotionAction::Mount, MoveId::kMount, 0, 0},
     {LocomotionAction::Dismount, MoveId::kDismount, 0, 0},

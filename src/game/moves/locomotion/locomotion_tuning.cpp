@@ -1,6 +1,7 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 
 #include "game/characters/body_shapes.h"
+#include "game/moves/interaction_attributes.h"
 #include "physics/collision/collision_shape.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
@@ -74,14 +75,12 @@ static constexpr TuningAttribute kAttributes[] = {
     {0x857488BB, &T::mInputCos45, Form::Cosine},
     {0x1E705D08, &T::mCoverSlopeSin, Form::Sine},
     {0x980F1CB4, &T::mCornerNormalCos, Form::BackCosine},
-    {0x7E076694, &T::mCoverNormalCos, Form::BackCosine, 105},
     {0xFE4693A8, &T::mCoverFanHalfAngleCos, Form::HalfCosine},
     {0x5BC7C4E7, &T::mInputForwardCos, Form::Cosine},
     {0xAE93778E, &T::mFacingLimitRight, Form::Cosine, 45},
     {0x2431DB75, &T::mFacingLimitLeft, Form::Cosine, 45},
     {0x5F54A7E9, &T::mFacingLimitRightEmerging, Form::Cosine, 45},
     {0x8B96B67A, &T::mFacingLimitLeftEmerging, Form::Cosine, 45},
-    {0x570F6C6D, &T::mCoverFacingCos, Form::Cosine},
     {0xB63C5BC6, &T::mMountReach},
     {0xE856E5C3, &T::mMountAngleCos, Form::Cosine},
     {0x8A8C4B23, &T::mMountFacingCos, Form::Cosine},
@@ -131,8 +130,8 @@ static void ReadBodyOffset(const Blueprint *tuning, NameHash name, f32 (&offset)
     const Blueprint *body = FindBlueprint(kLocomotionTuningCategory, GetBlueprintInt(tuning, name, 0));
     if (body)
     {
-        offset[0] = GetBlueprintFloat(body, 0x4488FEC4, 0);
-        offset[1] = GetBlueprintFloat(body, 0x4488FEC6, 0);
+        offset[0] = GetBlueprintFloat(body, InteractionAttribute::kOffsetX, 0);
+        offset[1] = GetBlueprintFloat(body, InteractionAttribute::kOffsetZ, 0);
     }
 }
 

@@ -21,7 +21,7 @@ struct LocomotionTuning
     f32 mVaultHeight = 1;
     f32 mVaultBackProbe = 0.3f;
     f32 mVaultDepth = 0.5f; // room behind the front of an obstacle
-    f32 mLedgeDepth = 0.75f, mLedgeProbeOffset = 0.25f;
+    f32 mLedgeDepth = 0.75f, mLedgeProbeOffset = 0.25f; // to his right, where the rifle is
     f32 mMantleDepth = 1, mMantleWidth = 1;
 
     f32 mCoverProbeLengthSide = 1.5f, mCoverProbeLengthFront = 1;
@@ -34,17 +34,15 @@ struct LocomotionTuning
     f32 mCoverSlopeSin = 0.0871557f;
     f32 mCornerNormalCos = -0.258819f;
     f32 mInputCos45 = 0.707107f; // of slopes
-    f32 mCoverNormalCos = -0.258819f;
     f32 mCoverFanHalfAngleCos = -1;
     i32 mCoverFanCount = 8;
     f32 mInputForwardCos = 0.866025f;
     f32 mFacingLimitRight = 0.866025f, mFacingLimitLeft = 0.866025f;
     f32 mFacingLimitRightEmerging = 0.866025f, mFacingLimitLeftEmerging = 0.866025f;
-    f32 mCoverFacingCos = 0.984808f;
 
     f32 mStandBoxHeight = 1.8f, mStandBoxTop = 1.4f;
     f32 mProneGroundReach = 1, mProneBoxLength = 2.1f;
-    f32 mProneProbeFront = 0.9f, mProneProbeBack = 1;
+    f32 mProneProbeFront = 0.9f, mProneProbeBack = 1; // from his middle: so far he needs ground
     f32 mSprintProbeDistance = 2.5f;
 
     f32 mMountReach = 2.5f, mMountAngleCos = 0.866025f, mMountFacingCos = 0.92388f;

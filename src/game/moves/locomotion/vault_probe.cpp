@@ -22,15 +22,14 @@ struct Obstacle
 }
 
 /// Of about the height that a vault needs.
-static bool FindObstacle(CharacterLocomotion &loco, Obstacle &outObstacle)
+static bool FindObstacle(CharacterLocomotion &loco, f32 reach, Obstacle &outObstacle)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
     const f32 least = tuning.mVaultHeight - tuning.mProbeSkin;
     const f32 most = tuning.mVaultHeight + 2 * tuning.mProbeSkin;
     f32 distance = 0;
     Vector3 normal;
-    if (!FindWallAhead(loco, least, tuning.mWallProbeDistance, distance, normal) ||
-        std::fabs(normal.y) > tuning.mCoverSlopeSin)
+    if (!FindWallAhead(loco, least, reach, distance, normal) || std::fabs(normal.y) > tuning.mCoverSlopeSin)
     {
         return false;
     }
@@ -118,7 +117,8 @@ void ProbeVaultOrMantle(CharacterLocomotion &loco)
 {
     Obstacle obstacle;
     Bounds landing;
-    if (!FindObstacle(loco, obstacle) || !ReadRangeRecord(HashName("VaultLanding"), landing))
+    if (!FindObstacle(loco, gLocomotionTuning.mWallProbeDistance, obstacle) ||
+        !ReadRangeRecord(HashName("VaultLanding"), landing))
     {
         return;
     }
@@ -182,12 +182,14 @@ bool ProbeLedgeAhead(CharacterLocomotion &loco)
 {
     const Vector3 aim = loco.GetOwner().GetAimDirection();
     const LocomotionTuning &tuning = gLocomotionTuning;
-    const Vector3 direction = loco.mActionDirection;
+    const Vector3 direction = loco.mActionDirection, place = loco.mPosition;
     loco.SetProbeDirection(Normalised({aim.x, 0, aim.z}));
     loco.mProbeMask = 0;
+    loco.mPosition += loco.mProbeFrame.GetRight() * tuning.mLedgeProbeOffset;
     Obstacle obstacle;
-    const bool isFound = FindObstacle(loco, obstacle);
+    const bool isFound = FindObstacle(loco, tuning.mWallProbeDistance + tuning.mLedgeProbeOffset, obstacle);
     loco.mActionDirection = direction;
+    loco.mPosition = place;
     if (!isFound)
     {
         return false;

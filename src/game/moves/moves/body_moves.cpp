@@ -1,24 +1,15 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/body_links.h"
+#include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-// Of interactions.
-static constexpr NameHash kGrabClip = 0x50942464, kGrabbedClip = 0x1BA0DD29;
-static constexpr NameHash kPickupClip = 0xA89D4714, kPickedUpClip = 0x27372727;
-static constexpr NameHash kOffsetX = 0x4488FEC4, kOffsetY = 0x4488FEC5, kOffsetZ = 0x4488FEC6; // from the body, metres
-static constexpr NameHash kYaw = 0x46445523; // against the body, degrees
-
-// Of move sets.
-static constexpr NameHash kCarried = 0x1661BDB9;
-static constexpr NameHash kDrop = 0x8E398EB5;
-static constexpr NameHash kDropped = 0xDC07AA3A, kDroppedToo = 0x965F8A31;
-
 static constexpr f32 kHalfway = 0.5f;
 
 static const Blueprint *FindInteraction(NameHash name)
@@ -32,9 +23,11 @@ static MotionPlace FindGrabPlace(const Blueprint *interaction, const LocomotionM
     constexpr f32 kDegree = kPi / 180;
     const auto read = [interaction](NameHash name) { return GetBlueprintFloat(interaction, name, 0); };
     const Matrix3 body = MatrixFromDirection(request.mDirection);
-    const Vector3 offset = {read(kOffsetX), read(kOffsetY), read(kOffsetZ)};
+    const Vector3 offset = {read(InteractionAttribute::kOffsetX),
+                            read(InteractionAttribute::kOffsetY),
+                            read(InteractionAttribute::kOffsetZ)};
     return {FindGroundBelow(request.mPosition + ToWorld(body, offset)),
-            QuaternionFromMatrix3(body * MatrixFromEulerAngles({0, read(kYaw) * kDegree, 0}))};
+            QuaternionFromMatrix3(body * MatrixFromEulerAngles({0, read(InteractionAttribute::kYaw) * kDegree, 0}))};
 }
 
 bool GrabBodyMove::Begin(const MoveRequestView &view)
@@ -61,7 +54,7 @@ bool GrabBodyMove::Begin(const MoveRequestView &view)
     SetBodyPartner(bearer, request.mPartner);
     bearer.SetCharacterPosture(Posture::Stand, true);
     bearer.HolsterWeapon();
-    SetMoveAnimation(GetBlueprintInt(interaction, kGrabClip, 0));
+    SetMoveAnimation(GetBlueprintInt(interaction, InteractionAttribute::kGrabClip, 0));
     SetMoveAnimationBlend(0.2f, 0, true);
     const f32 duration = kAligned * mAnimation.GetDuration();
     mPosition.Aim(place.mPosition, duration, PathKind::Straight);
@@ -101,7 +94,7 @@ bool PickupBodyMove::Begin(const MoveRequestView &view)
         return false;
     }
     SetCarryingBody(GetCharacter(), true);
-    SetMoveAnimation(GetBlueprintInt(interaction, kPickupClip, 0));
+    SetMoveAnimation(GetBlueprintInt(interaction, InteractionAttribute::kPickupClip, 0));
     SetMoveAnimationBlend(0.1f, 0.2f, true);
     mPosition.Aim(mManager.mMotion.mPlace.mPosition, 0, PathKind::Straight);
     mOrientation.Aim(mManager.mMotion.mPlace.mOrientation, 0, PathKind::Straight);
@@ -134,7 +127,7 @@ bool DropBodyMove::Begin(const MoveRequestView &view)
     SetMoveAnimationBlend(0.1f, 0.2f, true);
     LocomotionMoveRequest partner;
     partner.mMove = MoveId::kDropped;
-    partner.mAnimation = request.mAnimation == kDrop ? kDropped : kDroppedToo;
+    partner.mAnimation = request.mAnimation == MoveClip::kDropBody ? MoveClip::kDropped : MoveClip::kDroppedToo;
     partner.mPartner = bearer.GetId();
     mHasBody = StartPartnerMove(bearer, bearer.mPartner, partner);
     // He stands still until the body lies.
@@ -214,7 +207,7 @@ bool GrabbedMove::Begin(const MoveRequestView &view)
     SetBodyState(body, BodyState::Grabbed);
     // It lies as it lay, and the clip takes over little by little.
     body.LeaveRagdoll(request.mPosition, MatrixFromDirection(request.mDirection));
-    SetMoveAnimation(GetBlueprintInt(interaction, kGrabbedClip, 0));
+    SetMoveAnimation(GetBlueprintInt(interaction, InteractionAttribute::kGrabbedClip, 0));
     SetMoveAnimationBlend(0, 0, true);
     if (auto *next = static_cast<PickedUpMove *>(mManager.FindMoveById(MoveId::kPickedup)))
     {
@@ -236,7 +229,7 @@ bool PickedUpMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
-    SetMoveAnimation(GetBlueprintInt(interaction, kPickedUpClip, 0));
+    SetMoveAnimation(GetBlueprintInt(interaction, InteractionAttribute::kPickedUpClip, 0));
     SetMoveAnimationBlend(0.1f, 0, true);
     SetBodyState(GetCharacter(), BodyState::PickingUp);
     return GameMove::Begin(view);
@@ -252,7 +245,7 @@ CarriedMove::CarriedMove(GameMoveManager &manager, NameHash id, MoveKind kind) :
 
 bool CarriedMove::Begin(const MoveRequestView &view)
 {
-    if (GetCharacter().mCarrier == kNoEntity || !FindBodyAnimation(kCarried))
+    if (GetCharacter().mCarrier == kNoEntity || !FindBodyAnimation(MoveClip::kCarried))
     {
         return false;
     }

@@ -2,6 +2,7 @@
 #include "core/maths/scalar.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/moves_list.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -9,11 +10,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kJumpSet = 0x0F8E9CF7, kJumpClip = 0x3EE73676;
-static constexpr NameHash kFalling = 0x7E6B1855;
-static constexpr NameHash kLanding = 0x675A9406; // and the next four, by the height
-static constexpr NameHash kCrouchedLanding = 0xF3F71472;
-
 /// Whoever asks knows that he gets there.
 bool JumpMove::Begin(const MoveRequestView &view)
 {
@@ -21,7 +17,8 @@ bool JumpMove::Begin(const MoveRequestView &view)
     constexpr f32 kTurnTime = 0.1f, kMostBlend = 0.2f;
     const auto request = ReadMoveRequest<JumpMoveRequest>(view);
     const Vector3 way = request.mEnd - request.mStart;
-    const NameHash clip = GetBlueprintInt(FindBlueprint(kClipSetCategory, kJumpSet), kJumpClip, 0);
+    const NameHash clip =
+        GetBlueprintInt(FindBlueprint(kClipSetCategory, CommonClips::kJump), CommonClips::kJumpClip, 0);
     if (clip == 0 || view.mSize < sizeof(request) || !(Length3(way) < kFarthest) ||
         !(Length3(request.mStart - GetCharacter().GetPosition()) < kNear))
     {
@@ -59,7 +56,7 @@ bool FallMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass
 bool FallMove::Begin(const MoveRequestView &view)
 {
     ActorClient &character = GetCharacter();
-    if (!FindMoveAnimation(kFalling))
+    if (!FindMoveAnimation(MoveClip::kFalling))
     {
         return false;
     }
@@ -117,7 +114,8 @@ bool ImpactMove::Begin(const MoveRequestView &view)
     const u32 band = GetFallBand(character);
     mDip = kDips[band];
     SetMoveAnimationBlend(0.1f, 0.1f, true);
-    return FindMoveAnimation((character.IsCrouched() ? kCrouchedLanding : kLanding) + band) && GameMove::Begin(view);
+    return FindMoveAnimation((character.IsCrouched() ? MoveClip::kCrouchedLanding : MoveClip::kLanding) + band) &&
+           GameMove::Begin(view);
 }
 
 void ImpactMove::LowerCamera(f32 dip) const

@@ -1,6 +1,7 @@
 #include "animation/character/clip_names.h"
 #include "core/maths/quaternion.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/moves_list.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -86,9 +87,8 @@ AiCoverMove::AiCoverMove(GameMoveManager &manager, NameHash id, MoveKind kind) :
 bool AiCoverMove::Begin(const MoveRequestView &view)
 {
     // Lists that the game finds by itself.
-    constexpr NameHash kLowSet = 0x2B361DD2, kHighSet = 0x3B8BB2E4;
-    const bool isHigh = GetId() == HashName("Dravik2_Move_AICover_InHigh");
-    const Blueprint *clips = FindBlueprint(kClipSetCategory, isHigh ? kHighSet : kLowSet);
+    const bool isHigh = GetId() == MoveId::kAiHighCover;
+    const Blueprint *clips = FindBlueprint(kClipSetCategory, isHigh ? CommonClips::kHighCover : CommonClips::kLowCover);
     mAnimation.mClip = GetBlueprintInt(clips, HashName("Wait"), 0);
     SetMoveAnimationBlend(0.1f, 0, true);
     mAnimation.mRerollsVariation = true;

@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/turn_in_place.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "resources/blueprints/blueprint_queries.h"
 
@@ -16,7 +17,6 @@
 namespace Kovra
 {
 static constexpr NameHash kVariants = HashName("Anim."); // a list of two digits
-static constexpr NameHash kGrenadeSet = 0x5EDE87FD;
 // Of the grenade's set: where it lies.
 static constexpr NameHash kAhead = 0x568859D6, kAheadOnTheLeft = 0xB033290D;
 static constexpr NameHash kBehind = 0xEF3242F8, kBehindOnTheLeft = 0x0FF693AB;
@@ -32,12 +32,12 @@ struct VariantPool
 };
 }
 
-static VariantPool sPools[] = {{HashName("Dravik2_Move_ShotReaction"), 0x76745443, {}},
-                               {HashName("Dravik2_Move_SuspiciousReaction"), 0x5D0B8440, {}},
-                               {HashName("Dravik2_Move_LookAround"), 0x1C6A8EE6, {}},
-                               {HashName("Dravik2_Move_ReturnToPassive"), 0x1FC497A2, {}},
+static VariantPool sPools[] = {{HashName("Dravik2_Move_ShotReaction"), CommonClips::kShotReactions, {}},
+                               {HashName("Dravik2_Move_SuspiciousReaction"), CommonClips::kSuspicions, {}},
+                               {HashName("Dravik2_Move_LookAround"), CommonClips::kLooksRound, {}},
+                               {HashName("Dravik2_Move_ReturnToPassive"), CommonClips::kCalmsDown, {}},
                                {HashName("Dravik2_Move_PointForward"), HashName("PointForward"), {}},
-                               {MoveId::kGrenadeReaction, kGrenadeSet, {}}};
+                               {MoveId::kGrenadeReaction, CommonClips::kGrenadeReactions, {}}};
 
 /// 0 without data.
 static NameHash DrawVariant(NameHash move)
@@ -116,7 +116,8 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
     const Vector3 local = ToLocal(GetCharacter().GetOrientation(), mThreat);
     const NameHash side =
         local.z < 0 ? (local.x < 0 ? kBehindOnTheLeft : kBehind) : (local.x < 0 ? kAheadOnTheLeft : kAhead);
-    NameHash clip = isKnown ? GetBlueprintInt(FindBlueprint(kClipSetCategory, kGrenadeSet), side, 0) : 0;
+    NameHash clip =
+        isKnown ? GetBlueprintInt(FindBlueprint(kClipSetCategory, CommonClips::kGrenadeReactions), side, 0) : 0;
     clip = clip != 0 ? clip : DrawVariant(GetId());
     if (clip == 0)
     {

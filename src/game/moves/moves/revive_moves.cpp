@@ -1,7 +1,10 @@
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
 #include "core/maths/random.h"
+#include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprint_queries.h"
@@ -10,20 +13,15 @@
 
 namespace Kovra
 {
-// Of move sets.
-static constexpr NameHash kDownFromCrouch = 0x54A31EF9, kDownFromProne = 0x6E069963, kDownFromStand = 0xD74B4715;
-static constexpr NameHash kDown = 0xE76456A0;
-static constexpr NameHash kReviveStart = 0x2A6DE81B, kRevive = 0x35D2D7C2, kReviveEnd = 0xCFD2237B;
-
 bool ToIncapacitatedMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
     const Posture before = character.IsDowned() ? character.GetPreviousPosture() : character.GetPosture();
     const NameHash attribute = request.mAnimation          ? request.mAnimation
-                               : before == Posture::Crouch ? kDownFromCrouch
-                               : before == Posture::Prone  ? kDownFromProne
-                                                           : kDownFromStand;
+                               : before == Posture::Crouch ? MoveClip::kDownFromCrouch
+                               : before == Posture::Prone  ? MoveClip::kDownFromProne
+                                                           : MoveClip::kDownFromStand;
     if (!FindMoveAnimation(attribute))
     {
         return false;
@@ -51,7 +49,7 @@ bool ToPlayerIncapacitatedMove::CanAutoStart()
 bool ToPlayerIncapacitatedMove::Begin(const MoveRequestView &view)
 {
     SetMoveAnimationBlend(0.1f, 0.3f, true);
-    return FindMoveAnimation(kDown) && GameMove::Begin(view);
+    return FindMoveAnimation(MoveClip::kDown) && GameMove::Begin(view);
 }
 
 void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
@@ -72,9 +70,24 @@ void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
 
 ReviveMove::ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
 
+/// Other machines know from the one who lies there who is helping him.
+static bool IsHelpingSomebody(const ActorClient &helper)
+{
+    for (const ActorClient *other : GetActorClients())
+    {
+        if (other->mReviver == helper.GetId())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool ReviveMove::IsGoingOn() const
 {
-    return GetCharacter().mIsReviving && !GetCharacter().mIsReviveComplete;
+    const ActorClient &character = GetCharacter();
+    return character.IsSimulatedHere() ? character.mIsReviving && !character.mIsReviveComplete
+                                       : character.mFlags.mIsPlayers && IsHelpingSomebody(character);
 }
 
 bool ReviveMove::CanAutoStart()
@@ -86,7 +99,7 @@ bool ReviveMove::CanAutoStart()
 bool ReviveMove::Begin(const MoveRequestView &view)
 {
     const bool isLoop = !view;
-    if (!FindMoveAnimation(isLoop ? kRevive : kReviveStart))
+    if (!FindMoveAnimation(isLoop ? MoveClip::kRevive : MoveClip::kReviveStart))
     {
         return false;
     }
@@ -110,7 +123,7 @@ bool ReviveEndMove::CanAutoStart()
 
 bool ReviveEndMove::Begin(const MoveRequestView &view)
 {
-    if (!FindMoveAnimation(kReviveEnd))
+    if (!FindMoveAnimation(MoveClip::kReviveEnd))
     {
         return false;
     }
@@ -123,7 +136,9 @@ ResurrectMove::ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kin
 
 static NameHash ChooseRisingClip(const Blueprint *set, const ResurrectMoveRequest &request)
 {
-    const NameHash list = !request.mFirstFlag ? 0x3F31AF6C : request.mSecondFlag ? 0x526699F9 : 0x49F3E0D0;
+    const NameHash list = !request.mFirstFlag   ? CommonClips::kRisings[0]
+                          : request.mSecondFlag ? CommonClips::kRisings[1]
+                                                : CommonClips::kRisings[2];
     const u32 count = CountIndexedBlueprintAttributes(set, list, 2);
     const u32 chosen = count > 0 ? static_cast<u32>(RandomIntInRange(0, static_cast<i32>(count) - 1)) : 0;
     NameHash clip = 0;

@@ -3,6 +3,7 @@
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/moves_list.h"
 
 #include <cmath>
@@ -12,11 +13,6 @@ namespace Kovra
 static constexpr f32 kSameWay = 0.7f; // cosine
 
 // Attributes of the move set.
-static constexpr NameHash kStandFromProne = 0x995C50B9, kStandFromProneRunning = 0x87B1AEE4;
-static constexpr NameHash kStandFromCrouch = 0xCC8ACC4F, kStandFromCrouchRunning = 0xD25617FA;
-static constexpr NameHash kCrouchFromProne = 0x28896177, kCrouchFromProneRunning = 0x2247575E;
-static constexpr NameHash kCrouchFromDown = 0xEC0625AF;
-static constexpr NameHash kCrouchFromStand = 0xDFBAD805, kCrouchFromStandMoving = 0xFD898CF2;
 static constexpr NameHash kProneFromDown = HashName("ProneFromDown");
 static constexpr NameHash kProneFromCrouch = HashName("ProneFromCrouch");
 static constexpr NameHash kProneFromStand = HashName("ProneFromStand");
@@ -86,10 +82,11 @@ bool ToStandMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const ActorClient &character = GetCharacter();
     const bool isRunning = character.GetSpeedClass() == SpeedClass::Medium && IsRunningTowards(request.mProbeDirection);
-    const NameHash attribute = request.mAnimation        ? request.mAnimation
-                               : character.WasCrouched() ? (isRunning ? kStandFromCrouchRunning : kStandFromCrouch)
-                               : character.WasProne()    ? (isRunning ? kStandFromProneRunning : kStandFromProne)
-                                                         : 0;
+    const NameHash attribute =
+        request.mAnimation        ? request.mAnimation
+        : character.WasCrouched() ? (isRunning ? MoveClip::kStandFromCrouchRunning : MoveClip::kStandFromCrouch)
+        : character.WasProne()    ? (isRunning ? MoveClip::kStandFromProneRunning : MoveClip::kStandFromProne)
+                                  : 0;
     SetMoveAnimationBlend(character.WasProne() ? 0.3f : 0.2f, character.WasProne() ? 0.3f : 0.1f, true);
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
@@ -100,10 +97,11 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
     ActorClient &character = GetCharacter();
     const bool isOnItsWay = IsRunningTowards(request.mProbeDirection);
     const bool isRunning = isOnItsWay && character.GetSpeedClass() == SpeedClass::Medium;
-    const NameHash attribute = request.mAnimation        ? request.mAnimation
-                               : character.WasProne()    ? (isRunning ? kCrouchFromProneRunning : kCrouchFromProne)
-                               : character.WasStanding() ? (isOnItsWay ? kCrouchFromStandMoving : kCrouchFromStand)
-                                                         : kCrouchFromDown;
+    const NameHash attribute =
+        request.mAnimation        ? request.mAnimation
+        : character.WasProne()    ? (isRunning ? MoveClip::kCrouchFromProneRunning : MoveClip::kCrouchFromProne)
+        : character.WasStanding() ? (isOnItsWay ? MoveClip::kCrouchFromStandRunning : MoveClip::kCrouchFromStand)
+                                  : MoveClip::kCrouchFromDown;
     const f32 blend = character.WasStanding() ? 0.2f : 0.3f;
     SetMoveAnimationBlend(blend, blend, true);
     return FindMoveAnimation(attribute) && GameMove::Begin(view);

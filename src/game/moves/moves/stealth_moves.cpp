@@ -3,6 +3,7 @@
 #include "audio/sounds/sound_events.h"
 #include "entity/core/class_instance_table.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/body_links.h"
@@ -16,7 +17,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kKillSound = 0x97247082;
 static constexpr NameHash kKilledClip = HashName("StealthKilled"); // of move sets
 static constexpr NameHash kShake = 0x06854F06;
 static constexpr f32 kAlignTime = 0.25f; // seconds
@@ -97,7 +97,7 @@ void StealthKillMove::Strike()
             continue;
         }
         const Vector3 place = other->GetPosition();
-        PlaySound({.mEvent = FindSoundEvent(kKillSound), .mPosition = &place});
+        PlaySound({.mEvent = FindSoundEvent(ActionSound::kQuietKill), .mPosition = &place});
         other->mStealthKillPartner = killer.GetId();
         if (killer.IsSimulatedHere())
         {

@@ -1,6 +1,7 @@
 #include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/moves/moves_list.h"
 #include "game/moves/player/player_step.h"
@@ -12,13 +13,6 @@
 
 namespace Kovra
 {
-// Of interactions, metres.
-static constexpr NameHash kStandOff = 0x175B182A; // from the obstacle, where the clip begins
-static constexpr NameHash kSide = 0xE0AE400F;
-static constexpr NameHash kForward = 0xE33B7BC6; // the clip's own way
-static constexpr NameHash kUp = 0xE7C735C8;
-static constexpr NameHash kAlignedAfter = 0x1FDF5DCF; // part of the clip
-
 bool TraversalMove::SetUpTraversalTargets(const LocomotionMoveRequest &request)
 {
     const Blueprint *interaction = FindBlueprint(kLocomotionTuningCategory, request.mSecondAnimation);
@@ -30,9 +24,10 @@ bool TraversalMove::SetUpTraversalTargets(const LocomotionMoveRequest &request)
     { return GetBlueprintFloat(interaction, name, otherwise); };
     const Vector3 &out = request.mDirection;
     const Vector3 side = {out.z, out.y, -out.x};
-    const f32 beyond = read(kForward, 0) - read(kStandOff, 0);
-    const Vector3 goal = request.mPosition + side * read(kSide, 0) - out * beyond + kWorldUp * read(kUp, 0);
-    const f32 duration = mAnimation.GetDuration() * read(kAlignedAfter, 1);
+    const f32 beyond = read(InteractionAttribute::kForward, 0) - read(InteractionAttribute::kStandOff, 0);
+    const Vector3 goal = request.mPosition + side * read(InteractionAttribute::kSide, 0) - out * beyond +
+                         kWorldUp * read(InteractionAttribute::kUp, 0);
+    const f32 duration = mAnimation.GetDuration() * read(InteractionAttribute::kAlignedAfter, 1);
     // He lands on the ground that is there.
     mPosition.Aim(FindGroundBelow(goal), mAnimation.GetDuration(), PathKind::EndsAtTarget);
     mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(-out)), duration, PathKind::Straight);

@@ -4,6 +4,7 @@
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/body_probe.h"
+#include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/objects/pickup.h"
 #include "game/objects/turret.h"
@@ -11,7 +12,6 @@
 namespace Kovra
 {
 // Of move sets.
-static constexpr NameHash kMount = 0x892B4CE9, kDismount = 0x9E22DD7B;
 static constexpr NameHash kSearch = HashName("SearchCorpse"), kUseCrate = HashName("UseCrate");
 
 static constexpr f32 kHalfway = 0.5f;
@@ -40,7 +40,7 @@ bool MountMove::Begin(const MoveRequestView &view)
         return false;
     }
     SetMoveAnimation(turret->GetMountClip());
-    if (mAnimation.mClip == 0 && !FindMoveAnimation(kMount))
+    if (mAnimation.mClip == 0 && !FindMoveAnimation(MoveClip::kMount))
     {
         return false;
     }
@@ -108,7 +108,7 @@ bool DismountMove::Begin(const MoveRequestView &view)
     const TurretClient *turret = FindTurretClient(gunner.mTurret);
     SetMoveAnimation(turret ? turret->GetDismountClip() : 0);
     mTurret = kNoEntity;
-    if (mAnimation.mClip == 0 && !FindMoveAnimation(kDismount))
+    if (mAnimation.mClip == 0 && !FindMoveAnimation(MoveClip::kDismount))
     {
         return false;
     }

@@ -33,10 +33,11 @@ bool IsProneBodyClear(const CharacterLocomotion &loco, const Vector3 &forward)
 static bool TestProneBodyPlacement(const CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
 {
     constexpr f32 kChest = 0.35f;
-    const f32 length = kChest + gLocomotionTuning.mProneGroundReach;
-    for (const f32 end : {kLyingBody.z.mMin, kLyingBody.z.mMax})
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    const f32 length = kChest + tuning.mProneGroundReach;
+    for (const f32 end : {-tuning.mProneProbeBack, tuning.mProneProbeFront})
     {
-        const Vector3 start = place + forward * (0.8f * end) + kWorldUp * kChest;
+        const Vector3 start = place + forward * end + kWorldUp * kChest;
         if (ProbeDistance(start, length, kWorldDown, SurfaceNoLying, loco.mIgnoredBody) >= length)
         {
             return false;
@@ -135,18 +136,25 @@ void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
     loco.CommitLocomotionAction(false);
 }
 
+/// How far a lying body reaches that way from its middle, if it is so long.
+static f32 GetReach(const CharacterLocomotion &loco, const Vector3 &way, f32 front, f32 back)
+{
+    const f32 ahead = Dot3(way, loco.mEntityForward);
+    return std::fabs(ahead) * (ahead > 0 ? front : back) +
+           std::sqrt(std::fmax(1 - ahead * ahead, 0)) * kLyingBody.x.mMax + gLocomotionTuning.mProbeSkin;
+}
+
 /// Room and ground where the body's end would come to.
 static bool CanCrawl(const CharacterLocomotion &loco, const Vector3 &way)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
-    const f32 ahead = Dot3(way, loco.mEntityForward);
-    const f32 length = std::fabs(ahead) * (ahead > 0 ? kLyingBody.z.mMax : -kLyingBody.z.mMin) +
-                       std::sqrt(std::fmax(1 - ahead * ahead, 0)) * kLyingBody.x.mMax + tuning.mProbeSkin;
+    const f32 length = GetReach(loco, way, kLyingBody.z.mMax, -kLyingBody.z.mMin);
+    const f32 groundAt = GetReach(loco, way, tuning.mProneProbeFront, tuning.mProneProbeBack);
     constexpr f32 kChest = 0.35f; // above the ground
     const Vector3 start = loco.mPosition + kWorldUp * kChest;
     Vector3 normal;
     const bool isFree = ProbeDistance(start, length, way, 0, loco.mIgnoredBody) >= length;
-    const f32 ground = ProbeDistance(start + way * length,
+    const f32 ground = ProbeDistance(start + way * groundAt,
                                      kChest + tuning.mProneGroundReach,
                                      kWorldDown,
                                      SurfaceNoLying,

@@ -1,5 +1,6 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_step.h"
@@ -96,7 +97,6 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
 
 static void TakePendingWeapon(PlayerController &controller, ActorClient &character, InventoryCategory &weapons)
 {
-    constexpr NameHash kPistolTaken = 0x9D4D7CC4;
     constexpr NameHash kPistolPutAway = 0x37B1A29D;
     if (controller.mPendingWeapon == 0 || character.IsWeaponGroupBusy() || controller.mWeaponSelectDelay > 0)
     {
@@ -112,7 +112,7 @@ static void TakePendingWeapon(PlayerController &controller, ActorClient &charact
     }
     if (now == character.GetInventoryWeapon(WeaponPlace::kPistol))
     {
-        FireActionTriggers(kPistolTaken);
+        FireActionTriggers(PlayerDeed::kTakesPistol);
     }
     else if (before && before == character.GetInventoryWeapon(WeaponPlace::kPistol))
     {

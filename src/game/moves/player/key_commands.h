@@ -10,10 +10,19 @@
 namespace Kovra
 {
 /// The first four are the ways to go, in the order of W, A, S and D.
-inline constexpr u32 kKeyCommandCount = 24;
+inline constexpr u32 kKeyCommandCount = 35;
 
 /// Its text is "Keys." and this, its line in the settings "Key." and this.
 const char *GetKeyCommandName(u32 command);
+
+/// "Move", "Aim", "Arms" or "Other".
+const char *GetKeyCommandGroup(u32 command);
+
+/// One key may do both, since they never count at the same time.
+bool MayShareKey(u32 command, u32 other);
+
+/// Its number among the keys that are stored (online/profile/local_options.h).
+u32 GetStoredKeyNumber(u32 command);
 
 /// kNoInput for none.
 u32 GetCommandKey(u32 command);

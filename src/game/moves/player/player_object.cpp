@@ -11,6 +11,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_checkpoint.h"
+#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 
@@ -97,7 +98,7 @@ bool PlayerObject::HandleMessage(const EntityMessage &message)
     switch (message.mId)
     {
     case MessageId::ShowPrompt:
-        if (const auto *prompt = message.GetPayload<PromptPayload>())
+        if (const auto *prompt = message.GetPayload<PromptPayload>(); prompt && gPlayerProfile.mOptions.mHasTutorials)
         {
             ShowPrompt(*prompt);
         }
@@ -158,8 +159,9 @@ static i32 FindHighestAwareness()
 
 bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
 {
-    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(GetId());
-    const bool isAllowed = info && info->mMayRespawn && mRespawnCountdown <= 0 && !mHasAskedForRespawn;
+    const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(GetId());
+    const bool isAllowed =
+        info && (info->mState.mFlags & PlayerInfoState::MayRespawn) && mRespawnCountdown <= 0 && !mHasAskedForRespawn;
     if (onlyIfAllowed && !isAllowed)
     {
         return mHasAskedForRespawn;

@@ -6,6 +6,7 @@
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
@@ -114,7 +115,6 @@ static void UpdateIdleTime(const PlayerController &controller, ActorClient &char
 }
 
 static constexpr NameHash kStandTrigger = 0x6E371176;
-static constexpr NameHash kCrouchTrigger = 0x3D47DC1A;
 static constexpr NameHash kProneTrigger = 0x6E0C16C4;
 
 static void ToggleCrouch(ActorClient &character)
@@ -125,7 +125,7 @@ static void ToggleCrouch(ActorClient &character)
         return;
     }
     const bool standsUp = character.IsCrouched();
-    FireActionTriggers(standsUp ? kStandTrigger : kCrouchTrigger);
+    FireActionTriggers(standsUp ? kStandTrigger : PlayerDeed::kCrouches);
     character.SetCharacterPosture(standsUp ? Posture::Stand : Posture::Crouch, false);
 }
 
@@ -229,7 +229,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
 /// Of a match: who leads, for as long as the key is held, and what he wants to say to all.
 static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
 {
-    constexpr NameHash kScoreboard = 0xAF6AD6B0, kChat = 0x8AD3AF4A;
+    constexpr NameHash kScoreboard = 0xAF6AD6B0;
     if (IsAdversarialGame())
     {
         const bool isWanted = controller.IsPressed(PlayerAction::Scoreboard);
@@ -239,7 +239,7 @@ static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
     {
         gUsesTeamChat = false;
         ShowChatBox(true);
-        OpenMenuPage(kChat);
+        OpenMenuPage(kChatEntryPage);
     }
 }
 

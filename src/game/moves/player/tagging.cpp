@@ -19,7 +19,7 @@
 namespace Kovra
 {
 static constexpr NameHash kCategory = HashName("Tagging");
-static constexpr NameHash kBlueprint = 0x002E06D1, kAdversarialBlueprint = 0x7C21E93A;
+static constexpr NameHash kAdversarialBlueprint = 0x7C21E93A;
 
 namespace
 {
@@ -121,8 +121,8 @@ void PlaceGroundMarker(const Vector3 &position)
 
 void TaggingObject::LoadTaggingTuning()
 {
-    const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kBlueprint);
-    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1), GetBlueprintFloat(data, 0x6F59274B, 5)};
+    const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kTaggingTuning);
+    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1), GetBlueprintFloat(data, kTagSignTime, 5)};
 }
 
 void TaggingObject::ResetTagging()

@@ -13,6 +13,9 @@ namespace Kovra
 class ActorClient;
 class PlayerController;
 
+/// A blueprint of the category "Tagging", with the seconds that a sign stays.
+inline constexpr NameHash kTaggingTuning = 0x002E06D1, kTagSignTime = 0x6F59274B;
+
 /// The sign over somebody, or at a place.
 struct TagMarker
 {

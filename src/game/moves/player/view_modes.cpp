@@ -5,6 +5,7 @@
 #include "entity/classes/triggers/action_trigger.h"
 #include "frontend/hud/hud_state.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/player/breath.h"
@@ -26,8 +27,8 @@ static void FireViewTriggers(ViewMode before, ViewMode now)
         ViewMode mMode;
         NameHash mEnter, mLeave;
     };
-    constexpr Trigger kTriggers[] = {{ViewMode::Scope, 0xE2F3A466, 0xF49473AD},
-                                     {ViewMode::Binoculars, 0x29A5E10A, 0x57AA1751}};
+    constexpr Trigger kTriggers[] = {{ViewMode::Scope, PlayerDeed::kUsesScope, 0xF49473AD},
+                                     {ViewMode::Binoculars, PlayerDeed::kUsesBinoculars, 0x57AA1751}};
     for (const Trigger &trigger : kTriggers)
     {
         if (now == trigger.mMode)
@@ -65,7 +66,6 @@ static bool IsMagnified(ViewMode mode)
 
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
 {
-    constexpr NameHash kRaised = 0xD4F61B1D, kLowered = 0xD4F61CCF; // sounds
     const ViewMode before = controller.mViewMode;
     if (mode == before)
     {
@@ -85,7 +85,7 @@ void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
         {
             const bool isRaised = IsMagnified(mode);
             character->RequestCharacterLoopSound(isRaised ? BreathSounds::RaisesScope : BreathSounds::LowersScope);
-            PlaySound({.mEvent = FindSoundEvent(isRaised ? kRaised : kLowered)});
+            PlaySound({.mEvent = FindSoundEvent(isRaised ? ActionSound::kSightRaised : ActionSound::kSightLowered)});
         }
     }
     if (mode != ViewMode::Scope && character && GetBreath(*character).mIsHeld)

@@ -130,6 +130,7 @@ private:
     void DestroyContent();
     void FitWordCount();
     void RecountMembers() const;
+    u32 ChooseMovedMembers(Span<MemberTransform> outMembers);
     void TakeClientValues() const;
     void BlockWays(bool isBlocked);
     bool CollectMemberLinks(u32 path);
@@ -172,11 +173,16 @@ private:
     u32 mLostBodyCount = 0;
     u32 mValueCount = 0; // that may have values
     mutable bool mIsMoving = false;
+    // Other machines are told of a few at a time, and twice of where each has come to rest.
+    u32 mNextTold = 0;
+    f32 mTurnTime = 0; // game clock
+    u32 mUntold = 0;
+    bool mIsTelling = false;
 
     bool mIsSwitchedOn = false;
     bool mSwitches[2] = {};
     bool mWasFrozen = false;
-    bool mWasSeen = false; // its client halves went when it was switched off
+    bool mWasSeen = false;    // its client halves went when it was switched off
     bool mIsRestored = false; // read from a saved state: what is the case already is no news for its rules
 };
 

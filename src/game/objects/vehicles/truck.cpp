@@ -33,7 +33,7 @@ void Truck::BoardPassengers()
     const auto isMissing = [](EntityId id)
     {
         const ActorClient *client = FindActorClient(id);
-        return id != kNoEntity && !(client && client->GetModel());
+        return id != kNoEntity && !(client && client->GetAnimationController()); // without it he would stand
     };
     const ModelClientObject *client = FindModelClientObject(GetId());
     if (!client || !client->GetModel() || std::any_of(mPassengers, mPassengers + kSeats, isMissing))

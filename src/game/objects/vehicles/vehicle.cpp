@@ -5,6 +5,7 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/kill_report.h"
@@ -140,6 +141,11 @@ bool Vehicle::BoardSeat(EntityId character, u32 seat)
     mOccupants[seat] = character;
     rider->mVehicle = GetId();
     rider->mRiding |= GetRidingBit(seat);
+    if (ActorClient *client = FindActorClient(character)) // at once, or he would turn to where he looks
+    {
+        client->mVehicle = rider->mVehicle;
+        client->mRiding = rider->mRiding;
+    }
     SeatOccupant(character, seat);
     return true;
 }

@@ -2,7 +2,7 @@
 
 #include "core/maths/random.h"
 #include "effects/effects.h"
-#include "entity/core/entity_lists.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/clear_arcs.h"
@@ -10,6 +10,7 @@
 #include "game/cameras/bulletcam/shot_messages.h"
 #include "game/characters/characters.h"
 #include "game/characters/actor_client.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/physical_object_client.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -432,12 +433,22 @@ void HitDollyStage::GetCameraPose(StagePose &pose)
 void HitHoldStage::ReadHitPreset(const Blueprint *preset)
 {
     HitStage::ReadHitPreset(preset);
-    mTarget = static_cast<EntityId>(GetBlueprintInteger(preset, HashName("Target.Entity"), i32(kNoEntity)));
+    mContainer = GetBlueprintInt(preset, HashName("Target.Container"), 0);
 }
 
+/// Containers go by the name of what they hold. The first that isn't off.
 bool HitHoldStage::BuildPath()
 {
-    return HasDuration() && FindEntity(mTarget);
+    mTarget = kNoEntity;
+    for (const ContainerClient *container : GetContainerClients())
+    {
+        if (mContainer != 0 && container->GetTemplateId() == mContainer && container->GetContent())
+        {
+            mTarget = container->GetId();
+            break;
+        }
+    }
+    return HasDuration() && mTarget != kNoEntity;
 }
 
 void HitHoldStage::Enter()

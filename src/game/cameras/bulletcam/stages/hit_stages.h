@@ -149,6 +149,7 @@ protected:
     void ReadHitPreset(const Blueprint *preset) override;
 
 private:
+    NameHash mContainer = 0;
     EntityId mTarget = kNoEntity;
 };
 

@@ -1,4 +1,4 @@
-#include "data/fort/land.h"
+#include "data/level/land.h"
 
 #include "core/text/name_hash.h"
 #include "data/level/stuff.h"

@@ -1,0 +1,455 @@
+#include "data/level/land.h"
+
+#include "data/level/level_kit.h"
+#include "data/level/shapes.h"
+#include "data/textures/noise.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+// Ground, mist and clouds are webs of rings round what is built, finer the nearer they are. The innermost ring is a
+// square that lies within its walls.
+
+namespace Kovra
+{
+namespace
+{
+// Metres, from the middle.
+constexpr f32 kNearRadius = 85; // of the land that players see from close by
+constexpr f32 kOuterRadius = 1700;
+constexpr f32 kFarCell = 400; // metres that an instance covers there
+constexpr i32 kFullDetail = 110;
+constexpr f32 kWholeTrees = 70; // metres within which woods are more than crossed pictures
+
+class Land
+{
+public:
+    Land(WorldMesh &mesh, const LandShape &shape) : mMesh(mesh), mShape(shape), mSunset(GetSunset()) {}
+
+    void AddGround();
+    void AddMist(const MistLayer &mist);
+    void AddClouds();
+    /// detail: how many boughs it has.
+    void AddTree(const PlanTree &tree, i32 detail);
+    void AddWoods();
+    void AddTufts(std::vector<Tuft> &tufts);
+    /// Along the feet of broken walls.
+    void AddWeeds(std::vector<Tuft> &tufts) const;
+    /// Short grass and flowers between the tufts.
+    void AddMeadow(GroundCoverPatch &patch);
+
+private:
+    Vector3 GetPlace(f32 x, f32 z) const { return At(x, z, mShape.mGetHeight(x, z)); }
+    f32 GetDistance(const Vector3 &place) const;
+    f32 GetRingSpacing(f32 radius) const;
+    template <class MakeCorner, class AddFace>
+    void WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, const AddFace &addFace) const;
+    bool IsBuiltOn(const Vector3 &place) const;
+    Vector3 GetNormal(const Vector3 &place, f32 step) const;
+    WorldCorner MakeGroundCorner(const Vector3 &level) const;
+    void AddGroundFace(WorldMesh::Face &face);
+    u32 GetGrowth(const Vector3 &place) const;
+    void AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner);
+
+    WorldMesh &mMesh;
+    const LandShape &mShape;
+    Vector3 mSunset;
+};
+}
+
+f32 Land::GetDistance(const Vector3 &place) const
+{
+    return std::hypot(place.x - mShape.mCentre.x, place.z - mShape.mCentre.z);
+}
+
+/// As a share of the distance between spokes.
+f32 Land::GetRingSpacing(f32 radius) const
+{
+    const bool isCliff = radius > mShape.mCliffs.mMin && radius < mShape.mCliffs.mMax;
+    return radius > kNearRadius ? 1.8f : isCliff ? 0.55f : 1;
+}
+
+/// makeCorner(level place) is called once for each knot, addFace(face) for each mesh between four of them.
+template <class MakeCorner, class AddFace>
+void Land::WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, const AddFace &addFace) const
+{
+    const f32 inner = mShape.mHalfWidth;
+    const f32 step = 2 * kPi / static_cast<f32>(spokes);
+    std::vector<WorldCorner> last;
+    for (f32 radius = from; radius < to; radius *= 1 + step * GetRingSpacing(radius))
+    {
+        std::vector<WorldCorner> outer;
+        for (u32 spoke = 0; spoke < spokes; ++spoke)
+        {
+            const f32 angle = step * static_cast<f32>(spoke);
+            const Vector3 out = GetLevelDirection(angle + mShape.mSouthwards * std::sin(angle));
+            const f32 square = 1 / std::max(std::fabs(out.x), std::fabs(out.z));
+            outer.push_back(makeCorner(mShape.mCentre + out * (radius + inner * (square - 1) * inner / radius)));
+        }
+        for (u32 spoke = 0; spoke < last.size(); ++spoke)
+        {
+            const u32 next = (spoke + 1) % spokes;
+            WorldMesh::Face face = {{last[spoke], last[next], outer[next], outer[spoke]}};
+            addFace(face);
+        }
+        last = std::move(outer);
+    }
+}
+
+f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre)
+{
+    const f32 distance = Length3(fromCentre);
+    const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(fromCentre), GetSunset()));
+    const f32 crests = 1 - std::fabs(LandNoise(x, z, 520, 5, 13));
+    height += SmoothStep(90, 260, distance) * 42 * (LandNoise(x, z, 150, 4, 14) + 0.3f);
+    return height + SmoothStep(280, 1300, distance) * 290 * crests * crests * (1 - 0.85f * gap);
+}
+
+Vector3 Land::GetNormal(const Vector3 &place, f32 step) const
+{
+    const Vector3 east = GetPlace(place.x + step, place.z) - GetPlace(place.x - step, place.z);
+    const Vector3 north = GetPlace(place.x, place.z + step) - GetPlace(place.x, place.z - step);
+    return Normalised(Cross3(east, north));
+}
+
+WorldCorner Land::MakeGroundCorner(const Vector3 &level) const
+{
+    const f32 distance = GetDistance(level);
+    const Vector3 place = GetPlace(level.x, level.z);
+    const Vector3 normal = GetNormal(place, 0.011f * distance * GetRingSpacing(distance));
+    const f32 patches = LandNoise(place.x, place.z, 9, 3, 18) + LandNoise(place.x, place.z, 90, 3, 19);
+    const f32 grass = SmoothStep(0.68f, 0.84f, -normal.y + 0.08f * patches);
+    return {place,
+            normal,
+            Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
+            {},
+            Vector3{1 + 0.45f * patches, 1 + 0.3f * patches, 1 + 0.15f * patches},
+            grass * (1 - mShape.mGetPath(place.x, place.z))};
+}
+
+/// Grass, and through it the path or the rock.
+void Land::AddGroundFace(WorldMesh::Face &face)
+{
+    WorldCorner(&corners)[4] = face.mCorners;
+    bool isPath = false;
+    bool isAllGrass = true;
+    Vector3 normal;
+    for (const WorldCorner &corner : corners)
+    {
+        isPath |= mShape.mGetPath(corner.mPlace.x, corner.mPlace.z) > 0;
+        isAllGrass &= corner.mOpacity == 1;
+        normal += corner.mNormal / 4;
+    }
+    const bool isFar = GetDistance(corners[0].mPlace) > kNearRadius;
+    const WorldSurface bare = GetSurface(isPath && normal.y < -0.8f ? Stuff::Earth : Stuff::Rock);
+    const Vector3 facing = normal.y < -0.8f                            ? kWorldUp
+                           : std::fabs(normal.x) > std::fabs(normal.z) ? Vector3{1, 0, 0}
+                                                                       : Vector3{0, 0, 1};
+    for (WorldCorner &corner : corners)
+    {
+        corner.mSecondUv = ProjectPicture(corner.mPlace, facing) * ((isFar ? 0.15f : 1) / bare.mTextureSize);
+        if (normal.y >= -0.8f)
+        {
+            // Seen from above, as on the level, its picture would be smeared down the slope.
+            corner.mUv = ProjectPicture(corner.mPlace, facing) * (1 / GetSurface(Stuff::Grass).mTextureSize);
+        }
+    }
+    face.mSurface = GetSurface(Stuff::Grass);
+    face.mSurface.mSecondMaterial = isAllGrass ? 0 : bare.mMaterial;
+    face.mSurface.mHasOcclusion = !isFar;
+    face.mSurface.mTileSize = kUncut;
+    face.mSurface.mCellSize = isFar ? kFarCell : 0;
+    mMesh.AddFace(face);
+}
+
+void Land::AddGround()
+{
+    WeaveWeb(
+        192,
+        mShape.mHalfWidth,
+        kOuterRadius,
+        [&](const Vector3 &level) { return MakeGroundCorner(level); },
+        [&](WorldMesh::Face &face) { AddGroundFace(face); });
+}
+
+void Land::AddMist(const MistLayer &mist)
+{
+    const auto [height, opacity, radius] = mist;
+    WorldSurface surface = GetSurface(Stuff::Mist);
+    surface.mCellSize = 2 * kOuterRadius;
+    const auto makeCorner = [&](const Vector3 &level) -> WorldCorner
+    {
+        const f32 distance = GetDistance(level);
+        const f32 depth = height - mShape.mGetHeight(level.x, level.z);
+        const f32 size = surface.mTextureSize * std::sqrt(radius / 100);
+        return {level + kWorldUp * height,
+                kWorldUp,
+                Vector2{level.x + 9 * height, level.z} * (1 / size),
+                {},
+                LerpVector3({1.45f, 1.3f, 1.1f}, {4.2f, 1.7f, 0.55f}, SmoothStep(0, 400, Dot3(level, mSunset))),
+                opacity * SmoothStep(0, 6 + 0.04f * distance, depth) * SmoothStep(radius, 0.5f * radius, distance)};
+    };
+    const auto addFace = [&](WorldMesh::Face &face)
+    {
+        face.mSurface = surface;
+        if (std::any_of(
+                face.mCorners, face.mCorners + 4, [](const WorldCorner &corner) { return corner.mOpacity > 0; }))
+        {
+            mMesh.AddFace(face);
+        }
+    };
+    WeaveWeb(72, mShape.mHalfWidth, radius, makeCorner, addFace);
+}
+
+/// They hang low, where the fog leaves them their colour, and are small to make up for it.
+void Land::AddClouds()
+{
+    constexpr f32 kHeight = 150;
+    constexpr f32 kRadius = 1100;
+    WorldSurface surface = GetSurface(Stuff::Clouds);
+    surface.mCellSize = 2 * kOuterRadius;
+    const auto makeCorner = [&](const Vector3 &level) -> WorldCorner
+    {
+        const f32 distance = GetDistance(level);
+        const f32 glow = SmoothStep(-500, 700, Dot3(level, mSunset));
+        return {level + kWorldUp * kHeight,
+                kWorldUp,
+                Vector2{level.x, level.z} * (1 / surface.mTextureSize),
+                {},
+                LerpVector3({1.2f, 0.85f, 0.7f}, {6.5f, 2, 0.62f}, glow * glow),
+                0.8f * SmoothStep(kRadius * 0.8f, kRadius * 0.4f, distance) * SmoothStep(30, 200, distance)};
+    };
+    const auto addFace = [&](WorldMesh::Face &face)
+    {
+        face.mSurface = surface;
+        std::swap(face.mCorners[1], face.mCorners[3]); // seen from below
+        mMesh.AddFace(face);
+    };
+    WeaveWeb(48, 30, kRadius, makeCorner, addFace);
+}
+
+static WorldSurface GetFoliage(Stuff stuff, f32 cellSize)
+{
+    WorldSurface surface = GetSurface(stuff);
+    surface.mHasOcclusion = false;
+    surface.mCellSize = cellSize;
+    return surface;
+}
+
+void Land::AddTree(const PlanTree &tree, i32 detail)
+{
+    constexpr f32 kGoldenAngle = 2.3999632f;
+    const Vector3 foot = GetPlace(tree.x, tree.z);
+    const f32 girth = 0.02f * tree.mHeight;
+    const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
+    WorldSurface bark = GetSurface(Stuff::Timber);
+    bark.mTileSize = 3;
+    bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail; // nobody comes near the others
+    AddLathe(mMesh, foot, trunk, 7, bark);
+    const auto seed = static_cast<u32>(std::lround(tree.x * 100 + tree.z));
+    const f32 width = 0.42f * std::sqrt(kFullDetail / static_cast<f32>(detail)); // fewer ones are broader
+    for (i32 bough = 0; bough < detail; ++bough)
+    {
+        const f32 share = static_cast<f32>(bough) / static_cast<f32>(detail); // 0 at the top
+        const f32 length = tree.mHeight * (0.03f + 0.26f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
+        const Vector3 out = GetLevelDirection(kGoldenAngle * static_cast<f32>(bough) + tree.x);
+        const Vector3 way =
+            Normalised(out + kWorldDown * (0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, seed)));
+        const Vector3 across = Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, seed) - 0.8f));
+        AddCard(mMesh,
+                foot + kWorldUp * (tree.mHeight * (0.97f - 0.8f * share)),
+                across * (width * length),
+                way * length,
+                Normalised(out + kWorldUp),
+                GetFoliage(Stuff::Bough, 0),
+                1.1f - 0.4f * share);
+    }
+}
+
+void Land::AddWoods()
+{
+    constexpr i32 kTries = 6000;
+    constexpr f32 kNearest = 30.5f; // metres from what is built
+    constexpr f32 kUnderMist = 6;   // where nobody would see them
+    for (i32 tree = 0; tree < kTries; ++tree)
+    {
+        const f32 share = Scatter(tree, 0, 20);
+        const Vector3 level = mShape.mCentre + GetLevelDirection(2 * kPi * Scatter(tree, 1, 20)) *
+                                                   (mShape.mHalfWidth + kNearest + 520 * share * std::sqrt(share));
+        const Vector3 foot = GetPlace(level.x, level.z);
+        const bool isInClearing = Length3(level - mShape.mClearing) < 34;
+        const f32 lowest = mShape.mMists.mCount > 0 ? mShape.mMists[0].mHeight - kUnderMist : -1e9f;
+        if (isInClearing || -foot.y < lowest || mShape.mGetPath(foot.x, foot.z) > 0 || GetNormal(foot, 1).y > -0.7f ||
+            LandNoise(foot.x, foot.z, 60, 2, 21) < 0.5f * Scatter(tree, 2, 20) - 0.3f)
+        {
+            continue;
+        }
+        const f32 height = 8 + 8 * Scatter(tree, 3, 20);
+        if (GetDistance(level) < kWholeTrees)
+        {
+            AddTree({foot.x, foot.z, height}, kFullDetail / 3);
+            continue;
+        }
+        const Vector3 towards = Normalised(mShape.mCentre - level);
+        for (const Vector3 &across : {towards, Cross3(kWorldDown, towards)})
+        {
+            AddCard(mMesh,
+                    foot + kWorldDown * 0.6f,
+                    across * (0.3f * height),
+                    kWorldUp * height,
+                    Normalised(kWorldUp + mSunset * 0.3f),
+                    GetFoliage(Stuff::Spruce, kFarCell / 2),
+                    0.7f + 0.5f * Scatter(tree, 4, 20),
+                    1.2f);
+        }
+    }
+}
+
+static void AddTuft(std::vector<Tuft> &tufts, const Vector3 &foot, i32 number)
+{
+    tufts.push_back({foot + kWorldDown * 0.03f, 0.25f + 0.35f * Scatter(number, 2, 30), static_cast<f32>(number)});
+}
+
+bool Land::IsBuiltOn(const Vector3 &place) const
+{
+    const auto covers = [&](const Piece &piece)
+    {
+        const PlanBox &box = piece.mBox;
+        return piece.mShape == Shape::Block && place.x > box.mWest && place.x < box.mEast && place.z > box.mSouth &&
+               place.z < box.mNorth;
+    };
+    return std::any_of(mShape.mPieces.begin(), mShape.mPieces.end(), covers);
+}
+
+void Land::AddWeeds(std::vector<Tuft> &tufts) const
+{
+    constexpr i32 kTufts = 14; // for each
+    i32 tuft = 0;
+    for (const Piece &piece : mShape.mPieces)
+    {
+        const PlanBox &box = piece.mBox;
+        for (const i32 end = tuft + kTufts; piece.mShape == Shape::Ruin && tuft < end; ++tuft)
+        {
+            const f32 margin =
+                box.mSouth > mShape.mCentre.z - mShape.mHalfWidth ? 0.25f : 0; // those outside stand at an edge
+            AddTuft(tufts,
+                    At(BlendValue(box.mWest - margin, box.mEast + margin, Scatter(tuft, 0, 32)),
+                       BlendValue(box.mSouth - margin, box.mNorth + margin, Scatter(tuft, 1, 32)),
+                       box.mBottom),
+                    tuft);
+        }
+    }
+}
+
+void Land::AddTufts(std::vector<Tuft> &tufts)
+{
+    constexpr i32 kTries = 5200;
+    for (i32 tuft = 0; tuft < kTries; ++tuft)
+    {
+        const PlanBox &box = mShape.mTufts;
+        const f32 spread = (box.mEast - box.mWest) / (tuft % 2 ? 2 : 1); // more of them in its middle
+        const Vector3 foot = GetPlace(spread * (Scatter(tuft, 0, 30) - 0.5f) + (box.mWest + box.mEast) / 2,
+                                      box.mNorth - (box.mNorth - box.mSouth) * Scatter(tuft, 1, 30));
+        if (!IsBuiltOn(foot) && mShape.mGetPath(foot.x, foot.z) < 0.4f && GetNormal(foot, 0.7f).y < -0.93f &&
+            LandNoise(foot.x, foot.z, 2.5f, 2, 31) > -0.15f)
+        {
+            AddTuft(tufts, foot, tuft);
+        }
+    }
+}
+
+namespace
+{
+constexpr f32 kMeadowCell = 2;   // metres
+constexpr i32 kCellsInRange = 4; // and as many the other way
+constexpr f32 kMostPlants = 11;  // on a square metre
+}
+
+/// Of plants on half a cell.
+u32 Land::GetGrowth(const Vector3 &place) const
+{
+    const f32 patches = 0.65f + 0.7f * LandNoise(place.x, place.z, 5, 2, 33);
+    const f32 slope = SmoothStep(-0.82f, -0.95f, GetNormal(place, 0.7f).y);
+    const f32 share = ClampToUnit(patches) * slope * (1 - mShape.mGetPath(place.x, place.z));
+    return IsBuiltOn(place) ? 0 : static_cast<u32>(share * kMostPlants * kMeadowCell * kMeadowCell / 2);
+}
+
+void Land::AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner)
+{
+    static constexpr f32 kCorners[2][3][2] = {{{0, 0}, {1, 0}, {1, 1}}, {{0, 0}, {1, 1}, {0, 1}}};
+    for (const auto &corners : kCorners)
+    {
+        GroundCoverTriangle triangle;
+        Vector3 middle;
+        for (u32 i = 0; i < 3; ++i)
+        {
+            const Vector3 place =
+                GetPlace(corner.x + corners[i][0] * kMeadowCell, corner.z + corners[i][1] * kMeadowCell);
+            triangle.mPoints[i] = patch.mPoints.GetCount();
+            patch.mPoints.GrowAndAppend({1, GetNormal(place, 0.7f), place + kWorldDown * 0.03f});
+            middle += place * (1.0f / 3);
+        }
+        triangle.mCount = GetGrowth(middle);
+        triangle.mSeed = patch.mTriangles.GetCount();
+        patch.mTriangles.GrowAndAppend(triangle);
+    }
+}
+
+void Land::AddMeadow(GroundCoverPatch &patch)
+{
+    constexpr f32 kStep = kMeadowCell * kCellsInRange;
+    constexpr f32 kTallest = 0.6f;
+    patch.mNodes.GrowAndAppend({});
+    Bounds all;
+    for (f32 x = mShape.mMeadow.mWest; x < mShape.mMeadow.mEast; x += kStep)
+    {
+        for (f32 z = mShape.mMeadow.mSouth; z < mShape.mMeadow.mNorth; z += kStep)
+        {
+            const u32 first = patch.mTriangles.GetCount(), firstPoint = patch.mPoints.GetCount();
+            for (i32 cell = 0; cell < kCellsInRange * kCellsInRange; ++cell)
+            {
+                AddMeadowCell(patch,
+                              {x + kMeadowCell * static_cast<f32>(cell % kCellsInRange),
+                               0,
+                               z + kMeadowCell * static_cast<f32>(cell / kCellsInRange)});
+            }
+            Bounds box;
+            for (u32 point = firstPoint; point < patch.mPoints.GetCount(); ++point)
+            {
+                box.IncludePoint(patch.mPoints[point].mPosition);
+                box.IncludePoint(patch.mPoints[point].mPosition + kWorldUp * kTallest);
+            }
+            const u32 node = patch.mNodes.GetCount();
+            patch.mNodes.GrowAndAppend({.mBox = box, .mRange = patch.mRanges.GetCount(), .mSibling = node + 1});
+            patch.mRanges.GrowAndAppend(
+                {.mFirstTriangle = first, .mTriangleCount = patch.mTriangles.GetCount() - first});
+            all.IncludePoint({box.x.mMin, box.y.mMin, box.z.mMin});
+            all.IncludePoint({box.x.mMax, box.y.mMax, box.z.mMax});
+        }
+    }
+    patch.mNodes[patch.mNodes.GetCount() - 1].mSibling = GroundCoverNode::kNone;
+    patch.mNodes[0] = {.mBox = all, .mChild = 1};
+    patch.mBox = all;
+}
+
+void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, GroundCover &cover)
+{
+    Land land(mesh, shape);
+    land.AddGround();
+    for (const MistLayer &mist : shape.mMists)
+    {
+        land.AddMist(mist);
+    }
+    land.AddClouds();
+    for (const PlanTree &tree : shape.mTrees)
+    {
+        land.AddTree(tree, kFullDetail);
+    }
+    land.AddWoods();
+    land.AddTufts(tufts);
+    land.AddWeeds(tufts);
+    cover.mPatches.GrowAndAppend(GroundCoverPatch());
+    land.AddMeadow(cover.mPatches[0]);
+}
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+// The land around a level, out to the horizon: the ground, mist in its valleys, mountains, woods, clouds.
+
+#include "data/level/plan.h"
+#include "render/models/light_probes.h"
+#include "render/world/ground_cover.h"
+#include "render/world/world_mesh.h"
+
+#include <vector>
+
+namespace Kovra
+{
+/// A level sheet of it, which thins out towards the ground and towards its rim.
+struct MistLayer
+{
+    f32 mHeight;
+    f32 mOpacity;
+    f32 mRadius;
+};
+
+/// What each level's land has of its own. Metres.
+struct LandShape
+{
+    /// The middle of what is built.
+    Vector3 mCentre;
+    /// Half of the square around it that has a floor and walls of its own: neither ground nor mist comes in there.
+    f32 mHalfWidth = 0;
+    f32 (*mGetHeight)(f32 x, f32 z) = nullptr;
+    /// 1 on a way, 0 beside it: bare earth, where nothing grows.
+    f32 (*mGetPath)(f32 x, f32 z) = nullptr;
+
+    Span<const MistLayer> mMists; // the first one lies in the valleys, and hides their woods
+    PlanBox mMeadow{};            // where short grass and flowers grow
+    PlanBox mTufts{};             // and higher grass between them
+    Span<const PlanTree> mTrees;  // those that one comes near to. The woods grow by themselves
+    Span<const Piece> mPieces;    // nothing grows on their blocks, and weeds at their ruins
+    Vector3 mClearing;            // woods keep away from there
+
+    // Cliffs need more of the ground's faces: those at these distances from the middle, and on this side of it.
+    Bounds::Range mCliffs{0, 0};
+    f32 mSouthwards = 0; // 0: all sides alike; below 1
+};
+
+/// What rises from this height towards the horizon. fromCentre: the level way there. Mountains leave the sunset free.
+f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre);
+
+/// Of grass.
+struct Tuft
+{
+    Vector3 mFoot;
+    f32 mSize; // metres
+    f32 mTurn; // radians
+};
+
+void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, GroundCover &cover);
+
+/// Thousands of copies of one, which bend. The probes tell in which light each stands.
+[[nodiscard]] bool WriteTufts(Stream &file, const std::vector<Tuft> &tufts, const LightProbeSet &probes);
+
+void WriteMeadow(Stream &file, GroundCover &cover);
+}

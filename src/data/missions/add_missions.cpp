@@ -1,0 +1,93 @@
+// The missions that menus offer: a row here, its texts in data/texts/menu_texts.cpp, and its picture, which
+// "make pictures" takes (tests/program/mission_pictures_test.cpp).
+
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/textures/dds.h"
+#include "resources/textures/texture_files.h"
+
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+struct Mission
+{
+    const char *mFolder;
+    const char *mFile;
+    const char *mKey;     // of its name; with ".Line" and ".Briefing" those of what is told about it
+    const char *mPicture; // texture
+};
+}
+
+static constexpr char kCategory[] = "Level";
+
+static constexpr Mission kMissions[] = {{"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"}};
+
+/// The same mission stands in two lists: an entry is for one of them.
+static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)
+{
+    const auto getText = [&mission](const char *ending) { return HashNameContinue(HashName(mission.mKey), ending); };
+    const BlueprintAttributeData attributes[] = {
+        BlueprintAttributeData::Text("Mission", mission.mFile),
+        BlueprintAttributeData::Text("Environment", mission.mFolder),
+        BlueprintAttributeData::Hash("gamemode", HashName(GetGameModeName(mode))),
+        BlueprintAttributeData::Text("previewimage", mission.mPicture),
+        BlueprintAttributeData::Text("loadingimage", mission.mPicture),
+        BlueprintAttributeData::Hash("description", getText(".Line")),
+        BlueprintAttributeData::Hash("briefing", getText(".Briefing"))};
+    const NameHash id = HashName(key.c_str());
+    data.AddBlueprint(kCategory, {id, 0, attributes});
+    WriteLevelEntryChunk(data.File(Names::kCommonFile), {id, HashName(Names::kMenuTexts), HashName(kCategory), id});
+}
+
+/// Black for a new mission, which must be played before there is one.
+static void AddPicture(DataSet &data, const Mission &mission)
+{
+    ChunkFileWriter &file = data.File(Names::kMenuTexturesFile);
+    std::ifstream input(std::string(MISSION_PICTURES "/") + mission.mFile + ".dds", std::ios::binary);
+    const std::vector<char> bytes(std::istreambuf_iterator<char>(input), {});
+    static constexpr u8 kBlack[] = {0, 0, 0, 255};
+    DdsImage picture;
+    if (!ReadDds({reinterpret_cast<const u8 *>(bytes.data()), static_cast<u32>(bytes.size())}, picture))
+    {
+        picture = {.mPixels = kBlack};
+    }
+    WriteTextureResource(file, mission.mPicture, picture);
+}
+
+/// What players are told while they wait.
+static void AddHints(DataSet &data)
+{
+    constexpr const char *kHints[] = {
+        "Head", "Breath", "Wind", "Noise", "Powder", "Wounds", "Bottles", "Gold", "Bodies", "Silent"};
+    std::vector<BlueprintAttributeData> attributes;
+    for (const char *hint : kHints)
+    {
+        char name[16];
+        FormatString(name, sizeof name, "Hint%02d", static_cast<u32>(attributes.size()));
+        attributes.push_back(BlueprintAttributeData::Hash(name, HashName((std::string("Advice.") + hint).c_str())));
+    }
+    data.AddBlueprint("LoadingScreen",
+                      {HashName("Hints"), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+}
+
+void AddMissions(DataSet &data)
+{
+    AddHints(data);
+    for (const Mission &mission : kMissions)
+    {
+        AddEntry(data, mission, GameMode::Solo, mission.mKey);
+        AddEntry(data, mission, GameMode::CoopCampaign, std::string(mission.mKey) + ".Together");
+        AddPicture(data, mission);
+    }
+}
+}

@@ -1,0 +1,103 @@
+#include "frontend/screens/game_options.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "game/moves/player/control_options.h"
+#include "online/profile/player_profile.h"
+#include "online/profile/profile_files.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+namespace Kovra
+{
+namespace
+{
+struct Option
+{
+    const char16_t *mVariable;
+    bool GamePreferences::*mSwitch;
+};
+
+#define GAME(name) u"Frontend.Options.Game." name
+constexpr Option kOptions[] = {
+    {GAME("Subtitles"), &GamePreferences::mHasSubtitles},
+    {GAME("DialogueSubtitles"), &GamePreferences::mHasDialogueSubtitles},
+    {GAME("TutorialsEnabled"), &GamePreferences::mHasTutorials},
+    {GAME("Vibration"), &GamePreferences::mVibrates},
+    {GAME("AdversarialBulletCam"), &GamePreferences::mHasAdversarialBulletCams},
+    {GAME("CoopBulletCam"), &GamePreferences::mHasCoopBulletCams},
+    {GAME("DisplayObjectiveMarkers"), &GamePreferences::mShowsObjectiveMarkers},
+    {GAME("KeepScopeZoomLevel"), &GamePreferences::mKeepsScopeZoom},
+};
+
+constexpr i32 kMostBulletCams = 4;
+i32 sBulletCams; // console variable
+}
+
+/// The controls have their own copy of what concerns them.
+static bool ApplyOptions(bool showHelp)
+{
+    if (!showHelp)
+    {
+        gPlayerProfile.mBulletCamFrequency = static_cast<u32>(sBulletCams);
+        gControlOptions.mVibrates = gPlayerProfile.mOptions.mVibrates;
+        gControlOptions.mKeepsZoom = gPlayerProfile.mOptions.mKeepsScopeZoom;
+        gControlOptions.mBulletCams = static_cast<f32>(sBulletCams) / kMostBulletCams;
+    }
+    return true;
+}
+
+static bool OpenPage(bool showHelp)
+{
+    sBulletCams = showHelp ? sBulletCams : static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
+    return true;
+}
+
+static bool ClosePage(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ApplyOptions(false);
+        ChangeProfile(ProfileFile::Settings);
+        SaveProfile();
+    }
+    return true;
+}
+
+static bool SetToDefaults(bool showHelp)
+{
+    if (!showHelp)
+    {
+        gPlayerProfile.mOptions = {};
+        sBulletCams = static_cast<i32>(PlayerProfile().mBulletCamFrequency);
+        ApplyOptions(false);
+    }
+    return true;
+}
+
+static bool PrintBulletCams(bool showHelp)
+{
+    char key[32];
+    FormatString(key, sizeof key, "BulletCams.%d", sBulletCams);
+    const char16_t *text = showHelp ? nullptr : FindText(HashName(Names::kMenuTexts), HashName(key));
+    return showHelp || ConsolePrintLine(text ? text : u"");
+}
+
+void RegisterGameOptions()
+{
+    for (const Option &option : kOptions)
+    {
+        RegisterBoolVariable(option.mVariable, &(gPlayerProfile.mOptions.*option.mSwitch));
+    }
+    sBulletCams = static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
+    RegisterIntVariable(u"Profile.BulletCamFrequency", &sBulletCams, 0, kMostBulletCams);
+    RegisterCommand(GAME("OnInit"), OpenPage);
+    RegisterCommand(GAME("OnUpdate"), ApplyOptions);
+    RegisterCommand(GAME("OnDeInit"), ClosePage);
+    RegisterCommand(GAME("PopBulletCamFrequency"), PrintBulletCams);
+    RegisterCommand(GAME("SetToDefaults"), SetToDefaults);
+}
+#undef GAME
+}

@@ -1,0 +1,172 @@
+#include "frontend/screens/loading_page.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/maths/random.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "core/time/clock.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "gui/core/page_registry.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/text/text_tables.h"
+#include "resources/textures/texture_names.h"
+
+namespace Kovra
+{
+namespace
+{
+bool sIsRequested;
+bool sWaits; // console variable: all is loaded, and the player reads
+bool sIsOver;
+bool sHasHint; // chosen for this load
+NameHash sHint;
+RandomState sRandom; // its own: a game goes the same way whatever is shown while it loads
+f32 sMatchStartTime;
+}
+
+void RequestBriefing()
+{
+    sIsRequested = true;
+}
+
+bool IsBriefingWanted()
+{
+    return sIsRequested && !IsMultiplayerGame() && !gGameSettings.mIsBenchmark;
+}
+
+void ResetLoadingPage()
+{
+    sWaits = sIsOver = sHasHint = false;
+    sMatchStartTime = 0;
+}
+
+bool IsBriefingOver()
+{
+    if (IsBriefingWanted() && !sIsOver)
+    {
+        sWaits = true;
+        return false;
+    }
+    sIsRequested = sWaits = false;
+    return true;
+}
+
+bool IsWaitingForPlayer()
+{
+    return sWaits;
+}
+
+// The hint
+
+static const char16_t *FindHintText(NameHash key)
+{
+    return FindText(HashName(Names::kMenuTexts), key);
+}
+
+/// As the data number them: "Hint00", "Hint01" and so on.
+static NameHash GetHint(const Blueprint *hints, u32 index)
+{
+    char name[16];
+    FormatString(name, sizeof name, "Hint%02d", index);
+    return GetBlueprintInt(hints, HashName(name), 0);
+}
+
+static void ChooseHint()
+{
+    const NameHash screen = GetBlueprintInt(GetActorBlueprint(), ActorRulesAttribute::kLoadingScreen, 0);
+    const Blueprint *hints = FindBlueprint(HashName("LoadingScreen"), screen);
+    u32 count = 0;
+    while (GetHint(hints, count) != 0)
+    {
+        ++count;
+    }
+    sHint = 0;
+    sRandom.y ^= static_cast<u32>(ReadPerformanceCounter());
+    for (u32 attempt = 0; attempt < count && !FindHintText(sHint); ++attempt)
+    {
+        sHint = GetHint(hints, (StepRandom(sRandom) >> 1) % count);
+    }
+}
+
+static bool PrintHint(bool showHelp)
+{
+    if (showHelp || sHint == 0)
+    {
+        return showHelp;
+    }
+    const char16_t *text = FindHintText(sHint);
+    return ConsolePrintLine(text ? text : u"");
+}
+
+// The briefing
+
+static void ShowMission()
+{
+    const LevelEntry *level = FindLevelEntry(GetCurrentLevelName());
+    const MenuPage *page = FindMenuPage(HashName(Names::kLevelLoadingPage));
+    if (!level || !page)
+    {
+        return;
+    }
+    const auto find = [page](const char *name) { return page->FindChildByNameHash(HashName(name), true); };
+    if (TextElement *name = AsText(find("Loadout.Mission")))
+    {
+        name->SetTextElementText(GetLevelDisplayName(*level));
+    }
+    if (TextElement *text = AsText(find("Loadout.Briefing")))
+    {
+        text->SetTextElementText(GetLevelBriefing(*level));
+    }
+    const char *path = GetLevelImagePath(*level, true);
+    if (ImageElement *picture = path ? AsImage(find("Loadout.Picture")) : nullptr)
+    {
+        picture->mTexture = AcquireTextureIndex(path);
+        picture->mColour.w = 1;
+    }
+}
+
+/// page: 0 for the briefing, 1 for the choice of weapons in games against each other.
+static bool OpenLoadingPage(i32 page, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument)
+    {
+        return true;
+    }
+    if (!sHasHint)
+    {
+        sHasHint = true;
+        ChooseHint();
+    }
+    if (page == 0 && !IsAdversarialGame())
+    {
+        ShowMission();
+    }
+    return true;
+}
+
+static bool Begin(bool showHelp)
+{
+    sIsOver |= !showHelp && sWaits;
+    return true;
+}
+
+void RegisterLoadingPage()
+{
+    sIsRequested = false;
+    sHint = 0;
+    ResetLoadingPage();
+    RegisterIntCommand(u"Frontend.LoadingScreen.OnInit", OpenLoadingPage);
+    RegisterCommand(u"Frontend.LoadingScreen.PopulateHintText", PrintHint);
+    RegisterCommand(u"Frontend.LoadingScreen.Begin", Begin);
+    RegisterBoolVariable(u"Frontend.LoadingScreen.IsWaiting", &sWaits);
+    RegisterFloatVariable(u"Frontend.LoadingScreen.MatchStartTime", &sMatchStartTime, 0, 10);
+}
+}

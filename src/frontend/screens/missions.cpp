@@ -1,0 +1,295 @@
+#include "frontend/screens/missions.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "frontend/screens/career_statistics.h"
+#include "game/characters/game_statistics.h"
+#include "gui/core/open_pages.h"
+#include "gui/elements/row_content.h"
+#include "online/profile/campaign_progress.h"
+#include "online/profile/player_profile.h"
+#include "online/profile/profile_files.h"
+#include "play/flow_hooks.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/textures/texture_names.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+/// Of the selected mission, for pages.
+struct MissionRecord
+{
+    i32 mBottles = 0, mFoundBottles = 0;
+    i32 mGold = 0, mFoundGold = 0;
+    i32 mBestScore = 0;
+    bool mIsCompletedOnHard = false;
+};
+
+constexpr i32 kAllMissions = 100;
+
+MissionRecord sRecord;
+i32 sSelected = kNoMission;
+i32 sShown;       // row of the page
+i32 sLatest;      // that he has reached
+bool sIsUnlocked; // by a cheat
+}
+
+template <u32 kSize>
+static i32 CountFound(const bool (&found)[kSize], u32 first, u32 count)
+{
+    return static_cast<i32>(std::count(found + first, found + first + count, true));
+}
+
+static MissionRecord GetRecord(u32 mission)
+{
+    using Profile = PlayerProfile;
+    const Profile &profile = gPlayerProfile;
+    MissionRecord record;
+    record.mBottles = Profile::kBottlesInMission;
+    record.mGold = Profile::kGoldInMission;
+    record.mFoundBottles = CountFound(profile.mFoundBottles,
+                                      Profile::kFirstBottle + mission * Profile::kBottlesInMission,
+                                      Profile::kBottlesInMission);
+    record.mFoundGold = CountFound(
+        profile.mFoundGold, Profile::kFirstGold + mission * Profile::kGoldInMission, Profile::kGoldInMission);
+    record.mBestScore = static_cast<i32>(std::min(profile.mBestScores[mission], 0x7FFFFFFFu));
+    return record;
+}
+
+void SelectMission(i32 mission)
+{
+    sSelected = mission;
+    if (mission < 0)
+    {
+        return;
+    }
+    const u32 place = static_cast<u32>(mission);
+    char path[96];
+    if (GetLevelPath(GetLevelNameHash(place, LevelList::Solo), path, sizeof path))
+    {
+        SetCurrentLevelPath(path);
+    }
+    if (place < kLevelsInList)
+    {
+        sRecord = GetRecord(place);
+    }
+}
+
+i32 GetSelectedMission()
+{
+    return sSelected;
+}
+
+void KeepMissionScore()
+{
+    const i32 mission = FindLevelIndex(GetCurrentLevelName(), LevelList::Solo);
+    const u32 score = GetGameStats().mCounters[static_cast<u32>(Statistic::Score)];
+    if (mission >= 0 && score > gPlayerProfile.mBestScores[mission])
+    {
+        gPlayerProfile.mBestScores[mission] = score;
+        ChangeProfile(ProfileFile::Settings);
+    }
+}
+
+// The page shows a card for each mission that there is.
+
+/// Null behind the last.
+static const LevelEntry *FindMissionOfRow(i32 row, u32 &outPlace)
+{
+    for (outPlace = 0; outPlace < kLevelsInList; ++outPlace)
+    {
+        const LevelEntry *level = GetListedLevel(outPlace, LevelList::Solo);
+        if (level && row-- == 0)
+        {
+            return level;
+        }
+    }
+    return nullptr;
+}
+
+static bool PrintText(const char16_t *text)
+{
+    return ConsolePrintLine(text ? text : u"");
+}
+
+static bool PrintNumbers(i32 first, i32 second)
+{
+    char16_t text[32];
+    FormatWideString(text, std::size(text), u"%d / %d", first, second);
+    return ConsolePrintLine(text);
+}
+
+static bool PrintName(const LevelEntry &level, u32)
+{
+    return PrintText(GetLevelDisplayName(level));
+}
+
+static bool ShowPicture(const LevelEntry &level, u32)
+{
+    const char *path = GetLevelImagePath(level, false);
+    ImageSource source;
+    source.mTexture = path ? AcquireTextureIndex(path) : kNoTexture;
+    source.mHasTextureRect = false;
+    return ApplyImageSourceToTarget(source);
+}
+
+static bool IsReached(u32 place)
+{
+    return sIsUnlocked || place <= GetCampaignProgressIndex(true);
+}
+
+static bool PrintIsLocked(const LevelEntry &, u32 place)
+{
+    return ConsolePrintLine(IsReached(place) ? u"0" : u"1");
+}
+
+/// For commands that get the number of a card.
+template <bool (*Function)(const LevelEntry &, u32)>
+static bool ForCard(i32 row, bool noArgument, bool showHelp)
+{
+    u32 place = 0;
+    const LevelEntry *level = showHelp || noArgument ? nullptr : FindMissionOfRow(row, place);
+    return showHelp || (level && Function(*level, place));
+}
+
+/// What the page tells about the card that has the focus, by its line.
+static bool PrintDetail(i32 line, bool, bool showHelp)
+{
+    u32 place = 0;
+    const LevelEntry *level = showHelp ? nullptr : FindMissionOfRow(std::max(sShown, 0), place);
+    if (!level)
+    {
+        return showHelp;
+    }
+    const MissionRecord record = GetRecord(place);
+    char16_t score[16];
+    switch (line)
+    {
+    case 0:
+        return PrintText(GetLevelDisplayName(*level));
+    case 1:
+        return PrintText(GetLevelDescription(*level));
+    case 2:
+        return PrintNumbers(record.mFoundBottles, record.mBottles);
+    case 3:
+        return PrintNumbers(record.mFoundGold, record.mGold);
+    case 4:
+        FormatWideString(score, std::size(score), record.mBestScore > 0 ? u"%d" : u"–", record.mBestScore);
+        return ConsolePrintLine(score);
+    default:
+        return false;
+    }
+}
+
+static bool OpenMissions(bool showHelp)
+{
+    if (!showHelp)
+    {
+        sLatest = sIsUnlocked ? kAllMissions : static_cast<i32>(GetCampaignProgressIndex(true));
+    }
+    return true;
+}
+
+/// The difficulty comes next.
+static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
+{
+    u32 place = 0;
+    if (showHelp || noArgument || !FindMissionOfRow(row, place) || !IsReached(place))
+    {
+        return showHelp;
+    }
+    SelectMission(static_cast<i32>(place));
+    return LeadToPage(HashName(Names::kStartDifficultyPage));
+}
+
+static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument)
+    {
+        return false;
+    }
+    SelectMission(mission);
+    return true;
+}
+
+// The campaign's page: what he has found in all missions that there are.
+
+static bool PrintFound(i32 MissionRecord::*found, i32 MissionRecord::*all)
+{
+    MissionRecord sum;
+    for (u32 place = 0; place < kLevelsInList; ++place)
+    {
+        if (GetListedLevel(place, LevelList::Solo))
+        {
+            const MissionRecord record = GetRecord(place);
+            sum.*found += record.*found;
+            sum.*all += record.*all;
+        }
+    }
+    return PrintNumbers(sum.*found, sum.*all);
+}
+
+static bool PrintPlayedTime()
+{
+    constexpr u32 kPlayTimeId = 1075;
+    const u32 seconds = GetCareerValue(kPlayTimeId, Career::Campaign);
+    char16_t text[32];
+    FormatWideString(text, std::size(text), u"%02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+    return ConsolePrintLine(text);
+}
+
+static void RegisterRecord()
+{
+#define SELECT(name) u"Frontend.SinglePlayer.MissionSelect." name
+    constexpr i32 kMostBottles = 40, kMostGold = 50, kMostPoints = 0x7FFFFFFF;
+    RegisterIntVariable(SELECT("LatestMissionIndex"), &sLatest, 0, kAllMissions);
+    RegisterIntVariable(SELECT("NumBottlesInLevel"), &sRecord.mBottles, 0, kMostBottles);
+    RegisterIntVariable(SELECT("CollectedBottlesInLevel"), &sRecord.mFoundBottles, 0, kMostBottles);
+    RegisterIntVariable(SELECT("NumGoldInLevel"), &sRecord.mGold, 0, kMostGold);
+    RegisterIntVariable(SELECT("CollectedGoldInLevel"), &sRecord.mFoundGold, 0, kMostGold);
+    RegisterIntVariable(SELECT("HighestScoreLevel"), &sRecord.mBestScore, 0, kMostPoints);
+    RegisterBoolVariable(SELECT("CompletedOnHard"), &sRecord.mIsCompletedOnHard);
+    RegisterIntVariable(SELECT("Row"), &sShown, kNoMission, kLevelsInList - 1);
+}
+
+void RegisterMissionCommands()
+{
+    sRecord = {};
+    sSelected = kNoMission;
+    sShown = sLatest = 0;
+    sIsUnlocked = false;
+    gFlowHooks.mEnterSoloLevel = NoteCampaignLevel;
+    RegisterRecord();
+    RegisterBoolVariable(u"Frontend.Cheat.UnlockLevels", &sIsUnlocked);
+    RegisterCommand(SELECT("OnInit"), OpenMissions);
+    RegisterCommand(SELECT("OnUpdate"), [](bool) { return true; });
+    RegisterCommand(SELECT("OnDeInit"), [](bool) { return true; });
+    RegisterIntCommand(SELECT("SetMissionIndex"), SetMissionIndex);
+    RegisterUnsignedCommand(SELECT("PopulateName"), ForCard<PrintName>);
+    RegisterUnsignedCommand(SELECT("PopulatePicture"), ForCard<ShowPicture>);
+    RegisterUnsignedCommand(SELECT("IsLocked"), ForCard<PrintIsLocked>);
+    RegisterUnsignedCommand(SELECT("PopulateDetail"), PrintDetail);
+    RegisterIntCommand(SELECT("Choose"), ChooseCard);
+#undef SELECT
+    RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateBottlesFound",
+                            [](i32, bool, bool showHelp) {
+                                return showHelp || PrintFound(&MissionRecord::mFoundBottles, &MissionRecord::mBottles);
+                            });
+    RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateGoldFound",
+                            [](i32, bool, bool showHelp)
+                            { return showHelp || PrintFound(&MissionRecord::mFoundGold, &MissionRecord::mGold); });
+    RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulatePlayedTime",
+                            [](i32, bool, bool showHelp) { return showHelp || PrintPlayedTime(); });
+    RegisterCommand(u"Frontend.SinglePlayer.Campaign.AllowMissionSelect",
+                    [](bool showHelp) { return showHelp || ConsolePrintLine(u"1"); });
+}
+}

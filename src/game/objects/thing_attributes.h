@@ -1,0 +1,35 @@
+#pragma once
+
+// Blueprints of things, for the game and for the builder of its data.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kBlastCategory = 0xB45FD2E8;
+namespace BlastAttribute
+{
+inline constexpr NameHash kDamageType = 0x2E590A59;
+inline constexpr NameHash kInnerDamage = 0x6DD81B43;
+inline constexpr NameHash kInnerDistance = 0x911AC639, kOuterDistance = 0xD321C6E6; // metres
+inline constexpr NameHash kInnerImpulse = 0xEB311BC9;
+}
+
+/// Of what lies there to be taken. Rounds: WeaponAttribute::kAmmoType.
+namespace PickupAttribute
+{
+inline constexpr NameHash kKind = 0xC689FBB6; // PickupKind
+inline constexpr NameHash kItem = 0x86DFF4E0, kWeapon = 0x9AB887F7;
+inline constexpr NameHash kQuantity = 0xB368648B;
+inline constexpr NameHash kRespawnInterval = 0x98A44BF5; // seconds; 0: it is gone for good
+inline constexpr NameHash kTakenSound = 0x98322A24;
+}
+
+/// Of single items that somebody carries.
+namespace ItemAttribute
+{
+inline constexpr NameHash kHealth = 0x7D2106EC, kHealingTime = 0xBB35737F;       // so much, in so many seconds
+inline constexpr NameHash kShortestWire = 0xCC9B78CB, kLongestWire = 0xBF819EDD; // metres
+inline constexpr NameHash kFacesItsWay = 0xCFBD765D;                             // false: it tumbles as it flies
+}
+}

@@ -1,0 +1,100 @@
+#include "net/game/lasting_messages.h"
+
+#include "core/containers/dynamic_array.h"
+#include "entity/messages/message_router.h"
+
+#include <cstddef>
+#include <cstring>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kNoKey = ~0u;
+
+struct LastingRow
+{
+    MessageId mId;
+    u32 mKey;                  // where in the payload it says what it is about; kNoKey: there is only one
+    MessageId mEndedBy = {};   // a message with the same key in front
+    bool mIsForPlayer = false; // else for the services of his machine
+};
+
+constexpr LastingRow kRows[] = {
+    {MessageId::QueueMixerPreset, offsetof(MixerPresetPayload, mPreset), MessageId::UnqueueMixerPreset},
+    {MessageId::SetMusicState, kNoKey},
+    {MessageId::SetSoundZone, offsetof(SoundZonePayload, mZone)},
+    {MessageId::SetTextureAnimation, offsetof(TextureAnimationPayload, mAnimation)},
+    {MessageId::ShowPrompt, offsetof(PromptPayload, mSlot), MessageId::HidePrompt, true},
+};
+
+struct Lasting
+{
+    const LastingRow *mRow;
+    u32 mKey;
+    EntityMessage *mMessage;
+};
+DynamicArray<Lasting> sLasting; // in the order in which they were told
+}
+
+static u32 ReadKey(const EntityMessage &message, u32 offset)
+{
+    u32 key = 0;
+    if (offset != kNoKey && message.mPayloadSize >= offset + sizeof(key))
+    {
+        memcpy(&key, static_cast<const u8 *>(message.mPayload) + offset, sizeof(key));
+    }
+    return key;
+}
+
+static void Forget(const LastingRow &row, u32 key)
+{
+    for (u32 i = sLasting.GetCount(); i-- != 0;)
+    {
+        if (sLasting[i].mRow == &row && sLasting[i].mKey == key)
+        {
+            ReleaseEntityMessage(sLasting[i].mMessage);
+            sLasting.RemoveArrayElements(i);
+        }
+    }
+}
+
+void NoteLastingMessage(const EntityMessage &message)
+{
+    for (const LastingRow &row : kRows)
+    {
+        if (message.mId == row.mEndedBy)
+        {
+            Forget(row, ReadKey(message, 0));
+        }
+        else if (message.mId == row.mId)
+        {
+            const u32 key = ReadKey(message, row.mKey);
+            Forget(row, key);
+            EntityMessage *copy = CloneEntityMessage(message);
+            if (copy && !sLasting.GrowAndAppend({&row, key, copy}))
+            {
+                ReleaseEntityMessage(copy);
+            }
+        }
+    }
+}
+
+void TellLastingMessages(EntityId player)
+{
+    for (const Lasting &lasting : sLasting)
+    {
+        RepostEntityMessage(
+            *lasting.mMessage, lasting.mRow->mIsForPlayer ? ToPlayer : ToMachineOfPlayer, player, Reliability::Yes);
+    }
+}
+
+void ForgetLastingMessages()
+{
+    for (const Lasting &lasting : sLasting)
+    {
+        ReleaseEntityMessage(lasting.mMessage);
+    }
+    sLasting.ClearBuffer();
+}
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+// How far the player has come in the campaign, alone and with friends.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// He enters a level of the list. What he has reached that way he may choose from then on.
+void NoteCampaignLevel(NameHash level);
+
+/// Place in the list of the farthest one: LevelList::Solo, or what he has reached either way.
+u32 GetCampaignProgressIndex(bool isAlone);
+}

@@ -1,0 +1,123 @@
+// The campaign in the menus: its missions, how hard they are, and what the player has found and won in them.
+
+#include "frontend/screens/missions.h"
+#include "gui/widgets/list_box.h"
+#include "online/profile/campaign_progress.h"
+#include "online/profile/player_profile.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "resources/levels/level_catalogue.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+static std::u16string AskDetail(u32 line)
+{
+    GUICommandBinding command;
+    SetBindingName(command, "Frontend.SinglePlayer.MissionSelect.PopulateDetail");
+    CommandAnswer answer;
+    RunForAnswer(command, std::to_string(line).c_str(), answer);
+    return answer.mText;
+}
+
+class CampaignMenuWith : public testing::TestWithParam<Device>
+{
+};
+
+TEST_P(CampaignMenuWith, StartsTheMissionOfACard)
+{
+    Player player(kWithPictures, GetParam());
+    ASSERT_TRUE(player.Choose("TitlePage.Start"));
+    gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + 2] = true;
+    gPlayerProfile.mFoundGold[PlayerProfile::kFirstGold] = gPlayerProfile.mFoundGold[PlayerProfile::kFirstGold + 4] =
+        true;
+    gPlayerProfile.mBestScores[0] = 4200;
+    ASSERT_TRUE(player.Choose("MainMenuPage.Play") && player.See(Names::kCampaignPage));
+    player.TakePicture("campaign");
+    ASSERT_TRUE(player.Choose("Campaign.Missions") && player.See(Names::kMissionsPage));
+    player.Wait(0.5f);
+    player.TakePicture("missions");
+    EXPECT_EQ(AskDetail(0), u"Last Light");
+    EXPECT_EQ(AskDetail(2), u"1 / 4");
+    EXPECT_EQ(AskDetail(3), u"2 / 5");
+    EXPECT_EQ(AskDetail(4), u"4200");
+
+    const ListBox *cards = AsListBox(FindGUIWidget(HashName("Missions.Cards")));
+    ASSERT_TRUE(cards && cards->GetFilledCount() > 0);
+    if (GetParam() == Device::Mouse)
+    {
+        const Rect card = cards->GetItem(0)->GetRect();
+        player.PointAt((card.mMin.x + card.mMax.x) / 2, (card.mMin.y + card.mMax.y) / 2);
+        player.Click();
+    }
+    else
+    {
+        GetParam() == Device::Pad ? player.PressPad(kPadA) : player.PressKey(kKeyReturn);
+    }
+    ASSERT_TRUE(player.See(Names::kStartDifficultyPage));
+    EXPECT_EQ(GetSelectedMission(), 0);
+    player.TakePicture("difficulty");
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMissionsPage)) << "one can think again";
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kCampaignPage));
+    EXPECT_EQ(GetSelectedMission(), kNoMission);
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST_P(CampaignMenuWith, MixesADifficulty)
+{
+    Player player(kWithPictures, GetParam());
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
+                player.Choose("Campaign.New"));
+    ASSERT_TRUE(player.Choose("StartDifficulty.own") && player.See(Names::kStartMixPage));
+    player.Wait(0.3f);
+    const auto change = [&player](const char *line, u32 key, u32 button, i32 expected)
+    {
+        ListBox *list = AsListBox(FindGUIWidget(HashName(line)));
+        ASSERT_TRUE(list);
+        EXPECT_EQ(list->GetSelection(), 1) << "as it was before: medium";
+        if (GetParam() == Device::Mouse)
+        {
+            const u32 arrow = expected > 1 ? list->mControls.mDownArrowId : list->mControls.mUpArrowId;
+            const Rect place = list->FindChildById(arrow)->GetRect();
+            player.PointAt((place.mMin.x + place.mMax.x) / 2, (place.mMin.y + place.mMax.y) / 2);
+            player.Click();
+        }
+        else
+        {
+            for (u32 step = 0; step < 8 && Player::GetFocus() != line; ++step)
+            {
+                GetParam() == Device::Pad ? player.PressPad(kPadDown) : player.PressKey(kKeyDown);
+            }
+            GetParam() == Device::Pad ? player.PressPad(button) : player.PressKey(key);
+        }
+        player.Wait(0.2f);
+        EXPECT_EQ(list->GetSelection(), expected) << line;
+    };
+    change("StartMix.Enemies", kKeyLeft, kPadLeft, 0);
+    change("StartMix.Signs", kKeyRight, kPadRight, 2);
+    player.TakePicture("difficulty_mix");
+    ASSERT_TRUE(player.Choose("StartMix.Start"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
+    const GameRuleOptions &options = gGameSettings.mOptions;
+    EXPECT_EQ(options.mDifficulty, 0u);
+    EXPECT_EQ(options.mAiDifficulty, HashName("easy"));
+    EXPECT_EQ(options.mWeaponDifficulty, HashName("medium"));
+    EXPECT_EQ(options.mTacticalDifficulty, HashName("hard"));
+    EXPECT_EQ(gPlayerProfile.mDifficulty.mPreset, 0u);
+    EXPECT_EQ(gPlayerProfile.mMissionDifficulty, DifficultyChoice()) << "missions by themselves have their own";
+    EXPECT_EQ(GetCurrentLevelName(), HashName("Fort_LVL01"));
+    EXPECT_EQ(gPlayerProfile.mProgress.mFarthestAlone, HashName("Fort_LVL01"));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Devices, CampaignMenuWith, testing::Values(Device::Keyboard, Device::Mouse, Device::Pad),
+                         [](const auto &test) {
+                             return test.param == Device::Keyboard ? "Keyboard"
+                                    : test.param == Device::Mouse  ? "Mouse"
+                                                                   : "Pad";
+                         });
+}
