@@ -30,7 +30,7 @@ public:
         const std::string data = program.parent_path().parent_path() / "game";
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         SimulateWindow(true);
-        if (!StartApplication(arguments, data.c_str()))
+        if (!StartApplication((std::string(arguments) + " -user=Benchmark").c_str(), data.c_str()))
         {
             __builtin_trap();
         }
