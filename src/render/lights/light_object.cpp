@@ -170,7 +170,7 @@ static void FillRenderLight(RenderLight &light, const LightDefinition &definitio
     case LightKind::Spot:
         return FillProjectedLight(light, definition, detailOffset);
     case LightKind::Global:
-        return light.Set(RenderLight::Global, true);
+        return MakeRenderLightGlobal(light);
     }
 }
 
