@@ -172,7 +172,6 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
     Begin(2);
     const World before = Guest().Ask(Look);
     Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
-    Guest().Do([](GameDriver &) { RequestLevelRestart(false); }); // as the host tells him
     const auto isPlayed = [&](LevelState state)
     {
         const auto ask = [state](GameDriver &) { return GetLevelState() == state; };

@@ -59,6 +59,9 @@ public:
     /// A part stays where it is from now on. False when it did already.
     bool ReleaseMemberPhysicsBlock(u32 path);
 
+    /// It is something to be found: players who have found it before don't see it any more.
+    void SetFoundItem(i32 item) { mGameValue = item; }
+
     /// Somebody drives it from now on, as its blueprint says. Nothing happens when there is one, or nobody can.
     void CreateAiController();
     void DestroyAiController();
@@ -157,7 +160,7 @@ private:
     Motion mInitialMotion;
     Vector3 mPlaneNormal = kWorldUp;
     Vector3 mPlanePoint;
-    i32 mGameValue = -1;
+    i32 mGameValue = -1; // the item that is found with it
     u32 mGameFlags = 0;
 
     ObjectAi *mAi = nullptr;
