@@ -214,11 +214,12 @@ void Describe(const ClientObject &object, Thing &thing)
     else if (const ObjectiveClient *objective = GetObjectiveClients().FindClassInstance(id))
     {
         const ObjectiveContent &content = objective->GetContent();
-        write("objective, state %u, count %u, clock %s %d",
+        write("objective, state %u, count %u, clock %s",
               u32(content.mState),
               content.mCount,
-              objective->IsTimerRunning() ? "at" : "off",
-              i32(objective->GetTimeLeft() / 2));
+              objective->IsTimerRunning() ? "on" : "off");
+        thing.mPlace.x = objective->GetTimeLeft(); // a second counts as a metre
+        thing.mTolerance = 0.5f;
     }
     else if (const InteractionTriggerClient *trigger = GetInteractionTriggerClients().FindClassInstance(id))
     {
