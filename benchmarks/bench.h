@@ -2,6 +2,8 @@
 
 #include "core/types.h"
 
+#include <ctime>
+
 namespace Kovra
 {
 
@@ -14,6 +16,14 @@ f64 MeasureSeconds(u32 runs, Function &&function);
 void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target);
 
 f64 GetBenchmarkTime();
+
+/// Of this thread, seconds: a frame in which others had the processor is no long one.
+inline f64 GetWorkedTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return f64(time.tv_sec) + f64(time.tv_nsec) * 1e-9;
+}
 
 /// Keeps the compiler from dropping a computation whose result nobody reads.
 template <class T>

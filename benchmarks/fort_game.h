@@ -2,6 +2,7 @@
 
 // The program in the fort, as players have it but without a window. Time only passes in steps.
 
+#include "bench.h"
 #include "core/console/run.h"
 #include "core/maths/random.h"
 #include "flow/app_state.h"
@@ -16,7 +17,6 @@
 #include "tests/support/test_clock.h"
 
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 
 namespace Kovra
@@ -30,7 +30,7 @@ public:
         const std::string data = program.parent_path().parent_path() / "game";
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         SimulateWindow(true);
-        if (!StartApplication(arguments, data.c_str()))
+        if (!StartApplication((std::string(arguments) + " -user=Benchmark").c_str(), data.c_str()))
         {
             __builtin_trap();
         }
@@ -38,8 +38,10 @@ public:
         SeedRandom(1);
         StepUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; });
         const std::string start = std::string("Core.StartGame ") + Names::kFortLevel;
+        const f64 click = GetWorkedTime();
         RunConsoleLine(std::u16string(start.begin(), start.end()).c_str());
         StepUntil([] { return GetLevelState() == LevelState::Play; });
+        mLoadingTime = GetWorkedTime() - click;
     }
     ~FortGame() { StopApplication(); }
 
@@ -62,6 +64,8 @@ public:
         drudge->ReplicateState(kNoEntity, true);
     }
 
+    f64 mLoadingTime; // seconds of work from the click to the first frame of play, the loader's included
+
 private:
     template <class Condition>
     static void StepUntil(Condition &&condition)
@@ -77,12 +81,4 @@ private:
 
     const TestClock mClock;
 };
-
-/// Of this thread, seconds: a frame in which others had the processor is no long one.
-inline f64 GetWorkedTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return f64(time.tv_sec) + f64(time.tv_nsec) * 1e-9;
-}
 }

@@ -16,10 +16,10 @@ namespace Kovra
 static constexpr u32 kLamps = 2000;
 static constexpr u32 kFrames = 200;
 
-static void AddLamps()
+static void AddLamps(u32 count)
 {
     RandomState random = {3, 9};
-    for (u32 i = 0; i < kLamps; ++i)
+    for (u32 i = 0; i < count; ++i)
     {
         if (RenderLight *light = AllocRenderLight())
         {
@@ -62,10 +62,28 @@ static void SwitchAndCullFrame()
     CullFrame();
 }
 
+/// As the owner of a lamp does that swings in the wind.
+static void SwingOneFrame()
+{
+    RenderLight &light = *GetRenderLightPool().GetPoolItem(7);
+    const f32 x = light.mPosition.x + 0.01f;
+    ThawLightSet();
+    ResetRenderLight(light);
+    light.mPosition = {x, -3, 0};
+    light.mRange = 8;
+    UpdateRenderLightProjection(light);
+    ++gFrameTimer.mFrameCounter;
+    UpdateLightTree();
+}
+
 void Bench_lights()
 {
     SetUpMainView();
-    AddLamps();
+    AddLamps(500);
+    SwingOneFrame();
+    ReportBenchmark("light tree: one of 500 lamps moves", MeasureSeconds(kFrames, SwingOneFrame), 0, 50e-6);
+    ResetLights();
+    AddLamps(kLamps);
     const f64 time = MeasureSeconds(kFrames, CullFrame);
     const VisibleLights &visible = GetVisibleLights();
     char name[64];

@@ -156,33 +156,50 @@ static void GoToTheLastAttack()
     }
 }
 
-void Bench_play()
+/// False: the program has ended.
+static bool PlayFrames(u32 count, std::vector<FrameTimes> &outFrames)
 {
-    constexpr u32 kFrames = 400;
-    constexpr u32 kUnmeasured = 10;              // the driver prepares what is drawn for the first time
-    FortGame game("-subwindow -winsize=160,90"); // the size costs only the driver
-    ShowWorldPasses(false);                      // drawn in software, a picture takes long: only the measured ones are
-    GoToTheLastAttack();
-    ShowWorldPasses(true);
-    std::printf("play: %u of the dead\n", CountLivingEnemies());
-    std::vector<FrameTimes> frames;
+    constexpr u32 kUnmeasured = 10; // the driver prepares what is drawn for the first time
     gWatchStep = WatchStep;
-    for (u32 frame = 0; frame < kUnmeasured + kFrames; ++frame)
+    for (u32 frame = 0; frame < kUnmeasured + count; ++frame)
     {
         FeedMouseButton(0, frame % 70 < 2);
         sFrame = {frame};
         WatchStep("before the tasks");
         if (!FortGame::Step())
         {
-            return;
+            return false;
         }
         WatchStep(nullptr);
         if (frame >= kUnmeasured)
         {
-            frames.push_back(sFrame);
+            outFrames.push_back(sFrame);
         }
     }
     gWatchStep = nullptr;
+    return true;
+}
+
+void Bench_play()
+{
+    constexpr u32 kFrames = 400;
+    FortGame game("-subwindow -winsize=160,90"); // the size costs only the driver
+    ReportBenchmark("play: from the click on", game.mLoadingTime, 0, 0.5);
+    ShowWorldPasses(false); // drawn in software, a picture takes long: only the measured ones are
+    GoToTheLastAttack();
+    std::printf("play: %u of the dead\n", CountLivingEnemies());
+    std::vector<FrameTimes> undrawn, frames;
+    if (!PlayFrames(kFrames, undrawn))
+    {
+        return;
+    }
+    std::ranges::sort(undrawn, {}, &FrameTimes::mSeconds);
+    ReportBenchmark("play: half of all frames, undrawn", undrawn[kFrames / 2].mSeconds, 0, 1.4e-3);
+    ShowWorldPasses(true);
+    if (!PlayFrames(kFrames, frames))
+    {
+        return;
+    }
     PrintSubsystems(frames);
     std::ranges::sort(frames, {}, &FrameTimes::mSeconds);
     for (FrameTimes &frame : std::span(frames).last(kFrames / 50))

@@ -28,6 +28,7 @@
 #include "world/object_templates.h"
 #include "world/world_objects.h"
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -95,13 +96,14 @@ static void PlaceObject(ContainerRecord &record, u32 index)
     record.mTop->SetTransform({f32(index % 100), -0.25f, f32(index / 100)}, {});
 }
 
-static void PlaceContainer(u32 index)
+static EntityId PlaceContainer(u32 index)
 {
     auto *container = new ContainerEntity(kNoEntity);
     container->SetContent(kCrate, {1, {kStateOn}});
     container->SetPlace({f32(index % 100), -0.25f, f32(index / 100)}, {});
     container->ReapplyState();
     container->ReplicateState(kNoEntity, true);
+    return container->GetId();
 }
 
 static void UpdateContainers()
@@ -114,6 +116,50 @@ static void UpdateContainers()
     UpdateEntitySync(gFrameTimer.mFrameCounter % 6 == 0);
 }
 
+static DynamicArray<EntityId> PlaceContainers(u32 count)
+{
+    DynamicArray<EntityId> containers;
+    for (u32 i = 0; i < count; ++i)
+    {
+        containers.GrowAndAppend(PlaceContainer(i));
+    }
+    for (u32 frame = 0; frame < 240 && (frame < 10 || !GetAwakeBodies().IsEmpty()); ++frame)
+    {
+        StepPhysicsWorld(1.0f / 60);
+        UpdateContainers();
+    }
+    return containers;
+}
+
+static void CastOneRay()
+{
+    RayHit hit;
+    KeepResult(CastRay({.mStart = {50.5f, -3, 50}, .mDirection = kWorldDown, .mLength = 5}, hit));
+}
+
+/// In each frame one thing comes and another goes, somebody looks for what he sees, and a shot is fired.
+static void MeasureComingAndGoing()
+{
+    constexpr u32 kThings = 8000, kFrames = 600;
+    DynamicArray<EntityId> containers = PlaceContainers(kThings);
+    std::vector<f64> frames;
+    for (u32 frame = 0; frame < kFrames; ++frame)
+    {
+        const f64 start = GetWorkedTime();
+        const u32 changed = frame * 373 % kThings;
+        FindEntity(containers[changed])->MarkForDestroy();
+        containers[changed] = PlaceContainer(changed);
+        StepPhysicsWorld(1.0f / 60);
+        UpdateContainers();
+        VisibilityPass();
+        CastOneRay();
+        frames.push_back(GetWorkedTime() - start);
+    }
+    std::ranges::sort(frames);
+    ReportBenchmark("one of 8,000 things comes, one goes", frames[kFrames / 2], 0, 3e-3);
+    ReportBenchmark("the same, the longest frame", frames.back(), 0, 10e-3);
+}
+
 /// The same things as entities, not looked at, and shot at.
 static void MeasureContainers()
 {
@@ -122,15 +168,7 @@ static void MeasureContainers()
     StartLocalGame();
     StartPhysicalObjects();
     StartContainers();
-    for (u32 i = 0; i < kObjects; ++i)
-    {
-        PlaceContainer(i);
-    }
-    for (u32 frame = 0; frame < 240 && (frame < 10 || !GetAwakeBodies().IsEmpty()); ++frame)
-    {
-        StepPhysicsWorld(1.0f / 60);
-        UpdateContainers();
-    }
+    PlaceContainers(kObjects);
     ReportBenchmark("containers: update of 10,000 idle ones", MeasureSeconds(100, UpdateContainers), 0, 0.2e-3);
     SetUpMainView();
     SetViewPosition({50, -2, -20});
@@ -144,10 +182,11 @@ static void MeasureContainers()
     const auto shoot = []
     {
         ++gFrameTimer.mFrameCounter;
-        RayHit hit;
-        KeepResult(CastRay({.mStart = {50.5f, -3, 50}, .mDirection = kWorldDown, .mLength = 5}, hit));
+        CastOneRay();
     };
     ReportBenchmark("containers: a frame's first ray among 10,000", MeasureSeconds(100, shoot), 0, 0.5e-3);
+    TearDownWorld();
+    MeasureComingAndGoing();
     TearDownWorld();
     ClearVisibility();
     ResetMessageRouting();

@@ -34,6 +34,10 @@ u32 GetEffectCount()
 
 EffectInstance *FindEffect(EffectHandle handle)
 {
+    if (handle == kNoEffect)
+    {
+        return nullptr; // without waiting for the particles
+    }
     WaitEffectUpdate();
     const auto isBefore = [](const EffectInstance *effect, EffectHandle sought) { return effect->mHandle < sought; };
     EffectInstance **const place = std::lower_bound(sEffects.begin(), sEffects.end(), handle, isBefore);

@@ -130,7 +130,7 @@ static bool IsSomethingPending()
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsPlayerBusy();
+    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsAnyPlayerBusy();
 }
 
 // Going back
@@ -296,9 +296,13 @@ static bool PrintIsSaving(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
 }
 
+/// A guest has no entities that could be saved.
 static bool TakeCheckpointRequest(const EntityMessage &)
 {
-    RequestCheckpointSave();
+    if (RunsEntities())
+    {
+        RequestCheckpointSave();
+    }
     return true;
 }
 

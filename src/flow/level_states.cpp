@@ -371,9 +371,13 @@ void LeaveLevelStates()
     SwitchLevelPlayState();
 }
 
-/// Whether the level can go on.
+/// Whether the level can go on. Who reads how it has ended isn't disturbed when the host goes.
 static bool CanRunLevelStep()
 {
+    if (gLevelProgress.mState == LevelState::Results && IsShowingResults())
+    {
+        return true;
+    }
     const DisconnectReason reason =
         IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
     if (reason != DisconnectReason::None)

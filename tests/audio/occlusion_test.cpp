@@ -92,8 +92,8 @@ TEST_F(Occlusion, SoundThatGoesBehindWallsDullsBitByBit)
     const f32 clear = GetPeak(RunFrames());
     voice.SetVoicePosition({0, 0, 25});
     RunFrames(30);
-    EXPECT_NEAR(voice.mOcclusionCurrent, 0.29f, 0.015f);
-    RunFrames(50);
+    EXPECT_NEAR(voice.mOcclusionCurrent, 0.25f, 0.055f) << "it is noticed within 0.1 s";
+    RunFrames(60);
     EXPECT_EQ(voice.mOcclusionCurrent, 0.75f);
     EXPECT_LT(GetPeak(RunFrames()), clear / 4);
 
@@ -126,14 +126,24 @@ TEST_F(Occlusion, VoicesTakeTurnsWithinTheBudget)
     {
         voice->SetVoicePosition({0, 0, 15});
     }
-    std::vector<u32> raysByFrame;
-    for (u32 frame = 0; frame < 7; ++frame)
+    const auto countRays = [this]
     {
         sRays = 0;
         RunFrames();
-        raysByFrame.push_back(sRays);
+        return sRays;
+    };
+    u32 first = countRays();
+    for (u32 frame = 0; frame < 12 && first == 0; ++frame)
+    {
+        first = countRays();
     }
-    EXPECT_EQ(raysByFrame, (std::vector<u32>{0, 3, 3, 3, 1, 0, 3}));
+    std::vector<u32> raysByFrame = {first};
+    for (u32 frame = 1; frame < 10; ++frame)
+    {
+        raysByFrame.push_back(countRays());
+    }
+    EXPECT_EQ(raysByFrame, (std::vector<u32>{3, 3, 3, 1, 0, 0, 0, 0, 0, 0})) << "a round takes 0.1 s at least";
+    EXPECT_GT(countRays() + countRays(), 0u);
     for (const SoundVoice *voice : voices)
     {
         EXPECT_EQ(voice->mOcclusionTarget, 0.5f);

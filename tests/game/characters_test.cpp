@@ -13,6 +13,7 @@
 #include "game/weapons/item.h"
 #include "play/game_rules.h"
 #include "render/glow/light_shafts.h"
+#include "play/level_state.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra
@@ -236,6 +237,7 @@ TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
     state.mPosition = {3, -1, 5};
     state.mSpeedClass = 3;
     state.mIsCrouched = 1;
+    state.mLevelCheck = CharacterStateRecord::SameLevel;
     EntityMessage *packedHit = CreateDamageRecordMessage(hit), *packedState = CreateCharacterStateMessage(state);
     ASSERT_TRUE(packedHit && packedState);
     ASSERT_EQ(packedHit->mId, MessageId::PackedDamageTaken);
@@ -252,6 +254,12 @@ TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
     ASSERT_TRUE(ReadCharacterStateMessage(*packedState, stateAgain));
     EXPECT_LT(Length3(stateAgain.mPosition - state.mPosition), 0.02f);
     EXPECT_EQ(std::tuple(stateAgain.mSpeedClass, stateAgain.mIsCrouched, stateAgain.mIsProne), std::tuple(3u, 1, 0));
+
+    EXPECT_EQ(stateAgain.mLevelCheck, CharacterStateRecord::SameLevel);
+    gLevelProgress.mDigest[0] ^= 1;
+    ASSERT_TRUE(ReadCharacterStateMessage(*packedState, stateAgain));
+    EXPECT_FALSE(HasSameData(stateAgain)) << "he plays another level";
+    gLevelProgress.mDigest[0] ^= 1;
 
     for (EntityMessage *message : {packedHit, packedState})
     {

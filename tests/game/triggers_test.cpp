@@ -171,14 +171,14 @@ TEST_F(GameTriggers, LeversRememberWhoUsesThem)
 TEST_F(GameTriggers, LeversComeFreeWhenWhoDiedThereComesBack)
 {
     const StartPoint place(kNoEntity);
-    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place));
+    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place, {}));
     Actor &actor = *FindActor(FindPlayerCharacter(kFirstPlayer));
     auto &lever = AddTrigger<InteractionTrigger>();
     Send(lever.GetId(), MessageId::Trigger, WordPayload{actor.GetId()});
     ASSERT_TRUE(lever.IsTriggered());
     actor.SetHealth(0);
     Play(0.2f);
-    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place));
+    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place, {}));
     Play(0.2f);
     EXPECT_FALSE(lever.IsTriggered());
 }

@@ -86,6 +86,7 @@ struct LauncherTest : testing::Test
         WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
         setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
         setenv("LANG", "C", 1);
+        setenv("XDG_DATA_HOME", mFolder.c_str(), 1); // the game's player is another one in each test
         setenv("ASAN_OPTIONS", "detect_leaks=0", 1); // the toolkit keeps its own until the end
         mManager = StartProgram("openbox 2>/dev/null");
     }

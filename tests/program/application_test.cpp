@@ -144,11 +144,14 @@ TEST(Application, LeavesNothingBehindItself)
 
 TEST(Application, DoesNotRunWithoutAWindow)
 {
+    const TestFolder user;
+    SetUserFolder(UserFolder::Data, user.GetPath().c_str());
     SimulateWindow(true);
     GetSimulatedDesktop().mRefusesWindows = true;
     EXPECT_FALSE(StartApplication("-subwindow", GameDriver::GetBuiltDataFolder().c_str()));
     EXPECT_EQ(GetWindow(), nullptr);
     GetSimulatedDesktop().mRefusesWindows = false;
+    SetUserFolder(UserFolder::Data, nullptr);
 }
 
 TEST(Application, RunsWithoutAnyData)

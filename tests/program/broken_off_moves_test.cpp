@@ -391,7 +391,7 @@ constexpr Break kBreaks[] = {
          StartPoint start(kNoEntity);
          start.mBlueprintName = HashName("Soldier");
          start.mPosition = {2, 0, -9};
-         ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+         ASSERT_TRUE(CreatePlayerCharacter(kFriend, start, start.mPosition));
          const EntityId soldier = Stage::Get().GetId();
          SendDamageEvent(MakeDamageEvent(HashName("Base"), soldier, 500));
          stage.Play(2);

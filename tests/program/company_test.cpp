@@ -119,7 +119,7 @@ protected:
         StartPoint start(kNoEntity);
         start.mBlueprintName = FindActor(GetPlayer().GetId())->mBlueprintName;
         start.mPosition = At(4, -8.3f, 0);
-        ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+        ASSERT_TRUE(CreatePlayerCharacter(kFriend, start, start.mPosition));
         Put(GetPlayer(), At(4, -7, 0), GetDirection(Heading::South));
         Put(GetFriend(), At(4, -8.3f, 0), GetDirection(Heading::North));
         mGame.Wait(0.5f);

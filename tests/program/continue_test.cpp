@@ -207,7 +207,8 @@ static constexpr const char *kFiles[] = {
     bool isFine = StartLocalUser() == UserStart::Ready && player.ReachFrontEnd();
     LoadProfile();
     const bool canContinue = HasCloudFile(kFiles[0]);
-    isFine = isFine && player.Choose("TitlePage.Start") && player.Choose(canContinue ? kContinue : kPlay) &&
+    isFine = isFine && player.Choose("TitlePage.Start") &&
+             (canContinue ? player.Choose(kContinue) : player.BeginCampaign()) &&
              (!canContinue || player.WaitUntil([] { return GetLevelState() == LevelState::Restore; })) &&
              player.ReachPlay();
     player.Wait(1);

@@ -604,7 +604,7 @@ TEST(HUD, SaysWhoNeedsHelp)
     StartPoint start(kNoEntity);
     start.mBlueprintName = FindActor(FindLocalPlayerActor()->GetId())->mBlueprintName;
     start.mPosition = At(4, -8.3f, 0);
-    ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+    ASSERT_TRUE(CreatePlayerCharacter(kFriend, start, start.mPosition));
     SetPlayerClientName(*EnsurePlayerInfoRecord(kFriend), u"Marie");
     game.Wait(1);
     const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));

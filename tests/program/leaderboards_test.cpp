@@ -1,6 +1,7 @@
 #include "online/boards/leaderboards.h"
 
 #include "core/startup/command_line.h"
+#include "game/characters/game_statistics.h"
 #include "online/profile/cloud_file.h"
 #include "online/users/local_user.h"
 #include "tests/program/player.h"
@@ -34,8 +35,9 @@ TEST(Leaderboards, ShowAMissionThatWasWon)
         Player player(options, device);
         ASSERT_TRUE(player.ReachFrontEnd());
         AddPlayers(device == Device::Keyboard ? 40 : 5);
-        ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Career") &&
-                    player.Choose("Career.Leaderboards") && player.See("Leaderboards"));
+        ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Career") && player.See("Career"));
+        player.PointAt(5, 5); // the line that is wanted lies where the last one was
+        ASSERT_TRUE(player.Choose("Career.Leaderboards") && player.See("Leaderboards"));
         player.Wait(0.5f);
         player.TakePicture("leaderboards_" + std::to_string(static_cast<int>(device)));
         if (device == Device::Keyboard)
@@ -64,5 +66,31 @@ TEST(Leaderboards, ShowAMissionThatWasWon)
         player.TakePicture("career_" + std::to_string(static_cast<int>(device)));
         EXPECT_EQ(player.TakeOutput(), "");
     }
+}
+
+TEST(Leaderboards, TakeTheBestOfEachGame)
+{
+    Player player(kWithPictures);
+    const auto win = [&player](u32 score, u32 kills)
+    {
+        ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+        AddToStatistic(Statistic::Score, score);
+        AddToStatistic(Statistic::Kills, kills);
+        player.Run("Dravik2.Cheat.SkipLevel");
+        ASSERT_TRUE(player.See(Names::kMissionCompletePage));
+        ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    };
+    win(700, 9);
+    win(400, 12);
+    LoadBoards();
+    ASSERT_EQ(CountBoardRows(kFirstSoloBoard, true), 1u);
+    const BoardEntry entry = GetBoardRow(kFirstSoloBoard, true, 0).mEntry;
+    EXPECT_EQ(entry.mValues[0], 700);
+    EXPECT_EQ(entry.mValues[3], 12);
+    ASSERT_TRUE(player.Choose("MainMenuPage.Career") && player.Choose("Career.Leaderboards") &&
+                player.See("Leaderboards"));
+    player.Wait(0.5f);
+    player.TakePicture("leaderboards_won");
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -305,4 +305,34 @@ TEST(Pages, FitEveryScreenInEveryLanguage)
         EXPECT_EQ(game.TakeOutput(), "");
     }
 }
+
+/// SHAPE=1260x540: how they look on other screens.
+TEST(Pages, DISABLED_Look)
+{
+    const char *shape = std::getenv("SHAPE");
+    i32 width = 960, height = 720;
+    std::sscanf(shape ? shape : "", "%dx%d", &width, &height);
+    Player player({.mWidth = width, .mHeight = height, .mDrawsWorld = false});
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    LoadAllPages();
+    for (const char *page : {Names::kMainMenuPage,
+                             Names::kCampaignPage,
+                             Names::kMissionsPage,
+                             Names::kStartDifficultyPage,
+                             Names::kStartMixPage,
+                             Names::kOptionsPage,
+                             "GameOptions",
+                             "DisplayOptions",
+                             "QualityOptions",
+                             "SoundOptions",
+                             "ControlOptions",
+                             "KeyOptions",
+                             Names::kLevelLoadingPage})
+    {
+        CloseAllMenuPages(true);
+        OpenMenuPage(HashName(page));
+        player.Wait(1);
+        player.TakePicture(std::string("page_") + page);
+    }
+}
 }

@@ -230,7 +230,7 @@ void Party::Frame(f32 seconds)
 
 void Party::Wait(f32 seconds)
 {
-    for (; seconds > 0; seconds -= GameDriver::kFrameTime)
+    for (; seconds > 0; seconds -= kFrameTime)
     {
         Frame();
     }

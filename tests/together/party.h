@@ -82,6 +82,8 @@ private:
 class Party
 {
 public:
+    static constexpr f32 kFrameTime = 1.0f / 30; // seconds: several programs are played here at once
+
     explicit Party(u32 count, const WireOptions &wire = {}, const GameOptions &options = {.mDrawsWorld = false});
 
     Program &operator[](u32 index) { return *mPrograms[index]; }
@@ -92,11 +94,11 @@ public:
     [[nodiscard]] bool Join(u32 guest, const char *level);
 
     /// One after the other, so that each message is there in the receiver's next frame.
-    void Frame(f32 seconds = GameDriver::kFrameTime);
+    void Frame(f32 seconds = kFrameTime);
     void Wait(f32 seconds);
     /// False after a minute of the game's time.
     template <class Condition>
-    [[nodiscard]] bool WaitUntil(Condition &&condition, f32 frameTime = GameDriver::kFrameTime)
+    [[nodiscard]] bool WaitUntil(Condition &&condition, f32 frameTime = kFrameTime)
     {
         for (f32 left = 60; left > 0 && !condition(); left -= frameTime)
         {

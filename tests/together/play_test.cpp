@@ -8,7 +8,10 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/result_pages.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -20,8 +23,7 @@
 #include "game/weapons/scope_glint.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
-#include "tests/program/fort_people.h"
-#include "tests/together/party.h"
+#include "tests/together/friends.h"
 
 #include <algorithm>
 
@@ -29,9 +31,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1}, kEast = {1, 0, 0};
-constexpr Vector3 kYard = {0, 0, -9};
-
 /// What a program has, for comparison: the sum of the ids tells worlds apart.
 struct World
 {
@@ -63,131 +62,6 @@ u32 CountPlayers(GameDriver &)
     }
     return count;
 }
-
-/// What one machine knows of a character.
-struct Sight
-{
-    bool mIsThere = false;
-    Vector3 mPlace;
-    f32 mHealth = 0;
-    Posture mPosture = Posture::None;
-    i32 mMove = 0;
-    EntityId mTurret = kNoEntity;
-};
-
-/// As far away as friends in the same country, over a radio network.
-constexpr WireOptions kUsualLine = {.mDelay = 0.05f, .mLoss = 0.02f};
-
-/// The fort without its dead, and friends who play there.
-class Together : public testing::Test
-{
-protected:
-    void Begin(u32 count, const WireOptions &wire = kUsualLine)
-    {
-        mParty = std::make_unique<Party>(count, wire);
-        ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
-        Host().Do([](GameDriver &game) { EmptyTheFort(game); });
-        mParty->Wait(1.5f); // they don't listen at first
-        for (u32 i = 0; i < count; ++i)
-        {
-            mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
-            ASSERT_NE(mCharacters[i], kNoEntity);
-        }
-    }
-
-    Program &Get(u32 index) { return (*mParty)[index]; }
-    Program &Host() { return Get(0); }
-    Program &Guest() { return Get(1); }
-
-    Sight See(u32 viewer, u32 whom)
-    {
-        return Get(viewer).Ask(
-            [id = mCharacters[whom]](GameDriver &)
-            {
-                const ActorClient *client = FindActorClient(id);
-                return client ? Sight{true,
-                                      client->GetPosition(),
-                                      client->GetHealth(),
-                                      client->GetPosture(),
-                                      client->GetCurrentMoveKind(),
-                                      client->mTurret}
-                              : Sight{};
-            });
-    }
-
-    /// Everybody has him where his own machine has him.
-    void ExpectSameSight(u32 whom, const char *when, f32 tolerance = 0.1f)
-    {
-        const Sight own = See(whom, whom);
-        for (u32 viewer = 0; viewer < mParty->GetCount(); ++viewer)
-        {
-            const Sight sight = See(viewer, whom);
-            EXPECT_TRUE(sight.mIsThere) << when;
-            EXPECT_LT(Length3(sight.mPlace - own.mPlace), tolerance) << when << ", seen by " << viewer;
-            EXPECT_EQ(sight.mPosture, own.mPosture) << when << ", seen by " << viewer;
-            EXPECT_EQ(sight.mTurret, own.mTurret) << when << ", seen by " << viewer;
-        }
-    }
-
-    /// The host puts him there, and he turns that way.
-    void Put(u32 whom, const Vector3 &place, const Vector3 &direction)
-    {
-        Get(whom).Do([direction](GameDriver &)
-                     { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
-        Host().Do([=, id = mCharacters[whom]](GameDriver &)
-                  { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
-        mParty->Wait(0.7f);
-        EXPECT_TRUE(mParty->WaitUntil(
-            [&]
-            {
-                return Get(whom).Ask([direction](GameDriver &)
-                                     { return Dot3(FindLocalPlayerActor()->GetFacing(), direction) > 0.95f; });
-            }));
-    }
-
-    /// When he looks that way. His feet would slide else.
-    bool IsSeenToStep(u32 viewer, u32 whom, const Vector3 &direction)
-    {
-        Get(whom).Do([direction](GameDriver &)
-                     { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
-        bool steps = false;
-        for (u32 frame = 0; frame < 60 && !steps; ++frame)
-        {
-            mParty->Frame();
-            steps = Get(viewer).Ask(
-                [id = mCharacters[whom]](GameDriver &)
-                {
-                    const ActorClient &client = *FindActorClient(id);
-                    const auto *moves = static_cast<const GameMoveManager *>(client.GetMoveManager());
-                    return moves->GetLocomotion()->mTurn.IsTurning() ||
-                           (client.mTurret != kNoEntity &&
-                            client.GetAnimationController()->mState.mSpeed != PoseSpeed::Idle);
-                });
-        }
-        mParty->Wait(1);
-        return steps;
-    }
-
-    void Hold(u32 who, u32 key, f32 seconds)
-    {
-        Get(who).Do([key](GameDriver &) { FeedKey(key, true); });
-        mParty->Wait(seconds);
-        Get(who).Do([key](GameDriver &) { FeedKey(key, false); });
-        mParty->Frame();
-    }
-
-    /// Nobody was refused anything, and nothing else is wrong.
-    void ExpectSilence()
-    {
-        for (u32 i = 0; i < mParty->GetCount(); ++i)
-        {
-            EXPECT_EQ(Get(i).IsRunning() ? Get(i).TakeOutput() : "", "") << "printed by " << i;
-        }
-    }
-
-    std::unique_ptr<Party> mParty;
-    std::vector<EntityId> mCharacters;
-};
 }
 
 TEST_F(Together, GuestsMoveLikeTheHost)
@@ -298,7 +172,6 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
     Begin(2);
     const World before = Guest().Ask(Look);
     Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
-    Guest().Do([](GameDriver &) { RequestLevelRestart(false); }); // as the host tells him
     const auto isPlayed = [&](LevelState state)
     {
         const auto ask = [state](GameDriver &) { return GetLevelState() == state; };
@@ -383,6 +256,26 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
     }
     EXPECT_TRUE(isInMenus());
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
+}
+
+TEST_F(Together, AllReadHowItHasEnded)
+{
+    Begin(2);
+    Host().Do(
+        [](GameDriver &)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+            message->mAddress = ToGameSystem;
+            PostEntityMessage(message);
+        });
+    const auto readsIt = [](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); };
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(readsIt) && Guest().Ask(readsIt); }));
+    mParty->Wait(1);
+    TakePictures("end");
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    mParty->Wait(2);
+    EXPECT_TRUE(Guest().Ask(readsIt)) << "in peace";
+    ExpectSilence();
 }
 
 TEST_F(Together, PauseEndsWhenAllWantToGoOn)

@@ -10,11 +10,16 @@
 
 namespace Kovra
 {
-u16 OpenWire(const WireOptions &options, u32 seed)
+void SetWire(const WireOptions &options, u32 seed)
 {
     const WireFaults faults = {
         .mLost = options.mLoss, .mShortestDelay = options.mDelay * 1000, .mLongestDelay = options.mDelay * 1000};
     SetSocketFaults(options.mLoss > 0 || options.mDelay > 0 ? &faults : nullptr, seed);
+}
+
+u16 OpenWire(const WireOptions &options, u32 seed)
+{
+    SetWire(options, seed);
     // A port that is free now; the game opens it when it begins.
     SocketResult result;
     SocketAddress address;

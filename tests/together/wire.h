@@ -15,6 +15,8 @@ struct WireOptions
 
 /// Once the program runs, before its game begins. Returns the port on which this machine listens.
 [[nodiscard]] u16 OpenWire(const WireOptions &options, u32 seed);
+/// From now on; what is under way is lost.
+void SetWire(const WireOptions &options, u32 seed);
 /// A guest: where his host is.
 void SetWireHost(u16 port);
 

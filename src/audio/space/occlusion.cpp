@@ -18,6 +18,7 @@ OcclusionRules gOcclusionRules;
 
 static bool sIsOcclusionFrame;
 static u16 sCycle;
+static f32 sCycleTime;  // seconds since it began
 static bool sHasTested; // in this frame
 static u64 sTicksSpent;
 
@@ -43,9 +44,12 @@ void BeginOcclusionFrame(bool allowsRays)
 
 void EndOcclusionFrame()
 {
-    if (sIsOcclusionFrame && !sHasTested)
+    constexpr f32 kShortestCycle = 0.1f; // what is heard takes a second to change anyway
+    sCycleTime += gFrameTimer.mFrameTime;
+    if (sIsOcclusionFrame && !sHasTested && sCycleTime >= kShortestCycle)
     {
         ++sCycle;
+        sCycleTime = 0;
     }
 }
 

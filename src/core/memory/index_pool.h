@@ -120,34 +120,36 @@ private:
         Record *mRecords;
         i32 mFirstIndex;
         Block *mNext;
+        Block *mNextWithRoom;
     };
 
     /// The block where this index is taken.
     Block *FindBlock(i32 index) const;
     Block *AddBlock();
+    bool MakeRoomInTable();
 
-    Block *mFirst = nullptr; // the newest
+    Block *mFirst = nullptr;         // the newest
+    Block *mFirstWithRoom = nullptr; // the one that has got room last
+    Block **mTable = nullptr;        // the oldest first
+    u32 mTableSize = 0;
+    u32 mBlockCount = 0;
     u32 mRecordsPerBlock;
 };
 
 template <class Record>
 i32 IndexPool<Record>::AcquirePoolIndex()
 {
-    Block *block = mFirst;
-    while (block && block->mIndices.GetCount() == mRecordsPerBlock)
-    {
-        block = block->mNext;
-    }
-    if (!block)
-    {
-        block = AddBlock();
-    }
+    Block *block = mFirstWithRoom ? mFirstWithRoom : AddBlock();
     if (!block)
     {
         return kNoIndex;
     }
     const i32 place = block->mIndices.Take();
     new (&block->mRecords[place]) Record();
+    if (block->mIndices.GetCount() == mRecordsPerBlock)
+    {
+        mFirstWithRoom = block->mNextWithRoom;
+    }
     return block->mFirstIndex + place;
 }
 
@@ -158,6 +160,11 @@ void IndexPool<Record>::FreePoolIndex(i32 index)
     {
         const i32 place = index - block->mFirstIndex;
         block->mRecords[place].~Record();
+        if (block->mIndices.GetCount() == mRecordsPerBlock)
+        {
+            block->mNextWithRoom = mFirstWithRoom;
+            mFirstWithRoom = block;
+        }
         block->mIndices.Release(place);
     }
 }
@@ -176,19 +183,41 @@ void IndexPool<Record>::FreePoolBlocks()
         block->~Block();
         FreeHeap(block);
     }
+    FreeHeap(mTable);
+    mTable = nullptr;
+    mFirstWithRoom = nullptr;
+    mTableSize = mBlockCount = 0;
 }
 
 template <class Record>
 typename IndexPool<Record>::Block *IndexPool<Record>::FindBlock(i32 index) const
 {
-    for (Block *block = mFirst; block; block = block->mNext)
+    const u32 number = static_cast<u32>(index) / mRecordsPerBlock;
+    Block *block = number < mBlockCount ? mTable[number] : nullptr;
+    return block && block->mIndices.IsTaken(index - block->mFirstIndex) ? block : nullptr;
+}
+
+template <class Record>
+bool IndexPool<Record>::MakeRoomInTable()
+{
+    if (mBlockCount < mTableSize)
     {
-        if (index >= block->mFirstIndex)
-        {
-            return block->mIndices.IsTaken(index - block->mFirstIndex) ? block : nullptr;
-        }
+        return true;
     }
-    return nullptr;
+    const u32 size = mTableSize ? 2 * mTableSize : 8;
+    auto **table = static_cast<Block **>(AllocHeapArray(sizeof(Block *), size));
+    if (!table)
+    {
+        return false;
+    }
+    for (u32 i = 0; i < mBlockCount; ++i)
+    {
+        table[i] = mTable[i];
+    }
+    FreeHeap(mTable);
+    mTable = table;
+    mTableSize = size;
+    return true;
 }
 
 template <class Record>
@@ -196,14 +225,15 @@ typename IndexPool<Record>::Block *IndexPool<Record>::AddBlock()
 {
     void *memory = AllocHeap(sizeof(Block));
     void *records = AllocHeapArray(sizeof(Record), mRecordsPerBlock);
-    if (memory && records)
+    if (memory && records && MakeRoomInTable())
     {
-        const i32 firstIndex = mFirst ? mFirst->mFirstIndex + static_cast<i32>(mRecordsPerBlock) : 0;
-        Block *block =
-            new (memory) Block{IndexStack(mRecordsPerBlock), static_cast<Record *>(records), firstIndex, mFirst};
+        const i32 firstIndex = static_cast<i32>(mBlockCount * mRecordsPerBlock);
+        Block *block = new (memory)
+            Block{IndexStack(mRecordsPerBlock), static_cast<Record *>(records), firstIndex, mFirst, nullptr};
         if (block->mIndices.GetSize() == mRecordsPerBlock)
         {
-            return mFirst = block;
+            mTable[mBlockCount++] = block;
+            return mFirst = mFirstWithRoom = block;
         }
         block->~Block();
     }

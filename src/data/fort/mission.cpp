@@ -4,11 +4,14 @@
 #include "data/effects/effect_parts.h"
 #include "data/fort/assault.h"
 #include "data/fort/cart.h"
+#include "data/fort/closing.h"
 #include "data/fort/column.h"
 #include "data/fort/enemies.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
+#include "data/fort/opening.h"
+#include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
@@ -34,6 +37,7 @@ namespace Kovra
 {
 namespace
 {
+constexpr EntityId kYardStartId = kStartPointId + 1, kLampStartId = kStartPointId + 2;
 constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
 constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
 constexpr EntityId kFirstLossId = 2550; // three for each time
@@ -87,7 +91,10 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
         {GetInObjective,
          "GetIn",
          0,
-         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}}},
+         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}},
+         0,
+         {},
+         true}, // until the opening scene is over
         {ClearYardObjective, "ClearYard", 8, {{kFortWell + At(0, 0, 2), {}}}},
         {FindOilObjective, "FindOil", 0, MakeWayToCellar(At(-0.6f, 13.4f, -1.6f))},
         {CarryOilObjective,
@@ -107,11 +114,21 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
     };
 }
 
+static void MoveStart(EventLinkSet &links, EntityId from, EntityId to)
+{
+    links.AddLink(MessageId::Deactivate, from);
+    links.AddLink(MessageId::Activate, to);
+}
+
 /// What completes one readies the next. Who dies later begins there.
 static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
 {
     EventLinkSet set;
     set.AddLink(MessageId::ReadyObjective, next);
+    if (next == ClearYardObjective)
+    {
+        MoveStart(set, kStartPointId, kYardStartId);
+    }
     if (next == CarryOilObjective)
     {
         set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
@@ -142,6 +159,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
 {
     EventLinkSet set;
     SwitchLamp(set, true);
+    MoveStart(set, kYardStartId, kLampStartId);
     set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
@@ -156,14 +174,17 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     EventLinkSet set;
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
-    set.AddLink(MessageId::Trigger, kEndingId);
+    AddClosing(set);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
 
 /// With the last words that fit.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
-    constexpr f32 kLastLook = 9; // seconds
+    constexpr f32 kLastLook = 0.2f; // seconds
+    EventLinkSet atEnd;
+    atEnd.AddLink(MessageId::Trigger, kEndingId);
+    WriteClosing(file, std::move(atEnd));
     SplitterBlock ending(kEndingId);
     for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
     {
@@ -306,6 +327,8 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 
 void WriteMission(Stream &file, LinkSets &links)
 {
+    WriteStartPoint(file, kYardStartId, At(0, -12.5f, 0), kFortWell, false);
+    WriteStartPoint(file, kLampStartId, At(15, 14.7f, 17), kFortLamp, false);
     const EventLinkRef ends[] = {LinkToNext(links, ClearYardObjective),
                                  LinkToNext(links, FindOilObjective),
                                  LinkToNext(links, CarryOilObjective),
@@ -337,6 +360,7 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkSearch(links, CarryOilObjective, kPouringSoundId));
     WriteGrit(file, links);
     WriteLamp(file);
+    WriteOpening(file);
     WriteEnding(file, links);
     WriteCart(file, links);
     WriteColumn(file);

@@ -69,6 +69,7 @@ void WriteFoundThings(Stream &file, LinkSets &links, u32 mission, Span<const Vec
         ContainerEntity bottle(kFirstBottleId + i);
         bottle.SetContent(HashName((std::string(kBottle) + ".Object").c_str()), {1, {kWhole}});
         bottle.SetPlace(bottles[i], {});
+        bottle.SetFoundItem(number);
         if (bottle.SetEventLinks({&link, 1}))
         {
             WriteEntityChunk(bottle, 0, file);

@@ -47,7 +47,6 @@ constexpr f32 kBakedLampRange = 12; // metres
 constexpr f32 kLampStrength = 1.7f;
 constexpr f32 kLampRange = 5;
 
-constexpr EntityId kStartPointId = 2000;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
 constexpr EntityId kFirstFireId = 2150;
@@ -253,11 +252,17 @@ void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaft
 
 void WriteStartPoint(Stream &file, const LevelPlan &plan)
 {
-    StartPoint start(kStartPointId);
-    start.mPosition = plan.mStart;
-    start.mRotation = BasisFromDirection(kWorldUp, plan.mAhead - plan.mStart);
+    WriteStartPoint(file, kStartPointId, plan.mStart, plan.mAhead, true);
+}
+
+void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive)
+{
+    StartPoint start(id);
+    start.mPosition = place;
+    start.mRotation = BasisFromDirection(kWorldUp, ahead - place);
     start.mBlueprintName = CharacterName::kSoldier;
     start.mBlueprintCategory = kActorCategory;
+    start.SetEntityEnabled(isActive);
     WriteEntityChunk(start, 0, file);
 }
 

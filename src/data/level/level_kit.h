@@ -34,6 +34,9 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
 /// Sky, sun, sunbeams, lamps and fires. firstShaftId: of the beams, one for each window and door.
 void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaftId = 2600);
 void WriteStartPoint(Stream &file, const LevelPlan &plan);
+/// Where friends who die later come back, or who joins late. The mission activates it, and deactivates the one before.
+void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive);
+inline constexpr EntityId kStartPointId = 2000; // the first
 
 /// Where the sun goes down: level, of length 1.
 Vector3 GetSunset();

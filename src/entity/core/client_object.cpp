@@ -4,6 +4,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/core/shown_changes.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "physics/collision/object_tree.h"
@@ -192,7 +193,7 @@ void PlacedClientObject::SetHidden(u8 bit, bool hidden)
 void PlacedClientObject::JoinShownList()
 {
     GetEntityLists().mShownObjects.Join(*this);
-    gShownObjectsChanged = true;
+    gShownChanges.Add(*this, true);
 }
 
 void PlacedClientObject::LeaveShownList()
@@ -202,7 +203,7 @@ void PlacedClientObject::LeaveShownList()
         return;
     }
     GetEntityLists().mShownObjects.Leave(*this);
-    gShownObjectsChanged = true;
+    gShownChanges.Add(*this, false);
 }
 
 static constinit ClassInstanceTable<PlayerObjectBase> sPlayerObjects{4};

@@ -5,6 +5,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
+#include "entity/core/shown_changes.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/network/missing_clients.h"
 
@@ -125,7 +126,7 @@ bool sHasLevelStarted;
 }
 
 EntityHooks gEntityHooks;
-bool gShownObjectsChanged;
+ShownChanges gShownChanges;
 
 EntityLists &GetEntityLists()
 {

@@ -48,9 +48,6 @@ bool IsWorldBeingTornDown();
 /// Deletes what is marked for destruction now. UpdateEntities does it at its end.
 void FlushDestroyQueue();
 
-/// Raised whenever an object is shown or hidden: who keeps visibility results drops them. The renderer clears it.
-extern bool gShownObjectsChanged;
-
 /// What other subsystems do for entities. Each owner enters its function at start-up; null: not built yet.
 struct EntityHooks
 {

@@ -42,7 +42,7 @@ bool IsShowingResults()
 
 void OnLevelEnd()
 {
-    if (IsMultiplayerGame() || gGameSettings.mIsBenchmark)
+    if (IsAdversarialGame() || gGameSettings.mIsBenchmark)
     {
         return;
     }
@@ -56,13 +56,13 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
-    if (isCompleted)
+    if (isCompleted && !IsMultiplayerGame())
     {
         KeepMissionScore();
         EnterGameOnBoards();
     }
     SaveProfile();
-    sIsLastMission = !FindNextLevel();
+    sIsLastMission = IsMultiplayerGame() || !FindNextLevel(); // friends go back to the menus
     sReason = result.mWord;
     CloseAllMenuPages(true);
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);

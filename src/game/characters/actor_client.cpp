@@ -453,7 +453,7 @@ Item *ActorClient::GetWeaponInUse() const
 
 void ActorClient::HolsterWeapon()
 {
-    if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
+    if (Item *weapon = GetCurrentWeapon())
     {
         RequestItemDeactivate(*weapon, false, 0);
         mHasPutWeaponAway = true;
@@ -477,7 +477,7 @@ void ActorClient::TakeWeaponBack()
 
 void ActorClient::DrawWeapon(bool immediate)
 {
-    if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
+    if (Item *weapon = GetCurrentWeapon())
     {
         RequestItemAction(*weapon, immediate, 0);
     }

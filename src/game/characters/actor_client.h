@@ -48,6 +48,9 @@ struct ActorClientFlags
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
     bool mHasLandedHard = false; // too hard to get up
+    // As the host has them; where the entity half lives, that knows better.
+    bool mMayRise = false; // lies there, and isn't done for
+    bool mIsFinishable = true;
 };
 
 /// The half of a character that every machine has: its model, its moves, what it holds. It is found by rays. On the

@@ -5,14 +5,13 @@
 #include "entity/core/entity_record.h"
 #include "game/characters/actor.h"
 #include "game/characters/character_ragdoll.h"
+#include "game/characters/player_spawn.h"
 
 #include <algorithm>
 
 namespace Kovra
 {
 static constexpr u32 kVersion = 5;
-/// Seconds in which nothing hurts a player who has come back.
-static constexpr f32 kTimeToLookRound = 3;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>

@@ -33,6 +33,9 @@ enum FirstFlag : u32
 };
 enum SecondFlag : u32
 {
+    SecondMayRise = 0x1,
+    SecondUnfinishable = 0x2,
+    SecondSearched = 0x4,
     SecondInMarkup = 0x800,
     SecondSecondAppearance = 0x4000,
     SecondDownAndOut = 0x100000,
@@ -118,7 +121,8 @@ ActorState Actor::BuildActorState() const
     state.mSecondFlags =
         Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
-        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart);
+        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart) |
+        Bit(IsDown(), SecondMayRise) | Bit(!IsFinishable(), SecondUnfinishable) | Bit(mIsSearched, SecondSearched);
     state.mAlertness = mAlertness;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
@@ -167,6 +171,9 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     SetSecondAppearance(state.mSecondFlags & SecondSecondAppearance);
     SetCarriesFlag(state.mSecondFlags & SecondCarriesFlag);
     mFlags.mCarriesPart = state.mSecondFlags & SecondCarriesPart;
+    mFlags.mMayRise = state.mSecondFlags & SecondMayRise;
+    mFlags.mIsFinishable = !(state.mSecondFlags & SecondUnfinishable);
+    mIsSearched = mIsSearched || (state.mSecondFlags & SecondSearched); // who has searched it knows first
     for (u32 player = 0; player < 4; ++player)
     {
         mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];

@@ -75,7 +75,7 @@ bool ActorClient::TryHitKnockOff(const DamageRecord &record)
 {
     const bool isLight = mType == CharacterType::Big || static_cast<i32>(mType) == 8;
     const Actor *entity = FindEntityHalf();
-    const bool isProtected = entity && (entity->mDowned.mIsFirst || entity->mDowned.mIsSecond);
+    const bool isProtected = entity ? entity->mDowned.mIsFirst || entity->mDowned.mIsSecond : mFlags.mMayRise;
     if (((!record.mHitsHead || record.mInstigator == GetId()) && !isLight) || (isProtected && !IsFinishedBy(record)) ||
         !GetModel() || !GetModel()->GetPart(0))
     {

@@ -304,7 +304,7 @@ bool CharacterRagdoll::IsSeen() const
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
     const Actor *entity = mCharacter.FindEntityHalf();
-    const bool mayRise = entity && entity->IsDown();
+    const bool mayRise = entity ? entity->IsDown() : mCharacter.mFlags.mMayRise;
     return !mCharacter.IsAlive() && !mayRise && !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
 }
 

@@ -7,6 +7,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -323,6 +324,12 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
             {
                 gShowKill(*report);
             }
+        }
+        return true;
+    case MessageId::RaiseAchievementEvent:
+        if (const auto *event = IsPlayerCharacter(GetId()) ? message.GetPayload<KeyValuePayload>() : nullptr)
+        {
+            RaiseAchievementEvent(event->mKey, event->mValue);
         }
         return true;
     default:

@@ -36,7 +36,7 @@ void RemovePlayerCharacter(Actor &character)
     DestroyEntityAndNotify(character);
 }
 
-bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
+bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vector3 &place)
 {
     PlayerInfo *info = CreatePlayerInfo(player, 0, kNoTeam, 0);
     if (!info)
@@ -53,9 +53,9 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
         ConsolePrint(u"There is no memory for the character of player %d", player);
         return false;
     }
-    if (place.mBlueprintName != 0)
+    if (point.mBlueprintName != 0)
     {
-        character->mBlueprintName = place.mBlueprintName;
+        character->mBlueprintName = point.mBlueprintName;
         character->mBlueprintCategory = kActorCategory;
     }
     ApplyObjectBlueprint(*character);
@@ -63,12 +63,13 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
     character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
     character->GiveFirstItems();
-    character->SetTransform(place.mPosition, place.mRotation, false);
+    character->SetTransform(place, point.mRotation, false);
     character->ReapplyState();
     // First, for the client half asks whose character it is.
     info->SetCharacter(character->GetId());
     if (HasLevelStarted())
     {
+        character->mDowned.mProtectionTime = kTimeToLookRound;
         character->ReplicateState(kNoEntity, true);
     }
     return true;

@@ -4,11 +4,16 @@
 
 namespace Kovra
 {
+/// Seconds in which nothing hurts a player who has come back.
+inline constexpr f32 kTimeToLookRound = 3;
+
 class Actor;
 class StartPoint;
+struct Vector3;
 
-/// Host: a new character for a player, at this place. The one that he had goes. False when there is no memory.
-bool CreatePlayerCharacter(EntityId player, const StartPoint &place);
+/// Host: a new character for a player, at a start point or beside it. The one that he had goes. False when there is no
+/// memory.
+bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vector3 &place);
 /// Host: it goes, and what it held or used is free again.
 void RemovePlayerCharacter(Actor &character);
 /// kNoEntity when he has none.

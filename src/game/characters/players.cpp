@@ -9,11 +9,16 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/moves/player/player_object.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "physics/collision/clearance.h"
+#include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 #include "play/subtitle.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -63,6 +68,54 @@ static const StartPoint *FindFirstStartPoint()
     return first;
 }
 
+/// Nobody stands there.
+static bool IsFree(const Vector3 &place)
+{
+    constexpr f32 kWidth = 0.9f; // metres between two
+    for (const Actor *other : GetActors())
+    {
+        if (other->GetHealth() > 0 && Length3(other->GetPosition() - place) < kWidth)
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// On the same ground, with nothing between.
+static bool IsBeside(const Vector3 &place, const Vector3 &other)
+{
+    constexpr Bounds kBody = {{-0.35f, 0.35f}, {-1.8f, -0.4f}, {-0.35f, 0.35f}};
+    constexpr f32 kKnee = 0.5f, kStep = 0.3f; // metres
+    RayHit hit;
+    const Vector3 way = other - place;
+    return IsBoxClear(other, kBody) &&
+           !RayTestStaticWorld(
+               {.mStart = place + kWorldUp * kKnee, .mDirection = Normalised(way), .mLength = Length3(way)}, hit) &&
+           RayTestStaticWorld({.mStart = other + kWorldUp * kKnee, .mDirection = kWorldDown, .mLength = kKnee + kStep},
+                              hit) &&
+           hit.mDistance > kKnee - kStep;
+}
+
+/// Friends who begin at one point stand around it.
+static Vector3 FindRoomAt(const Vector3 &place)
+{
+    constexpr u32 kDirections = 8;
+    for (const f32 distance : {0.0f, 1.2f, 2.4f})
+    {
+        for (u32 i = 0; i < (distance > 0 ? kDirections : 1); ++i)
+        {
+            const f32 angle = 2 * kPi * static_cast<f32>(i) / kDirections;
+            const Vector3 other = place + Vector3{std::sin(angle), 0, std::cos(angle)} * distance;
+            if (IsFree(other) && (distance == 0 || IsBeside(place, other)))
+            {
+                return other;
+            }
+        }
+    }
+    return place;
+}
+
 static bool HasLivingCharacter(EntityId player)
 {
     const Actor *character = FindActor(FindPlayerCharacter(player));
@@ -80,7 +133,7 @@ bool SpawnPlayer(EntityId player)
     {
         ConsolePrint(u"The level has no start point for player %d", player);
     }
-    return point && CreatePlayerCharacter(player, *point);
+    return point && CreatePlayerCharacter(player, *point, FindRoomAt(point->mPosition));
 }
 
 static void PlaceCharacter(EntityId character, const Vector3 &position, const Quaternion &rotation)
@@ -129,12 +182,22 @@ static bool IsEnemyClose(const Actor &character)
 }
 
 /// A checkpoint would bring the corpse back, or one who dies at once, again and again.
-bool IsPlayerBusy()
+static bool IsBusy(const Actor &character)
 {
-    const Actor *character = FindActor(FindLocalCharacter());
-    const ActorClient *client = FindActorClient(FindLocalCharacter());
-    return character &&
-           (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
-            character->GetPosture() == Posture::Down || (client && client->IsAirborne()) || IsEnemyClose(*character));
+    const ActorClient *client = character.FindClient();
+    return character.GetHealth() <= 0.6f * character.GetMaximumHealth() || character.GetPosture() == Posture::Down ||
+           (client && client->IsAirborne()) || IsEnemyClose(character);
+}
+
+bool IsAnyPlayerBusy()
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (const Actor *character = FindActor(player->GetCharacter()); character && IsBusy(*character))
+        {
+            return true;
+        }
+    }
+    return false;
 }
 }

@@ -25,6 +25,6 @@ void SpawnLocalPlayer();
 /// At the first start point that is active. False when there is none, and for a player whose character lives.
 bool SpawnPlayer(EntityId player);
 
-/// With something that can't be taken up again from a checkpoint.
-bool IsPlayerBusy();
+/// Host: with something that can't be taken up again from a checkpoint.
+bool IsAnyPlayerBusy();
 }

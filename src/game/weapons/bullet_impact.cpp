@@ -326,7 +326,7 @@ static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorC
 static bool KillsAtOnce(const ActorClient &character, const BodyHit &body)
 {
     const Actor *entity = character.FindEntityHalf();
-    const bool isFinishable = !entity || entity->IsFinishable();
+    const bool isFinishable = entity ? entity->IsFinishable() : character.mFlags.mIsFinishable;
     return (body.mIsHead && isFinishable) ||
            (body.mIsHeart && character.GetCharacterType() == CharacterType::LastStand && isFinishable);
 }

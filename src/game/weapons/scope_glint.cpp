@@ -39,6 +39,7 @@ struct LastGlint
 
 constexpr f32 kDegree = kPi / 180;
 constexpr f32 kMostInnerBrightness = 0.83f;
+constexpr f32 kNear = 12; // metres: there it would be a ball of light beside his head, and tell nothing new
 }
 
 static GlintSettings sSettings;
@@ -72,6 +73,20 @@ static bool HasScope(const Weapon &weapon)
     return GetBlueprintInt(weapon.GetDataRecord(), WeaponAttribute::kGlintEffect, 0) != 0;
 }
 
+/// As far as their places tell: where scope and head are takes both whole poses.
+static bool MayAimAt(const ActorClient &who, const ActorClient &player)
+{
+    constexpr f32 kBody = 3; // metres that scope and head may lie beside, both together
+    Vector3 way = player.GetPosition() - who.GetPosition();
+    const f32 distance = NormaliseVector3(way);
+    if (distance < kNear - kBody)
+    {
+        return false;
+    }
+    const f32 angle = std::acos(std::clamp(Dot3(way, Normalised(who.GetAimDirection())), -1.0f, 1.0f));
+    return GetGlintBrightness(std::cos(std::max(angle - std::asin(kBody / distance), 0.0f))) > 0;
+}
+
 static bool ShowGlint(const ActorClient &who, const ActorClient &player)
 {
     constexpr NameHash kScopeLocator = HashName("scope");
@@ -81,14 +96,13 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
                                 : 0;
     Vector3 place;
     Matrix3 orientation;
-    if (!effect || !weapon->FindPlace(kScopeLocator, place, orientation))
+    if (!effect || !MayAimAt(who, player) || !weapon->FindPlace(kScopeLocator, place, orientation))
     {
         return false;
     }
     Vector3 way = GetCharacterUpperPoint(player) - place;
     const f32 distance = NormaliseVector3(way);
-    constexpr f32 kNear = 12; // metres
-    if (distance < kNear)     // there it would be a ball of light beside his head, and tell nothing new
+    if (distance < kNear)
     {
         return false;
     }

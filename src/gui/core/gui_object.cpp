@@ -10,6 +10,7 @@ namespace Kovra
 {
 GUIObject::~GUIObject()
 {
+    CountObjectIds(mId, 0);
     for (GUIObject *child : mChildren)
     {
         delete child;
@@ -31,6 +32,7 @@ void GUIObject::SetObjectId(u32 id)
         return;
     }
     LeaveFocusMap(*this);
+    CountObjectIds(mId, id);
     mId = id;
     if (GUIObject *parent = GetParent())
     {
@@ -41,7 +43,7 @@ void GUIObject::SetObjectId(u32 id)
 void GUIObject::AssignUniqueId()
 {
     u32 id = mId;
-    while (id == 0 || (id != mId && FindGUIObject(id)))
+    while (id == 0 || (id != mId && IsObjectIdTaken(id)))
     {
         id = static_cast<u32>(RandomIntInRange(1, 0x7FFFFFFF));
     }

@@ -4,6 +4,7 @@
 #include "core/text/narrow_text.h"
 #include "gui/core/gui_object.h"
 #include "gui/core/object_types.h"
+#include "gui/core/page_registry.h"
 
 namespace Kovra
 {
@@ -257,7 +258,9 @@ void GUIObject::Read(Stream &stream, u32)
     SetName(name);
     mColour = ReadVector4(stream);
     ReadPlace(stream, version, *this);
-    mId = ReadStreamU32(stream);
+    const u32 id = ReadStreamU32(stream);
+    CountObjectIds(mId, id);
+    mId = id;
     mFlags = ReadStreamU32(stream);
     if (version <= 6 && mFlags & kStateHighlighted)
     {

@@ -1,6 +1,7 @@
 #include "gui/core/page_registry.h"
 
 #include "core/console/print.h"
+#include "core/containers/hash_table.h"
 #include "core/containers/tree_map.h"
 #include "core/threads/main_thread.h"
 #include "gui/core/gui_frame.h"
@@ -20,6 +21,7 @@ static constexpr u32 kMostPages = 160;
 static DynamicArray<MenuPage *> sPages;
 static DynamicArray<GUIObject *> sReleasedObjects;
 static TreeMap<GUIWidget *> sFocusMap;
+static constinit HashTable<u32> sIdUses{4096}; // objects by their id: old pages and their successors share some
 
 void DeleteAfterUpdate(GUIObject *object)
 {
@@ -175,6 +177,27 @@ GUIObject *FindGUIObject(u32 id)
         }
     }
     return nullptr;
+}
+
+bool IsObjectIdTaken(u32 id)
+{
+    return sIdUses.FindHashEntry(id) != nullptr;
+}
+
+void CountObjectIds(u32 oldId, u32 newId)
+{
+    if (u32 *uses = sIdUses.FindHashEntry(oldId); uses && --*uses == 0)
+    {
+        sIdUses.RemoveHashEntry(oldId);
+    }
+    if (u32 *uses = sIdUses.FindHashEntry(newId))
+    {
+        ++*uses;
+    }
+    else if (newId != 0)
+    {
+        sIdUses.InsertHashEntry(newId, 1);
+    }
 }
 
 void EnterFocusMap(GUIWidget &widget)

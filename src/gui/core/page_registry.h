@@ -33,6 +33,11 @@ void DeleteReleasedObjects();
 /// Of any page: the page itself, or the first object below one.
 GUIObject *FindGUIObject(u32 id);
 
+/// Whether any object has it, also one that is on no page.
+bool IsObjectIdTaken(u32 id);
+/// For objects, whenever theirs changes. 0 is none.
+void CountObjectIds(u32 oldId, u32 newId);
+
 // Widgets by id, which finds them without a walk through their page. Kept by GUIWidget and MenuPage.
 void EnterFocusMap(GUIWidget &widget);
 void LeaveFocusMap(const GUIObject &widget);

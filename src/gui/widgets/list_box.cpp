@@ -161,26 +161,72 @@ bool ListBox::WantsRefresh()
     return isAskedFor || isRemade || !mIsPopulated;
 }
 
+/// False when it has no content: then the list ends before it.
+bool ListBox::FillEntry(u32 index)
+{
+    if (index >= mFilledCount)
+    {
+        MatchTemplate(index);
+    }
+    ListBoxEntry &entry = GetEntry(index);
+    const ListBoxEntry &model = GetTemplate(entry.mTemplateIndex);
+    ListRow row{entry, model, index, mContentCommands, mVisibilityCommands, ShowsSingleEntry(), mRevealFirstRow};
+    entry.mIsOutOfDate = false;
+    const bool isFilled = FillListRow(row);
+    mIsLayoutDirty |= row.mHasChanged;
+    return isFilled;
+}
+
+/// Whoever was there stays until somebody before him has gone: asking around the end is enough.
+u32 ListBox::FindEndOfContent()
+{
+    u32 count = mIsPopulated && !ShowsSingleEntry() ? mFilledCount : 0;
+    if (count > 0 && !FillEntry(count - 1))
+    {
+        u32 first = 0;
+        for (--count; first < count;)
+        {
+            const u32 middle = (first + count) / 2;
+            if (FillEntry(middle))
+            {
+                first = middle + 1;
+            }
+            else
+            {
+                count = middle;
+            }
+        }
+        return count;
+    }
+    while (count < mItems.GetCount() && FillEntry(count))
+    {
+        ++count;
+    }
+    return count;
+}
+
+/// Of the first so many. Returns how many of them have content.
+u32 ListBox::FillEntriesInSight(u32 count)
+{
+    for (u32 i = 0; i < count; ++i)
+    {
+        const ListBoxEntry &entry = GetEntry(i);
+        if (entry.mIsOutOfDate && entry.mIsInSight && !FillEntry(i))
+        {
+            return i;
+        }
+    }
+    return count;
+}
+
 void ListBox::RefreshEntries()
 {
     const u32 before = mFilledCount;
-    const bool isAlone = ShowsSingleEntry();
-    u32 count = 0;
-    for (; count < mItems.GetCount(); ++count)
+    for (u32 i = 0; i < mItems.GetCount(); ++i)
     {
-        if (count >= before)
-        {
-            MatchTemplate(count);
-        }
-        ListBoxEntry &entry = GetEntry(count);
-        const ListBoxEntry &model = GetTemplate(entry.mTemplateIndex);
-        ListRow row{entry, model, count, mContentCommands, mVisibilityCommands, isAlone, mRevealFirstRow};
-        if (!FillListRow(row))
-        {
-            break;
-        }
-        mIsLayoutDirty |= row.mHasChanged;
+        GetEntry(i).mIsOutOfDate = true;
     }
+    const u32 count = FillEntriesInSight(FindEndOfContent());
     mFilledCount = count;
     mScroll.mRingLength = IsRing() ? f32(count) : 0;
     if (mPreviousSelection > GetLastIndex())
@@ -266,9 +312,20 @@ void ListBox::Update(f32 seconds)
         RefreshEntries();
     }
     UpdateScroll(seconds);
+    if (mIsLayoutDirty)
+    {
+        FindEntriesInSight();
+        FillEntriesInSight(mFilledCount);
+    }
     WriteSelection();
     UpdateEntryStates();
-    UpdateItems(seconds);
+    for (u32 i = 0; i < mFilledCount; ++i)
+    {
+        if (GetEntry(i).mIsInSight || !GetEntry(i).IsFullyHidden())
+        {
+            GetEntry(i).Update(seconds);
+        }
+    }
     mIsLayoutDirty |= mSelectionGrowth < 1;
     mSelectionGrowth = std::min(mSelectionGrowth + kGrowthSpeed * seconds, 1.0f);
     UpdateControls(seconds);

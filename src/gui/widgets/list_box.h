@@ -8,6 +8,9 @@
 //
 // The entries follow each other along a direction. Lengths are designed units along it, scroll positions count entries.
 //
+// Commands are asked for the entries in sight and for the last one, in any order: what all rows need, such as a sorted
+// list of players, belongs into the game's own update or into mRefreshCommand.
+//
 //     list_box.cpp         entries, selection and the frame
 //     list_box_layout.cpp  lengths, places and scrolling
 //     list_box_input.cpp
@@ -105,6 +108,9 @@ private:
     void OpenEntry(u32 index);
     bool MatchTemplate(u32 index);
     bool WantsRefresh();
+    bool FillEntry(u32 index);
+    u32 FindEndOfContent();
+    u32 FillEntriesInSight(u32 count);
     void RefreshEntries();
     void ChangeSelection(i32 index);
     void WriteSelection() const;
@@ -125,6 +131,9 @@ private:
     void KeepSelectionVisible();
     void StepFling(f32 seconds);
     void UpdateScroll(f32 seconds);
+    template <class Visit>
+    void VisitPlaces(Visit &&visit) const;
+    void FindEntriesInSight();
 
     // list_box_input.cpp
     u32 GetStepFlag(bool isNext) const;

@@ -30,6 +30,10 @@ public:
 
     u32 mTemplateIndex = 0; // that a row is a copy of
 
+    // Kept by the list.
+    bool mIsInSight = true;
+    bool mIsOutOfDate = false; // filled as soon as it comes into sight
+
 private:
     ListBox *GetOwnerList() const;
     Rect GetBounds() const;

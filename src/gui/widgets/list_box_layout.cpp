@@ -177,10 +177,12 @@ void ListBox::UpdateScroll(f32 seconds)
     mIsLayoutDirty |= GetScroll() != before;
 }
 
-void ListBox::PlaceItems()
+/// Calls visit(entry, place, isInSight), with the place in the list's own designed units.
+template <class Visit>
+void ListBox::VisitPlaces(Visit &&visit) const
 {
     const Vector2 view = GetRectSize(mDesignRect);
-    const bool isSingle = ShowsSingleEntry();
+    const bool isOnlyEntry = ScrollsOneEntry();
     const f32 ring = IsRing() ? GetEntryStart(f32(mFilledCount)) : 0;
     f32 start = -GetScrollOffset(GetScroll());
     for (u32 i = 0; i < mFilledCount; ++i)
@@ -190,13 +192,31 @@ void ListBox::PlaceItems()
         // What has left a ring at one end comes back at the other.
         const f32 offset = start - (ring > 0 ? std::floor((start + length - kTolerance) / ring) * ring : 0);
         const Rect place = GetMovedRect(GetTemplate(entry.mTemplateIndex).mDesignRect, mDirection * offset);
-        entry.SetDesignRect(place);
-        PlaceChild(entry);
-        const bool isInSight = ScrollsOneEntry() || (place.mMax.x > kTolerance && place.mMin.x < view.x - kTolerance &&
-                                                     place.mMax.y > kTolerance && place.mMin.y < view.y - kTolerance);
-        entry.AnimateVisibility(!isInSight || entry.IsHidden() || (isSingle && static_cast<i32>(i) != mSelection));
+        visit(entry,
+              place,
+              isOnlyEntry || (place.mMax.x > kTolerance && place.mMin.x < view.x - kTolerance &&
+                              place.mMax.y > kTolerance && place.mMin.y < view.y - kTolerance));
         start += length + mEntrySpacing;
     }
+}
+
+void ListBox::FindEntriesInSight()
+{
+    VisitPlaces([](ListBoxEntry &entry, const Rect &, bool isInSight) { entry.mIsInSight = isInSight; });
+}
+
+void ListBox::PlaceItems()
+{
+    const bool isSingle = ShowsSingleEntry();
+    const GUIObject *selected = GetItem(mSelection);
+    const auto place = [&](ListBoxEntry &entry, const Rect &rect, bool isInSight)
+    {
+        entry.mIsInSight = isInSight;
+        entry.SetDesignRect(rect);
+        PlaceChild(entry);
+        entry.AnimateVisibility(!isInSight || entry.IsHidden() || (isSingle && &entry != selected));
+    };
+    VisitPlaces(place);
     mIsLayoutDirty = false;
 }
 }

@@ -16,6 +16,7 @@ struct BoxHalving
 {
     Span<const Bounds> mBoxes;
     DynamicArray<HalvedBox> &mNodes;
+    HalvingAxis mAxis;
     DynamicArray<WorkItem> mItems{};
 };
 }
@@ -57,26 +58,50 @@ static void PartItems(WorkItem *first, WorkItem *middle, WorkItem *last, u32 axi
                      });
 }
 
+static void PartIntoSmallestHalves(const BoxHalving &halving, WorkItem *first, WorkItem *middle, WorkItem *last)
+{
+    f32 leastCost = 1e30f;
+    u32 bestAxis = 0;
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        PartItems(first, middle, last, axis);
+        const f32 cost = GetSquaredSurface(halving, first, middle) + GetSquaredSurface(halving, middle, last);
+        if (cost < leastCost)
+        {
+            leastCost = cost;
+            bestAxis = axis;
+        }
+    }
+    if (bestAxis != 2)
+    {
+        PartItems(first, middle, last, bestAxis);
+    }
+}
+
+static void PartOnLongestAxis(WorkItem *first, WorkItem *middle, WorkItem *last)
+{
+    Bounds centres;
+    for (const WorkItem *item = first; item != last; ++item)
+    {
+        centres.IncludePoint(item->mCentre);
+    }
+    const Vector3 half = centres.GetHalfExtents();
+    const u32 longer = half.y > half.x ? 1 : 0;
+    PartItems(first, middle, last, half.z > half[longer] ? 2 : longer);
+}
+
 static void SplitTreeNode(BoxHalving &halving, u32 index, WorkItem *first, WorkItem *last)
 {
     while (last - first > 1)
     {
         WorkItem *middle = first + halving.mNodes[index].mLeftCount;
-        f32 leastCost = 1e30f;
-        u32 bestAxis = 0;
-        for (u32 axis = 0; axis < 3; ++axis)
+        if (halving.mAxis == HalvingAxis::Longest)
         {
-            PartItems(first, middle, last, axis);
-            const f32 cost = GetSquaredSurface(halving, first, middle) + GetSquaredSurface(halving, middle, last);
-            if (cost < leastCost)
-            {
-                leastCost = cost;
-                bestAxis = axis;
-            }
+            PartOnLongestAxis(first, middle, last);
         }
-        if (bestAxis != 2)
+        else
         {
-            PartItems(first, middle, last, bestAxis);
+            PartIntoSmallestHalves(halving, first, middle, last);
         }
         SplitTreeNode(halving, 2 * index + 1, first, middle);
         index = 2 * index + 2;
@@ -86,10 +111,10 @@ static void SplitTreeNode(BoxHalving &halving, u32 index, WorkItem *first, WorkI
     halving.mNodes[index].mBox = halving.mBoxes[first->mIndex];
 }
 
-bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes)
+bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes, HalvingAxis axis)
 {
     const u32 count = boxes.mCount;
-    BoxHalving halving{boxes, outNodes};
+    BoxHalving halving{boxes, outNodes, axis};
     outNodes.TruncateArray(0);
     if (count == 0 || !halving.mItems.ReserveArray(count) || !outNodes.ReserveArray(2 * count - 1))
     {

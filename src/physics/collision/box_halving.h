@@ -15,8 +15,16 @@ struct HalvedBox
     u32 mItem = 0; // of a leaf
 };
 
-/// Halves the boxes again and again, along the axis that gives the smaller ones, until each stands alone. Below node i
-/// stand nodes 2i + 1 and 2i + 2; the last nodes, as many as there are boxes, are the leaves. The same boxes give the
-/// same nodes on every machine. False without boxes or memory.
-[[nodiscard]] bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes);
+/// The axis along which boxes are halved.
+enum class HalvingAxis
+{
+    SmallestHalves, // all three are tried: for trees that are stored or last for a level
+    Longest,        // on which their centres lie furthest apart: a third of the time
+};
+
+/// Halves the boxes again and again until each stands alone. Below node i stand nodes 2i + 1 and 2i + 2; the last
+/// nodes, as many as there are boxes, are the leaves. The same boxes give the same nodes on every machine. False
+/// without boxes or memory.
+[[nodiscard]] bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes,
+                              HalvingAxis axis = HalvingAxis::SmallestHalves);
 }

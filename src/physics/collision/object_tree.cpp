@@ -6,63 +6,12 @@
 
 namespace Kovra
 {
-static constexpr u32 kMostRefits = 100;
-
 static DynamicArray<CollidableObject *> sObjects; // a removed one is null until the tree is brought up to date
 static StillBoxes sBoxes;                         // theirs
 static MovingBoxTree sTree;
 static u32 sTreeCount = 0; // objects in the tree: the first ones
 static u32 sTreeFrame = ~0u;
 static bool (*sIsLiving)(EntityId entity) = nullptr;
-
-void MovingBoxTree::Clear()
-{
-    mTree.Free();
-    mCount = mRefits = 0;
-}
-
-/// Children stand behind their parents.
-static void StretchTree(WorldTree &tree, Span<const Bounds> boxes)
-{
-    for (u32 i = tree.mNodeCount; i-- > 0;)
-    {
-        WorldTreeNode &node = tree.mNodes[i];
-        for (u32 child = 0; child < 4; ++child)
-        {
-            const u32 word = node.mChildren[child];
-            Bounds box;
-            if ((word & 255) == 0 && word)
-            {
-                for (u32 below = 0; below < 4; ++below)
-                {
-                    box.IncludeBounds(tree.mNodes[word >> 8].GetChildBounds(below));
-                }
-            }
-            for (u32 item = 0; item < (word & 255); ++item)
-            {
-                box.IncludeBounds(boxes[(word >> 8) + item]);
-            }
-            for (u32 axis = 0; axis < 3; ++axis)
-            {
-                node.mMin[axis][child] = box[axis].mMin;
-                node.mMax[axis][child] = box[axis].mMax;
-            }
-        }
-    }
-}
-
-bool MovingBoxTree::Update(Span<const Bounds> boxes)
-{
-    if (boxes.mCount == mCount && mRefits < kMostRefits)
-    {
-        ++mRefits;
-        StretchTree(mTree, boxes);
-        return true;
-    }
-    mRefits = 0;
-    mCount = BuildWorldTree(mTree, boxes) ? boxes.mCount : 0;
-    return mCount == boxes.mCount;
-}
 
 void AddCollidableObject(CollidableObject *object)
 {
@@ -86,36 +35,17 @@ void NoteObjectsMoved()
     sTreeFrame = ~0u;
 }
 
-/// Drops removed objects. False when all are in the tree and none is gone.
-static bool PackObjects()
-{
-    u32 count = 0;
-    for (CollidableObject *object : sObjects)
-    {
-        if (object)
-        {
-            sObjects[count++] = object;
-        }
-    }
-    const bool hasChanged = count != sTreeCount || count != sObjects.GetCount();
-    sObjects.TruncateArray(count);
-    return hasChanged;
-}
-
 ObjectPlaces GetDynamicObjectTree()
 {
     if (sTreeFrame != gFrameTimer.mFrameCounter)
     {
         sTreeFrame = gFrameTimer.mFrameCounter;
-        if (PackObjects())
+        const auto move = [](u32 place)
         {
-            sTree.Clear();
-            sBoxes.Reset();
-            for (u32 place = 0; place < sObjects.GetCount(); ++place)
-            {
-                sObjects[place]->mPlace = place;
-            }
-        }
+            sObjects[place]->mPlace = place;
+            sBoxes.Renew(place);
+        };
+        FillHoles(sObjects, move);
         const auto getClass = [](u32 place) { return sObjects[place]->GetRayKind(); };
         const auto ask = [](u32 place) { return GrowBounds(sObjects[place]->GetRayBounds(), kObjectTreeMargin); };
         if (sBoxes.Refresh(sObjects.GetCount(), getClass, ask))

@@ -12,28 +12,11 @@
 // NoteObjectsMoved.
 
 #include "core/containers/dynamic_array.h"
+#include "physics/collision/moving_box_tree.h"
 #include "physics/collision/ray_query.h"
-#include "physics/collision/world_tree.h"
 
 namespace Kovra
 {
-/// Boxes that move a little from frame to frame. Any owner, any thread.
-class MovingBoxTree
-{
-public:
-    /// Follows the boxes. The tree is built anew when their number changed, and after many frames, else only stretched.
-    /// False when there is no memory: the tree is empty then.
-    bool Update(Span<const Bounds> boxes);
-    void Clear();
-    const WorldTree &GetTree() const { return mTree; }
-    WorldTree &GetTree() { return mTree; } // for WalkWorldTreeVisible
-
-private:
-    WorldTree mTree;
-    u32 mCount = 0;
-    u32 mRefits = 0;
-};
-
 struct OrientedBox;
 struct ObjectPlaces;
 
@@ -84,8 +67,8 @@ void CollectTreeLeaves(DynamicArray<CollidableObject *> &outObjects, const Orien
 /// The entity of one of those, or kNoEntity.
 EntityId FindTreeLeafOwner(const OrientedBox &box);
 
-// What stands behind the walks: the tree holds the first so many objects; those that came since the last frame follow.
-// Removed ones are null until then.
+// What stands behind the walks: the tree holds the first so many objects; those that came since it was brought up to
+// date follow. Removed ones are null until then.
 struct ObjectPlaces
 {
     const WorldTree &mTree;

@@ -25,73 +25,115 @@ inline void NoteStillObjectsMoved()
 class StillBoxes
 {
 public:
-    /// Other objects, or other places among them: the next refresh asks all.
-    void Reset() { mIsNew = true; }
+    /// Another object stands there now: the next refresh asks it.
+    void Renew(u32 place)
+    {
+        if (place < mKinds.GetCount())
+        {
+            mKinds[place] = Kind::New;
+        }
+    }
     /// By place. Empty without memory.
     Span<const Bounds> GetBoxes() const { return {mBoxes.GetData(), mBoxes.GetCount()}; }
 
-    /// getClass(place) gives the entity class, ask(place) the box. Returns whether any box is another one now.
+    /// getClass(place) gives the entity class, ask(place) the box. Returns whether any box is another one now, or their
+    /// number.
     template <class GetClass, class Ask>
     bool Refresh(u32 count, GetClass &&getClass, Ask &&ask);
 
 private:
+    enum class Kind : u8
+    {
+        New,
+        Still,
+        Restless, // it may move at any time
+    };
+
     /// Frames in which each still one is asked once: whatever nobody noted doesn't last.
     static constexpr u32 kRound = 32;
 
+    bool SetCount(u32 count);
+
     DynamicArray<Bounds> mBoxes;
-    DynamicArray<u32> mRestless; // places of those that may move at any time
+    DynamicArray<Kind> mKinds;
     u32 mMoves = 0;
-    u32 mNext = 0; // place
-    bool mIsNew = true;
+    u32 mTurn = 0;
 };
+
+inline bool StillBoxes::SetCount(u32 count)
+{
+    mBoxes.TruncateArray(count);
+    mKinds.TruncateArray(count);
+    const u32 capacity = count > mBoxes.GetCapacity() ? count + count / 4 : count; // others will come
+    if (!mBoxes.ReserveArray(capacity) || !mKinds.ReserveArray(capacity))
+    {
+        mBoxes.TruncateArray(0);
+        mKinds.TruncateArray(0);
+        return false;
+    }
+    while (mBoxes.GetCount() < count)
+    {
+        mBoxes.AppendToArray({});
+        mKinds.AppendToArray(Kind::New);
+    }
+    return true;
+}
 
 template <class GetClass, class Ask>
 bool StillBoxes::Refresh(u32 count, GetClass &&getClass, Ask &&ask)
 {
-    if (mIsNew || count != mBoxes.GetCount())
+    bool hasChanged = count != mBoxes.GetCount();
+    if (hasChanged && !SetCount(count))
     {
-        mBoxes.TruncateArray(0);
-        mRestless.TruncateArray(0);
-        mIsNew = !mBoxes.ReserveArray(count) || !mRestless.ReserveArray(count);
-        for (u32 place = 0; place < count && !mIsNew; ++place)
-        {
-            mBoxes.AppendToArray(ask(place));
-            if (gStillClass == 0 || getClass(place) != gStillClass)
-            {
-                mRestless.AppendToArray(place);
-            }
-        }
-        mMoves = gStillObjectMoves;
         return true;
     }
-    bool hasChanged = false;
-    const auto refresh = [&](u32 place)
+    const bool hasAnyMoved = mMoves != gStillObjectMoves;
+    mMoves = gStillObjectMoves;
+    mTurn = (mTurn + 1) % kRound;
+    const u32 turnStart = count * mTurn / kRound, turnEnd = count * (mTurn + 1) / kRound;
+    for (u32 place = 0; place < count; ++place)
     {
+        Kind &kind = mKinds[place];
+        const bool isTurn = place >= turnStart && place < turnEnd;
+        if (kind == Kind::Still && !hasAnyMoved && !isTurn)
+        {
+            continue;
+        }
+        if (kind == Kind::New)
+        {
+            kind = gStillClass != 0 && getClass(place) == gStillClass ? Kind::Still : Kind::Restless;
+        }
         const Bounds box = ask(place);
         if (__builtin_memcmp(&box, &mBoxes[place], sizeof(box)) != 0)
         {
             mBoxes[place] = box;
             hasChanged = true;
         }
-    };
-    if (mMoves != gStillObjectMoves)
-    {
-        mMoves = gStillObjectMoves;
-        for (u32 place = 0; place < count; ++place)
-        {
-            refresh(place);
-        }
-        return hasChanged;
-    }
-    for (const u32 place : mRestless)
-    {
-        refresh(place);
-    }
-    for (u32 i = 0; mRestless.GetCount() < count && i <= count / kRound; ++i)
-    {
-        mNext = mNext + 1 < count ? mNext + 1 : 0;
-        refresh(mNext);
     }
     return hasChanged;
+}
+
+/// Objects that have gone left a null: the last ones take their places. move(place) is called for each of those.
+template <class Object, class Move>
+void FillHoles(DynamicArray<Object *> &objects, Move &&move)
+{
+    u32 count = objects.GetCount();
+    for (u32 place = 0; place < count; ++place)
+    {
+        if (objects[place])
+        {
+            continue;
+        }
+        do
+        {
+            --count;
+        } while (count > place && !objects[count]);
+        if (count > place)
+        {
+            objects[place] = objects[count];
+            move(place);
+        }
+    }
+    objects.TruncateArray(count);
 }
 }

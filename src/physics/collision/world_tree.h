@@ -11,6 +11,7 @@
 #include "core/maths/bounds.h"
 #include "core/maths/float4.h"
 #include "core/maths/random.h"
+#include "physics/collision/box_halving.h"
 
 namespace Kovra
 {
@@ -46,7 +47,8 @@ struct WorldTree
 };
 
 /// A tree whose leaves hold one item each.
-[[nodiscard]] bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes);
+[[nodiscard]] bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes,
+                                  HalvingAxis axis = HalvingAxis::SmallestHalves);
 
 /// A tree whose leaves hold up to three items that follow each other, once the owner has reordered them: the item at
 /// place p was at outOrder[p], an array as long as `boxes`. Faster for rays.

@@ -1,7 +1,6 @@
 #include "physics/collision/world_tree.h"
 
 #include "core/memory/aligned.h"
-#include "physics/collision/box_halving.h"
 
 #include <algorithm>
 
@@ -185,7 +184,7 @@ static bool BuildSmallTree(WorldTree &tree, Span<const Bounds> boxes)
     return true;
 }
 
-bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes)
+bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes, HalvingAxis axis)
 {
     tree.Free();
     if (boxes.mCount <= 4)
@@ -194,7 +193,7 @@ bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes)
     }
     WorldTreeBuilder builder;
     u32 count;
-    if (boxes.mCount > kMostItems || !HalveBoxes(boxes, builder.mNodes) || !NumberOutputNodes(builder, count) ||
+    if (boxes.mCount > kMostItems || !HalveBoxes(boxes, builder.mNodes, axis) || !NumberOutputNodes(builder, count) ||
         !MakeEmptyNodes(tree, count))
     {
         return false;

@@ -1,13 +1,14 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/objects.h"
 #include "platform/graphics/shader_compiler.h"
+#include "platform/graphics/texture_reading.h"
 
 #include <cstdio>
 
 namespace Kovra
 {
 template <class Public, class Object, class... Arguments>
-static Ref<Public> Make(const Arguments &...arguments)
+static Ref<Public> Make(Arguments &&...arguments)
 {
     if (!gVulkan.mDevice)
     {
@@ -25,6 +26,11 @@ Ref<GraphicsBuffer> GraphicsDevice::CreateBuffer(u32 size, u32 bind, BufferUsage
 Ref<Texture> GraphicsDevice::CreateTexture(const TextureDesc &desc, const PixelData *data)
 {
     return Make<Texture, VulkanTexture>(desc, data, false);
+}
+
+Ref<Texture> GraphicsDevice::CreateTexture(const TextureDesc &desc, LevelReader &reader)
+{
+    return Make<Texture, VulkanTexture>(desc, reader);
 }
 
 Ref<TextureView> GraphicsDevice::CreateView(Texture *texture, const TextureViewDesc &desc)

@@ -107,6 +107,23 @@ static void ReturnRange(Block &block, u64 first, u64 end)
     }
 }
 
+static bool IsUnused(const Block &block)
+{
+    return block.mFree.GetCount() == 1 && block.mFree[0].mEnd - block.mFree[0].mFirst == block.mSize;
+}
+
+/// A block of 32 MB stays: what was needed once will be needed again. A second one of its kind needn't.
+static bool IsSpare(const Block &block)
+{
+    bool hasOther = block.mSize != kBlockSize;
+    for (const Block *other : sBlocks)
+    {
+        hasOther |= other && other != &block && other->mType == block.mType &&
+                    other->mForTextures == block.mForTextures && other->mSize == kBlockSize && IsUnused(*other);
+    }
+    return IsUnused(block) && hasOther;
+}
+
 static void FreeBlock(u32 index)
 {
     vkFreeMemory(gVulkan.mDevice, sBlocks[index]->mHandle, nullptr);
@@ -209,8 +226,7 @@ void FreeDeviceMemory(DeviceMemory &memory)
         ScopedLock lock(sLock);
         Block &block = *sBlocks[memory.mBlock];
         ReturnRange(block, memory.mOffset, memory.mOffset + memory.mSize);
-        // The blocks of 32 MB stay: what was needed once will be needed again.
-        if (block.mSize != kBlockSize && block.mFree[0].mEnd - block.mFree[0].mFirst == block.mSize)
+        if (IsSpare(block))
         {
             FreeBlock(memory.mBlock);
         }

@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+class LevelReader;
+
 /// Immutable buffers are plain memory of the graphics card. The others are rings of slices in memory that the processor
 /// writes: a write that must not disturb recorded draws goes to the next slice whose frame is done, and a ring without
 /// one is replaced by a ring of twice the length.
@@ -48,6 +50,7 @@ class VulkanTexture final : public Texture
 public:
     ~VulkanTexture() override { FreeDeviceParts(); }
     [[nodiscard]] bool Create(const TextureDesc &desc, const PixelData *data, bool mutableFormat);
+    [[nodiscard]] bool Create(const TextureDesc &desc, LevelReader &reader);
 
     VkImageAspectFlags GetAspects() const;
 
@@ -57,6 +60,8 @@ public:
     bool mMutable = false;
 
 private:
+    bool CreateImage(const TextureDesc &desc, bool mutableFormat);
+    bool Upload(LevelReader &reader);
     void FreeDeviceParts() override;
     const char *GetKindName() const override { return "texture"; }
     DeviceMemory mMemory;

@@ -1,5 +1,6 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/objects.h"
+#include "platform/graphics/texture_reading.h"
 #include "platform/graphics/uploads.h"
 
 #include <algorithm>
@@ -100,26 +101,30 @@ static void ClearImage(VkCommandBuffer commands, VkImage image, const FormatInfo
     }
 }
 
-/// Writes and records all levels. The staged bytes hold them in the order of `data`.
-static void UploadLevels(const TextureDesc &desc, const FormatInfo &format, const PixelData *data,
-                         const StagedBytes &bytes, VkImage image, VkImageAspectFlags aspects)
+/// False when the reader lacks a level.
+static bool WriteLevels(const TextureDesc &desc, const FormatInfo &format, LevelReader &reader, u8 *memory)
 {
-    u64 offset = 0;
     for (u32 i = 0; i < desc.mLayers * desc.mMips; ++i)
     {
         const u32 mip = i % desc.mMips;
-        const u64 size = PackLevel(bytes.mMemory + offset,
-                                   format,
-                                   data[i],
-                                   GetLevel(desc.mWidth, mip),
-                                   GetLevel(desc.mHeight, mip),
-                                   GetLevel(desc.mDepth, mip));
-        offset += (size + 15) & ~15ull;
+        const u64 size =
+            GetLevelSize(format, GetLevel(desc.mWidth, mip), GetLevel(desc.mHeight, mip), GetLevel(desc.mDepth, mip));
+        if (!reader.ReadLevel(memory, static_cast<u32>(size)))
+        {
+            return false;
+        }
+        memory += (size + 15) & ~15ull;
     }
+    return true;
+}
 
+/// The staged bytes hold all levels.
+static void RecordLevels(const TextureDesc &desc, const FormatInfo &format, const StagedBytes &bytes, VkImage image,
+                         VkImageAspectFlags aspects)
+{
     UploadScope upload;
     MakeGeneral(upload.mCommands, image, aspects);
-    offset = bytes.mOffset;
+    u64 offset = bytes.mOffset;
     for (u32 i = 0; i < desc.mLayers * desc.mMips; ++i)
     {
         const u32 mip = i % desc.mMips;
@@ -142,7 +147,7 @@ VkImageAspectFlags VulkanTexture::GetAspects() const
                                                      : VK_IMAGE_ASPECT_DEPTH_BIT | VK_IMAGE_ASPECT_STENCIL_BIT;
 }
 
-bool VulkanTexture::Create(const TextureDesc &desc, const PixelData *data, bool mutableFormat)
+bool VulkanTexture::CreateImage(const TextureDesc &desc, bool mutableFormat)
 {
     mDesc = desc;
     mInfo = desc.mBind & kBindDepth ? FindDepthFormat(desc.mFormat) : FindFormat(desc.mFormat);
@@ -152,7 +157,6 @@ bool VulkanTexture::Create(const TextureDesc &desc, const PixelData *data, bool 
     }
     mMutable = mutableFormat || (mInfo->mFlags & FormatInfo::kTypeless);
     const VkImageCreateInfo info = DescribeImage(desc, *mInfo, mMutable);
-    StagedBytes bytes;
     if (!IsPossible(info) || vkCreateImage(gVulkan.mDevice, &info, nullptr, &mHandle) != VK_SUCCESS)
     {
         mHandle = VK_NULL_HANDLE;
@@ -160,16 +164,70 @@ bool VulkanTexture::Create(const TextureDesc &desc, const PixelData *data, bool 
     }
     VkMemoryRequirements needs;
     vkGetImageMemoryRequirements(gVulkan.mDevice, mHandle, &needs);
-    if (!AllocateDeviceMemory(needs, MemoryUse::Texture, mMemory) ||
-        vkBindImageMemory(gVulkan.mDevice, mHandle, mMemory.mHandle, mMemory.mOffset) != VK_SUCCESS ||
-        (data && !StageUpload(GetTextureSize(desc, *mInfo), bytes)))
+    return AllocateDeviceMemory(needs, MemoryUse::Texture, mMemory) &&
+           vkBindImageMemory(gVulkan.mDevice, mHandle, mMemory.mHandle, mMemory.mOffset) == VK_SUCCESS;
+}
+
+bool VulkanTexture::Upload(LevelReader &reader)
+{
+    StagedBytes bytes;
+    if (!StageUpload(GetTextureSize(mDesc, *mInfo), bytes))
+    {
+        return false;
+    }
+    if (!WriteLevels(mDesc, *mInfo, reader, bytes.mMemory))
+    {
+        UploadScope().Finish(bytes);
+        return false;
+    }
+    RecordLevels(mDesc, *mInfo, bytes, mHandle, GetAspects());
+    return true;
+}
+
+bool VulkanTexture::Create(const TextureDesc &desc, LevelReader &reader)
+{
+    return CreateImage(desc, false) && Upload(reader);
+}
+
+namespace
+{
+class PixelPacker final : public LevelReader
+{
+public:
+    PixelPacker(const TextureDesc &desc, const FormatInfo &format, const PixelData *data)
+        : mDesc(desc), mFormat(format), mData(data)
+    {
+    }
+    bool ReadLevel(void *memory, u32) override
+    {
+        const u32 mip = mLevel % mDesc.mMips;
+        PackLevel(static_cast<u8 *>(memory),
+                  mFormat,
+                  mData[mLevel++],
+                  GetLevel(mDesc.mWidth, mip),
+                  GetLevel(mDesc.mHeight, mip),
+                  GetLevel(mDesc.mDepth, mip));
+        return true;
+    }
+
+private:
+    const TextureDesc &mDesc;
+    const FormatInfo &mFormat;
+    const PixelData *mData;
+    u32 mLevel = 0;
+};
+}
+
+bool VulkanTexture::Create(const TextureDesc &desc, const PixelData *data, bool mutableFormat)
+{
+    if (!CreateImage(desc, mutableFormat))
     {
         return false;
     }
     if (data)
     {
-        UploadLevels(desc, *mInfo, data, bytes, mHandle, GetAspects());
-        return true;
+        PixelPacker packer(mDesc, *mInfo, data);
+        return Upload(packer);
     }
     UploadScope upload;
     MakeGeneral(upload.mCommands, mHandle, GetAspects());

@@ -27,6 +27,7 @@ static StagingPool sStaging(gVulkan.mUploads);
 static List<Batch *> sBatches;
 static Batch *sOpen = nullptr;
 static u64 sNextUpload = 1;
+static u32 sIdleFrames = 0;
 
 StagingChunk *StagingPool::FindChunk(u64 size)
 {
@@ -79,13 +80,12 @@ void StagingPool::Return(const StagedBytes &bytes, u64 use)
     bytes.mChunk->mLastUse = use;
 }
 
-/// Chunks for single large textures go when they are done, all others stay.
-void StagingPool::Trim()
+void StagingPool::Trim(u64 leastSize)
 {
     for (u32 i = mChunks.GetCount(); i-- > 0;)
     {
         StagingChunk *chunk = mChunks[i];
-        if (chunk->mSize > kChunkSize && chunk->mPins == 0 && mTimeline.IsFinished(chunk->mLastUse))
+        if (chunk->mSize >= leastSize && chunk->mPins == 0 && mTimeline.IsFinished(chunk->mLastUse))
         {
             mSize -= chunk->mSize;
             DestroyVulkanBuffer(chunk->mBuffer, chunk->mMemory);
@@ -181,7 +181,7 @@ static bool IsStagingFull(u64 size)
     ScopedLock lock(sLock);
     if (sStaging.GetSize() + size > kMaxStaging)
     {
-        sStaging.Trim();
+        sStaging.Trim(kChunkSize + 1); // those for single large textures
     }
     return sStaging.GetSize() + size > kMaxStaging && !sStaging.HasRoom(size);
 }
@@ -225,8 +225,14 @@ bool TakeUploads(UploadSubmission &outUploads, u64 *frameCounter)
     }
     if (!sOpen)
     {
+        constexpr u32 kUntilNothingIsLoaded = 120;
+        if (frameCounter && ++sIdleFrames == kUntilNothingIsLoaded)
+        {
+            sStaging.Trim(0);
+        }
         return false;
     }
+    sIdleFrames = 0;
     const VkMemoryBarrier2 barrier = {.sType = VK_STRUCTURE_TYPE_MEMORY_BARRIER_2,
                                       .srcStageMask = VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT,
                                       .srcAccessMask = VK_ACCESS_2_TRANSFER_WRITE_BIT,

@@ -39,7 +39,8 @@ public:
     void Return(const StagedBytes &bytes, u64 use);
     /// Whether Take would need no further memory.
     bool HasRoom(u64 size) { return FindChunk(size) != nullptr; }
-    void Trim();
+    /// leastSize: of the chunks that go when they are done.
+    void Trim(u64 leastSize);
     void Free();
     u64 GetSize() const { return mSize; }
 

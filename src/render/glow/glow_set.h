@@ -7,6 +7,7 @@
 #include "render/core/view.h"
 #include "render/world/visibility.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace Kovra
@@ -69,20 +70,23 @@ public:
 private:
     void Collect()
     {
-        mRecords.TruncateArray(0);
-        mBoxes.TruncateArray(0);
+        std::fill(mRecords.begin(), mRecords.end(), nullptr);
         for (const auto item : mPool)
         {
-            if (mRecords.GrowArray() && mBoxes.GrowArray())
+            const u32 index = u32(item.mIndex);
+            while (index >= mRecords.GetCount() && mRecords.GrowArray() && mBoxes.GrowArray())
             {
-                mRecords.AppendToArray(&item.mRecord);
+                mRecords.AppendToArray(nullptr);
                 mBoxes.AppendToArray({});
             }
+            if (index < mRecords.GetCount())
+            {
+                mRecords[index] = &item.mRecord;
+            }
         }
-        mTree.Clear();
     }
 
-    /// Takes memory only after something came or went, and once in many frames in which something moves.
+    /// Takes memory only after something came, and once in many frames in which something moves.
     bool Refresh()
     {
         bool hasMoved = mHasChanged;
@@ -93,7 +97,7 @@ private:
         }
         for (u32 index = 0; index < mRecords.GetCount(); ++index)
         {
-            const Bounds box = mRecords[index]->GetBounds();
+            const Bounds box = mRecords[index] ? mRecords[index]->GetBounds() : Bounds();
             hasMoved |= std::memcmp(&box, &mBoxes[index], sizeof(box)) != 0;
             mBoxes[index] = box;
         }
@@ -105,8 +109,8 @@ private:
     }
 
     IndexPool<Record> mPool{16};
-    DynamicArray<Record *> mRecords;
-    DynamicArray<Bounds> mBoxes; // theirs
+    DynamicArray<Record *> mRecords; // by their index in the pool
+    DynamicArray<Bounds> mBoxes;     // theirs
     MovingBoxTree mTree;
     RandomState mRandom;
     bool mHasChanged = false;

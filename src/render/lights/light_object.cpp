@@ -71,6 +71,13 @@ void LightObject::RefreshMovingLightObject()
     }
 }
 
+void LightObject::Move(const Vector3 &position, const Matrix3 &orientation)
+{
+    mDefinition.mPosition = position;
+    mDefinition.mOrientation = orientation;
+    UpdateLightObjectTransform();
+}
+
 /// The box stays where it is when the light moves: it stands for the walls of a room.
 void LightObject::MoveClipBoxToWorld()
 {
@@ -163,7 +170,7 @@ static void FillRenderLight(RenderLight &light, const LightDefinition &definitio
     case LightKind::Spot:
         return FillProjectedLight(light, definition, detailOffset);
     case LightKind::Global:
-        return light.Set(RenderLight::Global, true);
+        return MakeRenderLightGlobal(light);
     }
 }
 

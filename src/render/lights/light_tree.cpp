@@ -1,5 +1,6 @@
 #include "render/lights/light_tree.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <utility>
@@ -73,12 +74,25 @@ const Bounds &GetLightBounds(RenderLight &light)
     return light.mWorldBounds;
 }
 
+/// False without memory.
+static bool MakeRoomForLight(u32 index)
+{
+    while (index >= sTree.mLights.GetCount())
+    {
+        if (!sTree.mLights.GrowArray() || !sTree.mBoxes.GrowArray())
+        {
+            return false;
+        }
+        sTree.mLights.AppendToArray(nullptr);
+        sTree.mBoxes.AppendToArray({});
+    }
+    return true;
+}
+
 /// Dark lights too: they may brighten in any frame.
 static void CollectLights()
 {
-    sTree.mTree.Clear();
-    sTree.mLights.TruncateArray(0);
-    sTree.mBoxes.TruncateArray(0);
+    std::fill(sTree.mLights.begin(), sTree.mLights.end(), nullptr);
     sTree.mGlobalLight = nullptr;
     for (const auto item : GetRenderLightPool())
     {
@@ -92,10 +106,9 @@ static void CollectLights()
             const bool isBetter = !sTree.mGlobalLight || IsLightDark(*sTree.mGlobalLight);
             sTree.mGlobalLight = isBetter ? &light : sTree.mGlobalLight;
         }
-        else if (sTree.mLights.GrowArray() && sTree.mBoxes.GrowArray())
+        else if (MakeRoomForLight(u32(item.mIndex)))
         {
-            sTree.mLights.AppendToArray(&light);
-            sTree.mBoxes.AppendToArray({});
+            sTree.mLights[u32(item.mIndex)] = &light;
         }
     }
 }
@@ -106,7 +119,8 @@ static bool RefreshBoxes()
     bool hasChanged = false;
     for (u32 index = 0; index < sTree.mLights.GetCount(); ++index)
     {
-        const Bounds &box = GetLightBounds(*sTree.mLights[index]);
+        RenderLight *light = sTree.mLights[index];
+        const Bounds box = light ? GetLightBounds(*light) : Bounds();
         hasChanged |= std::memcmp(&box, &sTree.mBoxes[index], sizeof(box)) != 0;
         sTree.mBoxes[index] = box;
     }

@@ -10,13 +10,13 @@ namespace Kovra
 struct LightTree
 {
     MovingBoxTree mTree;
-    DynamicArray<RenderLight *> mLights; // its items
+    DynamicArray<RenderLight *> mLights; // by their index in the pool; null: switched off, or the sun
     DynamicArray<Bounds> mBoxes;         // theirs
     RenderLight *mGlobalLight = nullptr;
 };
 
-/// An update task, after all that changes lights. Freezes the set of lights for the frame. Takes memory only when that
-/// has changed, and once in a hundred frames in which a light moves.
+/// An update task, after all that changes lights. Freezes the set of lights for the frame. Takes memory only when a
+/// light has come or is suddenly elsewhere, and once in a hundred frames in which one moves.
 void UpdateLightTree();
 void ClearLightTree();
 

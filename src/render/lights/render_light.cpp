@@ -48,11 +48,17 @@ void ReleaseObjectLight(RenderLight *light)
 
 void ResetRenderLight(RenderLight &light)
 {
+    sHasChanged |= !light.Has(RenderLight::Enabled) || light.Has(RenderLight::Global);
     light = {.mClipBox = light.mClipBox,
              .mClipRotation = light.mClipRotation,
              .mPoolIndex = light.mPoolIndex,
              .mNextOcclusionTest = light.mNextOcclusionTest};
-    sHasChanged = true; // it may become the sun, or stop being it
+}
+
+void MakeRenderLightGlobal(RenderLight &light)
+{
+    light.Set(RenderLight::Global, true);
+    sHasChanged = true;
 }
 
 void SetRenderLightEnabled(RenderLight &light, bool on)

@@ -133,6 +133,8 @@ void ReleaseObjectLight(RenderLight *light);
 
 /// As a new one, but for its clip box.
 void ResetRenderLight(RenderLight &light);
+/// It becomes the sun.
+void MakeRenderLightGlobal(RenderLight &light);
 /// Does nothing while the set is frozen.
 void SetRenderLightEnabled(RenderLight &light, bool on);
 void SetRenderLightOrientation(RenderLight &light, const Matrix3 &orientation);

@@ -3,6 +3,7 @@
 #include "render/models/model_attachment.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -43,6 +44,33 @@ static bool RayTestBone(const ModelResource &part, u32 bone, const RayQuery &loc
     return true;
 }
 
+/// How far what hangs on a bone reaches from it.
+static f32 GetBoneReach(Span<const ModelResource *const> parts, u32 bone)
+{
+    f32 longest = 0; // squared
+    for (const ModelResource *part : parts)
+    {
+        Bounds box;
+        if (part && part->GetBoneBounds(bone, box))
+        {
+            const Vector3 corner = {std::max(-box.x.mMin, box.x.mMax),
+                                    std::max(-box.y.mMin, box.y.mMax),
+                                    std::max(-box.z.mMin, box.z.mMax)};
+            longest = std::max(longest, Dot3(corner, corner));
+        }
+    }
+    return std::sqrt(longest);
+}
+
+/// With some room for rounding, and for the corners of boxes that grow by the ray's radius.
+static bool PassesBoneBy(const RayQuery &query, const Vector3 &bone, f32 reach, f32 limit)
+{
+    f32 distance;
+    return !IntersectRaySphere(
+               query.mStart, query.mDirection, bone, reach * 1.001f + 0.001f + 2 * query.mRadius, distance) ||
+           distance > limit;
+}
+
 bool ModelInstance::RayTestBones(const RayQuery &query, RayHit &hit)
 {
     const Pose &pose = mTree.GetPose();
@@ -61,7 +89,8 @@ bool ModelInstance::RayTestBones(const RayQuery &query, RayHit &hit)
         bones[bone] = isInWorld   ? entry
                       : bone == 0 ? BoneTransform{mPosition, mRotation} * entry
                                   : bones[skeleton.mParents[bone]] * entry;
-        if (mRayExclusions.Has(bone))
+        if (mRayExclusions.Has(bone) ||
+            PassesBoneBy(query, bones[bone].mPosition, GetBoneReach({mParts, kParts}, bone), hit.mDistance))
         {
             continue;
         }

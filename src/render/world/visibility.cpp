@@ -4,11 +4,14 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/shown_changes.h"
 #include "physics/collision/object_tree.h"
 #include "physics/collision/still_boxes.h"
 #include "render/core/view.h"
 #include "render/world/occlusion.h"
 #include "resources/textures/streaming.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -16,12 +19,8 @@ bool (*gTestBoxOcclusion)(const Bounds &box, bool exact) = nullptr;
 
 static bool sRenderEverything = false;
 
-static DynamicArray<PlacedClientObject *> sShown; // until the list of them changes
-static StillBoxes sShownBoxes;
-
-// Those of them that have a box, and a tree over them.
-static DynamicArray<PlacedClientObject *> sObjects;
-static DynamicArray<Bounds> sBoxes;
+static DynamicArray<PlacedClientObject *> sObjects; // those that are shown; null: gone since the last frame
+static StillBoxes sBoxes;                           // theirs; empty when there is nothing to see
 static MovingBoxTree sTree;
 static bool sHasTree = false;
 
@@ -93,10 +92,9 @@ bool IsSphereInView(const Vector3 &centre, f32 radius)
     return place.z + radius >= 0 && __builtin_fabsf(place.x) <= sideways && __builtin_fabsf(place.y) <= upwards;
 }
 
-/// Empty when there is nothing to see.
 static Bounds GetShownBox(u32 place)
 {
-    const PlacedClientObject &object = *sShown[place];
+    const PlacedClientObject &object = *sObjects[place];
     Bounds box;
     if (!object.IsHidden() && !object.IsMarkedForDestroy())
     {
@@ -105,38 +103,39 @@ static Bounds GetShownBox(u32 place)
     return box;
 }
 
-/// False when all is as it was.
-static bool CollectShownObjects()
+static void CollectAllObjects()
 {
-    if (gShownObjectsChanged)
-    {
-        gShownObjectsChanged = false;
-        sTree.Clear();
-        sShown.TruncateArray(0);
-        sShownBoxes.Reset();
-        for (PlacedClientObject *object : WalkShownObjects())
-        {
-            sShown.GrowAndAppend(object);
-        }
-    }
-    const auto getClass = [](u32 place) { return sShown[place]->GetClassId(); };
-    if (!sShownBoxes.Refresh(sShown.GetCount(), getClass, GetShownBox))
-    {
-        return false;
-    }
     sObjects.TruncateArray(0);
-    sBoxes.TruncateArray(0);
-    const Span<const Bounds> boxes = sShownBoxes.GetBoxes();
-    for (u32 place = 0; place < boxes.mCount; ++place)
+    for (PlacedClientObject *object : WalkShownObjects())
     {
-        const Bounds &box = boxes.mData[place];
-        if (box.x.mMin <= box.x.mMax && sObjects.GrowArray() && sBoxes.GrowArray())
-        {
-            sObjects.AppendToArray(sShown[place]);
-            sBoxes.AppendToArray(box);
-        }
+        sBoxes.Renew(sObjects.GetCount());
+        sObjects.GrowAndAppend(object);
     }
-    return true;
+}
+
+static void FollowShownObjects()
+{
+    if (gShownChanges.AreTooMany())
+    {
+        CollectAllObjects();
+    }
+    else
+    {
+        for (const auto &[object, isShown] : Span(gShownChanges.mChanges, gShownChanges.mCount))
+        {
+            if (isShown)
+            {
+                sObjects.GrowAndAppend(object);
+            }
+            else if (PlacedClientObject **place = std::find(sObjects.begin(), sObjects.end(), object);
+                     place != sObjects.end())
+            {
+                *place = nullptr;
+            }
+        }
+        FillHoles(sObjects, [](u32 place) { sBoxes.Renew(place); });
+    }
+    gShownChanges.mCount = 0;
 }
 
 /// What stands close by wants its textures, wherever the camera looks.
@@ -155,9 +154,11 @@ static void RequestNearTextures()
 void VisibilityPass()
 {
     FinishOcclusionBuffer();
-    if (CollectShownObjects() || !sHasTree)
+    FollowShownObjects();
+    const auto getClass = [](u32 place) { return sObjects[place]->GetClassId(); };
+    if (sBoxes.Refresh(sObjects.GetCount(), getClass, GetShownBox) || !sHasTree)
     {
-        sHasTree = sTree.Update({sBoxes.GetData(), sBoxes.GetCount()});
+        sHasTree = sTree.Update(sBoxes.GetBoxes());
     }
     if (!sHasTree)
     {
@@ -171,12 +172,10 @@ void VisibilityPass()
 
 void ClearVisibility()
 {
-    sShown.ClearBuffer();
-    sShownBoxes.Reset();
     sObjects.ClearBuffer();
-    sBoxes.ClearBuffer();
+    sBoxes = StillBoxes();
     sTree.Clear();
     sHasTree = false;
-    gShownObjectsChanged = true; // who stays is looked for again
+    gShownChanges = {}; // who stays is looked for again
 }
 }

@@ -175,22 +175,12 @@ static bool IsWhole(const DdsImage &image)
            GetLayerSize(image) * image.mLayers <= image.mPixels.mCount;
 }
 
-template <class Record>
-static bool TakeRecord(Span<const u8> &bytes, Record &outRecord)
-{
-    if (bytes.mCount < sizeof(Record))
-    {
-        return false;
-    }
-    std::memcpy(&outRecord, bytes.mData, sizeof(Record));
-    bytes = {bytes.mData + sizeof(Record), bytes.mCount - static_cast<u32>(sizeof(Record))};
-    return true;
-}
-
-bool ReadDds(Span<const u8> bytes, DdsImage &outImage)
+/// take(record) gives the next record of the image, or false. pixels: what is left behind the records.
+template <class Take>
+static bool ReadRecords(Take &&take, const Span<const u8> &pixels, DdsImage &outImage)
 {
     DdsHeader header;
-    if (!TakeRecord(bytes, header) || header.mMagic != ChunkCode("DDS "))
+    if (!take(header) || header.mMagic != ChunkCode("DDS "))
     {
         return false;
     }
@@ -201,7 +191,7 @@ bool ReadDds(Span<const u8> bytes, DdsImage &outImage)
                      .mDimension = header.mFlags & DdsHeader::kVolume ? 0 : DdsExtension::kPlane,
                      .mPictures = 1};
     }
-    else if (!TakeRecord(bytes, extension) || extension.mPictures > kMostPictures)
+    else if (!take(extension) || extension.mPictures > kMostPictures)
     {
         return false;
     }
@@ -212,8 +202,36 @@ bool ReadDds(Span<const u8> bytes, DdsImage &outImage)
                 .mLayers = isCube ? extension.mPictures * 6 : extension.mPictures,
                 .mIsCube = isCube,
                 .mFormat = static_cast<PixelFormat>(extension.mFormat),
-                .mPixels = bytes};
+                .mPixels = pixels};
     return extension.mDimension == DdsExtension::kPlane && IsWhole(outImage);
+}
+
+bool ReadDds(Span<const u8> bytes, DdsImage &outImage)
+{
+    const auto take = [&bytes](auto &record)
+    {
+        if (bytes.mCount < sizeof(record))
+        {
+            return false;
+        }
+        std::memcpy(&record, bytes.mData, sizeof(record));
+        bytes = {bytes.mData + sizeof(record), bytes.mCount - static_cast<u32>(sizeof(record))};
+        return true;
+    };
+    return ReadRecords(take, bytes, outImage);
+}
+
+bool ReadDdsHeader(Stream &stream, u32 size, DdsImage &outImage)
+{
+    Span<const u8> pixels = {nullptr, size};
+    const auto take = [&](auto &record)
+    {
+        constexpr u32 kSize = sizeof(record);
+        const bool isRead = pixels.mCount >= kSize && stream.Read(kSize, &record) == kSize;
+        pixels.mCount -= isRead ? kSize : 0;
+        return isRead;
+    };
+    return ReadRecords(take, pixels, outImage);
 }
 
 void WriteDds(Stream &stream, const DdsImage &image)

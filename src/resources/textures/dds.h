@@ -23,6 +23,9 @@ struct DdsImage
 /// False for a damaged or shortened image, and for what isn't a 2D texture. The pixels stay where they are.
 [[nodiscard]] bool ReadDds(Span<const u8> bytes, DdsImage &outImage);
 
+/// The same from the stream's next `size` bytes: it stands before the pixels afterwards, which the image only counts.
+[[nodiscard]] bool ReadDdsHeader(Stream &stream, u32 size, DdsImage &outImage);
+
 /// Fails the stream when the pixels don't fit the size.
 void WriteDds(Stream &stream, const DdsImage &image);
 }

@@ -1,8 +1,8 @@
 #include "resources/textures/texture_loading.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/memory/aligned.h"
 #include "core/streams/stream.h"
+#include "platform/graphics/texture_reading.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_formats.h"
@@ -44,6 +44,11 @@ u32 GetTextureDetail()
     return sDetail;
 }
 
+static bool IsInPairs(const DdsImage &image)
+{
+    return image.mFormat == kPairsRGBG || image.mFormat == kPairsGRGB;
+}
+
 /// All levels in a format that devices have. False without memory.
 static bool UnpackPairs(DdsImage &image, DynamicArray<u8> &memory)
 {
@@ -79,25 +84,43 @@ static bool UnpackPairs(DdsImage &image, DynamicArray<u8> &memory)
     return true;
 }
 
-Ref<TextureView> CreateTextureFromDds(const DdsImage &stored, bool isSrgb, u32 largestSide)
+/// How many of the largest levels are left out.
+static u32 CountLeftOut(const DdsImage &image, u32 largestSide)
 {
-    DdsImage image = stored;
-    DynamicArray<u8> unpacked;
-    if ((image.mFormat == kPairsRGBG || image.mFormat == kPairsGRGB) && !UnpackPairs(image, unpacked))
-    {
-        return nullptr;
-    }
     u32 first = 0;
     while (largestSide != 0 && first + 1 < image.mMips && std::max(image.mWidth, image.mHeight) >> first > largestSide)
     {
         ++first;
     }
-    const TextureDesc desc = {.mWidth = GetMipSide(image.mWidth, first),
-                              .mHeight = GetMipSide(image.mHeight, first),
-                              .mLayers = image.mLayers,
-                              .mMips = image.mMips - first,
-                              .mFormat = isSrgb ? MakeSrgbFormat(image.mFormat) : image.mFormat,
-                              .mCube = image.mIsCube};
+    return first;
+}
+
+static TextureDesc DescribeTexture(const DdsImage &image, bool isSrgb, u32 first)
+{
+    return {.mWidth = GetMipSide(image.mWidth, first),
+            .mHeight = GetMipSide(image.mHeight, first),
+            .mLayers = image.mLayers,
+            .mMips = image.mMips - first,
+            .mFormat = isSrgb ? MakeSrgbFormat(image.mFormat) : image.mFormat,
+            .mCube = image.mIsCube};
+}
+
+/// Shaders see one picture, also of an array.
+static Ref<TextureView> ShowFirstPicture(const Ref<Texture> &texture, const DdsImage &image)
+{
+    return GraphicsDevice::CreateView(texture, {.mLayers = image.mIsCube ? 6u : 1u});
+}
+
+Ref<TextureView> CreateTextureFromDds(const DdsImage &stored, bool isSrgb, u32 largestSide)
+{
+    DdsImage image = stored;
+    DynamicArray<u8> unpacked;
+    if (IsInPairs(image) && !UnpackPairs(image, unpacked))
+    {
+        return nullptr;
+    }
+    const u32 first = CountLeftOut(image, largestSide);
+    const TextureDesc desc = DescribeTexture(image, isSrgb, first);
     DynamicArray<PixelData> levels;
     if (!levels.ReserveArray(desc.mLayers * desc.mMips))
     {
@@ -115,23 +138,80 @@ Ref<TextureView> CreateTextureFromDds(const DdsImage &stored, bool isSrgb, u32 l
         }
         next += size.mBytes;
     }
-    const Ref<Texture> texture = GraphicsDevice::CreateTexture(desc, levels.GetData());
-    // Shaders see one picture, also of an array.
-    return GraphicsDevice::CreateView(texture, {.mLayers = image.mIsCube ? 6u : 1u});
+    return ShowFirstPicture(GraphicsDevice::CreateTexture(desc, levels.GetData()), image);
+}
+
+namespace
+{
+/// Levels as they follow each other in a file.
+class StoredLevels final : public LevelReader
+{
+public:
+    StoredLevels(Stream &stream, const DdsImage &image, u32 first) : mStream(stream), mImage(image), mFirst(first) {}
+
+    bool ReadLevel(void *memory, u32 size) override
+    {
+        for (; mLevel % mImage.mMips < mFirst; ++mLevel)
+        {
+            const u32 mip = mLevel % mImage.mMips;
+            const u32 bytes =
+                GetDdsSurfaceInfo(GetMipSide(mImage.mWidth, mip), GetMipSide(mImage.mHeight, mip), mImage.mFormat)
+                    .mBytes;
+            if (mStream.Skip(bytes) != bytes)
+            {
+                return false;
+            }
+        }
+        ++mLevel;
+        return mStream.Read(size, memory) == size;
+    }
+
+private:
+    Stream &mStream;
+    const DdsImage &mImage;
+    const u32 mFirst;
+    u32 mLevel = 0;
+};
+}
+
+/// For what has to be unpacked first.
+static Ref<TextureView> LoadUnpacked(Stream &stream, DdsImage &image, bool isSrgb, u32 largestSide)
+{
+    DynamicArray<u8> pixels;
+    if (!pixels.ReserveArray(image.mPixels.mCount) ||
+        stream.Read(image.mPixels.mCount, pixels.GetData()) != image.mPixels.mCount)
+    {
+        return nullptr;
+    }
+    image.mPixels.mData = pixels.GetData();
+    return CreateTextureFromDds(image, isSrgb, largestSide);
 }
 
 bool LoadTextureView(Stream &stream, u32 size, i32 texture, u32 options, Ref<TextureView> &outView)
 {
-    u8 *bytes = size <= stream.GetReadableBytes() ? static_cast<u8 *>(AllocHeap(size)) : nullptr;
     DdsImage image;
-    bool isRead = bytes && stream.Read(size, bytes) == size && ReadDds({bytes, size}, image);
-    if (isRead && gContext)
+    if (size > stream.GetReadableBytes() || !ReadDdsHeader(stream, size, image))
     {
-        const u32 largestSide = IsDetailScaledTexture(texture) ? kDetails[sDetail].mLargestSide : 0;
-        outView = CreateTextureFromDds(image, options & kTextureIsSrgb, largestSide);
-        isRead = outView != nullptr;
+        return false;
     }
-    FreeHeap(bytes);
-    return isRead;
+    const u32 end = stream.GetPosition() + image.mPixels.mCount;
+    if (gContext)
+    {
+        const bool isSrgb = options & kTextureIsSrgb;
+        const u32 largestSide = IsDetailScaledTexture(texture) ? kDetails[sDetail].mLargestSide : 0;
+        if (IsInPairs(image))
+        {
+            outView = LoadUnpacked(stream, image, isSrgb, largestSide);
+        }
+        else
+        {
+            const u32 first = CountLeftOut(image, largestSide);
+            StoredLevels levels(stream, image, first);
+            outView =
+                ShowFirstPicture(GraphicsDevice::CreateTexture(DescribeTexture(image, isSrgb, first), levels), image);
+        }
+    }
+    const u32 rest = end - stream.GetPosition();
+    return stream.Skip(rest) == rest && (!gContext || outView);
 }
 }

@@ -11,6 +11,7 @@ class MarkedPlace : public BaseEntity
 {
 public:
     bool IsSaved() const override { return true; }
+    bool MirrorsStateToClient() const override { return false; }
 
     Vector3 mPosition;
     Matrix3 mRotation;

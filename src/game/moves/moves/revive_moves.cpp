@@ -1,7 +1,9 @@
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
 #include "core/maths/random.h"
+#include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "game/weapons/item.h"
@@ -68,9 +70,24 @@ void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
 
 ReviveMove::ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
 
+/// Other machines know from the one who lies there who is helping him.
+static bool IsHelpingSomebody(const ActorClient &helper)
+{
+    for (const ActorClient *other : GetActorClients())
+    {
+        if (other->mReviver == helper.GetId())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool ReviveMove::IsGoingOn() const
 {
-    return GetCharacter().mIsReviving && !GetCharacter().mIsReviveComplete;
+    const ActorClient &character = GetCharacter();
+    return character.IsSimulatedHere() ? character.mIsReviving && !character.mIsReviveComplete
+                                       : character.mFlags.mIsPlayers && IsHelpingSomebody(character);
 }
 
 bool ReviveMove::CanAutoStart()

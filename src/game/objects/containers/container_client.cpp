@@ -280,6 +280,10 @@ void ContainerClient::ApplyMemberTransform(const MemberTransform &transform)
     {
         return;
     }
+    if (!RunsEntities() && !member->Has(WorldObject::Carried))
+    {
+        member->MarkDirty(); // it would roll on from where the host has it
+    }
     member->SetTransform(transform.mPosition, MatrixFromQuaternion(transform.mOrientation));
     PhysicsComponent *body = member->GetBody();
     const ContainerEntity *entity = FindContainer(GetId());

@@ -372,9 +372,11 @@ void ContainerEntity::Update()
     const bool wasMoving = mIsMoving;
     RecountMembers();
     mInitialMotion.mIsSet = false;
-    if (IsNetworkGame() && mIsMoving != IsInSyncTable(*this))
+    mUntold = IsNetworkGame() && mIsMoving ? 2 * mMovedCount : mUntold;
+    if (IsNetworkGame() && mIsTelling != (mIsMoving || mUntold > 0))
     {
-        mIsMoving ? AddToSyncTable(*this, true) : void(RemoveFromSyncTable(*this));
+        mIsTelling = !mIsTelling;
+        AddToSyncTable(*this, mIsTelling);
     }
     if (wasMoving && !mIsMoving && mState)
     {
@@ -388,7 +390,7 @@ void ContainerEntity::Update()
         DestroyEntityAndNotify(*this);
         return;
     }
-    if (!mIsMoving && mEndTime <= 0)
+    if (!mIsMoving && mUntold == 0 && mEndTime <= 0)
     {
         Rest();
     }

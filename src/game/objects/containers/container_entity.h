@@ -59,6 +59,9 @@ public:
     /// A part stays where it is from now on. False when it did already.
     bool ReleaseMemberPhysicsBlock(u32 path);
 
+    /// It is something to be found: players who have found it before don't see it any more.
+    void SetFoundItem(i32 item) { mGameValue = item; }
+
     /// Somebody drives it from now on, as its blueprint says. Nothing happens when there is one, or nobody can.
     void CreateAiController();
     void DestroyAiController();
@@ -130,6 +133,7 @@ private:
     void DestroyContent();
     void FitWordCount();
     void RecountMembers() const;
+    u32 ChooseMovedMembers(Span<MemberTransform> outMembers);
     void TakeClientValues() const;
     void BlockWays(bool isBlocked);
     bool CollectMemberLinks(u32 path);
@@ -156,7 +160,7 @@ private:
     Motion mInitialMotion;
     Vector3 mPlaneNormal = kWorldUp;
     Vector3 mPlanePoint;
-    i32 mGameValue = -1;
+    i32 mGameValue = -1; // the item that is found with it
     u32 mGameFlags = 0;
 
     ObjectAi *mAi = nullptr;
@@ -172,11 +176,16 @@ private:
     u32 mLostBodyCount = 0;
     u32 mValueCount = 0; // that may have values
     mutable bool mIsMoving = false;
+    // Other machines are told of a few at a time, and twice of where each has come to rest.
+    u32 mNextTold = 0;
+    f32 mTurnTime = 0; // game clock
+    u32 mUntold = 0;
+    bool mIsTelling = false;
 
     bool mIsSwitchedOn = false;
     bool mSwitches[2] = {};
     bool mWasFrozen = false;
-    bool mWasSeen = false; // its client halves went when it was switched off
+    bool mWasSeen = false;    // its client halves went when it was switched off
     bool mIsRestored = false; // read from a saved state: what is the case already is no news for its rules
 };
 

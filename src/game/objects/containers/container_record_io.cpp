@@ -4,6 +4,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
@@ -182,6 +183,29 @@ void ContainerEntity::Write(Stream &stream) const
 
 // What client halves are told
 
+/// As many as there is room for, in turns. Of what is said between two ticks only the last word is sent.
+u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
+{
+    constexpr u32 kMost = 64;
+    constexpr f32 kTurn = 0.08f; // seconds, a little less than a tick
+    MemberTransform all[kMost];
+    Span<MemberTransform> rest(all);
+    mState->CopyTransforms(rest);
+    const u32 moved = kMost - rest.mCount;
+    const u32 count = std::min(moved, outMembers.mCount);
+    if (gFrameTimer.mGameClock - mTurnTime >= kTurn)
+    {
+        mTurnTime = gFrameTimer.mGameClock;
+        mNextTold += count;
+        mUntold -= std::min(mUntold, mIsMoving ? 0 : count);
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        outMembers[i] = all[(mNextTold + i) % moved];
+    }
+    return count;
+}
+
 void ContainerEntity::SendState()
 {
     const StateCodes codes = EncodeStateWords(mWords, mTemplateId);
@@ -189,9 +213,7 @@ void ContainerEntity::SendState()
     if (IsNetworkGame() && mState)
     {
         RecountMembers();
-        Span<MemberTransform> rest(payload.mTransforms);
-        mState->CopyTransforms(rest);
-        payload.mCount = kMostSentTransforms - rest.mCount;
+        payload.mCount = mIsMoving || mUntold > 0 ? ChooseMovedMembers(payload.mTransforms) : 0;
     }
     // Here the bodies themselves know best where they are.
     EntityMessage *message =

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/graphics/graphics.h"
+
+namespace Kovra
+{
+/// Gives the bytes of a texture's levels in the order of CreateTexture, without gaps between rows.
+class LevelReader
+{
+public:
+    /// memory: to be written from its start to its end, never read. False: there is no such level.
+    [[nodiscard]] virtual bool ReadLevel(void *memory, u32 size) = 0;
+
+protected:
+    ~LevelReader() = default;
+};
+
+namespace GraphicsDevice
+{
+/// A texture whose bytes go from a file to where the device copies them from, and nowhere else. Any thread.
+Ref<Texture> CreateTexture(const TextureDesc &desc, LevelReader &reader);
+}
+}

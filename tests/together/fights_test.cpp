@@ -1,0 +1,208 @@
+// Friends who fight: what one of them shoots, throws, takes and carries, and what becomes of him, is so for all.
+
+#include "game/characters/game_statistics.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/explosion.h"
+#include "game/objects/pickup.h"
+#include "game/weapons/firearm.h"
+#include "tests/together/friends.h"
+
+namespace Kovra
+{
+namespace
+{
+/// One of the dead, who stands still.
+EntityId AddTarget(Program &host, const Vector3 &place)
+{
+    return host.Ask(
+        [place](GameDriver &)
+        {
+            Actor &target = AddEnemy("Drudge", place);
+            target.SetAiPaused(true);
+            return target.GetId();
+        });
+}
+
+bool IsDead(Program &program, EntityId id)
+{
+    return program.Ask(
+        [id](GameDriver &)
+        {
+            const ActorClient *client = FindActorClient(id);
+            return !client || client->GetHealth() <= 0;
+        });
+}
+
+bool HasWeapon(GameDriver &)
+{
+    return FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("submachine_gun"));
+}
+}
+
+TEST_F(Together, GuestsShootTheDead)
+{
+    Begin(2);
+    Put(1, kYard, kNorth);
+    ExpectSameWorld("at the start");
+    const EntityId drudge = AddTarget(Host(), kYard + kNorth * 8);
+    mParty->Wait(0.5f);
+    Click(1);
+    mParty->Wait(1);
+    EXPECT_TRUE(IsDead(Host(), drudge));
+    EXPECT_TRUE(IsDead(Guest(), drudge));
+    const auto countKills = [](GameDriver &) { return GetGameStats().mCounters[u32(Statistic::Kills)]; };
+    EXPECT_EQ(Guest().Ask(countKills), 1u);
+    EXPECT_EQ(Host().Ask(countKills), 0u);
+    TakePictures("shot");
+    Hold(1, 'R', 0.1f);
+    mParty->Wait(3);
+    ExpectSameWorld("after loading");
+    ExpectSilence();
+}
+
+TEST_F(Together, GuestsThrowGrenades)
+{
+    Begin(2);
+    Put(1, kYard, kNorth);
+    const EntityId drudge = AddTarget(Host(), kYard + kNorth * 11);
+    Hold(1, '4', 0.1f);
+    mParty->Wait(0.3f);
+    Hold(1, 'G', 1);
+    mParty->Wait(0.3f);
+    TakePictures("grenade");
+    EXPECT_FALSE(IsDead(Host(), drudge));
+    EXPECT_TRUE(mParty->WaitUntil([&] { return IsDead(Host(), drudge); }));
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(IsDead(Guest(), drudge));
+    TakePictures("grenade_blast");
+    ExpectSameWorld("after the blast");
+    ExpectSilence();
+}
+
+TEST_F(Together, GuestsLayMines)
+{
+    Begin(2);
+    Put(1, kYard, kNorth);
+    Hold(1, '5', 0.1f);
+    mParty->Wait(0.3f);
+    Hold(1, 'G', 1.8f);
+    mParty->Wait(1.5f);
+    ExpectSameWorld("it lies there");
+    TakePictures("mine");
+    Put(1, kYard + kSouth * 6, kNorth);
+    const EntityId drudge = AddTarget(Host(), kYard + kNorth * 0.8f);
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(IsDead(Host(), drudge));
+    EXPECT_TRUE(IsDead(Guest(), drudge));
+    ExpectSameWorld("after the blast");
+    ExpectSilence();
+}
+
+TEST_F(Together, GuestsTakeWeaponsAndChangeThem)
+{
+    Begin(2);
+    Put(1, kYard, kNorth);
+    Host().Do(
+        [](GameDriver &)
+        {
+            EXPECT_TRUE(
+                SpawnPickup({.mBlueprint = HashName("submachine_gun"), .mPosition = kYard + kWorldUp * 0.5f + kNorth}));
+        });
+    mParty->Wait(1);
+    ExpectSameWorld("it lies there");
+    Hold(1, 'E', 0.5f);
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(Guest().Ask(HasWeapon));
+    for (const char key : {'3', '2'})
+    {
+        Hold(1, key, 0.1f);
+        mParty->Wait(1.5f);
+        Click(1);
+        mParty->Wait(0.5f);
+        ExpectSameWorld("another one in his hands");
+    }
+    ExpectSilence();
+}
+
+TEST_F(Together, GuestsSearchAndCarryTheDead)
+{
+    Begin(2);
+    Put(0, kYard + Vector3{-2, 0, 2}, {1, 0, 0});
+    Put(1, kYard, kNorth);
+    const EntityId drudge = AddTarget(Host(), kYard + kNorth * 1.2f);
+    Host().Do([drudge](GameDriver &) { FindActor(drudge)->Kill(); });
+    mParty->Wait(2);
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(3);
+    ExpectSameWorld("searched");
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(2.5f);
+    const auto isCarried = [drudge](GameDriver &)
+    {
+        const ActorClient *body = FindActorClient(drudge);
+        return body && body->FindBearer();
+    };
+    EXPECT_TRUE(Host().Ask(isCarried));
+    EXPECT_TRUE(Guest().Ask(isCarried));
+    TakePictures("carry");
+    ExpectSameWorld("on his shoulder");
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(2.5f);
+    EXPECT_FALSE(Host().Ask(isCarried));
+    EXPECT_FALSE(Guest().Ask(isCarried));
+    ExpectSameWorld("put down");
+    ExpectSilence();
+}
+
+/// Who has died comes back where his friends are, beside them.
+TEST_F(Together, FriendsDieAndComeBack)
+{
+    Begin(2);
+    constexpr Vector3 kBehindGate = {0, 0, -12.5f}; // once all are there they are in
+    Put(0, kBehindGate + Vector3{1, 0, 0}, kNorth);
+    Put(1, kBehindGate, kNorth);
+    for (const u32 victim : {1u, 0u})
+    {
+        const EntityId before = mCharacters[victim];
+        Host().Do([before](GameDriver &) { FindActor(before)->Kill(); });
+        EXPECT_TRUE(mParty->WaitUntil(
+            [&]
+            {
+                mCharacters[victim] = Get(victim).Ask([](GameDriver &) { return FindLocalCharacter(); });
+                return mCharacters[victim] != before && mCharacters[victim] != kNoEntity;
+            }));
+        mParty->Wait(1);
+        TakePictures(victim == 1 ? "back" : "host_back");
+        EXPECT_LT(Length3(See(0, victim).mPlace - kBehindGate), 3);
+        Hold(victim, 'W', 0.5f);
+        mParty->Wait(0.5f);
+        ExpectSameSight(victim, "back");
+        ExpectSameWorld("back");
+    }
+    EXPECT_GT(Length3(See(0, 0).mPlace - See(0, 1).mPlace), 0.6f);
+    ExpectSilence();
+}
+
+/// All that breaks within a shot's reach, at once. Splinters of glass lie where each machine lets them fall.
+TEST_F(Together, WhatBreaksIsBrokenForAll)
+{
+    constexpr EntityId kFirstPane = 2700;
+    Begin(2);
+    Put(1, kYard, kNorth);
+    Host().Do(
+        [](GameDriver &)
+        {
+            for (const ContainerClient *container : GetContainerClients())
+            {
+                if (container->GetId() < kFirstPane && Length3(container->GetPosition() - kYard) < 40)
+                {
+                    SendDamageEvent(MakeDamageEvent(kBlastDamage, container->GetId(), 1000));
+                }
+            }
+        });
+    mParty->Wait(4);
+    ExpectSameWorld("after the blast");
+    TakePictures("broken");
+    ExpectSilence();
+}
+}

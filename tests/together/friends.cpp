@@ -1,0 +1,315 @@
+#include "tests/together/friends.h"
+
+#include "animation/character/animation_controller.h"
+#include "entity/classes/objectives/objective.h"
+#include "entity/core/entity_lists.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/pickup.h"
+#include "game/triggers/interaction_trigger.h"
+#include "game/weapons/item.h"
+
+#include <map>
+
+namespace Kovra
+{
+void Together::Begin(u32 count, const WireOptions &wire)
+{
+    mParty = std::make_unique<Party>(count, wire);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
+    Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+    mParty->Wait(1.5f); // they don't listen at first
+    for (u32 i = 0; i < count; ++i)
+    {
+        mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
+        ASSERT_NE(mCharacters[i], kNoEntity);
+    }
+}
+
+Sight Together::See(u32 viewer, u32 whom)
+{
+    return Get(viewer).Ask(
+        [id = mCharacters[whom]](GameDriver &)
+        {
+            const ActorClient *client = FindActorClient(id);
+            return client ? Sight{true,
+                                  client->GetPosition(),
+                                  client->GetHealth(),
+                                  client->GetPosture(),
+                                  client->GetCurrentMoveKind(),
+                                  client->mTurret}
+                          : Sight{};
+        });
+}
+
+void Together::ExpectSameSight(u32 whom, const char *when, f32 tolerance)
+{
+    const Sight own = See(whom, whom);
+    for (u32 viewer = 0; viewer < mParty->GetCount(); ++viewer)
+    {
+        const Sight sight = See(viewer, whom);
+        EXPECT_TRUE(sight.mIsThere) << when;
+        EXPECT_LT(Length3(sight.mPlace - own.mPlace), tolerance) << when << ", seen by " << viewer;
+        EXPECT_EQ(sight.mPosture, own.mPosture) << when << ", seen by " << viewer;
+        EXPECT_EQ(sight.mTurret, own.mTurret) << when << ", seen by " << viewer;
+    }
+}
+
+void Together::Put(u32 whom, const Vector3 &place, const Vector3 &direction)
+{
+    Get(whom).Do([direction](GameDriver &)
+                 { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
+    Host().Do([=, id = mCharacters[whom]](GameDriver &)
+              { gLogicHooks.mPlaceObject(id, place, MatrixFromDirection(direction)); });
+    mParty->Wait(0.7f);
+    EXPECT_TRUE(mParty->WaitUntil(
+        [&]
+        {
+            return Get(whom).Ask([direction](GameDriver &)
+                                 { return Dot3(FindLocalPlayerActor()->GetFacing(), direction) > 0.95f; });
+        }));
+}
+
+bool Together::IsSeenToStep(u32 viewer, u32 whom, const Vector3 &direction)
+{
+    Get(whom).Do([direction](GameDriver &)
+                 { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(direction); });
+    bool steps = false;
+    for (u32 frame = 0; frame < 60 && !steps; ++frame)
+    {
+        mParty->Frame();
+        steps = Get(viewer).Ask(
+            [id = mCharacters[whom]](GameDriver &)
+            {
+                const ActorClient &client = *FindActorClient(id);
+                const auto *moves = static_cast<const GameMoveManager *>(client.GetMoveManager());
+                return moves->GetLocomotion()->mTurn.IsTurning() ||
+                       (client.mTurret != kNoEntity &&
+                        client.GetAnimationController()->mState.mSpeed != PoseSpeed::Idle);
+            });
+    }
+    mParty->Wait(1);
+    return steps;
+}
+
+void Together::Hold(u32 who, u32 key, f32 seconds)
+{
+    Get(who).Do([key](GameDriver &) { FeedKey(key, true); });
+    mParty->Wait(seconds);
+    Get(who).Do([key](GameDriver &) { FeedKey(key, false); });
+    mParty->Frame();
+}
+
+void Together::Click(u32 who, u32 button, f32 seconds)
+{
+    Get(who).Do([button](GameDriver &) { FeedMouseButton(button, true); });
+    mParty->Wait(seconds);
+    Get(who).Do([button](GameDriver &) { FeedMouseButton(button, false); });
+    mParty->Frame();
+}
+
+void Together::TakePictures(const char *name)
+{
+    if (!std::getenv("PICTURES"))
+    {
+        return;
+    }
+    struct Name
+    {
+        char mText[64];
+    } file;
+    for (u32 i = 0; i < mParty->GetCount(); ++i)
+    {
+        std::snprintf(file.mText, sizeof(file.mText), "together_%s_%u", name, i);
+        Get(i).Do([](GameDriver &) { ShowWorldPasses(true); });
+    }
+    mParty->Frame();
+    mParty->Frame();
+    for (u32 i = 0; i < mParty->GetCount(); ++i)
+    {
+        std::snprintf(file.mText, sizeof(file.mText), "together_%s_%u", name, i);
+        Get(i).Do(
+            [file](GameDriver &game)
+            {
+                game.TakePicture(file.mText);
+                ShowWorldPasses(false);
+            });
+    }
+}
+
+// Two worlds compared
+
+namespace
+{
+/// What a player would call the same.
+struct Thing
+{
+    EntityId mId;
+    char mText[60];
+    Vector3 mPlace;
+    f32 mTolerance; // metres; 0: its place doesn't count
+};
+
+/// The guest sees it a moment later.
+f32 GetTolerance(const PhysicalObjectClient &object)
+{
+    constexpr f32 kFar = 0.5f, kLag = 0.3f; // metres, seconds
+    return kFar + kLag * Length3(object.GetVelocity());
+}
+
+struct Census
+{
+    u32 mCount;
+    Thing mThings[700];
+};
+
+/// The middle of its pieces.
+u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle)
+{
+    u32 count = 0;
+    Vector3 sum;
+    container.VisitBodies(
+        [&](const ModelObject &, const PhysicsComponent &body)
+        {
+            sum += body.GetPhysicsBodyPosition();
+            ++count;
+        });
+    outMiddle = count > 0 ? sum / static_cast<f32>(count) : container.GetPosition();
+    return count;
+}
+
+/// Where the dead lie differs by a little, and goes by other tests.
+void Describe(const ClientObject &object, Thing &thing)
+{
+    const auto write = [&thing]<class... Words>(const char *format, Words... words)
+    { std::snprintf(thing.mText, sizeof(thing.mText), format, words...); };
+    const EntityId id = object.GetId();
+    if (const ActorClient *character = FindActorClient(id))
+    {
+        const Item *weapon = character->GetWeaponInUse();
+        const bool isAlive = character->GetHealth() > 0;
+        thing.mPlace = character->GetPosition();
+        thing.mTolerance = isAlive ? GetTolerance(*character) : 0;
+        isAlive ? write("posture %d, health %d, weapon %X %s, %u rounds",
+                        i32(character->GetPosture()),
+                        i32(character->GetHealth() + 0.5f),
+                        weapon ? weapon->GetId() : 0,
+                        character->IsCurrentWeaponPutAway() ? "away" : "in hand",
+                        weapon ? weapon->GetUnits() : 0)
+                : write("dead");
+    }
+    else if (const PickupObjectClient *pickup = GetPickupClients().FindClassInstance(id))
+    {
+        thing.mPlace = pickup->GetPosition();
+        thing.mTolerance = pickup->IsTaken() ? 0 : GetTolerance(*pickup);
+        write(pickup->IsTaken() ? "taken" : "pickup of %d", pickup->GetContent().mQuantity);
+    }
+    else if (const ContainerClient *container = GetContainerClients().FindClassInstance(id))
+    {
+        thing.mTolerance = 0.5f;
+        const u32 bodies = CountBodies(*container, thing.mPlace);
+        write("container, %s, %u bodies", container->GetContent() ? "on" : "off", bodies);
+    }
+    else if (const ObjectiveClient *objective = GetObjectiveClients().FindClassInstance(id))
+    {
+        const ObjectiveContent &content = objective->GetContent();
+        write("objective, state %u, count %u, clock %s %d",
+              u32(content.mState),
+              content.mCount,
+              objective->IsTimerRunning() ? "at" : "off",
+              i32(objective->GetTimeLeft() / 2));
+    }
+    else if (const InteractionTriggerClient *trigger = GetInteractionTriggerClients().FindClassInstance(id))
+    {
+        write("trigger, %s, %s", trigger->IsActive() ? "on" : "off", trigger->IsInUse() ? "in use" : "free");
+    }
+    else if (const PhysicalObjectClient *physical = FindPhysicalObjectClient(id))
+    {
+        thing.mPlace = physical->GetPosition();
+        thing.mTolerance = GetTolerance(*physical);
+        write("thing, %s", physical->IsActive() ? "on" : "off");
+    }
+    else
+    {
+        write("%s", object.IsActive() ? "on" : "off");
+    }
+}
+
+Census TakeCensus(GameDriver &)
+{
+    Census census{};
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        if (census.mCount < std::size(census.mThings))
+        {
+            Thing &thing = census.mThings[census.mCount++];
+            thing.mId = object->GetId();
+            Describe(*object, thing);
+        }
+    }
+    EXPECT_LT(census.mCount, std::size(census.mThings)) << "not all were compared";
+    return census;
+}
+
+std::map<EntityId, Thing> Sort(const Census &census)
+{
+    std::map<EntityId, Thing> things;
+    for (u32 i = 0; i < census.mCount; ++i)
+    {
+        things[census.mThings[i].mId] = census.mThings[i];
+    }
+    return things;
+}
+
+std::string Compare(const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest)
+{
+    std::string text;
+    const auto note = [&text](EntityId id, const std::string &difference)
+    { text += std::to_string(id) + ": " + difference + "\n"; };
+    for (const auto &[id, thing] : host)
+    {
+        const auto other = guest.find(id);
+        if (other == guest.end())
+        {
+            note(id, std::string(thing.mText) + "; the guest hasn't got it");
+        }
+        else if (std::string_view(thing.mText) != other->second.mText)
+        {
+            note(id, std::string(thing.mText) + "; the guest has: " + other->second.mText);
+        }
+        else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
+        {
+            note(id,
+                 std::string(thing.mText) + "; the guest has it " +
+                     std::to_string(Length3(thing.mPlace - other->second.mPlace)) + " m away");
+        }
+    }
+    for (const auto &[id, thing] : guest)
+    {
+        if (!host.contains(id))
+        {
+            note(id, std::string(thing.mText) + "; only the guest has it");
+        }
+    }
+    return text;
+}
+}
+
+void Together::ExpectSameWorld(const char *when)
+{
+    const std::map<EntityId, Thing> host = Sort(Host().Ask(TakeCensus));
+    for (u32 i = 1; i < mParty->GetCount(); ++i)
+    {
+        EXPECT_EQ(Compare(host, Sort(Get(i).Ask(TakeCensus))), "") << when << ", host and guest " << i;
+    }
+}
+
+void Together::ExpectSilence()
+{
+    for (u32 i = 0; i < mParty->GetCount(); ++i)
+    {
+        EXPECT_EQ(Get(i).IsRunning() ? Get(i).TakeOutput() : "", "") << "printed by " << i;
+    }
+}
+}

@@ -1,0 +1,122 @@
+// Friends whose line is cut, who come late, and who go in the middle of something.
+
+#include "data/fort/fort_plan.h"
+#include "game/characters/player_info.h"
+#include "game/moves/framework/game_move.h"
+#include "tests/together/friends.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Nothing gets through for so long.
+void CutLine(Party &party, f32 seconds)
+{
+    constexpr f32 kFrame = 0.1f;
+    for (const f32 loss : {1.0f, kUsualLine.mLoss})
+    {
+        for (u32 i = 0; i < party.GetCount(); ++i)
+        {
+            party[i].Do([loss, i](GameDriver &) { SetWire({.mDelay = kUsualLine.mDelay, .mLoss = loss}, i + 1); });
+        }
+        for (f32 left = loss == 1 ? seconds : 0; left > 0; left -= kFrame)
+        {
+            party.Frame(kFrame);
+        }
+    }
+}
+
+bool IsInMenus(GameDriver &)
+{
+    return GetApplicationState() == ApplicationState::FrontEnd;
+}
+
+u32 CountCharacters(GameDriver &)
+{
+    u32 count = 0;
+    for (const ActorClient *character : GetActorClients())
+    {
+        count += character->GetPlayerId() != kNoEntity;
+    }
+    return count;
+}
+}
+
+/// The others see him stand there, and he is up to date as soon as he is back.
+TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
+{
+    Begin(2);
+    Put(1, kYard, kNorth);
+    for (const f32 seconds : {5.0f, 13.0f})
+    {
+        Get(1).Do([](GameDriver &) { FeedKey('S', true); });
+        Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 12).SetAiPaused(true); });
+        CutLine(*mParty, seconds);
+        Get(1).Do([](GameDriver &) { FeedKey('S', false); });
+        mParty->Wait(1);
+        ExpectSameSight(1, "back again");
+        ExpectSameWorld("back again");
+        Put(1, kYard, kNorth);
+    }
+    ExpectSilence();
+}
+
+TEST_F(Together, WhoIsAwayForLongIsOut)
+{
+    Begin(2);
+    CutLine(*mParty, 25);
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(IsInMenus); }, 0.1f));
+    EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_TIMEOUT\n");
+    EXPECT_EQ(Host().Ask(CountCharacters), 1u);
+    ExpectSilence();
+}
+
+TEST_F(Together, AThirdComesLateAndLeavesEarly)
+{
+    mParty = std::make_unique<Party>(3, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 2));
+    Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+    mParty->Wait(2);
+    ASSERT_TRUE(mParty->Join(2, Names::kFortLevel));
+    mParty->Wait(2);
+    ExpectSameWorld("all three are there");
+    EXPECT_EQ(Guest().Ask(CountCharacters), 3u);
+    Get(2).Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    mParty->Wait(1);
+    EXPECT_EQ(Host().Ask(CountCharacters), 2u);
+    EXPECT_EQ(Guest().Ask(CountCharacters), 2u);
+    EXPECT_EQ(Host().TakeOutput(), "");
+    EXPECT_EQ(Guest().TakeOutput(), "");
+}
+
+/// With somebody on his shoulder, who falls.
+TEST_F(Together, WhoQuitsInTheMiddleOfAMoveLeavesTheOtherFree)
+{
+    Begin(2);
+    Put(1, kYard, kNorth);
+    const EntityId drudge = Host().Ask(
+        [](GameDriver &)
+        {
+            Actor &body = AddEnemy("Drudge", kYard + kNorth * 1.2f);
+            body.SetAiPaused(true);
+            body.Kill();
+            return body.GetId();
+        });
+    mParty->Wait(2);
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(3);
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(0.7f);
+    EXPECT_EQ(See(0, 1).mMove, i32(MoveKind::GrabBody));
+    Guest().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    mParty->Wait(1.5f);
+    EXPECT_FALSE(See(0, 1).mIsThere);
+    EXPECT_TRUE(Host().Ask(
+        [drudge](GameDriver &)
+        {
+            const ActorClient *body = FindActorClient(drudge);
+            return body && !body->FindBearer() && body->IsRagdoll() && body->mCarrier == kNoEntity;
+        }));
+    EXPECT_EQ(Host().TakeOutput(), "");
+}
+}

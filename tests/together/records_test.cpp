@@ -1,0 +1,272 @@
+// What the host and his guests tell each other about the game itself: data, restarts, bullet cameras.
+
+#include "core/time/frame_timer.h"
+#include "flow/restarts.h"
+#include "frontend/frontend.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/characters/character_ragdoll.h"
+#include "game/characters/damage_event.h"
+#include "game/moves/player/player_object.h"
+#include "gui/core/message_box.h"
+#include "net/game/network_game.h"
+#include "net/packets/driver.h"
+#include "play/disconnect_reason.h"
+#include "play/level_state.h"
+#include "render/core/view.h"
+#include "resources/blueprints/blueprint_store.h"
+#include "tests/together/friends.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace Kovra
+{
+namespace
+{
+class Records : public Together
+{
+protected:
+    EntityId AddDrudge(const Vector3 &place)
+    {
+        const EntityId id = Host().Ask(
+            [place](GameDriver &)
+            {
+                Actor &actor = AddEnemy("Drudge", place);
+                actor.SetAiPaused(true);
+                return actor.GetId();
+            });
+        mParty->Wait(1);
+        return id;
+    }
+
+    void ExpectShotIsShown(u32 shooter);
+};
+
+constexpr char kPutOut[] = "connection terminated/failed, reason = KOVRA_NDR_CHECKSUM\n";
+
+bool IsReading(const char *text)
+{
+    return GetFirstMessageBox() && GetFirstMessageBox()->mTextKey == HashName(text);
+}
+
+/// One value in one of thousands.
+void ChangeData()
+{
+    const Blueprint *blueprint = FindBlueprint(HashName("BulletCam"), HashName("Rifle"));
+    ASSERT_TRUE(blueprint);
+    for (const BlueprintEntry &entry : blueprint->mEntries)
+    {
+        if (entry.mKind == AttributeKind::Float)
+        {
+            const_cast<BlueprintEntry &>(entry).mWord.mBits ^= 1;
+            return;
+        }
+    }
+    FAIL() << "it has no number";
+}
+}
+
+TEST_F(Records, WhoHasOtherDataIsPutOutAndReadsWhy)
+{
+    Begin(3);
+    mParty->Wait(3);
+    for (const u32 guest : {1u, 2u})
+    {
+        EXPECT_TRUE(See(0, guest).mIsThere) << "same data";
+    }
+    Get(1).Do([](GameDriver &) { gLevelProgress.mDigest[5] ^= 1; });
+    Get(2).Do([](GameDriver &) { ChangeData(); });
+    for (const u32 guest : {1u, 2u})
+    {
+        EXPECT_TRUE(
+            mParty->WaitUntil([&] { return Get(guest).Ask([](GameDriver &) { return IsReading("Lobby_NDR_5"); }); }))
+            << guest;
+        EXPECT_EQ(Get(guest).TakeOutput(), kPutOut);
+        EXPECT_FALSE(See(0, guest).mIsThere);
+    }
+    const std::string said = Host().TakeOutput();
+    EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 2) << said;
+}
+
+TEST_F(Records, AllBeginAgainWhenTheHostAgrees)
+{
+    Begin(2);
+    const auto ask = [&]
+    {
+        Guest().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
+        EXPECT_TRUE(
+            mParty->WaitUntil([&] { return Host().Ask([](GameDriver &) { return IsReading(kRestartWish); }); }));
+    };
+    ask();
+    Host().Do([](GameDriver &) { GetFirstMessageBox()->OnDecline(), CloseAllMessageBoxes(); });
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(Guest().Ask([](GameDriver &) { return IsReading(kRestartRefused); }));
+    const u32 before = Host().Ask([](GameDriver &) { return GetClientObjectCount(); });
+    Guest().Do([](GameDriver &) { CloseAllMessageBoxes(); });
+    ask();
+    Host().Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(); });
+    mParty->Wait(0.5f);
+    const auto isPlayed = [&](u32 who)
+    { return Get(who).Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }); };
+    ASSERT_TRUE(mParty->WaitUntil([&] { return isPlayed(0) && isPlayed(1); }));
+    mParty->Wait(1);
+    for (const u32 who : {0u, 1u})
+    {
+        EXPECT_GT(Get(who).Ask([](GameDriver &) { return GetClientObjectCount(); }), before) << "the dead are back";
+    }
+    ExpectSilence();
+}
+
+/// Time is slow for all of them, and all see the same.
+void Records::ExpectShotIsShown(u32 shooter)
+{
+    constexpr Vector3 kStand{-20, 0, -16}; // the meadow is level for 29 metres along +z
+    Host().Do([id = mCharacters[shooter], kStand](GameDriver &) { gLogicHooks.mPlaceObject(id, kStand, {}); });
+    Get(shooter).Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(game.Run("Player.Controls.BulletCams 1"));
+            FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(kNorth);
+        });
+    const EntityId enemy = AddDrudge(kStand + kNorth * 27);
+    Click(shooter, 2);
+    mParty->Wait(1);
+    Get(shooter).Do(
+        [enemy](GameDriver &)
+        {
+            const Vector3 chest = FindActorClient(enemy)->GetPosition() + kWorldUp * 1.25f;
+            FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+                Normalised(chest - GetCurrentView().mPosition));
+        });
+    mParty->Frame();
+    Click(shooter, 0);
+    mParty->Wait(0.6f);
+    struct Show
+    {
+        bool mIsOn;
+        EntityId mShooter, mVictim;
+        f32 mTimeLeft;
+        Vector3 mBullet;
+    };
+    const auto look = [](GameDriver &)
+    {
+        const BulletCam &camera = *GetBulletCam();
+        return Show{camera.IsActive(),
+                    camera.GetShooter(),
+                    camera.GetVictim(),
+                    camera.GetRemainingTime(),
+                    camera.GetBulletPlace()};
+    };
+    const Show own = Get(shooter).Ask(look), other = Get(1 - shooter).Ask(look);
+    ASSERT_TRUE(own.mIsOn && other.mIsOn);
+    EXPECT_EQ(other.mShooter, mCharacters[shooter]);
+    EXPECT_EQ(other.mVictim, enemy);
+    EXPECT_NEAR(other.mTimeLeft, own.mTimeLeft, 0.3f);
+    EXPECT_LT(Length3(other.mBullet - own.mBullet), 2);
+    const auto isOver = [](GameDriver &) { return !IsBulletCamActive() && gFrameTimer.mTimeScale == 1; };
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isOver) && Guest().Ask(isOver); }));
+    mParty->Wait(0.5f);
+    for (const u32 viewer : {0u, 1u})
+    {
+        EXPECT_FALSE(Get(viewer).Ask([enemy](GameDriver &) { return FindActorClient(enemy)->IsAlive(); })) << viewer;
+    }
+    ExpectSilence();
+}
+
+TEST_F(Records, GoodShotsOfGuestsAreShownToTheHost)
+{
+    Begin(2);
+    ExpectShotIsShown(1);
+}
+
+TEST_F(Records, GoodShotsOfTheHostAreShownToGuests)
+{
+    Begin(2);
+    ExpectShotIsShown(0);
+}
+
+TEST_F(Records, TheDeadLieInTheSamePlaceForAll)
+{
+    mParty = std::make_unique<Party>(3, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 2));
+    Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+    mParty->Wait(1.5f);
+    const EntityId dead = AddDrudge(kYard + kNorth * 6);
+    Host().Do(
+        [dead](GameDriver &)
+        {
+            DamageEvent hit = MakeDamageEvent(HashName("Bullet"), dead, 1000);
+            hit.mDirection = kNorth;
+            SendDamageEvent(hit);
+        });
+    mParty->Wait(6);
+    const auto findPlace = [dead](GameDriver &)
+    {
+        const ActorClient *client = FindActorClient(dead);
+        const Ragdoll *ragdoll = client && client->GetRagdoll() ? client->GetRagdoll()->GetRagdoll() : nullptr;
+        return ragdoll ? GetRagdollRootPosition(*ragdoll) : Vector3{};
+    };
+    const Vector3 place = Host().Ask(findPlace);
+    ASSERT_GT(Length3(place), 0);
+    EXPECT_LT(Length3(Guest().Ask(findPlace) - place), 0.02f);
+    ASSERT_TRUE(mParty->Join(2, Names::kFortLevel));
+    mParty->Wait(1);
+    EXPECT_LT(Length3(Get(2).Ask(findPlace) - place), 0.02f) << "he has come later";
+    ExpectSilence();
+}
+
+namespace
+{
+/// Looks for games, and keeps the last answer.
+struct Search final : PacketListener
+{
+    void HandleListenerPacket(const NetAddress &, u16, Span<const u8> packet) override
+    {
+        constexpr u32 kHeader = 4;
+        if (packet.mCount >= kHeader + sizeof(mAnswer))
+        {
+            __builtin_memcpy(&mAnswer, packet.mData + kHeader, sizeof(mAnswer));
+            mDescription.assign(packet.mData + kHeader + sizeof(mAnswer), packet.mData + packet.mCount);
+        }
+    }
+    void OnPeerGone(const NetAddress &, u16) override {}
+
+    SocketTransport mTransport;
+    HostInformationMessage mAnswer{};
+    std::vector<u8> mDescription;
+};
+}
+
+TEST_F(Records, WhoLooksForGamesFindsTheOneThatRuns)
+{
+    mParty = std::make_unique<Party>(2);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
+    const u16 port = Host().Ask([](GameDriver &) { return GetNetworkDriver()->GetLocalPort(); });
+    static Search *sSearch; // of the other program
+    Guest().Do(
+        [port](GameDriver &)
+        {
+            sSearch = new Search;
+            u16 own = 0;
+            ASSERT_TRUE(sSearch->mTransport.Open(own));
+            FindHostsMessage question = {{ControlMessage::FindHosts, kPacketProtocolVersion}};
+            question.mGame = kGameIdentifier;
+            NetAddress host;
+            u16 unused;
+            TextToAddress("127.0.0.1", AddressMode::IPv4, host, unused);
+            EXPECT_TRUE(SendBareControl(sSearch->mTransport, host, port, question));
+        });
+    mParty->Wait(0.1f);
+    Guest().Do(
+        [](GameDriver &)
+        {
+            EXPECT_TRUE(sSearch->mTransport.Receive(*sSearch));
+            EXPECT_EQ(sSearch->mAnswer.mPlayerCount, 1);
+            EXPECT_EQ(sSearch->mAnswer.mPlayerCapacity, 2);
+            ASSERT_EQ(sSearch->mDescription.size(), 136u);
+            EXPECT_TRUE(std::strstr(reinterpret_cast<const char *>(sSearch->mDescription.data() + 4), "Fort"));
+            delete sSearch;
+        });
+    ExpectSilence();
+}
+}
