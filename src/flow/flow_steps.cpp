@@ -91,6 +91,7 @@
 #include "resources/loading/load_sets.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_names.h"
+#include "scenes/cutscene_registry.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -347,6 +348,7 @@ static constexpr FlowStep kPrepareSteps[] = {
 };
 
 static constexpr FlowStep kResetSteps[] = {
+    {"cutscenes that play", StopAllCutscenes},
     {"videos", nullptr},
     {"screen effects", ClearCurrentScreenEffectStack},
     {"world geometry", UnloadWorldGeometry},
@@ -373,7 +375,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"links between events", ClearEventLinks},
     {"point registry", ResetPointRegistry},
     {"animation", ResetAnimationForLevel},
-    {"cutscenes", nullptr},
+    {"cutscenes", DestroyAllCutscenes},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"texture animations", ResetTextureAnimationClocks},
@@ -395,6 +397,7 @@ static constexpr FlowStep kResetSteps[] = {
 };
 
 static constexpr FlowStep kLevelResetSteps[] = {
+    {"cutscenes that play", StopAllCutscenes},
     {"transition between places", ResetScreenFade},
     {"screen effects", EndLevelScreenEffects},
     {"zones of the surroundings", ClearEnvironmentZones},

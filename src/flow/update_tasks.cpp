@@ -44,6 +44,7 @@
 #include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
+#include "scenes/cutscene_registry.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -87,7 +88,7 @@ static constexpr UpdateTask kTasks[] = {
     {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
     {"EmptyTask", DoNothing},
     {"FrameClockTask", NetworkMessageStep},
-    {"CutsceneRegistryTask: UpdateActiveCutscenes", nullptr},
+    {"CutsceneRegistryTask", UpdateActiveCutscenes},
     {"VideoTask: UpdateAllMoviePlayers", nullptr},
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
     {"PlayerControllerTask", RunPlayerSteps, Where::Level},

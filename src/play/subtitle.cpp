@@ -14,6 +14,11 @@ void SetSubtitle(const char16_t *text)
     FormatWideString(sSubtitle, sizeof(sSubtitle) / sizeof(*sSubtitle), u"%s", text);
 }
 
+const char16_t *GetSubtitle()
+{
+    return sSubtitle;
+}
+
 void SetSubtitlesShown(bool areShown)
 {
     sShowsSubtitles = areShown;

@@ -9,6 +9,8 @@ namespace Kovra
 {
 /// From now on; at most 511 characters. Owner of the texts: dialogue.
 void SetSubtitle(const char16_t *text);
+/// "" while nothing is said.
+const char16_t *GetSubtitle();
 
 /// In a level, from the player's start to its end.
 void SetSubtitlesShown(bool areShown);

@@ -84,6 +84,7 @@
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/streaming.h"
+#include "scenes/cutscene_registry.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -249,6 +250,7 @@ constexpr Step kSubsystemSteps[] = {
     {"online callbacks", nullptr},
     {"camera shakes", StartCameraShakes},
     {"render passes", RegisterRenderPasses},
+    {"cutscenes", StartCutscenes},
     {"world geometry", StartWorldGeometry},
     {"instanced meshes", StartInstancedMeshes},
     {"ground cover", StartGroundCover},
@@ -273,7 +275,7 @@ constexpr Step kShutdownSteps[] = {
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"named records", ClearNamedRecords},
-    {"cutscenes", nullptr},
+    {"cutscenes", DestroyAllCutscenes},
     {"coronas without lamps", ClearPlacedCoronas},
     {"world and entities", TearDownWorld},
     {"decals", ShutdownDecals},

@@ -34,10 +34,11 @@ TEST(Noise, ShakesOnlyWhenItIsOn)
     InitNoiseTables();
     Matrix3 orientation;
     NoiseRotation noise = {.mFrequency = 3, .mAngles = {0.1f, 0.1f, 0.1f}};
-    NoiseRotate(noise, 0.4f, 1, orientation);
+    f32 phase = 0;
+    NoiseRotate(noise, 0.4f, 1, phase, orientation);
     EXPECT_TRUE(Matrix3x3NearlyEqual(orientation, {}, 1e-6f));
     noise.mIsOn = true;
-    NoiseRotate(noise, 0.4f, 1, orientation);
+    NoiseRotate(noise, 0.4f, 1, phase, orientation);
     EXPECT_FALSE(Matrix3x3NearlyEqual(orientation, {}, 1e-3f));
     EXPECT_TRUE(Matrix3x3NearlyEqual(orientation, {}, 0.3f));
 }

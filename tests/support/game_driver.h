@@ -27,6 +27,7 @@
 #include "program/application.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
+#include "scenes/cutscene_registry.h"
 #include "tests/render/render_fixture.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/test_folder.h"
@@ -52,6 +53,7 @@ struct GameOptions
     bool mHasEffects = false; // anti-aliasing, ambient occlusion, bloom and effect layers: the same
     bool mDrawsWorld = true;  // without it only menus and console are seen, and frames are quick
     u32 mSeed = 1;            // of chance: with the same one a play goes the same way each time
+    bool mHasScenes = false;  // else levels begin without their cutscenes
     bool mHasLoader = false;  // its thread reads the files, which takes another number of frames each time
 };
 
@@ -83,6 +85,7 @@ public:
         {
             InitAsyncLoader(true);
         }
+        gAreCutscenesSkipped = !options.mHasScenes;
         const char *seed = std::getenv("SEED"); // by hand, to see another course
         SeedRandom(seed ? static_cast<u32>(std::atoi(seed)) : options.mSeed);
         gGraphicsOptions.mShadowDetail = options.mShadowDetail;
@@ -294,8 +297,7 @@ public:
     /// The last frame, which is also written to build/pictures/NAME.png.
     Picture TakePicture(const std::string &name)
     {
-        const std::filesystem::path folder = GetBuildFolder().parent_path() / "pictures";
-        std::filesystem::create_directories(folder);
+        const std::filesystem::path folder = GetPictureFolder();
         Picture picture = CaptureScreen();
         for (size_t alpha = 3; alpha < picture.mBytes.size(); alpha += 4)
         {
@@ -303,6 +305,14 @@ public:
         }
         WritePicture(picture, folder.c_str(), name.c_str());
         return picture;
+    }
+
+    /// build/pictures, which is there then.
+    static std::filesystem::path GetPictureFolder()
+    {
+        const std::filesystem::path folder = GetBuildFolder().parent_path() / "pictures";
+        std::filesystem::create_directories(folder);
+        return folder;
     }
 
 private:

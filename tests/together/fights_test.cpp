@@ -5,6 +5,7 @@
 #include "game/objects/explosion.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
+#include "render/core/view.h"
 #include "tests/together/friends.h"
 
 namespace Kovra
@@ -46,8 +47,19 @@ TEST_F(Together, GuestsShootTheDead)
     ExpectSameWorld("at the start");
     const EntityId drudge = AddTarget(Host(), kYard + kNorth * 8);
     mParty->Wait(0.5f);
-    Click(1);
-    mParty->Wait(1);
+    for (u32 shots = 0; shots < 4 && !IsDead(Guest(), drudge); ++shots) // from the hip not each of them hits
+    {
+        Guest().Do(
+            [drudge](GameDriver &)
+            {
+                const Vector3 chest = FindActorClient(drudge)->GetPosition() + kWorldUp * 1.2f;
+                FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+                    Normalised(chest - GetCurrentView().mPosition));
+            });
+        mParty->Wait(0.3f);
+        Click(1);
+        mParty->Wait(1.2f);
+    }
     EXPECT_TRUE(IsDead(Host(), drudge));
     EXPECT_TRUE(IsDead(Guest(), drudge));
     const auto countKills = [](GameDriver &) { return GetGameStats().mCounters[u32(Statistic::Kills)]; };

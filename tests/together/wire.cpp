@@ -42,7 +42,7 @@ u64 GetSentBytes()
     u64 sum = 0;
     for (const ConnectionSlot &slot : GetNetworkDriver()->GetSlots())
     {
-        sum += slot.mTotalSent;
+        sum += slot.mTotalSent - u64(slot.mSent) * kPacketOverhead;
     }
     return sum;
 }

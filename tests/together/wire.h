@@ -20,6 +20,6 @@ void SetWire(const WireOptions &options, u32 seed);
 /// A guest: where his host is.
 void SetWireHost(u16 port);
 
-/// Bytes that this machine has sent to those who play.
+/// Bytes that this machine has sent to those who play, without the heads of packets.
 u64 GetSentBytes();
 }

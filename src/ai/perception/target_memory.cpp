@@ -3,6 +3,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/squad_reports.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/entity_message.h"
@@ -50,6 +51,10 @@ f32 CharacterTargetMemory::Score(const Frame &frame) const
     constexpr f32 kInMarkup = 0.66f;  // he is hard to see
     const SensesSettings &settings = mBrain.GetSettings();
     const Actor &other = *frame.mActor;
+    if (other.mPlayer != kNoEntity && gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying())
+    {
+        return -1; // he can't hide
+    }
     const bool isHidden = other.mFlags.mHasLowVisibility;
     const Vector3 direction = ToLocal(mBrain.GetView(), frame.mDirection);
     f32 score = Length3(other.GetVelocity()) > kMovingSpeed ? settings.mMovingBonus : 0;

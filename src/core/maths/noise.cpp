@@ -113,17 +113,17 @@ Vector3 VectorNoise(const Vector3 &place, f32 time)
     return {Noise3({place.y, place.z, time}), Noise3({place.z, place.x, time}), Noise3({place.x, place.y, time})};
 }
 
-void NoiseRotate(const NoiseRotation &noise, f32 time, f32 strength, Matrix3 &orientation)
+void NoiseRotate(const NoiseRotation &noise, f32 seconds, f32 strength, f32 &phase, Matrix3 &orientation)
 {
     if (!noise.mIsOn)
     {
         return;
     }
     const f32 scale = std::max(std::min(noise.mStrengthScale * strength, 1.0f), noise.mLeastStrength);
-    const f32 place = noise.mFrequency * time * scale;
-    const Vector3 angles = {Noise1(place) * noise.mAngles.x * scale,
-                            Noise1(place + 4) * noise.mAngles.y * scale,
-                            Noise1(place + 12) * noise.mAngles.z * scale};
+    phase += noise.mFrequency * seconds * scale;
+    const Vector3 angles = {Noise1(phase) * noise.mAngles.x * scale,
+                            Noise1(phase + 4) * noise.mAngles.y * scale,
+                            Noise1(phase + 12) * noise.mAngles.z * scale};
     orientation = orientation * MatrixFromEulerAngles(angles);
 }
 }

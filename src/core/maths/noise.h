@@ -28,6 +28,7 @@ struct NoiseRotation
     bool mIsOn = false;
 };
 
-/// Turns an orientation a little. `strength` is held to 0 to 1 after its scale.
-void NoiseRotate(const NoiseRotation &noise, f32 time, f32 strength, Matrix3 &orientation);
+/// Turns an orientation a little. `strength` is held to 0 to 1 after its scale; a stronger hand also shakes faster.
+/// phase: where it is in its shaking, kept by the caller, goes on by so many seconds.
+void NoiseRotate(const NoiseRotation &noise, f32 seconds, f32 strength, f32 &phase, Matrix3 &orientation);
 }

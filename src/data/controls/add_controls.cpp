@@ -187,6 +187,10 @@ static constexpr Binding kPad[] = {
 static constexpr Binding kBulletCamKeyboard[] = {{PlayerAction::ContextMove, Pressed(kKeySpace)}};
 static constexpr Binding kBulletCamPad[] = {{PlayerAction::ContextMove, Pressed(kPadA)}};
 
+// While a cutscene plays: to its end.
+static constexpr Binding kCutsceneKeyboard[] = {{PlayerAction::ContextMove, Pressed(kKeySpace)}};
+static constexpr Binding kCutscenePad[] = {{PlayerAction::ContextMove, Pressed(kPadA)}};
+
 /// A blueprint for each binding, and one that lists them by action. Further bindings of an action hang on its first.
 static void AddLayout(DataSet &data, const char *name, Span<const Binding> bindings)
 {
@@ -259,5 +263,7 @@ void AddControls(DataSet &data)
     AddPadLayout(data, "GamePad3", kTriggers);
     AddLayout(data, "BulletCam", kBulletCamKeyboard);
     AddLayout(data, "BulletCamPad", kBulletCamPad);
+    AddLayout(data, "Cutscene", kCutsceneKeyboard);
+    AddLayout(data, "CutscenePad", kCutscenePad);
 }
 }

@@ -4,11 +4,13 @@
 #include "data/effects/effect_parts.h"
 #include "data/fort/assault.h"
 #include "data/fort/cart.h"
+#include "data/fort/closing.h"
 #include "data/fort/column.h"
 #include "data/fort/enemies.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
+#include "data/fort/opening.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/watch.h"
@@ -89,7 +91,10 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
         {GetInObjective,
          "GetIn",
          0,
-         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}}},
+         {{At(0, -39.8f, 1.4f), {kThisSide, kOutwork}}, {At(0, -13, 1.8f), {{-3, 3, -41.6f, -13.2f, kLow, kHigh}}}},
+         0,
+         {},
+         true}, // until the opening scene is over
         {ClearYardObjective, "ClearYard", 8, {{kFortWell + At(0, 0, 2), {}}}},
         {FindOilObjective, "FindOil", 0, MakeWayToCellar(At(-0.6f, 13.4f, -1.6f))},
         {CarryOilObjective,
@@ -169,14 +174,17 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     EventLinkSet set;
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
-    set.AddLink(MessageId::Trigger, kEndingId);
+    AddClosing(set);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
 
 /// With the last words that fit.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
-    constexpr f32 kLastLook = 9; // seconds
+    constexpr f32 kLastLook = 0.2f; // seconds
+    EventLinkSet atEnd;
+    atEnd.AddLink(MessageId::Trigger, kEndingId);
+    WriteClosing(file, std::move(atEnd));
     SplitterBlock ending(kEndingId);
     for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
     {
@@ -352,6 +360,7 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkSearch(links, CarryOilObjective, kPouringSoundId));
     WriteGrit(file, links);
     WriteLamp(file);
+    WriteOpening(file);
     WriteEnding(file, links);
     WriteCart(file, links);
     WriteColumn(file);

@@ -16,7 +16,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
 {
     Objective objective(task.mId);
     ObjectiveContent &content = objective.mContent;
-    content.mState = task.mId == kFirstObjectiveId ? ObjectiveState::Ready : ObjectiveState::NotReady;
+    content.mState = task.mId == kFirstObjectiveId && !task.mWaits ? ObjectiveState::Ready : ObjectiveState::NotReady;
     content.mText = HashName(task.mText);
     content.mNumber = task.mId - kFirstObjectiveId + 1;
     content.mTarget = task.mTarget;

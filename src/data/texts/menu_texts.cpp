@@ -48,6 +48,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Engine.Name", {u"K O V R A"}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
 
+    {"Scene.Skip", {u"\uE83F Skip", u"\uE83F Passer", u"\uE83F Salta", u"\uE83F Überspringen", u"\uE83F Saltar"}},
     {"Title.PressKey", {u"Press Enter", u"Appuyez sur Entrée", u"Premi Invio", u"Eingabetaste drücken", u"Pulsa Intro"}},
     {"Title.PressPad", {u"Press " PAD_A, u"Appuyez sur " PAD_A, u"Premi " PAD_A, PAD_A u" drücken", u"Pulsa " PAD_A}},
 
@@ -945,6 +946,24 @@ static constexpr TextRow kObjectiveTexts[] = {
 
 // What somebody says when an objective comes up that has the same key, or when the level asks for it.
 static constexpr TextRow kSpokenTexts[] = {
+    {"Closing.Night", {u"There they are. Burn, old girl. One more night.",
+                       u"Les voilà. Brûle, ma vieille. Encore une nuit.",
+                       u"Eccoli. Brucia, vecchia mia. Ancora una notte.",
+                       u"Da sind sie. Brenn, altes Mädchen. Noch eine Nacht.",
+                       u"Ahí están. Arde, vieja amiga. Una noche más."}},
+    {"Opening.Dark", {u"There. The tower. Dark since Sunday.", u"Là. La tour. Éteinte depuis dimanche.",
+                      u"Là. La torre. Spenta da domenica.", u"Da. Der Turm. Dunkel seit Sonntag.",
+                      u"Ahí. La torre. A oscuras desde el domingo."}},
+    {"Opening.Column", {u"The column comes tonight. Without the lamp it ends in the ravine.",
+                        u"La colonne passe cette nuit. Sans la lampe, elle finit dans le ravin.",
+                        u"La colonna passa stanotte. Senza la lampada finisce nel burrone.",
+                        u"Heute Nacht kommt die Kolonne. Ohne die Lampe endet sie in der Schlucht.",
+                        u"La columna pasa esta noche. Sin la lámpara acabará en el barranco."}},
+    {"Opening.Part", {u"I’ll try to hold them on the road. You light it.",
+                      u"J’essaie de les retenir sur la route. Toi, allume-la.",
+                      u"Io provo a fermarli sulla strada. Tu accendila.",
+                      u"Ich halte sie auf der Straße auf. Du zündest sie an.",
+                      u"Yo intentaré pararlos en el camino. Tú enciéndela."}},
     {"GetIn", {u"Forty years, and that lamp never missed a night.",
                u"Quarante ans, et cette lampe n’a pas manqué une seule nuit.",
                u"Quarant’anni, e quella lampada non ha mai saltato una notte.",

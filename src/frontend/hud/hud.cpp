@@ -47,6 +47,7 @@
 namespace Kovra
 {
 static std::unique_ptr<PlayerHUD> sHUD;
+static bool sIsHiddenForCutscene;
 
 PlayerHUD *GetPlayerHUD()
 {
@@ -93,6 +94,7 @@ static void DestroyPlayerHUD()
 void ResetHUD()
 {
     DestroyPlayerHUD();
+    sIsHiddenForCutscene = false;
     GetObjectivePanel().Clear();
     SaveProfile();
     ResetDeath();
@@ -126,11 +128,10 @@ static void ShowNearMiss(const ActorClient &character)
 /// It comes back by itself.
 static void HideForCutscene()
 {
-    static bool sIsHidden;
     const bool isPlaying = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    if (isPlaying != sIsHidden && (gHUD.mIsEnabled || sIsHidden))
+    if (isPlaying != sIsHiddenForCutscene && (gHUD.mIsEnabled || sIsHiddenForCutscene))
     {
-        sIsHidden = isPlaying;
+        sIsHiddenForCutscene = isPlaying;
         ShowHUD(!isPlaying);
     }
 }

@@ -13,6 +13,8 @@
 
 namespace Kovra
 {
+bool (*gHasCutsceneView)() = nullptr;
+
 static ThirdPersonCamera *ChooseCamera(PlayerObject &player)
 {
     const ActorClient *character = FindActorClient(player.GetControlledEntity());
@@ -41,10 +43,10 @@ static void ApplyCameraVolume(const ActorClient &character, CameraView &view)
     }
 }
 
-/// With "Player.FixCam" the picture stays where it is, while cameras go on.
+/// With "Player.FixCam" the picture stays where it is, while cameras go on. So they do behind a cutscene.
 static void ShowView(const CameraView &view)
 {
-    if (!gIsCameraFixed)
+    if (!gIsCameraFixed && !(gHasCutsceneView && gHasCutsceneView()))
     {
         ApplyCamera(view);
     }

@@ -2,6 +2,7 @@
 // the object.
 
 #include "core/maths/random.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -86,7 +87,8 @@ bool Actor::IsInvulnerable() const
     {
         return mDowned.mIsAiInvulnerable;
     }
-    return mDowned.mProtectionTime > 0 ||
+    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    return mDowned.mProtectionTime > 0 || (isInCutscene && mPlayer != kNoEntity) ||
            (mPosture == Posture::Down && mFlags.mIsDownAndOut && mDowned.mDownTimer > 0) ||
            (!IsAdversarialGame() && IsHeldByBulletCam(GetId()));
 }

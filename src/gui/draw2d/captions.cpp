@@ -20,7 +20,8 @@ void SetCaptionsShown(bool areShown)
     sAreCaptionsShown = areShown;
 }
 
-static void DrawCaption(const char16_t *text, const Rect &box, f32 lineSpacing, f32 size, f32 alpha, u32 flags)
+static void DrawCaption(const char16_t *text, const Rect &box, f32 lineSpacing, f32 size, f32 alpha, u32 flags,
+                        u32 side = kTextCentre)
 {
     const u32 opacity = static_cast<u32>(std::lround(std::clamp(alpha, 0.0f, 1.0f) * 255));
     DrawText2D({.mText = text,
@@ -28,7 +29,7 @@ static void DrawCaption(const char16_t *text, const Rect &box, f32 lineSpacing, 
                 .mLineSpacing = lineSpacing,
                 .mSize = size * GetScreenScale().y,
                 .mColour = opacity << 24 | 0xFFFFFF,
-                .mFlags = flags | kTextInFractions | kTextInRect | kTextCentre | kTextWrap});
+                .mFlags = flags | kTextInFractions | kTextInRect | side | kTextWrap});
 }
 
 void DrawCaptionLine(const char16_t *text, f32 alpha)
@@ -45,6 +46,12 @@ void DrawSubtitleText(const char16_t *text)
 {
     ResetFont();
     DrawCaption(text, {{0.06f, 0}, {0.94f, 0.125f}}, 0.75f, 0.9f, 1, kTextMiddle);
+}
+
+void DrawCornerHint(const char16_t *text, f32 alpha)
+{
+    ResetFont();
+    DrawCaption(text, {{0.8f, 0.94f}, {0.975f, 0.985f}}, 0.75f, 0.6f, alpha, kTextMiddle, kTextRight);
 }
 
 void DrawBottomMessage(const char16_t *text, f32 alpha)

@@ -19,4 +19,7 @@ void DrawSubtitleText(const char16_t *text);
 
 /// At the lower edge, in the black bar if there is one.
 void DrawBottomMessage(const char16_t *text, f32 alpha);
+
+/// Small, in the lower right corner: a key that does something now.
+void DrawCornerHint(const char16_t *text, f32 alpha);
 }

@@ -53,6 +53,11 @@ void SetLetterboxAspect(f32 aspect)
     sLetterboxAspect = aspect;
 }
 
+f32 GetLetterboxAspect()
+{
+    return sLetterboxAspect;
+}
+
 void DrawLetterbox()
 {
     DrawBars(FitAspect(GetPictureAspect(), sLetterboxAspect));

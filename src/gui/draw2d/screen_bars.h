@@ -11,6 +11,7 @@ void DrawAspectBars();
 
 /// The shape that cameras of cutscenes give their picture, as width / height: black bars fill the rest.
 void SetLetterboxAspect(f32 aspect);
+f32 GetLetterboxAspect();
 void DrawLetterbox();
 
 /// How much of the picture's height the upper bar covers, and the lower one as much again.

@@ -1,8 +1,10 @@
 #include "net/game/network_game.h"
 
 #include "core/console/print.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/network/message_queues.h"
@@ -93,8 +95,13 @@ private:
         mDriver.SendGameMessageToSlot(FindMachineOfPlayer(player), message);
     }
 
+    void CatchUpAfterSilence(i32 machine);
+
+    static constexpr u32 kMostMachines = 64;
+
     u32 mMachineLimit = 1;
     GameDescription mDescription;
+    f32 mLastHeard[kMostMachines] = {}; // by slot, game clock
 };
 
 NetworkGame *sGame;
@@ -181,8 +188,31 @@ void NetworkGame::SendToAllClients(const EntityMessage &message)
     }
 }
 
+/// Guests say something in each frame. Whose line was cut has missed what has changed meanwhile, and would hear of it
+/// only bit by bit.
+void NetworkGame::CatchUpAfterSilence(i32 machine)
+{
+    constexpr f32 kSilence = 1; // seconds
+    f32 &lastHeard = mLastHeard[static_cast<u32>(machine) % kMostMachines];
+    const bool wasAway = lastHeard > 0 && gFrameTimer.mGameClock - lastHeard > kSilence;
+    lastHeard = gFrameTimer.mGameClock;
+    if (!wasAway || !IsHost())
+    {
+        return;
+    }
+    mSender.SendAllAnew();
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (IsInSyncTable(*entity))
+        {
+            MarkSyncEntryChanged(*entity);
+        }
+    }
+}
+
 void NetworkGame::ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable)
 {
+    CatchUpAfterSilence(machine);
     EntityMessage *message = CreateEntityMessage(MessageId(header.mId), data.mCount, header.mSenderClass);
     if (!message)
     {

@@ -38,6 +38,7 @@ bool NetConnection::SendPacket(Span<const u8> packet)
         {
             mSlot->mBytesSent += packet.mCount + kPacketOverhead;
             mSlot->mTotalSent += packet.mCount + kPacketOverhead;
+            ++mSlot->mSent;
         }
         return true;
     }

@@ -29,6 +29,7 @@ struct ConnectionSlot
 
     u64 mTotalSent = 0; // bytes
     // Packets
+    u32 mSent = 0;
     u32 mSentAgain = 0;
     u32 mAcknowledged = 0;
 

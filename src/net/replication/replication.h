@@ -59,6 +59,8 @@ public:
     bool ReplicateMessage(const EntityMessage &message);
     /// At a network tick: writes and sends what has changed.
     void SendChanges();
+    /// Somebody has missed changes: each state goes whole when it is posted next.
+    void SendAllAnew();
 
     void ForgetEntityReplicationState(EntityId entity);
     void Clear();

@@ -324,15 +324,20 @@ bool ReplicationSender::OpenSlots()
     }
     if (hasNewPlayer)
     {
-        for (auto &entry : mStates)
-        {
-            for (ReplicatedState *state = entry.mValue; state; state = state->mNext)
-            {
-                BeginFullSends(*state);
-            }
-        }
+        SendAllAnew();
     }
     return !mSlots.IsEmpty();
+}
+
+void ReplicationSender::SendAllAnew()
+{
+    for (auto &entry : mStates)
+    {
+        for (ReplicatedState *state = entry.mValue; state; state = state->mNext)
+        {
+            BeginFullSends(*state);
+        }
+    }
 }
 
 void ReplicationSender::SendChanges()

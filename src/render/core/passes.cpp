@@ -102,7 +102,7 @@ static constexpr Pass kPasses[] = {
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
-    {kPassFrontEndHook, "front end, bars of cutscenes: DrawLetterbox", RenderFeature::Always, nullptr},
+    {kPassFrontEndHook, "", RenderFeature::Always, DrawNothing},
     {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
     {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
     {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},

@@ -71,6 +71,13 @@ void LightObject::RefreshMovingLightObject()
     }
 }
 
+void LightObject::Move(const Vector3 &position, const Matrix3 &orientation)
+{
+    mDefinition.mPosition = position;
+    mDefinition.mOrientation = orientation;
+    UpdateLightObjectTransform();
+}
+
 /// The box stays where it is when the light moves: it stands for the walls of a room.
 void LightObject::MoveClipBoxToWorld()
 {

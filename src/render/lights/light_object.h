@@ -30,6 +30,8 @@ public:
     void TickDynamicLight();
     /// Once a frame, after all that may carry a light has moved.
     void RefreshMovingLightObject();
+    /// Somebody carries it about.
+    void Move(const Vector3 &position, const Matrix3 &orientation);
 
     const LightDefinition &GetDefinition() const { return mDefinition; }
     const Vector3 &GetPosition() const { return mPosition; }

@@ -42,11 +42,11 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("pasd"), 16},       // pose grid, older navigation data
     {ChunkCode("RAGD"), 16},       // ragdolls
     // Cutscenes
-    {ChunkCode("CUTS"), 36},
-    {ChunkCode("CTAC"), 24}, // actors
-    {ChunkCode("CTAT"), 20}, // items of tracks
-    {ChunkCode("CTEV"), 24}, // events
-    {ChunkCode("CTTR"), 16}, // tracks
+    {ChunkCode("CUTS"), 36, true},
+    {ChunkCode("CTAC"), 24, true}, // actors
+    {ChunkCode("CTAT"), 20, true}, // items of tracks
+    {ChunkCode("CTEV"), 24, true}, // events
+    {ChunkCode("CTTR"), 16, true}, // tracks
     {ChunkCode("SUBT"), 16}, // subtitles
     // World
     {ChunkCode("INST"), 16},       // world geometry

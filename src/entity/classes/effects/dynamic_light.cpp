@@ -202,6 +202,14 @@ void RefreshMovingLights()
     }
 }
 
+void MoveDynamicLight(EntityId id, const Vector3 &position, const Matrix3 &orientation)
+{
+    if (DynamicLightClient *client = sClients.FindClassInstance(id))
+    {
+        client->mLight.Move(position, orientation);
+    }
+}
+
 extern const EntityClass KovraEntityClass_DynamicLight = {
     .mId = DynamicLight::kClass,
     .mName = "KovraEntityClass_DynamicLight",

@@ -62,6 +62,7 @@ public:
 
 private:
     friend void RefreshMovingLights();
+    friend void MoveDynamicLight(EntityId, const Vector3 &, const Matrix3 &);
 
     void JoinUpdateListIfAnimated();
 
@@ -70,4 +71,6 @@ private:
 
 /// An update task, after all that may carry a light has moved.
 void RefreshMovingLights();
+/// On this machine alone.
+void MoveDynamicLight(EntityId id, const Vector3 &position, const Matrix3 &orientation);
 }

@@ -331,6 +331,16 @@ void SwitchPfxEffect(EntityId id, bool isOn)
     }
 }
 
+void MovePfxEffect(EntityId id, const Vector3 &position, const Matrix3 &orientation, bool carry)
+{
+    if (PfxEffectClient *client = sClients.FindClassInstance(id))
+    {
+        client->mPlace.mPosition = position;
+        client->mPlace.SetOrientation(orientation);
+        SetEffectTransform(client->mHandle, position, orientation, carry);
+    }
+}
+
 extern const EntityClass KovraEntityClass_PFX_Effect = {
     .mId = PfxEffect::kClass,
     .mName = "KovraEntityClass_PFX_Effect",

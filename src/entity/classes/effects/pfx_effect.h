@@ -87,6 +87,8 @@ public:
     bool GetPosition(Vector3 &outPosition) const override;
 
 private:
+    friend void MovePfxEffect(EntityId, const Vector3 &, const Matrix3 &, bool);
+
     void Play();
     void Stop();
 
@@ -99,4 +101,6 @@ private:
 
 /// On this machine alone.
 void SwitchPfxEffect(EntityId id, bool isOn);
+/// The same. carry: what flies goes along.
+void MovePfxEffect(EntityId id, const Vector3 &position, const Matrix3 &orientation, bool carry);
 }

@@ -35,6 +35,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     /// Of the level: what the entity half has.
     void Read(Stream &stream);
+    u32 GetPhonon() const { return mPhonon; }
 
 private:
     u32 mPhonon = kNoEntity;

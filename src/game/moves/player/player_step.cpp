@@ -187,6 +187,8 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     PlayerController &controller = player.mController;
     if (IsCutscenePlaying() && gFrameTimer.mScaledFrameTime > 0)
     {
+        LowerSight(controller);
+        controller.StopPlayerMovement();
         if (character && character->IsAlive())
         {
             character->mFlags.mIsPassive = false;

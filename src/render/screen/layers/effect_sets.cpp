@@ -20,8 +20,6 @@ struct Replacement
 };
 }
 
-static constexpr u32 kVersion = 4;
-
 static LoadSetStore<ScreenEffectSet> sSets(64);
 static ReentrantLock sLock; // guards the replacements
 static DynamicArray<Replacement> sReplacements;
@@ -83,22 +81,27 @@ static bool ReadSetChunk(const ChunkHeader &header, Stream &stream)
     return sSets.InsertStoreEntry(set->mName, set) != nullptr;
 }
 
-void WriteScreenEffectSetChunk(ChunkFileWriter &file, const char *name, ScreenEffectSet &set)
+void WriteScreenEffectSet(Stream &stream, const char *name, ScreenEffectSet &set)
 {
-    BeginChunk(file, ChunkCode("FSX2"), kVersion, 0);
-    WriteStreamU32(file, HashName(name));
-    WriteStreamString(file, name);
-    WriteStreamI32(file, set.mPriority);
-    WriteStreamBool(file, set.mIsExclusive);
+    WriteStreamU32(stream, HashName(name));
+    WriteStreamString(stream, name);
+    WriteStreamI32(stream, set.mPriority);
+    WriteStreamBool(stream, set.mIsExclusive);
     for (const f32 side : set.mRectangle)
     {
-        WriteStreamF32(file, side);
+        WriteStreamF32(stream, side);
     }
-    WriteStreamU32(file, set.mLayers.GetCount());
+    WriteStreamU32(stream, set.mLayers.GetCount());
     for (ScreenEffectLayer *layer : set.mLayers)
     {
-        layer->Write(file);
+        layer->Write(stream);
     }
+}
+
+void WriteScreenEffectSetChunk(ChunkFileWriter &file, const char *name, ScreenEffectSet &set)
+{
+    BeginChunk(file, ChunkCode("FSX2"), kScreenEffectVersion, 0);
+    WriteScreenEffectSet(file, name, set);
     EndChunk(file);
 }
 

@@ -42,8 +42,11 @@ struct ScreenEffectSet
 void StartScreenEffectSets();
 void ClearScreenEffectSets();
 
-/// Replaces the layers. `version` is that of the chunk.
+/// Of the record that is written.
+inline constexpr u32 kScreenEffectVersion = 4;
+/// Replaces the layers.
 void ReadScreenEffectSet(ScreenEffectSet &set, Stream &stream, u32 version);
+void WriteScreenEffectSet(Stream &stream, const char *name, ScreenEffectSet &set);
 void WriteScreenEffectSetChunk(ChunkFileWriter &file, const char *name, ScreenEffectSet &set);
 
 /// Null when there is none.

@@ -1,0 +1,100 @@
+#include "data/fort/closing.h"
+
+#include "core/text/name_hash.h"
+#include "data/clips/clip_files.h"
+#include "data/clips/soldier_clips.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/land.h"
+#include "data/level/scene_kit.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "scenes/character_events.h"
+#include "scenes/cutscene_character.h"
+#include "scenes/cutscene_chunks.h"
+#include "scenes/cutscene_controller.h"
+#include "scenes/screen_events.h"
+#include "scenes/track_items.h"
+
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kControllerId = 2481;
+constexpr char kScene[] = "Closing", kPlayer[] = "Player";
+
+constexpr f32 kRoad = 5.4f, kEnd = 11; // seconds
+
+constexpr Vector3 kPlayerPlace = At(13.9f, 14.35f, 17); // at the parapet, beside the lamp
+constexpr Vector3 kSouth = {0, 0, -1};
+}
+
+/// His rifle sinks. He has won, and it takes him a while to believe it.
+static std::vector<KeyStance> GetPlayerKeys()
+{
+    BodyStance ready = GetReadyStance();
+    ready.mLook = {-12, 4, 0};
+    BodyStance sinks = ready;
+    sinks.mRifle = {0.04f, 1.08f, 0.28f};
+    sinks.mRifleTurn = {-48, -34, -8};
+    sinks.mLeftGrip = {0, 0, 0.16f};
+    sinks.mShoulders = -4;
+    sinks.mLook = {-16, 10, 4};
+    BodyStance turns = sinks; // to the lamp
+    turns.mLook = {4, 68, 4};
+    turns.mChest.mYaw += 12;
+    turns.mRibs.mYaw += 9;
+    return {{0, ready}, {1.4f, ready}, {2.6f, sinks}, {3.4f, sinks}, {4.4f, turns}, {7, turns}};
+}
+
+void AddClosing(EventLinkSet &links)
+{
+    links.AddLink(MessageId::Activate, kControllerId);
+}
+
+void WriteClosing(Stream &file, EventLinkSet &&atEnd)
+{
+    const BodyPlan &plan = GetBodyPlan(Build::Soldier);
+    WriteClip(file, plan, MakePerformance("closing_player", 7, GetPlayerKeys()));
+
+    CutsceneObject scene(kScene);
+    scene.mDuration = kEnd;
+    auto &player = scene.AddObject<CutsceneCharacter>(kPlayer);
+    player.mModels[0] = scene.mModels.Add("soldier");
+    player.mFaceRig = HashName("soldier");
+    player.AddItem<ModelItem>("RightHand").mModels[0] = scene.mModels.Add("rifle");
+    AddStand(player, 0, kPlayerPlace, kSouth);
+    auto &act = scene.AddEvent<PlayAnimationEvent>(0, kPlayer);
+    act.mClip = scene.mClips.Add("closing_player");
+    act.mClipFlags = 0;
+
+    // Over his shoulder down to their lamps, then from down there up to his.
+    AddShot(scene,
+            {.mName = "Tower",
+             .mStart = 0,
+             .mEnd = kRoad,
+             .mFrom = kPlayerPlace + At(-0.95f, 1.5f, 2.35f),
+             .mTo = kPlayerPlace + At(-0.85f, 1.2f, 2.2f),
+             .mLookFrom = FindRoad(-58) + At(5, 0, 2),
+             .mLookTo = FindRoad(-58) + At(4, 0, 0),
+             .mAngle = 34});
+    AddShot(scene,
+            {.mName = "Road",
+             .mStart = kRoad,
+             .mEnd = kEnd,
+             .mFrom = FindRoad(-77) + At(-2.8f, 0, 3),
+             .mTo = FindRoad(-77) + At(-2.4f, 0, 4.6f),
+             .mLookFrom = FindRoad(-60) + At(0, 0, 1.5f),
+             .mLookTo = LerpVector3(FindRoad(-51), kFortLamp, 0.55f),
+             .mAngle = 30});
+    scene.AddEvent<PlayDialogueEvent>(1).mLine = HashName("Closing.Night");
+    auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
+    fade.mFadeFlags = 0; // the page of the results comes out of the dark
+    scene.mFinishLinks = std::move(atEnd);
+    WriteCutscene(file, scene);
+    CutsceneController controller(kControllerId, kScene);
+    controller.mState = 0;
+    WriteEntityChunk(controller, 0, file);
+}
+}

@@ -1,0 +1,113 @@
+#include "scenes/camera_events.h"
+
+#include "core/maths/scalar.h"
+#include "render/core/view.h"
+#include "scenes/scene_objects.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+void CutToCameraEvent::Trigger()
+{
+    if (CutsceneCamera *camera = GetCamera())
+    {
+        mScene.SetCurrentCamera(*camera);
+    }
+}
+
+void SetCameraTargetEvent::Trigger()
+{
+    if (CutsceneCamera *camera = GetCamera())
+    {
+        camera->mTarget = mScene.FindObject(mLookedAt.GetText());
+    }
+}
+
+void SetCameraTargetEvent::TransferFields(SceneFields &fields)
+{
+    TransferBase(fields);
+    fields(mLookedAt);
+}
+
+// Field of view
+
+void BlendCameraFovEvent::Trigger()
+{
+    mStart = GetCamera()              ? GetCamera()->mFieldOfView
+             : !mTargetName.IsEmpty() ? mFieldOfView
+                                      : 2 * GetCurrentView().mVertical.mAngle;
+    mIsDone = false;
+    Update();
+}
+
+void BlendCameraFovEvent::Update()
+{
+    if (mIsDone)
+    {
+        return;
+    }
+    const f32 part = GetPart(mSeconds);
+    const f32 angle = BlendValue(mStart, mFieldOfView, EaseInOut(part, mEaseIn, mEaseOut));
+    mIsDone = part >= 1;
+    for (CutsceneSceneObject *object : mScene.mObjects)
+    {
+        CutsceneCamera *camera = object->AsCamera();
+        if (camera && (mTargetName.IsEmpty() || camera == GetCamera()))
+        {
+            camera->mFieldOfView = angle;
+        }
+    }
+}
+
+void BlendCameraFovEvent::TransferFields(SceneFields &fields)
+{
+    constexpr f32 kWide = 16.0f / 9, kDegree = kPi / 180;
+    TransferBase(fields);
+    fields(mSeconds, mFieldOfView);
+    if (fields.mVersion < 15) // degrees from side to side
+    {
+        mFieldOfView = 2 * std::atan(std::tan(mFieldOfView * kDegree / 2) / kWide);
+    }
+    fields.From(17, mEaseIn, mEaseOut);
+}
+
+// The hand that holds it
+
+void BlendCameraSettingsEvent::Trigger()
+{
+    if (CutsceneCamera *camera = GetCamera())
+    {
+        camera->BlendShake(mShake, mSeconds);
+    }
+}
+
+void BlendCameraSettingsEvent::TransferFields(SceneFields &fields)
+{
+    fields.Skip(4);
+    TransferBase(fields);
+    TransferShake(fields, mShake);
+    fields(mSeconds);
+}
+
+void SetCameraLookLimitsEvent::Trigger()
+{
+    mStart = GetCamera() ? GetCamera()->mLookLimits : mLimits;
+    Update();
+}
+
+void SetCameraLookLimitsEvent::Update()
+{
+    if (CutsceneCamera *camera = GetCamera())
+    {
+        camera->mLookLimits = LerpVector2(mStart, mLimits, GetPart(mSeconds));
+    }
+}
+
+void SetCameraLookLimitsEvent::TransferFields(SceneFields &fields)
+{
+    fields.Skip(4);
+    TransferBase(fields);
+    fields(mLimits.x, mLimits.y, mSeconds);
+}
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+// Which camera shows a scene, and what cameras do at a moment.
+
+#include "core/maths/noise.h"
+#include "scenes/cutscene_event.h"
+
+namespace Kovra
+{
+class CutToCameraEvent final : public EventOfKind<17>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override { TransferBase(fields); }
+
+protected:
+    void Trigger() override;
+};
+
+/// It looks at somebody from now on, or along its track again.
+class SetCameraTargetEvent final : public EventOfKind<18>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    DynamicString mLookedAt; // empty: nobody
+
+protected:
+    void Trigger() override;
+};
+
+/// Of the camera that it names, else of all.
+class BlendCameraFovEvent final : public EventOfKind<2>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    f32 mSeconds = 0;
+    f32 mFieldOfView = 0.8149293f; // radians
+    f32 mEaseIn = 0, mEaseOut = 0; // parts of the time
+
+protected:
+    void Trigger() override;
+    void Update() override;
+
+private:
+    f32 mStart = 0;
+    bool mIsDone = false;
+};
+
+/// How the hand shakes that holds it.
+class BlendCameraSettingsEvent final : public EventOfKind<22>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    NoiseRotation mShake;
+    f32 mSeconds = 0;
+
+protected:
+    void Trigger() override;
+};
+
+class SetCameraLookLimitsEvent final : public EventOfKind<24>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    Vector2 mLimits; // radians
+    f32 mSeconds = 0;
+
+protected:
+    void Trigger() override;
+    void Update() override;
+
+private:
+    Vector2 mStart;
+};
+}

@@ -1,0 +1,172 @@
+#pragma once
+
+// A scene: people and cameras that follow their tracks (scene_objects.h, cutscene_character.h), and events at their
+// times (cutscene_event.h). The level's data makes it:
+//
+//     CutsceneObject scene("Opening");
+//     scene.mDuration = 12;
+//     auto &camera = scene.AddObject<CutsceneCamera>("Wide");
+//     ...
+//     scene.AddEvent<CutToCameraEvent>(5, "Close");
+//     WriteCutscene(file, scene);
+//
+// and an entity plays it on every machine (cutscene_controller.h). All of its clocks begin with it.
+//
+// Main thread.
+
+#include "core/containers/dynamic_string.h"
+#include "core/text/name_hash.h"
+#include "core/types.h"
+#include "entity/messages/event_links.h"
+#include "render/core/view_drivers.h"
+
+namespace Kovra
+{
+class CutsceneCamera;
+class CutsceneCharacter;
+class CutsceneEvent;
+class CutsceneSceneObject;
+
+/// Names that records of the scene mean by numbers.
+class SceneNames
+{
+public:
+    static constexpr i32 kNone = -1;
+
+    /// The number of the name, which may be there already. kNone for no name.
+    i32 Add(const char *name);
+    /// Null for kNone and for an empty place. Any other number that there isn't means the first name.
+    const char *Find(i32 number) const;
+
+    void Read(Stream &stream);
+    void Write(Stream &stream) const;
+
+private:
+    DynamicArray<DynamicString> mNames{};
+};
+
+class CutsceneObject
+{
+public:
+    enum Flag : u32
+    {
+        LastsAsItsTracks = 0x1,
+        Loops = 0x2,
+        GivesView = 0x4,
+        StartsItself = 0x8, // with its level
+        HasNoView = 0x2000,
+        MovesWithView = 0x4000,  // places are meant from the camera on
+        LoopsFromStart = 0x8000, // from mStartTime, else from 0
+        InRealTime = 0x10000,
+        WaitsForPages = 0x20000, // with the one before: pages that pause the game hold it
+        MeasuresWidth = 0x80000, // cameras' fields of view are those from side to side
+    };
+
+    explicit CutsceneObject(const char *name) : mName(name) {}
+    ~CutsceneObject();
+    CutsceneObject(const CutsceneObject &) = delete;
+    CutsceneObject &operator=(const CutsceneObject &) = delete;
+
+    /// updateNow: the first picture is there when this returns.
+    void Start(bool updateNow);
+    void Stop();
+    /// To its end, with all that has to happen until then.
+    void Skip();
+    void Seek(f32 time);
+    /// Seconds; kFrameTime: of this frame.
+    void Update(f32 dt);
+    static constexpr f32 kFrameTime = -1;
+
+    bool IsPlaying() const { return mIsPlaying; }
+    bool IsSeeking() const { return mIsSeeking; }
+    f32 GetTime() const { return mTime; }
+    /// It has cameras, and they count.
+    bool HoldsCamera() const;
+    /// The player looks through them.
+    bool TakesView() const { return HoldsCamera() && (mFlags & GivesView); }
+    /// The one whose picture is shown. Null: none yet.
+    CutsceneCamera *GetCurrentCamera() const { return mCamera; }
+    /// False while it doesn't play.
+    bool SetCurrentCamera(CutsceneCamera &camera);
+    bool SetCurrentCameraByName(NameHash name);
+
+    /// Letter case doesn't count. Null when there is none, and for no name.
+    CutsceneSceneObject *FindObject(const char *name) const;
+
+    /// From now on; the text is one of the spoken ones.
+    void SetCaption(NameHash text, f32 endTime);
+    /// In place of the one that it has pushed. 0: none.
+    void PushMixerState(NameHash state);
+
+    // Within a frame.
+    void SubmitForDrawing();
+    void AddShadows();
+    void DrawCaption() const;
+
+    // To make one.
+    template <class Object>
+    Object &AddObject(const char *name)
+    {
+        auto *object = new Object(*this);
+        object->mName.AssignText(name);
+        mObjects.GrowAndAppend(object);
+        return *object;
+    }
+    /// target: whom it acts on, by his name.
+    template <class Event>
+    Event &AddEvent(f32 time, const char *target = nullptr)
+    {
+        auto *event = new Event(*this);
+        event->mTime = time;
+        event->mTargetName.AssignText(target);
+        mEvents.GrowAndAppend(event);
+        return *event;
+    }
+
+    /// All but the name, which comes first.
+    void Read(Stream &stream, u32 version);
+    void Write(Stream &stream) const;
+
+    DynamicString mName;
+    DynamicString mFolder;     // where files of its people may lie
+    DynamicString mSoundtrack; // a streamed sound; the scene's clock waits for it
+    f32 mSoundtrackVolume = 1;
+    f32 mDuration = 0; // seconds; 0: no end of its own
+    f32 mStartTime = 0;
+    u32 mFlags = GivesView | 0x200;
+    NameHash mMixerState = 0; // while it plays
+    EventLinkSet mFinishLinks;
+    EntityId mLinkEntity = kNoEntity; // for whom they fire
+    SceneNames mModels, mModelFiles, mClips, mClipFiles;
+    DynamicArray<CutsceneSceneObject *> mObjects{}; // owned, as the events
+    DynamicArray<CutsceneEvent *> mEvents{};
+    u32 mTrackMask = ~0u;              // bit n - 1: events of track n happen
+    bool mChangesLevel = true;         // by its links and what it switches; not for who joins when it is over
+    bool mIsUpdatedByRegistry = false; // else by who plays it
+    CameraDepthRange mDepthRange;      // of the view, from before
+
+private:
+    void StartSoundtrack();
+    /// False: the clock stands until it is heard.
+    bool FollowSoundtrack();
+    void WrapAround(f32 &dt);
+    void FireFinishLinks();
+
+    bool mIsPlaying = false;
+    bool mIsSeeking = false;
+    bool mIsCounted = false; // among those that hold the camera
+    bool mHasUpdated = false;
+    bool mIsSoundtrackPending = false;
+    f32 mTime = 0;
+    u32 mStartFrame = ~0u; // in which the start has updated it
+    i32 mSoundtrackVoice = -1;
+    NameHash mPushedMixerState = 0;
+    CutsceneCamera *mCamera = nullptr;
+
+    struct Caption
+    {
+        NameHash mText = 0;
+        f32 mStart = 0, mEnd = 0;
+    } mCaption;
+};
+}

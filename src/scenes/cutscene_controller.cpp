@@ -1,0 +1,313 @@
+#include "scenes/cutscene_controller.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "play/level_state.h"
+#include "scenes/cutscene.h"
+#include "scenes/cutscene_registry.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kRecordVersion = 7;
+static constexpr u32 kSeekSilentlyFlag = 2; // of CutscenePayload
+
+CutsceneController::CutsceneController(EntityId id, const char *scene) : BaseEntity(kClass, id), mScene(scene)
+{
+    RemoveFromSyncTable(*this);
+}
+
+CutsceneObject *CutsceneController::FindScene() const
+{
+    return FindCutscene(HashName(mScene.GetText()));
+}
+
+CutscenePayload CutsceneController::GetPayload(f32 time) const
+{
+    return {HashName(mScene.GetText()), time, mTracks, mState & SeeksSilently ? kSeekSilentlyFlag : 0};
+}
+
+void CutsceneController::SyncPlayState()
+{
+    const CutsceneObject *scene = FindScene();
+    if ((mState & IsPlaying) && !(mState & Resumes))
+    {
+        // A host that only serves others plays it for nobody, and counts along.
+        const bool isOver = !scene || (KeepsClientObjects() ? !scene->IsPlaying()
+                                                            : scene->mDuration > 0 && mPlayTime >= scene->mDuration &&
+                                                                  !(scene->mFlags & CutsceneObject::Loops));
+        mState &= isOver ? ~u32(IsPlaying) : ~0u;
+        mPlayTime = !isOver && KeepsClientObjects() ? scene->GetTime() : mPlayTime;
+    }
+    mPlayTime = mState & IsPlaying ? mPlayTime : 0;
+}
+
+void CutsceneController::StartCutscene(f32 startTime)
+{
+    const CutsceneObject *scene = FindScene();
+    if ((mState & IsLocked) || !scene)
+    {
+        return;
+    }
+    const CutscenePayload payload = GetPayload(startTime);
+    const bool endsAtOnce = mState & EndsAtOnce;
+    mState &= ~u32(Resumes | SeeksSilently | EndsAtOnce);
+    mState |= IsPlaying;
+    mPlayTime = startTime;
+    Wake();
+    SetUpdateListExcluded(false);
+    if (EntityMessage *message = CreateEntityMessage(MessageId::PlayCutscene, payload))
+    {
+        SendToClientObjects(*this, message);
+    }
+    if (endsAtOnce)
+    {
+        SkipCutscenesEverywhere();
+    }
+}
+
+bool CutsceneController::HandleMessage(const EntityMessage &message)
+{
+    const auto *word = message.GetPayload<WordPayload>();
+    const auto *time = message.GetPayload<FloatPayload>();
+    const bool isLocked = mState & IsLocked;
+    switch (message.mId)
+    {
+    case MessageId::Activate:
+    case MessageId::StartCutsceneAt:
+        SyncPlayState();
+        if (!isLocked && !(mState & IsPlaying))
+        {
+            StartCutscene(time && message.mId == MessageId::StartCutsceneAt ? time->mValue : 0);
+        }
+        return true;
+    case MessageId::Deactivate:
+        if (!isLocked)
+        {
+            mState &= ~u32(IsPlaying | Resumes);
+            SendToClientObjects(*this, MessageId::Deactivate);
+        }
+        return true;
+    case MessageId::EnableEvent:
+    case MessageId::DisableEvent:
+        if (word)
+        {
+            const u32 bit = 1u << ((word->mValue - 1) % 32);
+            mTracks = message.mId == MessageId::EnableEvent ? mTracks | bit : mTracks & ~bit;
+            SendToClientObjects(*this, CreateEntityMessage(MessageId::SetCutsceneTracks, WordPayload{mTracks}));
+        }
+        return true;
+    case MessageId::SetCutsceneCamera:
+        RepostEntityMessage(message, ToClientObjects, GetId());
+        return true;
+    case MessageId::ResendCutscene:
+        ReplicateState(kNoEntity, true);
+        return FindScene() != nullptr;
+    default:
+        return BaseEntity::HandleMessage(message);
+    }
+}
+
+void CutsceneController::Update()
+{
+    mPlayTime += mState & IsPlaying ? gFrameTimer.mScaledFrameTime : 0;
+    SyncPlayState();
+    if (mState & StartsFirst)
+    {
+        mState &= ~u32(StartsFirst);
+        const CutsceneObject *scene = FindScene();
+        if (scene && (scene->mFlags & CutsceneObject::StartsItself))
+        {
+            // Who has seen it and begins anew goes on at once.
+            mState |= IsLevelRestored() ? u32(EndsAtOnce) : 0;
+            StartCutscene(0);
+        }
+    }
+    else if (mState & Resumes)
+    {
+        StartCutscene(mPlayTime);
+    }
+    if (!(mState & IsPlaying))
+    {
+        SetUpdateListExcluded(true);
+    }
+}
+
+/// Also to who joins late: he goes on where the others are.
+void CutsceneController::ReplicateState(EntityId player, bool reliable)
+{
+    SyncPlayState();
+    MemoryStream &data = GetScratchStream();
+    const bool isPlaying = (mState & IsPlaying) && !(mState & Resumes);
+    const CutscenePayload payload = GetPayload(mPlayTime);
+    WriteStreamBool(data, isPlaying);
+    AlignStreamWrite(data);
+    WriteStreamBytes(data, sizeof(payload), &payload);
+    SendCreationData(*this, data, player, reliable);
+}
+
+void CutsceneController::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version >= 7)
+    {
+        BaseEntity::Read(stream);
+    }
+    ReadStreamString(stream, mScene);
+    mState = version > 0 ? ReadStreamU32(stream) : u32(StartsFirst);
+    mState &= version == 1 ? u32(StartsFirst) : version == 2 ? ~4u : ~0u;
+    mPlayTime = version >= 4 ? ReadStreamF32(stream) : 0;
+    const u32 tracks = version >= 5 ? ReadStreamU32(stream) : ~0u;
+    mTracks = version >= 6 ? tracks : ~0u;
+    mPlayTime = std::isfinite(mPlayTime) ? std::max(mPlayTime, 0.0f) : 0;
+    mState = (mState & ~u32(Resumes | SeeksSilently)) | (mState & IsPlaying ? u32(Resumes) : 0);
+}
+
+void CutsceneController::Write(Stream &stream) const
+{
+    const_cast<CutsceneController *>(this)->SyncPlayState();
+    WriteStreamU32(stream, kRecordVersion);
+    BaseEntity::Write(stream);
+    WriteStreamString(stream, mScene.GetText());
+    WriteStreamU32(stream, mState);
+    WriteStreamF32(stream, mPlayTime);
+    WriteStreamU32(stream, mTracks);
+}
+
+// On each machine
+
+bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age)
+{
+    CutsceneObject *scene = FindCutscene(request.mName);
+    if (!scene || scene->IsPlaying() || !std::isfinite(request.mStartTime))
+    {
+        return scene != nullptr;
+    }
+    if (scene->TakesView())
+    {
+        SkipAllCutscenes(); // only one at a time has the picture
+    }
+    mScene = request.mName;
+    scene->mTrackMask = request.mTracks;
+    const f32 time = std::max(request.mStartTime, 0.0f) + age;
+    scene->Start(time == 0);
+    if (time > 0)
+    {
+        const bool isOver =
+            scene->mDuration > 0 && time >= scene->mDuration && !(scene->mFlags & CutsceneObject::Loops);
+        scene->mChangesLevel = !((request.mFlags & kSeekSilentlyFlag) && isOver);
+        scene->Seek(time);
+    }
+    mLastUpdate = gFrameTimer.mGameClock;
+    mBegan = mLastUpdate - time;
+    if (gAreCutscenesSkipped)
+    {
+        scene->Skip();
+    }
+    JoinClientUpdateList();
+    return true;
+}
+
+bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
+{
+    constexpr f32 kFrame = 0.02f; // less is no delay
+    const f32 sinceSent = gFrameTimer.mGameClock - message.mTimeStamp;
+    const f32 age = IsNetworkGame() && sinceSent > kFrame ? sinceSent : 0;
+    CutsceneObject *scene = FindCutscene(mScene);
+    const auto *word = message.GetPayload<WordPayload>();
+    const auto *request = message.GetPayload<CutscenePayload>();
+    switch (message.mId)
+    {
+    case MessageId::CreateClient:
+    {
+        MemoryStream stream(message.mPayload, message.mPayloadSize);
+        const bool isPlaying = ReadStreamBool(stream);
+        AlignStreamRead(stream);
+        const auto payload = ReadStreamValue<CutscenePayload>(stream);
+        if (isPlaying && !stream.HasFailed())
+        {
+            Play(payload, age);
+        }
+        return true;
+    }
+    case MessageId::PlayCutsceneFromStart:
+    case MessageId::PlayCutscene:
+        return request && Play(*request, age);
+    case MessageId::Deactivate:
+        if (scene)
+        {
+            scene->Stop();
+        }
+        return true;
+    case MessageId::SetCutsceneCamera:
+        if (scene && word)
+        {
+            scene->SetCurrentCameraByName(word->mValue);
+        }
+        return true;
+    case MessageId::SetCutsceneTracks:
+        if (scene && word)
+        {
+            scene->mTrackMask = word->mValue;
+        }
+        return true;
+    case MessageId::CutsceneIgnored:
+        return true;
+    default:
+        return ClientObject::HandleMessage(message);
+    }
+}
+
+/// A guest whose level was still beginning, or whose machine was busy, goes on where the others are.
+void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
+{
+    constexpr f32 kLate = 0.2f; // seconds
+    const f32 now = gFrameTimer.mGameClock;
+    mBegan += gFrameTimer.mScaledFrameTime > 0 ? 0 : now - mLastUpdate;
+    mLastUpdate = now;
+    if (scene.IsPlaying() && now - mBegan > scene.GetTime() + kLate)
+    {
+        scene.Seek(now - mBegan);
+    }
+}
+
+void CutsceneControllerClient::Update()
+{
+    CutsceneObject *scene = FindCutscene(mScene);
+    if (scene && IsNetworkGame() && !IsHost())
+    {
+        CatchUp(*scene);
+    }
+    if (scene && !scene->mIsUpdatedByRegistry)
+    {
+        scene->Update(CutsceneObject::kFrameTime);
+    }
+    if (!scene || !scene->IsPlaying())
+    {
+        LeaveClientUpdateList();
+    }
+}
+
+void CutsceneControllerClient::Deactivate()
+{
+    if (CutsceneObject *scene = FindCutscene(mScene))
+    {
+        scene->Stop();
+    }
+    ClientObject::Deactivate();
+}
+
+extern const EntityClass KovraEntityClass_CutsceneController = {
+    .mId = CutsceneController::kClass,
+    .mName = "KovraEntityClass_CutsceneController",
+    .mCreate = CreateEntity<CutsceneController>,
+    .mOnCreate = CreateClientFromMessage<CutsceneControllerClient, EntityMessage>,
+};
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+// Plays a scene of the level on every machine, and keeps where it is: a saved game goes on in the middle of it, and who
+// joins late sees what the others see. Activate starts it, Deactivate breaks it off.
+//
+//     CutsceneController controller(id, "Opening"); // by itself with the level, if the scene says so
+//     WriteEntityChunk(controller, 0, file);
+
+#include "core/containers/dynamic_string.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+
+namespace Kovra
+{
+class CutsceneObject;
+struct CutscenePayload;
+
+class CutsceneController final : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 3;
+    enum State : u32
+    {
+        StartsFirst = 0x1, // when it is first updated, if its scene wants to
+        IsLocked = 0x2,
+        IsPlaying = 0x8,
+        Resumes = 0x10,    // at the time that it has kept
+        EndsAtOnce = 0x20, // what the scene would do to the level happens, and nothing is seen
+        SeeksSilently = 0x40,
+    };
+
+    explicit CutsceneController(EntityId id, const char *scene = nullptr);
+
+    bool MirrorsStateToClient() const override { return true; }
+    bool IsSaved() const override { return true; }
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void ReplicateState(EntityId player, bool reliable) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    DynamicString mScene; // its name
+    u32 mState = StartsFirst;
+    u32 mTracks = ~0u; // bit n - 1: events of track n happen
+    f32 mPlayTime = 0; // seconds
+
+private:
+    CutsceneObject *FindScene() const;
+    void StartCutscene(f32 startTime);
+    /// How far it is, or that it has ended.
+    void SyncPlayState();
+    CutscenePayload GetPayload(f32 time) const;
+};
+
+class CutsceneControllerClient final : public ClientObject
+{
+public:
+    explicit CutsceneControllerClient(EntityId id) : ClientObject(CutsceneController::kClass, id) {}
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Deactivate() override;
+
+private:
+    /// age: seconds for which the message was on its way. The scene has gone on meanwhile.
+    bool Play(const CutscenePayload &request, f32 age);
+
+    void CatchUp(CutsceneObject &scene);
+
+    NameHash mScene = 0; // that it has played
+    f32 mBegan = 0;      // on the game clock, without pauses
+    f32 mLastUpdate = 0; // likewise
+};
+}

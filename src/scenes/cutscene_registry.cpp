@@ -1,0 +1,242 @@
+#include "scenes/cutscene_registry.h"
+
+#include "core/console/registry.h"
+#include "core/containers/deferred_tree_map.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
+#include "entity/messages/system_messages.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/cameras/view_driver.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_object.h"
+#include "gui/draw2d/captions.h"
+#include "gui/draw2d/screen_bars.h"
+#include "play/subtitle.h"
+#include "render/core/passes.h"
+#include "render/materials/stencil_marks.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+#include "scenes/cutscene.h"
+#include "scenes/cutscene_chunks.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+bool gAreCutscenesSkipped = false;
+
+static DeferredTreeMap<CutsceneObject *> sScenes;
+static u32 sCameraScenes; // that play now
+static u32 sDeadPlayers;  // when the last frame of a scene ended
+
+bool AddCutscene(CutsceneObject *scene)
+{
+    return sScenes.InsertDeferredTreeEntry(HashName(scene->mName.GetText()), scene) != nullptr;
+}
+
+CutsceneObject *FindCutscene(NameHash name)
+{
+    CutsceneObject **scene = sScenes.FindKeyInTreeChain(name);
+    return scene ? *scene : nullptr;
+}
+
+void CountCameraCutscene(i32 change)
+{
+    sCameraScenes += static_cast<u32>(change);
+}
+
+bool IsCutscenePlaying()
+{
+    return sCameraScenes > 0;
+}
+
+bool HasCutsceneView()
+{
+    for (auto &entry : sScenes)
+    {
+        if (entry.mValue->IsPlaying() && entry.mValue->TakesView())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+void SkipAllCutscenes()
+{
+    for (auto &entry : sScenes)
+    {
+        if (entry.mValue->HoldsCamera())
+        {
+            entry.mValue->Skip();
+        }
+    }
+}
+
+void StopAllCutscenes()
+{
+    for (auto &entry : sScenes)
+    {
+        entry.mValue->Stop();
+    }
+}
+
+void DestroyAllCutscenes()
+{
+    StopAllCutscenes();
+    ForgetSceneThatIsRead();
+    sScenes.VisitDeferredTreeMap(DestroyObjectVisitor<CutsceneObject>);
+    sScenes.ClearDeferredTreeMap();
+}
+
+void SkipCutscenesEverywhere()
+{
+    SkipAllCutscenes();
+    if (EntityMessage *message = CreateEntityMessage(MessageId::SkipCutscenes))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = GetLocalPlayerEntityId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+/// Of another player.
+static bool OnSkipCutscenes(const EntityMessage &)
+{
+    SkipAllCutscenes();
+    return true;
+}
+
+// Each frame
+
+static u32 CountDeadPlayers()
+{
+    u32 count = 0;
+    for (const ActorClient *character : GetActorClients())
+    {
+        count += character->GetPlayerId() != kNoEntity && !character->IsAlive();
+    }
+    return count;
+}
+
+/// The players' own figures: others play them, or they would stand in the picture.
+static void ShowPlayers(bool areShown)
+{
+    static bool sAreHidden = false;
+    if (sAreHidden != areShown)
+    {
+        return;
+    }
+    sAreHidden = !areShown;
+    for (ActorClient *character : GetActorClients())
+    {
+        if (character->GetPlayerId() != kNoEntity)
+        {
+            character->SetHiddenBit2(!areShown);
+        }
+    }
+}
+
+void UpdateActiveCutscenes()
+{
+    if (IsCutscenePlaying())
+    {
+        const PlayerObject *player = GetLocalPlayer();
+        if (CountDeadPlayers() > sDeadPlayers)
+        {
+            StopAllCutscenes();
+        }
+        else if (player && !IsGamePaused() && player->mController.IsPressed(PlayerAction::ContextMove))
+        {
+            SkipCutscenesEverywhere();
+        }
+    }
+    for (auto &entry : sScenes)
+    {
+        if (entry.mValue->mIsUpdatedByRegistry)
+        {
+            entry.mValue->Update(gFrameTimer.mScaledFrameTime);
+        }
+    }
+    sDeadPlayers = IsCutscenePlaying() ? sDeadPlayers : CountDeadPlayers();
+    ShowPlayers(!HasCutsceneView());
+}
+
+// Passes
+
+template <class Function>
+static void VisitPlaying(Function &&function)
+{
+    if (sScenes.IsEmpty())
+    {
+        return;
+    }
+    for (auto &entry : sScenes)
+    {
+        if (entry.mValue->IsPlaying())
+        {
+            function(*entry.mValue);
+        }
+    }
+}
+
+static void SubmitPeople()
+{
+    VisitPlaying([](CutsceneObject &scene) { scene.SubmitForDrawing(); });
+}
+
+static void AddShadows()
+{
+    VisitPlaying([](CutsceneObject &scene) { scene.AddShadows(); });
+}
+
+/// Black bars, and between them what is said.
+static void DrawOverlay()
+{
+    if (!HasCutsceneView())
+    {
+        return;
+    }
+    DrawLetterbox();
+    VisitPlaying([](CutsceneObject &scene) { scene.DrawCaption(); });
+    DrawBottomMessage(GetSubtitle(), 1);
+    // It is enough to be told once.
+    constexpr f32 kHintStart = 0.5f, kHintEnd = 5, kFadeRate = 2;
+    VisitPlaying(
+        [](CutsceneObject &scene)
+        {
+            const f32 time = scene.GetTime();
+            const f32 alpha = std::min({kFadeRate * (time - kHintStart), kFadeRate * (kHintEnd - time), 0.7f});
+            const char16_t *hint = FindText(HashName(Names::kMenuTexts), HashName("Scene.Skip"));
+            if (alpha > 0 && hint)
+            {
+                DrawCornerHint(hint, alpha);
+            }
+        });
+}
+
+static void EnterPasses()
+{
+    constexpr u32 kPeople = HashName("CutscenePeople"), kShadows = HashName("CutsceneShadows");
+    constexpr u32 kOverlay = HashName("CutsceneOverlay");
+    InsertRenderPassBefore(kPassSortDrawList, kPeople, SubmitPeople);
+    InsertRenderPassAfter(kPassLightCulling, kShadows, AddShadows);
+    InsertRenderPassAfter(kPassFrontEndHook, kOverlay, DrawOverlay);
+}
+
+void StartCutscenes()
+{
+    EnterPasses();
+    gAreCutscenesSkipped = false;
+    gLogicHooks.mIsCutscenePlaying = IsCutscenePlaying;
+    gIsCutscenePlaying = IsCutscenePlaying;
+    gHasCutsceneView = HasCutsceneView;
+    SetEngineMessageHandler(MessageId::SkipCutscenes, OnSkipCutscenes);
+    RegisterBoolVariable(u"Core.SkipCutscenes", &gAreCutscenesSkipped);
+    RegisterCutsceneChunks();
+}
+}

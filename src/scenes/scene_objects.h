@@ -1,0 +1,145 @@
+#pragma once
+
+// What a scene is made of: things that follow tracks. A plain one is a place for others to look at or to hang on. A
+// camera gives the picture; people stand in cutscene_character.h.
+
+#include "core/maths/noise.h"
+#include "scenes/cutscene.h"
+#include "scenes/cutscene_track.h"
+#include "scenes/scene_fields.h"
+
+namespace Kovra
+{
+class PhysicsComponent;
+struct AnimationClip;
+
+/// Stored numbers.
+enum class SceneObjectType : u32
+{
+    Camera,
+    Plain,
+    Character,
+};
+
+class CutsceneSceneObject
+{
+public:
+    enum Flag : u32
+    {
+        ClockStands = 0x1, // it keeps its first place
+        HasBody = 0x2,     // which pushes others aside
+        LoopsCameraClip = 0x10000,
+        AimsDuringClip = 0x20000000,
+    };
+
+    explicit CutsceneSceneObject(CutsceneObject &scene, SceneObjectType type = SceneObjectType::Plain)
+        : mScene(scene), mType(type)
+    {
+    }
+    virtual ~CutsceneSceneObject();
+    CutsceneSceneObject(const CutsceneSceneObject &) = delete;
+    CutsceneSceneObject &operator=(const CutsceneSceneObject &) = delete;
+
+    virtual void Begin();
+    /// When all others have begun.
+    virtual void BeginItems() {}
+    virtual void End();
+    virtual void Update(f32 dt);
+    virtual void SubmitForDrawing() {}
+    virtual void AddShadows() {}
+    /// ClipTag bits of the clips that play on it.
+    virtual u32 GetAnimationFlags() { return 0; }
+    virtual void TransferFields(SceneFields &fields);
+
+    bool IsCamera() const { return mType == SceneObjectType::Camera; }
+    virtual CutsceneCamera *AsCamera() { return nullptr; }
+    virtual CutsceneCharacter *AsCharacter() { return nullptr; }
+
+    const Vector3 &GetPosition() const { return mPosition; }
+    const Matrix3 &GetOrientation() const { return mOrientation; }
+    /// Somebody carries it: its own tracks don't count meanwhile.
+    bool IsCarried() const { return mIsCarried; }
+    void SetCarried(bool isCarried) { mIsCarried = isCarried; }
+    void Place(const Vector3 &position, const Matrix3 &orientation);
+
+    CutsceneObject &mScene;
+    const SceneObjectType mType;
+    DynamicString mName;
+    u32 mFlags = 0;
+    EntityId mEntity = kNoEntity;     // that it stands for
+    EntityId mControlled = kNoEntity; // is hidden while the scene plays it
+    CutsceneTrackList mTracks;
+
+    /// Hides the entity that it plays, or shows that again.
+    void BindEntity(bool isOn);
+
+protected:
+    /// What the body is made of. False: it gets none.
+    virtual bool ShapeBody(PhysicsComponent &) { return false; }
+    /// On its own clock.
+    f32 GetSpeed() const { return mTracks.GetCurrent() ? mTracks.GetCurrent()->GetSpeed(mTime) : 0; }
+
+    f32 mTime = 0; // seconds
+    Vector3 mPosition;
+    Matrix3 mOrientation;
+
+private:
+    void MoveBody();
+
+    bool mIsCarried = false;
+    bool mWaitsForEntity = false; // it isn't there yet
+    bool mHasHidden = false;
+    PhysicsComponent *mBody = nullptr;
+};
+
+class CutsceneCamera final : public CutsceneSceneObject
+{
+public:
+    enum ViewFlag : u32
+    {
+        SetsNear = 2,
+        SetsFar = 4,
+    };
+
+    explicit CutsceneCamera(CutsceneObject &scene) : CutsceneSceneObject(scene, SceneObjectType::Camera) {}
+
+    void Begin() override;
+    void Update(f32 dt) override;
+    void TransferFields(SceneFields &fields) override;
+    CutsceneCamera *AsCamera() override { return this; }
+
+    /// A clip moves it on top of its tracks. index: in the scene's list of clips; SceneNames::kNone ends it.
+    void PlayCameraAnimation(i32 index, f32 startTime);
+    void BlendShake(const NoiseRotation &shake, f32 seconds);
+
+    f32 mFieldOfView = 0.7f;                // from top to bottom of the picture between its bars, radians
+    CutsceneSceneObject *mTarget = nullptr; // that it looks at
+    DynamicString mTargetName;
+    f32 mNear = 0.25f, mFar = 1000;
+    u32 mViewFlags = 0;
+    NoiseRotation mShake{.mFrequency = 4, .mAngles = {0.1f, 0.1f, 0.05f}, .mLeastStrength = 0.2f};
+    Vector2 mLookLimits; // radians; stored, and changed by events
+    f32 mBlendTime = 0;  // seconds from what the player saw to the first picture
+
+private:
+    void Aim();
+    void ApplyClip();
+    void Shake(f32 dt);
+    void GiveView();
+
+    CameraView mStartView;
+
+    const AnimationClip *mClip = nullptr;
+    f32 mClipStart = 0; // on the scene's clock
+
+    NoiseRotation mShakeFrom, mShakeTo;
+    f32 mShakeStart = 0, mShakeEnd = 0; // on its own clock
+    f32 mShakePhase = 0;
+};
+
+/// Of cameras and of events that change theirs.
+void TransferShake(SceneFields &fields, NoiseRotation &shake);
+
+/// Null for an unknown type.
+CutsceneSceneObject *CreateSceneObject(SceneObjectType type, CutsceneObject &scene);
+}

@@ -1,0 +1,252 @@
+#pragma once
+
+// What happens in a scene beside its people and cameras: to the picture, the sound, the time and the level.
+
+#include "gui/core/bindings.h"
+#include "render/core/view.h"
+#include "render/screen/layers/effect_sets.h"
+#include "scenes/cutscene_event.h"
+
+namespace Kovra
+{
+class ChangeTimeScaleEvent final : public EventOfKind<1>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    f32 mScale = 1;
+
+protected:
+    void Trigger() override;
+
+private:
+    bool mHasChanged = false;
+};
+
+/// Sends what links of the level send.
+class FireLinksEvent final : public EventOfKind<4>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    EventLinkSet mLinks;
+
+protected:
+    void Trigger() override;
+};
+
+/// What has happened since another event, or within some seconds, happens again and again.
+class RepeatSectionEvent final : public EventOfKind<5>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    f32 mLength = 0;      // seconds
+    i32 mFirstEvent = -1; // by its place in the scene; then the length doesn't count
+
+protected:
+    void Trigger() override;
+};
+
+class FadeScreenEvent final : public EventOfKind<10>
+{
+public:
+    enum FadeFlag : u32
+    {
+        FromColour = 1, // else to it
+        EndsWithScene = 2,
+    };
+
+    using EventOfKind::EventOfKind;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    Vector3 mColour; // 0 to 1
+    f32 mSeconds = 1;
+    u32 mFadeFlags = FromColour | EndsWithScene;
+
+protected:
+    void Trigger() override;
+
+private:
+    bool mHasFaded = false;
+};
+
+/// Does nothing.
+class PlainEvent final : public EventOfKind<13>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override { TransferBase(fields); }
+
+protected:
+    void Trigger() override {}
+};
+
+/// One of the spoken texts, to the next one of these if it has no length.
+class ShowSubtitleEvent final : public EventOfKind<15>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    NameHash mText = 0;
+    f32 mSeconds = 0;
+
+protected:
+    void Trigger() override;
+};
+
+/// A moment with a name, for tools.
+class MarkerEvent final : public EventOfKind<16>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    DynamicString mName;
+
+protected:
+    void Trigger() override {}
+};
+
+class ShowMenuPageEvent final : public EventOfKind<25>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    u32 mPage = 0;
+    f32 mSeconds = 0;
+
+protected:
+    void Trigger() override;
+    void Update() override;
+
+private:
+    bool mIsShown = false;
+};
+
+class SetConsoleVariableEvent final : public EventOfKind<26>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void Reset() override;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    DynamicString mValue;
+    GUIVariableRef mVariable;
+
+protected:
+    void Trigger() override;
+
+private:
+    Var::Type mSavedType = Var::Type::Invalid;
+    union
+    {
+        bool mSavedBool;
+        i32 mSavedInt = 0;
+        f32 mSavedFloat;
+    };
+    bool mHasChanged = false;
+};
+
+/// Exposure and bloom.
+class OverrideBloomSettingsEvent final : public EventOfKind<27>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    f32 mSeconds = 0;
+    ViewTuningBlock mTuning; // all but what is metered
+
+protected:
+    void Trigger() override;
+    void Update() override;
+
+private:
+    ViewTuningBlock mBefore;
+    bool mIsHeld = false;
+};
+
+class SetMixerStateEvent final : public EventOfKind<29>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void TransferFields(SceneFields &fields) override;
+
+    NameHash mState = 0;
+
+protected:
+    void Trigger() override { mScene.PushMixerState(mState); }
+};
+
+/// Somebody says a line, in turn with all others.
+class PlayDialogueEvent final : public EventOfKind<30>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    NameHash mLine = 0;
+    EntityId mSpeaker = kNoEntity;
+
+protected:
+    void Trigger() override;
+
+private:
+    bool mHasSpoken = false;
+};
+
+class SetMaterialRemapEvent final : public EventOfKind<31>
+{
+public:
+    using EventOfKind::EventOfKind;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    u32 mSet = 0; // 0: none
+
+protected:
+    void Trigger() override;
+
+private:
+    bool mHasChanged = false;
+};
+
+/// Effect layers over the picture, from one set to another: a focus that moves, colours that fade.
+class BlendScreenEffectEvent final : public EventOfKind<33>
+{
+public:
+    using EventOfKind::EventOfKind;
+    ~BlendScreenEffectEvent() override;
+    void Stop() override;
+    void TransferFields(SceneFields &fields) override;
+
+    f32 mSeconds = 0; // 0: until something else takes its place
+    f32 mStartWeight = 1, mEndWeight = 1;
+    f32 mEaseIn = 0, mEaseOut = 0; // parts of the time
+    ScreenEffectSet mFrom;
+    ScreenEffectSet mTo; // without layers: the first one stays
+
+protected:
+    void Trigger() override;
+    void Update() override;
+
+private:
+    ScreenEffectSet &GetShown() { return mMixed.mLayers.IsEmpty() ? mFrom : mMixed; }
+    void MakeMixed();
+
+    ScreenEffectSet mMixed;
+    bool mIsApplying = false;
+};
+}

@@ -1,0 +1,57 @@
+// Scenes that friends see together.
+
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "scenes/cutscene.h"
+#include "scenes/cutscene_controller.h"
+#include "tests/together/party.h"
+
+namespace Kovra
+{
+static f32 GetSceneTime(Party &party, u32 machine)
+{
+    return party[machine].Ask(
+        [](GameDriver &)
+        {
+            const CutsceneObject *scene = FindCutscene(HashName("Opening"));
+            return scene && scene->IsPlaying() ? scene->GetTime() : -1;
+        });
+}
+
+TEST(TogetherInScenes, SeeTheSameMoment)
+{
+    constexpr f32 kClose = 0.25f; // seconds: the line takes some, and its messages may be lost once
+    Party party(2, {.mDelay = 0.05f, .mLoss = 0.02f}, {.mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(party.Begin(Names::kFortLevel));
+    ASSERT_TRUE(party.WaitUntil([&] { return GetSceneTime(party, 0) > 0 && GetSceneTime(party, 1) > 0; }));
+    party.Wait(1);
+    EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
+
+    // Who comes in its middle is told how far it is.
+    party[1].Do([](GameDriver &) { StopAllCutscenes(); });
+    party[0].Do(
+        [](GameDriver &)
+        {
+            for (BaseEntity *entity : WalkEntities())
+            {
+                if (entity->IsKindOf(CutsceneController::kClass))
+                {
+                    entity->ReplicateState(GetPlayers()[1], true);
+                }
+            }
+        });
+    party.Wait(0.5f);
+    EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
+
+    // Either ends it for both.
+    party[1].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
+    party.Wait(0.5f);
+    EXPECT_EQ(GetSceneTime(party, 0), -1);
+    EXPECT_EQ(GetSceneTime(party, 1), -1);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        EXPECT_EQ(party[i].TakeOutput(), "");
+    }
+}
+}
