@@ -45,10 +45,11 @@ inline bool IsStamp(const GUIObject &object)
     return object.GetParent() && object.GetParent()->GetGUIObjectType() == GUIType::Custom;
 }
 
-/// Widgets show some of their parts only while they have the focus.
+/// Widgets show some texts and pictures only while they have the focus.
 inline bool IsSeen(const GUIObject *object)
 {
-    const GUIWidget *widget = object ? AsWidget(object->GetParent()) : nullptr;
+    const bool isElement = object && IsElementType(object->GetGUIObjectType());
+    const GUIWidget *widget = isElement ? AsWidget(object->GetParent()) : nullptr;
     const bool isShownNow = !widget || object->mFlags & widget->GetState();
     return !object || (!object->IsHidden() && isShownNow && IsSeen(object->GetParent()));
 }

@@ -151,6 +151,45 @@ TEST(WeaponsInTheFort, HitsBreakOffTheBurstsOfOthers)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+/// As near as the dead stand who strike him. From the hip the muzzle points past them.
+TEST(WeaponsInTheFort, HitWhoStandsAtArmsLength)
+{
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    game.Wait(1.5f);
+    Actor &me = *FindActor(FindLocalPlayerActor()->GetId());
+    const ActorClient &soldier = *FindLocalPlayerActor();
+    me.mDowned.mIsInvulnerable = true;
+    game.PressKey('2');
+    game.Wait(1, kFrame);
+    u32 hits = 0;
+    for (const f32 distance : {1.2f, 1.7f, 2.3f})
+    {
+        for (f32 angle = 0; angle < 2 * kPi; angle += 2.2f)
+        {
+            const Vector3 place = At(0, -9, 0);
+            me.Teleport(place, {});
+            game.Wait(0.2f, kFrame);
+            Actor &enemy = AddEnemy("Drudge", place + Vector3{std::sin(angle), 0, std::cos(angle)} * distance);
+            for (u32 frame = 0; frame < 20; ++frame) // the camera swings round him
+            {
+                ThirdPersonCamera &camera = *soldier.GetCharacterCamera();
+                camera.SetCameraLookDirection(Normalised(enemy.GetPosition() + kWorldUp * 1.2f - camera.mPosition));
+                game.Frame(kFrame);
+            }
+            const f32 health = enemy.GetHealth();
+            game.Click();
+            game.Wait(0.2f, kFrame);
+            hits += enemy.GetHealth() < health;
+            DestroyEntityAndNotify(enemy);
+        }
+        game.PressKey('R');
+        game.Wait(2, kFrame);
+    }
+    EXPECT_GE(hits, 7u) << "of 9: some have just bent down";
+}
+
 /// To be looked at after changes to weapons: build/pictures/arms_*.png.
 TEST(WeaponsInTheFort, DISABLED_Looks)
 {

@@ -3,6 +3,7 @@
 #include "data/fort/closing.h"
 #include "data/fort/column.h"
 #include "data/fort/fort_objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -147,6 +148,32 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_FALSE(IsCutscenePlaying());
     EXPECT_FALSE(FindCutscene(HashName("Opening"))) << "it went with its level";
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// He can't act, so nobody may harm him.
+TEST(Opening, LeavesThePlayerAloneAmongEnemies)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false, .mHasScenes = true});
+    CutsceneObject *scene = StartOpening(game);
+    ASSERT_TRUE(scene);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortWell + Vector3{-2, 0, 0}, {});
+    const f32 health = GetPlayerCharacter().GetHealth();
+    PlayTo(game, *scene, 10);
+    EXPECT_EQ(GetPlayerCharacter().GetHealth(), health);
+
+    constexpr u32 kFrames = 300;
+    const auto start = std::chrono::steady_clock::now();
+    for (u32 i = 0; i < kFrames; ++i)
+    {
+        scene->Update(0.01f);
+        for (const char *name : {"Player", "Watch"})
+        {
+            scene->FindObject(name)->AsCharacter()->GetModel()->GetAnimatedPose(PoseDetail::Full);
+        }
+    }
+    EXPECT_NEAR(scene->GetTime(), 13, 0.1f);
+    const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
+    std::printf("A frame of the scene takes %.3f ms\n", time.count() / kFrames);
 }
 
 /// How far a foot slides while it stands, against how far he goes.

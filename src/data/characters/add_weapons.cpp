@@ -232,15 +232,16 @@ void AddWeapons(DataSet &data)
     {
         const char *mName;
         bool mHasDrop, mHasWind;
-        f32 mSwayX, mSwayY; // degrees, through the scope
+        f32 mSway; // through the scope, as a part of the usual one
     };
-    for (const Difficulty &difficulty : {Difficulty{"easy", false, false, 0.14f, 0.57f},
-                                         Difficulty{"medium", true, true, 0.14f, 0.57f},
-                                         Difficulty{"hard", true, true, 0.21f, 0.85f}})
+    constexpr f32 kDegree = kPi / 180;
+    for (const Difficulty &difficulty : {Difficulty{"easy", false, false, 1},
+                                         Difficulty{"medium", true, true, 1},
+                                         Difficulty{"hard", true, true, 1.5f}})
     {
         Attributes sway;
-        sway.Float(HashName("XAmp"), difficulty.mSwayX);
-        sway.Float(HashName("YAmp"), difficulty.mSwayY);
+        sway.Float(HashName("XAmp"), 0.0025f / kDegree * difficulty.mSway);
+        sway.Float(HashName("YAmp"), 0.01f / kDegree * difficulty.mSway);
         data.AddBlueprint("ScopeMovement", {HashName(difficulty.mName), 0, sway.Get()});
         Attributes all = rules;
         all.Bool(BallisticRule::kBulletDrop, difficulty.mHasDrop);

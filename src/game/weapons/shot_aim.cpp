@@ -59,15 +59,17 @@ Vector3 Firearm::FindAimedPoint() const
     return view.mPosition + forward * hit.mDistance;
 }
 
-/// Somebody can stand so close that the muzzle is past him. The shot starts before him then, beside the shooter.
+/// Somebody can stand so close that the muzzle is past him, or points far beside him. The shot starts on the line of
+/// sight then, beside the shooter.
 static void StartBeforeWhoIsClose(const ActorClient &shooter, Vector3 &origin)
 {
+    constexpr f32 kArmsLength = 1.2f; // metres before the muzzle
     const RenderView &view = GetCurrentView();
     const Vector3 forward = view.mOrientation.GetForward();
     RayQuery query;
     query.mStart = view.mPosition + forward * Dot3(GetCharacterUpperPoint(shooter) - view.mPosition, forward);
     query.mDirection = forward;
-    query.mLength = Dot3(origin - query.mStart, forward);
+    query.mLength = Dot3(origin - query.mStart, forward) + kArmsLength;
     query.mIgnoredEntity = shooter.GetId();
     RayHit hit;
     if (query.mLength > 0 && CastRay(query, hit) && FindActorClient(hit.mEntity))
