@@ -12,8 +12,8 @@
 #include "game/objects/team_beams.h"
 #include "game/weapons/item.h"
 #include "play/game_rules.h"
-#include "render/glow/light_shafts.h"
 #include "play/level_state.h"
+#include "render/glow/light_shafts.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra

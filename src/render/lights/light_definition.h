@@ -126,7 +126,7 @@ inline constexpr u32 kLightRecordVersion = 17;
 /// `version` is that of the record around it. Reads nothing for 0 and for those above kLightRecordVersion.
 void ReadLightDefinition(LightDefinition &light, Stream &stream, u32 version);
 void WriteLightDefinition(const LightDefinition &light, Stream &stream);
-// For other machines: the same in a third of the bytes, with places to a 64th of a metre.
+// For other machines: the same in half of the bytes, with places to a 64th of a metre.
 void ReadLightCreationRecord(LightDefinition &light, Stream &stream);
 void WriteLightCreationRecord(const LightDefinition &light, Stream &stream);
 
