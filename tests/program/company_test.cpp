@@ -122,7 +122,7 @@ protected:
         ASSERT_TRUE(CreatePlayerCharacter(kFriend, start, start.mPosition));
         Put(GetPlayer(), At(4, -7, 0), GetDirection(Heading::South));
         Put(GetFriend(), At(4, -8.3f, 0), GetDirection(Heading::North));
-        mGame.Wait(0.5f);
+        mGame.Wait(3.5f); // who has just come can't be hurt
     }
 
     static ActorClient &GetFriend() { return *FindActorClient(FindPlayerCharacter(kFriend)); }
@@ -875,7 +875,7 @@ TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
     FeedKey('E', true);
     mGame.Wait(3);
     EXPECT_TRUE(GetPlayer().mIsReviving);
-    ASSERT_TRUE(mGame.ReachCheckpoint());
+    ASSERT_TRUE(SaveCheckpoint()); // the game itself waits until nobody is down
     FeedKey('E', false);
     ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
     gGameSettings.mIsCampaign = false;

@@ -606,7 +606,7 @@ TEST(HUD, SaysWhoNeedsHelp)
     start.mPosition = At(4, -8.3f, 0);
     ASSERT_TRUE(CreatePlayerCharacter(kFriend, start, start.mPosition));
     SetPlayerClientName(*EnsurePlayerInfoRecord(kFriend), u"Marie");
-    game.Wait(1);
+    game.Wait(3.5f); // who has just come can't be hurt
     const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
     EXPECT_FALSE(HasText(page, u"Marie"));
     const EntityId character = FindPlayerCharacter(kFriend);

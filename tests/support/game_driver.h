@@ -21,6 +21,7 @@
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
 #include "frontend/frontend.h"
+#include "game/moves/player/player_object.h"
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
 #include "play/screen_fade.h"
@@ -181,10 +182,16 @@ public:
         return WaitUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; }, 0.2f);
     }
 
-    /// The level is played, and has faded in.
+    /// The level is played, has faded in, and the player can move.
     [[nodiscard]] bool ReachPlay()
     {
-        return WaitUntil([] { return GetLevelState() == LevelState::Play && !IsScreenFadeActive(); }, 0.2f);
+        const auto isReady = []
+        {
+            const PlayerObject *player = GetLocalPlayer();
+            const bool isBlocked = player && player->IsPlaying() && player->mController.IsInputBlockTimerRunning();
+            return GetLevelState() == LevelState::Play && !IsScreenFadeActive() && !isBlocked;
+        };
+        return WaitUntil(isReady, 0.2f);
     }
 
     /// The short way from the start or from the menus: "Folder/Level".

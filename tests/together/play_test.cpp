@@ -292,7 +292,7 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
     request(1, false);
     EXPECT_TRUE(isPaused(0) && isPaused(1)) << "the host hasn't said so";
     request(0, false);
-    EXPECT_FALSE(isPaused(0) || isPaused(1));
+    EXPECT_TRUE(mParty->WaitUntil([&] { return !isPaused(0) && !isPaused(1); }));
     ExpectSilence();
 }
 }

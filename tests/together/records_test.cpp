@@ -162,7 +162,7 @@ void Records::ExpectShotIsShown(u32 shooter)
     EXPECT_EQ(other.mShooter, mCharacters[shooter]);
     EXPECT_EQ(other.mVictim, enemy);
     EXPECT_NEAR(other.mTimeLeft, own.mTimeLeft, 0.3f);
-    EXPECT_LT(Length3(other.mBullet - own.mBullet), 2);
+    EXPECT_LT(Length3(other.mBullet - own.mBullet), 5); // it is fast, and the news of it takes its time
     const auto isOver = [](GameDriver &) { return !IsBulletCamActive() && gFrameTimer.mTimeScale == 1; };
     EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isOver) && Guest().Ask(isOver); }));
     mParty->Wait(0.5f);

@@ -107,7 +107,7 @@ UserStart StartLocalUser()
         folder, sizeof(folder), "Corvane Velmoran 2/PC_ProfileSaves/%llu", static_cast<unsigned long long>(sUser.mId));
     if (value)
     {
-        std::snprintf(sUser.mName, sizeof(sUser.mName), "%s", name);
+        std::snprintf(sUser.mName, sizeof(sUser.mName), "%.32s", name);
     }
     else
     {
