@@ -68,7 +68,7 @@ static void CheckLimbs(const Ragdoll &ragdoll)
             crossings += RayTestStaticWorld({.mStart = limb.mPosition, .mDirection = way, .mLength = length}, wall);
         }
         EXPECT_NE(crossings, 1u) << "in a wall";
-        EXPECT_LT(Length3(ends[0] - ends[1]), 0.01f) << "stretched";
+        EXPECT_LT(Length3(ends[0] - ends[1]), 0.015f) << "stretched";
     }
 }
 

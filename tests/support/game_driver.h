@@ -21,6 +21,8 @@
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
 #include "frontend/frontend.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/cameras/fly_camera.h"
 #include "game/moves/player/player_object.h"
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
@@ -187,7 +189,7 @@ public:
     {
         const auto isReady = []
         {
-            const PlayerObject *player = GetLocalPlayer();
+            const PlayerObject *player = gIsFlyCameraOn || IsGamePaused() ? nullptr : GetLocalPlayer();
             const bool isBlocked = player && player->IsPlaying() && player->mController.IsInputBlockTimerRunning();
             return GetLevelState() == LevelState::Play && !IsScreenFadeActive() && !isBlocked;
         };
