@@ -60,12 +60,6 @@ protected:
     void Synchronise(AnimationNode &previous);
 };
 
-/// As it stands in data.
-struct WeightModifierTemplate
-{
-    f32 mWeight = 1;
-    bool mSync = false, mLayering = false, mSeparateSpeed = false;
-};
 void SetWeightModifierDistanceFade(AnimationWeightModifier &link, f32 nearDistance, f32 farDistance);
 
 /// Fades its node out, at once or when that has finished, and removes it.

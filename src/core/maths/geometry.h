@@ -20,16 +20,6 @@ f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, const Matrix3 &orienta
 f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, const Quaternion &orientation, const Vector3 &position,
                                Vector3 &outCentre);
 
-/// A light that shines along its forward axis into a rectangular cone.
-struct LightCone
-{
-    Vector3 mPosition;
-    Matrix3 mOrientation;
-    f32 mRange = 1;
-    f32 mAngle = 1;  // from top to bottom, radians
-    f32 mAspect = 1; // width / height
-};
-
 struct Rect
 {
     Vector2 mMin, mMax{1, 1};
@@ -45,10 +35,4 @@ constexpr Rect ToRectCoordinates(const Rect &rect, const Rect &part)
 {
     return {ToRectCoordinates(rect, part.mMin), ToRectCoordinates(rect, part.mMax)};
 }
-
-/// A part of a picture whose sides are 1 long.
-struct UnitRect
-{
-    f32 mLeft = 0, mTop = 0, mWidth = 1, mHeight = 1;
-};
 }

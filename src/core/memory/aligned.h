@@ -19,13 +19,6 @@ void FreeHeap(void *block);
 [[nodiscard]] void *AllocAligned(size_t size, size_t alignment);
 void FreeAligned(void *block);
 
-struct AlignedArray
-{
-    void *mData = nullptr;
-    u32 mCount = 0;
-    u32 mCapacity = 0;
-};
-
 /// For tests: the allocation after `successes` further ones fails, once. Calling thread only.
 void FailAllocationAfter(u32 successes);
 }

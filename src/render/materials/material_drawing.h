@@ -16,12 +16,9 @@
 
 namespace Kovra
 {
-class ModelInstance;
-
 /// What a model adds to its materials. The static world adds nothing.
 struct MaterialUser
 {
-    const ModelInstance *mInstance = nullptr;
     const AnimationClock *mClock = nullptr;
     Vector2 mOffset; // of the first material's textures
 };

@@ -281,7 +281,7 @@ static void DrawModelMesh(const ModelInstance &instance, const MeshRecord &mesh)
     {
         DrawDepthFirst(instance, mesh);
     }
-    const MaterialUser user = {&instance, &instance.mClock};
+    const MaterialUser user = {&instance.mClock};
     const auto draw = [&](const GroupDraw &group)
     {
         if (instance.IsGroupShown(group.mGroup->mVisibilitySlot))
@@ -390,7 +390,7 @@ static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level,
             {
                 continue;
             }
-            const MaterialUser user = {&instance, &instance.mClock};
+            const MaterialUser user = {&instance.mClock};
             PrepareModelLighting(instance, items[i].mDrawFlags);
             if (isBound)
             {

@@ -86,7 +86,7 @@ static Shader *GetPixelShader(const SkinEffect &effect, EffectPass pass)
 
 static void DrawGroup(const SkinEffect &effect, const ModelInstance &instance, const GroupDraw &group, EffectPass pass)
 {
-    const MaterialUser user = {&instance, &instance.mClock};
+    const MaterialUser user = {&instance.mClock};
     BindMaterialPairNoShader(ComputeShaderKey(group.mFirst, group.mSecond, true), group.mFirst, group.mSecond, user);
     gContext->SetRaster(kWorldRaster);
     if (pass == EffectPass::Surface)
