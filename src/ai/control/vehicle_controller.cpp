@@ -1,10 +1,11 @@
 #include "ai/control/vehicle_controller.h"
 
 #include "ai/behaviour/node_types.h"
-#include "ai/tasks/vehicle_drive.h"
+#include "ai/tasks/tank_drive.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "game/characters/characters.h"
+#include "game/objects/vehicles/tank.h"
 
 namespace Kovra
 {
@@ -21,7 +22,7 @@ TaskType VehicleAiController::GetTaskType(u32 type) const
 {
     if (type == kDriveTask)
     {
-        return MakeTask<VehicleDriveTask>();
+        return mVehicle.GetClassId() == Tank::kClass ? MakeTask<TankDriveTask>() : MakeTask<VehicleDriveTask>();
     }
     const NodeType *row = FindNodeType(type);
     return row ? row->mVehicleTask : TaskType{};
@@ -63,6 +64,7 @@ void VehicleAiController::Load(Stream &stream)
 
 void StartVehicleMinds()
 {
+    gCharacterHooks.mFindTankHatch = FindTankHatch;
     gObjectHooks.mCreateVehicleAi = [](Vehicle &vehicle) -> ObjectAi *
     { return new (std::nothrow) VehicleAiController(vehicle); };
 }

@@ -8,6 +8,8 @@ void WriteVehicleModels(ChunkFileWriter &file)
 {
     FigureWriter writer(file);
     WriteLorry(writer);
+    WriteArmouredCar(writer);
+    WriteTank(writer);
     writer.WriteMaterials();
 }
 }
