@@ -1,6 +1,7 @@
 // An armoured car of the dead: four wheels, riveted plates, a turret with a machine gun. A drum of fuel hangs at its
 // back, for want of a better place.
 
+#include "core/maths/scalar.h"
 #include "data/level/plan.h"
 #include "data/name_for_hash.h"
 #include "data/people/figure_files.h"

@@ -204,14 +204,14 @@ static Vector3 GetBonePlace(const PanelFile &file, i32 bone)
     return place;
 }
 
-/// False when it has too many corners.
+/// Without what is small. False when it has too many corners.
 static bool MakeSolid(const PanelFile &file, const PanelPart *part, bool isWhole, CollisionMesh &outSolid)
 {
     const Vector3 origin = part ? GetBonePlace(file, part->mBone) : Vector3();
     outSolid.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
     for (const Panel &panel : file.mMesh->mPanels)
     {
-        if (!isWhole && FindPart(file, panel) != part)
+        if (panel.mIsSmall || (!isWhole && FindPart(file, panel) != part))
         {
             continue;
         }

@@ -46,6 +46,7 @@ struct Panel
     Coat mCoat = Coat::Paint;
     u8 mBone = 0;
     bool mIsSmall = false; // not seen from afar
+    bool mIsFlat = false;  // a plate: light bends at its rims alone
     bool mHasRim[4] = {};  // behind each corner: there it ends, or bends sharply
 };
 

@@ -1,6 +1,7 @@
 // A tank of the dead: riveted plates, a round turret with a short cannon, a machine gun beside the driver. Its fuel stands
 // on the engine, behind the turret: who gets round it can hit that.
 
+#include "core/maths/scalar.h"
 #include "data/level/plan.h"
 #include "data/name_for_hash.h"
 #include "data/people/figure_files.h"
@@ -16,7 +17,7 @@ namespace Kovra
 {
 namespace
 {
-namespace T = TrackAttribute;
+namespace T = TankTrackAttribute;
 using T::kStretches;
 using T::kWheels;
 

@@ -10,6 +10,7 @@ void WriteVehicleModels(ChunkFileWriter &file)
     WriteLorry(writer);
     WriteArmouredCar(writer);
     WriteTank(writer);
+    WriteStaffCar(writer);
     writer.WriteMaterials();
 }
 }

@@ -57,6 +57,8 @@ void WriteArmouredCar(FigureWriter &writer);
 VehicleModel GetArmouredCarModel();
 void WriteTank(FigureWriter &writer);
 VehicleModel GetTankModel();
+void WriteStaffCar(FigureWriter &writer);
+VehicleModel GetStaffCarModel();
 
 /// All of them. A new kind has its line there.
 void WriteVehicleModels(ChunkFileWriter &file);

@@ -11,6 +11,8 @@
 #include "game/objects/vehicles/tank_rig.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr u32 kVersion = 5;

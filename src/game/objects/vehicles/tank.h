@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/characters/character_types.h"
 #include "game/objects/vehicles/gun_vehicle.h"
 
 namespace Kovra

@@ -12,7 +12,7 @@ namespace Kovra
 {
 TankRig::Modifier::Modifier(ModelInstance &model, const Blueprint *blueprint) : BoneModifier(&model, false, true)
 {
-    using namespace TrackAttribute;
+    using namespace TankTrackAttribute;
     const auto getFloat = [blueprint](NameHash name, f32 usual) { return GetBlueprintFloat(blueprint, name, usual); };
     mLink = getFloat(kLink, 0.14f);
     for (u32 side = 0; side < kSides; ++side)

@@ -7,6 +7,7 @@
 namespace Kovra
 {
 class GunVehicleClient;
+struct Blueprint;
 
 /// Two tracks that run as fast as the ground passes below them, their wheels, two guns, and a hatch with who looks out
 /// of it.
@@ -43,8 +44,8 @@ private:
             i32 mBone = -1;
             f32 mRadius = 1;
         };
-        Stretch mStretches[kSides][TrackAttribute::kStretches];
-        Wheel mWheels[kSides][TrackAttribute::kWheels];
+        Stretch mStretches[kSides][TankTrackAttribute::kStretches];
+        Wheel mWheels[kSides][TankTrackAttribute::kWheels];
         f32 mLink;
         i32 mHatchBone, mCommanderBone;
     };

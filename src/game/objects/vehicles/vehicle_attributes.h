@@ -61,7 +61,7 @@ inline constexpr NameHash kDoorBones[] = {HashName("Door0"), HashName("Door1"), 
 
 /// Of a tank's tracks, by bones of the model that each move a stretch of links: along a straight line, or round a wheel.
 /// The left track first. Continued by adding the stretch's number.
-namespace TrackAttribute
+namespace TankTrackAttribute
 {
 inline constexpr u32 kStretches = 8, kWheels = 7; // of each side
 inline constexpr NameHash kFirstBone = HashName("TrackBone"), kFirstWheelBone = HashName("TrackWheel"); // integers
