@@ -176,7 +176,7 @@ public:
     void BeginListRefresh(Span<const SearchFilter> filters = {});
     void CancelSearch();
     /// keeps: which of the games that are found come into the list. Null: all.
-    void SetResultFilter(bool (*keeps)(const PlayerSlot &slot)) { mKeepsResult = keeps; }
+    void SetSearchFilter(bool (*keeps)(const PlayerSlot &slot)) { mKeepsResult = keeps; }
     SearchResults &GetSearchResults() { return mSearchResults; }
 
 private:
