@@ -362,7 +362,7 @@ void UpdateLobbies()
 
 bool InitLobbyController()
 {
-    if (!IsSteamRunning() && !StartSteam())
+    if ((!IsSteamRunning() && !StartSteam()) || !GetOnlineNode().Connect())
     {
         return false;
     }
@@ -383,7 +383,10 @@ void ShutdownLobbyController()
     GetLobby().ShutdownLobby();
     GetLobby().SetObserver(nullptr);
     sGame.mStage = GameStage::None;
-    ShutdownSteam();
+    if (IsSteamRunning())
+    {
+        GetOnlineNode().Disconnect();
+    }
 }
 
 void StartLobbyGames()

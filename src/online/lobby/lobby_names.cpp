@@ -12,12 +12,6 @@ static bool Answer(bool isTrue)
     return ConsolePrintLine(isTrue ? u"1" : u"0");
 }
 
-static bool IsInState(LobbyState first, LobbyState last)
-{
-    const LobbyState state = GetLobby().GetState();
-    return state >= first && state <= last;
-}
-
 static bool CanInviteFriends()
 {
     const Lobby &lobby = GetLobby();

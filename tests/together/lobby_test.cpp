@@ -1,0 +1,131 @@
+// People find each other in the menus, go into the fort together, and come back.
+
+#include "entity/core/entity_lists.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/characters/players.h"
+#include "net/game/lobby_game.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "tests/together/party.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Copies of the program in their menus, at 30 frames a second.
+class LobbyPlay : public testing::Test
+{
+protected:
+    LobbyPlay() { setenv("GRAVECALL_ROOM", std::to_string(getpid()).c_str(), 1); }
+
+    Program &Add()
+    {
+        mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
+        mPrograms.back()->Do(
+            [](GameDriver &game)
+            {
+                EXPECT_TRUE(game.ReachFrontEnd());
+                EXPECT_TRUE(InitLobbyController());
+            });
+        return *mPrograms.back();
+    }
+
+    void Frame(f32 seconds = Party::kFrameTime)
+    {
+        for (const auto &program : mPrograms)
+        {
+            if (program->IsRunning())
+            {
+                program->Do([seconds](GameDriver &game) { game.Frame(seconds); });
+            }
+        }
+    }
+
+    /// Seconds of the game's time until it's so for all; more than `limit` when it never was.
+    template <class Condition>
+    f32 WaitForAll(Condition condition, f32 limit = 30)
+    {
+        f32 time = 0;
+        for (; time <= limit; time += Party::kFrameTime)
+        {
+            bool isTrue = true;
+            for (const auto &program : mPrograms)
+            {
+                isTrue = isTrue && (!program->IsRunning() || program->Ask(condition));
+            }
+            if (isTrue)
+            {
+                break;
+            }
+            Frame();
+        }
+        return time;
+    }
+
+    std::vector<std::unique_ptr<Program>> mPrograms;
+};
+
+void OpenLobby(GameDriver &)
+{
+    gGameSettings.mMode = GameMode::CoopCampaign;
+    gGameSettings.mMaximumPlayerCount = 4;
+    SelectLevel((std::string("Envs/") + Names::kFortLevel + ".pc").c_str());
+    GetLobby().CreateLobby({});
+}
+
+bool IsInLobby(GameDriver &)
+{
+    return GetApplicationState() == ApplicationState::FrontEnd && GetLobby().GetState() == LobbyState::PreGame;
+}
+
+bool IsPlaying(GameDriver &)
+{
+    return GetLevelState() == LevelState::Play && !IsScreenFadeActive() && FindLocalCharacter() != kNoEntity;
+}
+}
+
+TEST_F(LobbyPlay, IntoTheFortAndBackTwice)
+{
+    Program &host = Add();
+    Program &guest = Add();
+    host.Do(OpenLobby);
+    EXPECT_LT(WaitForAll([](GameDriver &game) { return !GetLobby().IsInitialised() || IsInLobby(game) ||
+                                                       GetLobby().GetState() == LobbyState::Idle; }),
+              1);
+    Frame();
+    Frame();
+    guest.Do([](GameDriver &) { GetLobby().BeginListRefresh(); });
+    const f32 found = WaitForAll([](GameDriver &) { return GetLobby().GetSearchState() != SearchState::Listing; });
+    guest.Do([](GameDriver &) { GetLobby().JoinSearchResult(0); });
+    const f32 joined = WaitForAll(IsInLobby, 5);
+    EXPECT_LT(joined, 1);
+    for (u32 game = 0; game < 2; ++game)
+    {
+        for (const auto &program : mPrograms)
+        {
+            program->Do([](GameDriver &driver) { driver.Run("Network.Lobby.ToggleReady"); });
+        }
+        const f32 started = WaitForAll(IsPlaying, 40);
+        EXPECT_LT(started, 20) << "game " << game;
+        std::printf("found %.2f, joined %.2f, in the fort %.1f s\n", found, joined, started);
+
+        const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
+        const EntityId characters[] = {host.Ask(getCharacter), guest.Ask(getCharacter)};
+        EXPECT_NE(characters[0], characters[1]);
+        for (const auto &program : mPrograms)
+        {
+            for (const EntityId id : characters)
+            {
+                EXPECT_TRUE(program->Ask([id](GameDriver &) { return FindActorClient(id) != nullptr; }));
+            }
+        }
+        host.Do([](GameDriver &) { QuitNetworkGame(); });
+        EXPECT_LT(WaitForAll(IsInLobby), 20) << "back from game " << game;
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+    }
+}
+}
