@@ -57,11 +57,13 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
 
 TEST_F(LobbyTest, TheThirteenthReadsThatItIsFull)
 {
-    Gather(12);
+    Gather(11);
     LobbyMachine &late = Add();
-    PlayerSlot slot;
-    slot.mLobby = (*this)[0].mService.GetCurrentLobbyId();
-    late.mLobby.JoinLobby(slot);
+    late.mLobby.BeginListRefresh();
+    StepUntil([&] { return late.mLobby.GetSearchState() == SearchState::Complete; });
+    Join(Add());
+    StepUntil([&] { return (*this)[0].CountMembers() == 12; });
+    late.mLobby.JoinSearchResult(0);
     StepUntil([&] { return late.mLobby.GetError() != DisconnectReason::None; });
     EXPECT_EQ(late.mLobby.GetError(), DisconnectReason::ServerFull);
 }

@@ -20,8 +20,6 @@ namespace
 class LobbyPlay : public testing::Test
 {
 protected:
-    LobbyPlay() { setenv("GRAVECALL_ROOM", std::to_string(getpid()).c_str(), 1); }
-
     Program &Add()
     {
         mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
@@ -73,7 +71,9 @@ void OpenLobby(GameDriver &)
 {
     gGameSettings.mMode = GameMode::CoopCampaign;
     gGameSettings.mMaximumPlayerCount = 4;
-    SelectLevel((std::string("Envs/") + Names::kFortLevel + ".pc").c_str());
+    char path[96];
+    std::snprintf(path, sizeof path, "Envs/%s.pc", Names::kFortLevel);
+    SelectLevel(path);
     GetLobby().CreateLobby({});
 }
 
