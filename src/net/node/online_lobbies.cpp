@@ -783,6 +783,11 @@ u64 OnlineLobbies::GetFound(u32 index) const
     return index < mFound.GetCount() ? mFound[index].mLobby : 0;
 }
 
+u64 OnlineLobbies::GetFoundOwner(u32 index) const
+{
+    return index < mFound.GetCount() ? mFound[index].mSeats[0].mUser : 0;
+}
+
 void OnlineLobbies::RequestTexts(u64 lobby)
 {
     bool isKnown = FindHeld(lobby);

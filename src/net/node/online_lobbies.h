@@ -62,6 +62,7 @@ public:
     /// LobbiesFoundEvent after 0.3 s. Those that are full or closed aren't found.
     CallId Search(Span<const LobbyFilter> filters);
     u64 GetFound(u32 index) const;
+    u64 GetFoundOwner(u32 index) const;
     /// LobbyDataChangedEvent.
     void RequestTexts(u64 lobby);
 

@@ -1,0 +1,70 @@
+#include "net/service/join_request.h"
+
+#include "core/text/narrow_text.h"
+
+namespace Kovra
+{
+static PendingJoinRequest sRequest;
+
+const PendingJoinRequest &GetJoinRequest()
+{
+    return sRequest;
+}
+
+void ClearJoinRequest()
+{
+    sRequest = {};
+}
+
+bool RequestLobbyJoin(u64 lobby)
+{
+    if (sRequest.mIsPending || lobby == 0)
+    {
+        return false;
+    }
+    sRequest.mIsPending = true;
+    sRequest.mLobby = lobby;
+    return true;
+}
+
+/// 0: it is none.
+static u64 ParseLobby(const char *text)
+{
+    u64 number = 0;
+    for (; *text >= '0' && *text <= '9'; ++text)
+    {
+        if (__builtin_mul_overflow(number, u64{10}, &number) ||
+            __builtin_add_overflow(number, u64(*text - '0'), &number))
+        {
+            return 0;
+        }
+    }
+    return *text == '\0' ? number : 0;
+}
+
+bool RequestLobbyJoinText(const char *lobby)
+{
+    return RequestLobbyJoin(ParseLobby(lobby));
+}
+
+bool RequestDirectJoin(const char *address)
+{
+    NetAddress parsed;
+    u16 port = 0;
+    TextToAddress(address, AddressMode::IPv4, parsed, port);
+    if (parsed.mIPv4 == 0)
+    {
+        return false;
+    }
+    sRequest.mIsPending = true;
+    sRequest.mLobby = 0;
+    sRequest.mAddress = parsed;
+    sRequest.mPort = port;
+    return true;
+}
+
+void SetJoinPassword(const char *password)
+{
+    CopyStringBounded(sRequest.mPassword, password, sizeof sRequest.mPassword);
+}
+}
