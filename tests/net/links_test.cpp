@@ -186,6 +186,43 @@ TEST_F(LinksTest, WhoIsRefusedMayAskAgain)
     EXPECT_EQ(host.mConnected.size(), 2u);
 }
 
+TEST_F(LinksTest, InvitedAndJoinedByNumber)
+{
+    Machine &host = AddHost();
+    // Nobody finds it.
+    host.mService.UpdateLobbyAttributes({.mCapacity = 4, .mPrivateSlots = 4, .mMembers = 1});
+    Machine &guest = AddMachine();
+    guest.mService.StartLobbySearch(SearchKinds::Lobbies);
+    RunUntil([&] { return guest.mService.PollServerList(); });
+    EXPECT_EQ(guest.mService.GetResults().mCount, 0u);
+
+    host.mNode.mNode.AskAround();
+    RunUntil([&] { return host.mNode.mNode.GetPeople().mCount == 1; });
+    host.mService.Invite(guest.mNode.GetUser());
+    RunUntil([&] { return guest.mNode.mInvitation.mLobby != 0; });
+    EXPECT_EQ(guest.mNode.mInvitation.mInviter, host.mNode.GetUser());
+    const auto join = [&](Machine &machine, u64 lobby)
+    {
+        NetAddress address;
+        u16 port = 0;
+        u32 error = 0;
+        PlatformJoin result = PlatformJoin::UnderWay;
+        RunUntil(
+            [&]
+            {
+                result = machine.mService.JoinPlatformLobby({.mLobby = lobby}, address, port, error);
+                return result != PlatformJoin::UnderWay;
+            });
+        EXPECT_EQ(address.mUser, result == PlatformJoin::Ready ? host.mNode.GetUser() : 0);
+        return error;
+    };
+    EXPECT_EQ(join(guest, guest.mNode.mInvitation.mLobby), 0u);
+    EXPECT_EQ(join(AddMachine(), host.mService.GetCurrentLobbyId()), 0u) << "by its number alone";
+    EXPECT_EQ(join(AddMachine(), 12345), 25u) << "there is no such lobby";
+    host.mService.SetLobbyJoinable(false);
+    EXPECT_EQ(join(AddMachine(), host.mService.GetCurrentLobbyId()), 24u);
+}
+
 TEST_F(LinksTest, ThoseWhoGoAreMissedAtOnce)
 {
     Machine &host = AddHost();

@@ -1,6 +1,11 @@
 #include "net/service/join_request.h"
 
+#include "core/console/registry.h"
+#include "core/startup/command_line.h"
 #include "core/text/narrow_text.h"
+#include "core/text/wide_text.h"
+
+#include <cstring>
 
 namespace Kovra
 {
@@ -66,5 +71,38 @@ bool RequestDirectJoin(const char *address)
 void SetJoinPassword(const char *password)
 {
     CopyStringBounded(sRequest.mPassword, password, sizeof sRequest.mPassword);
+}
+
+void TakeLaunchArguments()
+{
+    SetLaunchArgumentHandler(
+        [](const char *argument, const char *value)
+        {
+            const auto begins = [argument](const char *name) { return strncmp(argument, name, strlen(name)) == 0; };
+            if (begins("+password"))
+            {
+                SetJoinPassword(value);
+            }
+            else if (begins("+connect_lobby"))
+            {
+                RequestLobbyJoinText(value);
+            }
+            else
+            {
+                RequestDirectJoin(value);
+            }
+        });
+}
+
+void RegisterJoinCommand()
+{
+    const ConsolePermissionScope everyone(kConsoleEveryone);
+    RegisterRawTextCommand(u"connect",
+                           [](const char16_t *text, bool, bool showHelp)
+                           {
+                               char address[64];
+                               NarrowText(address, text, sizeof address);
+                               return showHelp || RequestDirectJoin(address) || true;
+                           });
 }
 }
