@@ -46,6 +46,7 @@
 #include "net/game/network_statistics.h"
 #include "net/packets/sender_rules.h"
 #include "online/lobby/lobby_names.h"
+#include "net/service/join_request.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
@@ -250,7 +251,7 @@ constexpr Step kSubsystemSteps[] = {
     {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"lobby commands", RegisterLobbyConsoleFunctions},
     {"leaderboard commands", nullptr},
-    {"online callbacks", nullptr},
+    {"joining from outside the menus", RegisterJoinCommand},
     {"camera shakes", StartCameraShakes},
     {"render passes", RegisterRenderPasses},
     {"cutscenes", StartCutscenes},

@@ -1,6 +1,7 @@
 // People find each other in the menus, go into the fort together, and come back.
 
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -26,7 +27,8 @@ protected:
         mPrograms.back()->Do(
             [](GameDriver &game)
             {
-                EXPECT_TRUE(game.ReachFrontEnd());
+                EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
+                EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
                 EXPECT_TRUE(InitLobbyController());
             });
         return *mPrograms.back();
@@ -44,6 +46,7 @@ protected:
     }
 
     /// Seconds of the game's time until it's so for all; more than `limit` when it never was.
+    /// Or the first that isn't so is shown.
     template <class Condition>
     f32 WaitForAll(Condition condition, f32 limit = 30)
     {
@@ -60,6 +63,23 @@ protected:
                 break;
             }
             Frame();
+        }
+        if (time > limit)
+        {
+            for (const auto &program : mPrograms)
+            {
+                program->Do(
+                    [](GameDriver &)
+                    {
+                        std::printf("lobby state %u, phase %u, error %u, program %d, level %d, machine %u\n",
+                                    u32(GetLobby().GetState()),
+                                    u32(GetLobby().GetPhase()),
+                                    u32(GetLobby().GetError()),
+                                    i32(GetApplicationState()),
+                                    i32(GetLevelState()),
+                                    GetLocalMachineId());
+                    });
+            }
         }
         return time;
     }

@@ -133,27 +133,48 @@ void OnlineLobbies::Ask(const Joining &joining)
     SendValues(mNode, joining.mAsked, LobbyMessage::Join, joining.mLobby, joining.mNumber);
 }
 
-CallId OnlineLobbies::Join(u64 lobby)
+u64 OnlineLobbies::FindSomebodyInside(u64 lobby)
 {
-    Joining joining = {lobby, 0, mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
     for (const LobbyContent &found : mFound)
     {
-        joining.mAsked = found.mLobby == lobby ? mNode.Lines().Learn(found.mSeats[0].mContact) : joining.mAsked;
+        if (found.mLobby == lobby)
+        {
+            return mNode.Lines().Learn(found.mSeats[0].mContact);
+        }
     }
     for (const KnownBy &known : mKnownBy)
     {
-        joining.mAsked = joining.mAsked == 0 && known.mLobby == lobby ? known.mUser : joining.mAsked;
+        if (known.mLobby == lobby)
+        {
+            return known.mUser;
+        }
     }
     for (const OnlinePerson &person : mNode.GetPeople())
     {
-        joining.mAsked = joining.mAsked == 0 && person.mLobby == lobby ? mNode.Meet(person.mUser) : joining.mAsked;
+        if (person.mLobby == lobby)
+        {
+            return mNode.Meet(person.mUser);
+        }
     }
-    if (joining.mAsked == 0 || FindHeld(lobby) || !mJoining.GrowAndAppend(joining))
+    return 0;
+}
+
+CallId OnlineLobbies::Join(u64 lobby)
+{
+    const Joining joining = {
+        lobby, FindSomebodyInside(lobby), mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
+    if (FindHeld(lobby) || !mNode.IsConnected() || !mJoining.GrowAndAppend(joining))
     {
         mNode.Post(LobbyEnteredEvent{lobby, FindHeld(lobby) ? LobbyEntry::Entered : LobbyEntry::Gone}, joining.mCall);
-        return joining.mCall;
     }
-    Ask(joining);
+    else if (joining.mAsked != 0)
+    {
+        Ask(joining);
+    }
+    else
+    {
+        mNode.AskAround();
+    }
     return joining.mCall;
 }
 
@@ -551,7 +572,16 @@ void OnlineLobbies::Update()
     }
     for (u32 i = 0; i < mJoining.GetCount(); ++i)
     {
-        if (now - mJoining[i].mBegan >= kJoinTimeOut)
+        Joining &joining = mJoining[i];
+        if (joining.mAsked == 0)
+        {
+            joining.mAsked = FindSomebodyInside(joining.mLobby);
+            if (joining.mAsked != 0)
+            {
+                Ask(joining);
+            }
+        }
+        if (now - joining.mBegan >= (joining.mAsked == 0 ? 2 * kSearchTime : kJoinTimeOut))
         {
             FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
             i = ~0u;
@@ -781,6 +811,11 @@ CallId OnlineLobbies::Search(Span<const LobbyFilter> filters)
 u64 OnlineLobbies::GetFound(u32 index) const
 {
     return index < mFound.GetCount() ? mFound[index].mLobby : 0;
+}
+
+u64 OnlineLobbies::GetFoundOwner(u32 index) const
+{
+    return index < mFound.GetCount() ? mFound[index].mSeats[0].mUser : 0;
 }
 
 void OnlineLobbies::RequestTexts(u64 lobby)

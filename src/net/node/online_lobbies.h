@@ -38,7 +38,7 @@ public:
 
     /// LobbyCreatedEvent. Everybody finds a public one; into others come those who were invited.
     CallId Create(bool isPublic, u32 limit);
-    /// LobbyEnteredEvent. One that was found, or to which somebody has invited.
+    /// LobbyEnteredEvent. Who is inside is asked for when nobody was found in it and nobody has invited to it.
     CallId Join(u64 lobby);
     void Leave(u64 lobby);
     /// InvitedEvent on his machine.
@@ -62,6 +62,7 @@ public:
     /// LobbiesFoundEvent after 0.3 s. Those that are full or closed aren't found.
     CallId Search(Span<const LobbyFilter> filters);
     u64 GetFound(u32 index) const;
+    u64 GetFoundOwner(u32 index) const;
     /// LobbyDataChangedEvent.
     void RequestTexts(u64 lobby);
 
@@ -97,7 +98,7 @@ private:
     struct Joining
     {
         u64 mLobby;
-        u64 mAsked; // who lets in, or knows who does
+        u64 mAsked; // who lets in, or knows who does; 0: nobody is known yet
         CallId mCall;
         u32 mNumber;
         u32 mBegan; // milliseconds
@@ -123,6 +124,7 @@ private:
     void OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner);
     void OnState(u64 sender, LobbyContent &&content);
     void FinishJoining(u64 lobby, LobbyEntry response);
+    u64 FindSomebodyInside(u64 lobby);
     void Ask(const Joining &joining);
 
     OnlineNode &mNode;

@@ -23,7 +23,7 @@ static constexpr u32 kTimeOut = 15000;
 static constexpr u32 kStrangerIdle = 60000;
 
 static constexpr u32 kMostDatagrams = 2000; // a frame
-static constexpr u32 kMostChecks = 16;      // a signature costs 0.05 ms
+static constexpr u32 kMostCalls = 16;       // of strangers; each costs 0.2 ms, and there is one more in each frame
 static constexpr u32 kMostRefusals = 16;
 static constexpr u32 kMostPartners = 600;
 static constexpr u32 kMostStrangers = 24; // with a line
@@ -212,6 +212,7 @@ bool SealedLines::Open(const LineSettings &settings)
     SocketResult result;
     mSocket = OpenDatagramSocket(
         {.mLocal = {settings.mThisMachineOnly ? kThisMachine : kAnyAddress, 0}, .mMayBroadcast = true}, result);
+    mCallsLeft = kMostCalls;
     return mSocket != kNoSocket;
 }
 
@@ -409,11 +410,14 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         SendBare(sender, {reinterpret_cast<const u8 *>(&line.mAnswer), sizeof line.mAnswer});
         return;
     }
-    if (mChecksLeft == 0 || (!mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers))
+    if (!mOwner.IsKnown(user))
     {
-        return;
+        if (mCallsLeft == 0 || CountStrangers() >= kMostStrangers)
+        {
+            return;
+        }
+        --mCallsLeft;
     }
-    --mChecksLeft;
     if (!IsMessageSignedBy(call.mCaller, call) || Learn({call.mCaller, sender}) != user)
     {
         return;
@@ -470,13 +474,12 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
         line->Send(LineMessage::KeepAlive, {}, false); // he hasn't heard yet that his answer came
         return;
     }
-    if (line != partner->mCalling || mChecksLeft == 0 ||
+    if (line != partner->mCalling ||
         memcmp(answer.mCallerFresh, line->mFresh.mPublic, sizeof answer.mCallerFresh) != 0 ||
         !(answer.mCalled == partner->mContact.mKey) || !(answer.mCaller == mSettings.mKey->mPublic))
     {
         return;
     }
-    --mChecksLeft;
     if (!IsMessageSignedBy(answer.mCalled, answer) || !AgreeOnLine(line->mFresh,
                                                                    answer.mFresh,
                                                                    answer.mCaller,
@@ -621,7 +624,7 @@ void SealedLines::TakeMessage(Partner &partner, Span<const u8> payload)
 void SealedLines::Receive(u32 now)
 {
     mNow = now;
-    mChecksLeft = kMostChecks;
+    mCallsLeft += mCallsLeft < kMostCalls;
     mRefusalsLeft = kMostRefusals;
     SocketAddress sender;
     while (TakeRefusedAddress(mSocket, sender))

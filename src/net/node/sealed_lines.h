@@ -135,8 +135,9 @@ private:
     i32 mSocket = kNoSocket;
     u64 mUser = 0;
     u32 mNow = 0;
-    u32 mChecksLeft = 0;   // signatures that this frame may still check
-    u32 mRefusalsLeft = 0; // that it may still send
+    // What strangers can make it do: calls that it may still look at, and refusals that it may still send
+    u32 mCallsLeft = 0;
+    u32 mRefusalsLeft = 0;
     DynamicArray<Partner *> mPartners;
     const Partner *mCurrent = nullptr; // being worked on while the owner is called
 };
