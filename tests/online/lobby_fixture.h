@@ -132,8 +132,7 @@ protected:
     bool Agree(u32 count)
     {
         return IsTrueForAll(
-            [count](LobbyMachine &machine)
-            {
+            [count](LobbyMachine &machine) {
                 return machine.IsInLobby() && machine.CountMembers() == count &&
                        machine.mLobby.GetMembers()->GetHostMember();
             });

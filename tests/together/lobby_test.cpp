@@ -113,25 +113,25 @@ TEST_F(LobbyPlay, IntoTheFortAndBackTwice)
     Program &host = Add();
     Program &guest = Add();
     host.Do(OpenLobby);
-    EXPECT_LT(WaitForAll([](GameDriver &game) { return !GetLobby().IsInitialised() || IsInLobby(game) ||
-                                                       GetLobby().GetState() == LobbyState::Idle; }),
+    EXPECT_LT(WaitForAll(
+                  [](GameDriver &game) {
+                      return !GetLobby().IsInitialised() || IsInLobby(game) ||
+                             GetLobby().GetState() == LobbyState::Idle;
+                  }),
               1);
     Frame();
     Frame();
     guest.Do([](GameDriver &) { GetLobby().BeginListRefresh(); });
-    const f32 found = WaitForAll([](GameDriver &) { return GetLobby().GetSearchState() != SearchState::Listing; });
+    EXPECT_LT(WaitForAll([](GameDriver &) { return GetLobby().GetSearchState() != SearchState::Listing; }), 0.5f);
     guest.Do([](GameDriver &) { GetLobby().JoinSearchResult(0); });
-    const f32 joined = WaitForAll(IsInLobby, 5);
-    EXPECT_LT(joined, 1);
+    EXPECT_LT(WaitForAll(IsInLobby, 5), 0.5f);
     for (u32 game = 0; game < 2; ++game)
     {
         for (const auto &program : mPrograms)
         {
             program->Do([](GameDriver &driver) { driver.Run("Network.Lobby.ToggleReady"); });
         }
-        const f32 started = WaitForAll(IsPlaying, 40);
-        EXPECT_LT(started, 20) << "game " << game;
-        std::printf("found %.2f, joined %.2f, in the fort %.1f s\n", found, joined, started);
+        EXPECT_LT(WaitForAll(IsPlaying, 40), 10) << "game " << game;
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         const EntityId characters[] = {host.Ask(getCharacter), guest.Ask(getCharacter)};

@@ -14,8 +14,8 @@
 namespace Kovra
 {
 static constexpr i8 kUsualHostPreference = 2; // 0 to 10
-static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
-static constexpr u32 kClockInterval = 5000; // milliseconds
+static constexpr u32 kDataInterval = 1000;    // between what a member says about himself
+static constexpr u32 kClockInterval = 5000;   // milliseconds
 
 // Host
 

@@ -81,7 +81,7 @@ struct LobbyMember : LobbyMemberRecord
     bool mIsNew = false;     // host: he has to hear everything
     bool mIsMuted = false;   // by this machine's player
     i16 mPing = -1;          // milliseconds, -1: not measured yet
-    u32 mLoadDeadline = 0; // milliseconds: until then he has to be in the game
+    u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
 };
 
 enum class LobbyPhase : u8

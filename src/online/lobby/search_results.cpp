@@ -27,9 +27,8 @@ void SearchResults::Sort(bool (*isBefore)(const PlayerSlot &first, const PlayerS
     std::sort(mOrder, end);
     if (isBefore)
     {
-        std::stable_sort(mOrder,
-                         end,
-                         [this, isBefore](u16 first, u16 second) { return isBefore(mSlots[first], mSlots[second]); });
+        std::stable_sort(
+            mOrder, end, [this, isBefore](u16 first, u16 second) { return isBefore(mSlots[first], mSlots[second]); });
     }
 }
 }
