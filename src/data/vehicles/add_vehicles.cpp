@@ -23,7 +23,7 @@ using Attribute = BlueprintAttributeData;
 namespace
 {
 constexpr char kBlastName[] = "Vehicle.Blast", kDrives[] = "Vehicle.Drives", kPatrols[] = "Vehicle.Patrols";
-constexpr char kFights[] = "Vehicle.Fights";
+constexpr char kFights[] = "Vehicle.Fights", kEyesName[] = "Vehicle.Eyes";
 
 struct VehicleRow
 {
@@ -64,17 +64,53 @@ static Attribute Bool(NameHash name, bool value)
     return Named(name, Attribute::Bool("", value));
 }
 
+/// Which side a seat is on, and how its rider gets off.
+static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 seat)
+{
+    using namespace SeatAttribute;
+    const std::string locator = "Seat" + std::to_string(seat);
+    const bool isInCab = seat < model.mSeatsWithDoor;
+    const bool isRight = isInCab ? seat % 2 == 1 : seat > 4;
+    const NameHash left = HashName(kLeftExitLocator), right = HashName(kRightExitLocator);
+    std::vector<Attribute> attributes = {Hash(kLocator, HashName(locator.c_str())),
+                                         Hash(kClip, HashName(model.mSeatClip)),
+                                         Hash(kExitLocator, isRight ? right : left)};
+    const auto add = [&](NameHash name, const char *clip, u32 count = 1)
+    {
+        for (u32 i = 0; i < count; ++i)
+        {
+            attributes.push_back(Hash(name + i, HashName(clip)));
+        }
+    };
+    if (isInCab)
+    {
+        add(kLeavesClip, "soldier_leaves_cab");
+        add(kLeavesFastClip, "soldier_leaves_cab_fast");
+        return attributes;
+    }
+    attributes.push_back(Hash(kAcrossLocator, isRight ? left : right));
+    attributes.push_back(Hash(kWalkLocator, HashName(kTailLocator)));
+    attributes.push_back(Hash(kJumpLocator, HashName(kTailLocator)));
+    add(kStandClip, "soldier_rises");
+    add(kWalkClip, "soldier_carry_walk_0");
+    add(kJumpClip, "soldier_leaves_tail", 2);
+    add(kJumpSideClip, "soldier_leaves_side", 3);
+    add(kJumpAcrossClip, "soldier_leaves_across", 2);
+    for (u32 i = 0; i < 7; ++i)
+    {
+        add(kLandClip + i, i % 2 ? "soldier_land_3" : "soldier_land_2");
+    }
+    return attributes;
+}
+
 static void AddSeats(DataSet &data, const char *category, const VehicleRow &row, NameHash set)
 {
     std::vector<Attribute> seats;
     for (u32 seat = 0; seat < row.mModel.mSeats; ++seat)
     {
-        const std::string locator = "Seat" + std::to_string(seat);
-        const NameHash name = HashName((row.mName + ("." + locator)).c_str()), place = HashName(locator.c_str());
-        const Attribute attributes[] = {Hash(SeatAttribute::kLocator, place),
-                                        Hash(SeatAttribute::kClip, HashName(row.mModel.mSeatClip)),
-                                        Hash(SeatAttribute::kExitLocator, place)};
-        data.AddBlueprint(category, {name, 0, attributes});
+        const NameHash name = HashName((row.mName + (".Seat" + std::to_string(seat))).c_str());
+        const std::vector<Attribute> attributes = GetSeatAttributes(row.mModel, seat);
+        data.AddBlueprint(category, {name, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
         seats.push_back(Hash(kFirstSeat + seat, name));
     }
     data.AddBlueprint(category, {set, 0, {seats.data(), static_cast<u32>(seats.size())}});
@@ -121,7 +157,7 @@ static void AddGuns(const VehicleRow &row, std::vector<Attribute> &vehicle)
 }
 
 /// It looks out of its turret, ahead and behind.
-static void AddEyes(DataSet &data, const VehicleRow &row, std::vector<Attribute> &vehicle)
+static NameHash AddGunnersEyes(DataSet &data, const VehicleRow &row)
 {
     const auto &place = VehicleSightAttribute::kPlaces[2];
     const NameHash name = HashName((std::string(row.mName) + ".Eyes").c_str());
@@ -132,7 +168,25 @@ static void AddEyes(DataSet &data, const VehicleRow &row, std::vector<Attribute>
                               Float(VehicleSightAttribute::kReactionTime, 1.5f),
                               Float(VehicleSightAttribute::kForgetAge, 12)};
     data.AddBlueprint("AI", {name, 0, eyes});
-    vehicle.push_back(Hash(VehicleSightAttribute::kEyes, name));
+    return name;
+}
+
+/// Far ahead, and less far all around.
+static void AddEyes(DataSet &data)
+{
+    using namespace VehicleSightAttribute;
+    const auto &ahead = kPlaces[0], &around = kPlaces[2];
+    const Attribute eyes[] = {Hash(ahead.mLocator, HashName(kEngineLocator)),
+                              Float(ahead.mRange, 90),
+                              Float(ahead.mSide, 45),
+                              Float(ahead.mDown, 25),
+                              Float(ahead.mUp, 30),
+                              Hash(around.mLocator, HashName(kTailLocator)),
+                              Float(around.mRange, 55),
+                              Float(around.mDown, 50),
+                              Float(around.mUp, 40),
+                              Float(kReactionTime, 1)};
+    data.AddBlueprint("AI", {HashName(kEyesName), 0, eyes});
 }
 
 static void AddVehicle(DataSet &data, const VehicleRow &row)
@@ -148,6 +202,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     WriteSolid(data.File(Names::kLevelsFile), body, box);
 
     const NameHash seats = HashName((name + ".Seats").c_str());
+    const NameHash eyes = row.mSight > 0 ? AddGunnersEyes(data, row) : HashName(kEyesName);
     std::vector<Attribute> attributes = {Bool(A::kIsDamageable, true),
                                          Float(A::kMaximumHealth, row.mHealth),
                                          Float(A::kTopSpeed, row.mTopSpeed),
@@ -158,6 +213,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kModel, HashName(model.mName)),
                                          Hash(A::kBody, HashName(body.c_str())),
                                          Hash(A::kSeats, seats),
+                                         Hash(VehicleSightAttribute::kEyes, eyes),
                                          Hash(A::kWreckModel, HashName((name + "_wreck").c_str())),
                                          Hash(A::kFire, HashName(kVehicleFireEffect)),
                                          Hash(A::kFireLocator, HashName(kEngineLocator)),
@@ -198,7 +254,6 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     {
         AddArmour(data, row, attributes);
         AddGuns(row, attributes);
-        AddEyes(data, row, attributes);
     }
     data.AddBlueprint(category.mText,
                       {HashName(row.mName), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
@@ -216,6 +271,14 @@ void AddVehicles(DataSet &data)
                                 .mMass = 4500,
                                 .mTopSpeed = 11,
                                 .mAcceleration = 1.6f,
+                                .mIsCareful = true},
+                               {.mName = "StaffCar",
+                                .mModel = GetStaffCarModel(),
+                                .mTeam = HashName("Allies"),
+                                .mHealth = 500,
+                                .mMass = 1500,
+                                .mTopSpeed = 14,
+                                .mAcceleration = 2.4f,
                                 .mIsCareful = true},
                                {.mName = "ArmouredCar",
                                 .mModel = GetArmouredCarModel(),
@@ -248,6 +311,7 @@ void AddVehicles(DataSet &data)
         AddVehicle(data, row);
     }
     AddBlastBlueprint(data, kBlastName, {.mDamage = 130, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
+    AddEyes(data);
     WriteTree(file, kDrives, "drive");
     WriteTree(file, kPatrols, "while { drive  fire_turret }");
     WriteTree(file, kFights, "while { drive  fire_cannon  fire_second }");

@@ -329,7 +329,8 @@ VehicleModel GetStaffCarModel()
             .mWheelBones = {FrontLeft, FrontRight, RearLeft, RearRight},
             .mSteeringWheelBone = SteeringWheel,
             .mDoorBones = {LeftDoor, RightDoor, LeftRearDoor, RightRearDoor},
-            .mSeats = 4};
+            .mSeats = 4,
+            .mSeatsWithDoor = 4};
 }
 
 void WriteStaffCar(FigureWriter &writer)
@@ -357,7 +358,10 @@ void WriteStaffCar(FigureWriter &writer)
     }
     std::vector<ModelLocatorDesc> locators = {
         {kExhaustLocator, Body, At(0.32f, -2.14f, 0.36f), MatrixFromDirection({0, 0, -1})},
-        {kEngineLocator, Body, At(0, 1.4f, 0.95f), {}}};
+        {kEngineLocator, Body, At(0, 1.4f, 0.95f), {}},
+        {kTailLocator, Body, At(0, -2, 1), MatrixFromDirection({0, 0, -1})},
+        {kLeftExitLocator, Body, At(0, 0, 0.5f), MatrixFromDirection({-1, 0, 0})},
+        {kRightExitLocator, Body, At(0, 0, 0.5f), MatrixFromDirection({1, 0, 0})}};
     constexpr const char *kSeats[] = {"Seat0", "Seat1", "Seat2", "Seat3"};
     for (u32 seat = 0; seat < 4; ++seat)
     {

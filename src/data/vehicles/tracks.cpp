@@ -81,10 +81,10 @@ void AddTrack(PanelMesh &mesh, const std::vector<TrackStretch> &stretches, const
             const Vector3 at = middle + At(0, place.x, place.y), along = At(0, way.x, way.y);
             const Vector3 out = At(0, -way.y, way.x); // of the belt
             mesh.mIsSmall = false;
-            AddBlock(mesh, at, half, out * 0.016f, along * (0.45f * link));
-            AddBlock(mesh, at + out * 0.028f, half * 0.96f, out * 0.014f, along * (0.1f * link));
+            AddBlock(mesh, at, half, out * 0.025f, along * (0.47f * link));
+            AddBlock(mesh, at + out * 0.038f, half * 0.97f, out * 0.018f, along * (0.13f * link));
             mesh.mIsSmall = true;
-            AddBlock(mesh, at - out * 0.045f, {0.022f, 0, 0}, out * 0.035f, along * (0.2f * link));
+            AddBlock(mesh, at - out * 0.055f, {0.022f, 0, 0}, out * 0.035f, along * (0.2f * link));
         }
     }
     mesh.mIsSmall = false;

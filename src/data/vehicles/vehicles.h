@@ -35,6 +35,7 @@ struct VehicleModel
     i32 mSteeringWheelBone = -1;
     i32 mDoorBones[4] = {-1, -1, -1, -1};
     u32 mSeats = 0; // locators "Seat0" and so on
+    u32 mSeatsWithDoor = 2;
     const char *mSeatClip = "soldier_sits";
     std::vector<VehiclePart> mParts;
     std::vector<VehicleGunModel> mGuns; // up to two
@@ -45,6 +46,8 @@ struct VehicleModel
 
 /// Locators of all vehicles.
 inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
+/// They look where riders get off.
+inline constexpr char kLeftExitLocator[] = "LeftExit", kRightExitLocator[] = "RightExit", kTailLocator[] = "Tail";
 inline constexpr char kSecondGunLocator[] = "SecondGun";
 inline constexpr char kLookoutLocator[] = "Lookout"; // of who commands it
 
