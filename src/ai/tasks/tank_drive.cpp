@@ -33,8 +33,7 @@ bool TankDriveTask::EndsThere(const GuidanceSpline &way) const
 /// Whom its gun is for, as long as it knows of him.
 bool TankDriveTask::FindFoe(Vector3 &outPlace) const
 {
-    const PerceptionRecord &record =
-        static_cast<const VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
+    const PerceptionRecord &record = static_cast<const VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
     outPlace = record.mPerceivedPosition;
     return record.mEntity != kNoEntity;
 }
@@ -47,7 +46,7 @@ bool TankDriveTask::IsHeldUp() const
 
 void TankDriveTask::Move(const Vector3 &target, f32 step)
 {
-    constexpr f32 kBegins = 0.3f, kEnds = 0.04f;                      // radians to the side
+    constexpr f32 kBegins = 0.3f, kEnds = 0.04f;                         // radians to the side
     constexpr f32 kFastest = 0.8f, kSlowest = 0.12f, kQuickening = 0.5f; // radians a second, and a second squared
     constexpr HostRequest kRequest = {false, 2};
     const PhysicsComponent *body = mVehicle.GetPhysicsComponent();

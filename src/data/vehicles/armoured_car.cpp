@@ -140,7 +140,8 @@ void ArmouredCar::AddHull()
         const Vector3 out = {at * side.x, side.y, side.z};
         const auto place = [&](f32 ahead, f32 share)
         { return At(at * BlendValue(1.07f, 0.68f, share), ahead, BlendValue(1.14f, kRoof, share)) + out * 0.018f; };
-        const Vector3 corners[4] = {place(-0.15f, 0.06f), place(-0.75f, 0.06f), place(-0.75f, 0.9f), place(-0.15f, 0.9f)};
+        const Vector3 corners[4] = {
+            place(-0.15f, 0.06f), place(-0.75f, 0.06f), place(-0.75f, 0.9f), place(-0.15f, 0.9f)};
         mMesh.mIsFlat = true;
         mMesh.AddPanel(corners, out);
         for (u32 corner = 0; corner < 4; ++corner)
@@ -199,7 +200,8 @@ void ArmouredCar::AddTurret()
         };
         const Vector3 out = getCorner(1, 0, 0.5f) - kTurretFoot;
         AddRivets(mMesh, getCorner(0.6f, 0.1f, 0.08f), getCorner(0.6f, 0.1f, 0.92f), out, 0.11f);
-        AddRivets(mMesh, getCorner(0.515f, kHeight - 0.05f, 0.1f), getCorner(0.515f, kHeight - 0.05f, 0.9f), out, 0.11f);
+        AddRivets(
+            mMesh, getCorner(0.515f, kHeight - 0.05f, 0.1f), getCorner(0.515f, kHeight - 0.05f, 0.9f), out, 0.11f);
     }
     // A hatch of two halves, a bit open, and what shines out of it.
     mMesh.AddBox({{-0.22f, 0.22f}, {-kRoof - kHeight - 0.05f, -kRoof - kHeight}, {-0.62f, -0.16f}});
@@ -217,14 +219,23 @@ void ArmouredCar::AddTurret()
 void ArmouredCar::AddGun()
 {
     Use(Coat::Grim, Gun);
-    mMesh.AddTurned(
-        kTrunnion, {1, 0, 0}, {{0, -0.17f}, {0.13f, -0.17f}, {0.14f, -0.15f}, {0.14f, 0.15f}, {0.13f, 0.17f}, {0, 0.17f}}, 12);
+    mMesh.AddTurned(kTrunnion,
+                    {1, 0, 0},
+                    {{0, -0.17f}, {0.13f, -0.17f}, {0.14f, -0.15f}, {0.14f, 0.15f}, {0.13f, 0.17f}, {0, 0.17f}},
+                    12);
     Use(Coat::Iron, Gun);
     const Vector3 ahead = {0, 0, 1};
     mMesh.AddTurned(kTrunnion,
                     ahead,
-                    {{0.05f, 0.08f}, {0.052f, 0.12f}, {0.052f, 0.66f}, {0.044f, 0.7f}, {0.018f, 0.72f}, {0.016f, 0.86f},
-                     {0.028f, 0.9f}, {0.034f, kMuzzle}, {0.014f, kMuzzle}},
+                    {{0.05f, 0.08f},
+                     {0.052f, 0.12f},
+                     {0.052f, 0.66f},
+                     {0.044f, 0.7f},
+                     {0.018f, 0.72f},
+                     {0.016f, 0.86f},
+                     {0.028f, 0.9f},
+                     {0.034f, kMuzzle},
+                     {0.014f, kMuzzle}},
                     12);
     Use(Coat::Iron, Gun, true);
     for (i32 ring = 0; ring < 7; ++ring)

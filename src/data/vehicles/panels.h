@@ -105,7 +105,7 @@ struct PanelFile
     std::vector<ModelBone> mBones;
     std::vector<ModelLocatorDesc> mLocators;
     std::vector<PanelPart> mParts;
-    Vector3 mGlow; // of what shines
+    Vector3 mGlow;                // of what shines
     std::vector<Vector3> mWheels; // which throw mud: their hubs
     bool mIsTouched = true;       // bullets and people meet its panels, not a box
 };

@@ -128,7 +128,8 @@ void StaffCar::AddNose()
     for (i32 bar = -5; bar <= 5; ++bar)
     {
         const f32 side = 0.05f * static_cast<f32>(bar);
-        mMesh.AddBar(At(side, kNose + 0.01f, 0.52f), At(side, kNose + 0.01f, 0.95f - 0.9f * side * side), 0.014f, 0.02f);
+        mMesh.AddBar(
+            At(side, kNose + 0.01f, 0.52f), At(side, kNose + 0.01f, 0.95f - 0.9f * side * side), 0.014f, 0.02f);
     }
     Use(Coat::Paint, Body, true);
     for (const f32 side : {-1.0f, 1.0f})
@@ -141,10 +142,8 @@ void StaffCar::AddNose()
         }
         const Vector3 lamp = At(0.5f * side, 1.86f, 0.84f);
         Use(Coat::Paint);
-        mMesh.AddTurned(lamp,
-                        {0, 0, 1},
-                        {{0, -0.14f}, {0.05f, -0.12f}, {0.085f, -0.04f}, {0.095f, 0.03f}, {0.085f, 0.034f}},
-                        14);
+        mMesh.AddTurned(
+            lamp, {0, 0, 1}, {{0, -0.14f}, {0.05f, -0.12f}, {0.085f, -0.04f}, {0.095f, 0.03f}, {0.085f, 0.034f}}, 14);
         Use(Coat::Glass);
         mMesh.AddTurned(lamp, {0, 0, 1}, {{0.088f, 0.022f}, {0.05f, 0.036f}, {0, 0.042f}}, 14);
         Use(Coat::Paint, Body, true);
@@ -184,7 +183,8 @@ void StaffCar::AddBody()
     {
         const Vector2 &place = kRound[5 - std::abs(i)];
         const f32 x = i < 0 ? place.x : -place.x, in = 0.96f;
-        sections.push_back({At(x, place.y, kRim), At(x * 1.02f, place.y, 0.8f), At(x * in, place.y * 0.98f, kSill - 0.04f)});
+        sections.push_back(
+            {At(x, place.y, kRim), At(x * 1.02f, place.y, 0.8f), At(x * in, place.y * 0.98f, kSill - 0.04f)});
     }
     mMesh.AddSheet(sections, 0.02f);
     const u32 first = mMesh.GetCount();
@@ -193,15 +193,19 @@ void StaffCar::AddBody()
     {
         mMesh.AddBar(At(kSide - 0.03f, post, kSill), At(kSide - 0.03f, post, kRim - 0.01f), 0.05f, 0.05f);
     }
-    mMesh.AddSkin({{At(0.62f, kScuttle + 0.02f, 0.5f), At(0.62f, kScuttle + 0.02f, 0.82f), At(0.4f, kScuttle + 0.02f, 1.0f)},
-                   {At(kSide, kScuttle - 0.04f, 0.5f), At(kSide, kScuttle - 0.04f, 0.84f), At(kSide - 0.06f, kScuttle - 0.04f, 1.04f)}},
-                  false);
+    mMesh.AddSkin(
+        {{At(0.62f, kScuttle + 0.02f, 0.5f), At(0.62f, kScuttle + 0.02f, 0.82f), At(0.4f, kScuttle + 0.02f, 1.0f)},
+         {At(kSide, kScuttle - 0.04f, 0.5f),
+          At(kSide, kScuttle - 0.04f, 0.84f),
+          At(kSide - 0.06f, kScuttle - 0.04f, 1.04f)}},
+        false);
     mMesh.Mirror(first, Body);
     mMesh.AddBox({{-0.76f, 0.76f}, {-1.06f, -1.0f}, {kScuttle - 0.1f, kScuttle + 0.04f}});
     mMesh.AddBox({{-0.74f, 0.74f}, {-0.46f, -0.42f}, {-1.86f, kScuttle}});
     // The windscreen, in two halves.
     Use(Coat::Iron);
-    const auto frame = [](f32 side, f32 share) { return At(side, kScuttle - 0.04f - 0.12f * share, 1.05f + 0.38f * share); };
+    const auto frame = [](f32 side, f32 share)
+    { return At(side, kScuttle - 0.04f - 0.12f * share, 1.05f + 0.38f * share); };
     for (const f32 side : {-0.7f, 0.0f, 0.7f})
     {
         mMesh.AddBar(frame(side, 0), frame(side, 1), 0.025f, 0.025f);
@@ -228,7 +232,9 @@ void StaffCar::AddDoor(f32 front, f32 back, u8 left, u8 right)
     }
     mMesh.AddSheet(sections, 0.035f);
     Use(Coat::Iron, right, true);
-    mMesh.AddPipe({At(kSide + 0.02f, back + 0.13f, 0.9f), At(kSide + 0.05f, back + 0.12f, 0.9f), At(kSide + 0.05f, back + 0.03f, 0.9f)},
+    mMesh.AddPipe({At(kSide + 0.02f, back + 0.13f, 0.9f),
+                   At(kSide + 0.05f, back + 0.12f, 0.9f),
+                   At(kSide + 0.05f, back + 0.03f, 0.9f)},
                   0.01f);
     for (const f32 height : {0.6f, 0.9f})
     {
@@ -306,9 +312,23 @@ PanelMesh StaffCar::Make()
 {
     AddFrame();
     AddNose();
-    AddWing({{2.02f, 0.5f}, {1.96f, 0.66f}, {1.8f, 0.79f}, {1.5f, 0.84f}, {1.2f, 0.8f}, {0.96f, 0.66f}, {0.82f, 0.5f},
-             {0.7f, 0.42f}, {0.3f, 0.4f}, {-0.86f, 0.4f}});
-    AddWing({{-0.9f, 0.46f}, {-1.0f, 0.66f}, {-1.2f, 0.79f}, {-1.42f, 0.82f}, {-1.7f, 0.74f}, {-1.88f, 0.56f}, {-1.94f, 0.44f}});
+    AddWing({{2.02f, 0.5f},
+             {1.96f, 0.66f},
+             {1.8f, 0.79f},
+             {1.5f, 0.84f},
+             {1.2f, 0.8f},
+             {0.96f, 0.66f},
+             {0.82f, 0.5f},
+             {0.7f, 0.42f},
+             {0.3f, 0.4f},
+             {-0.86f, 0.4f}});
+    AddWing({{-0.9f, 0.46f},
+             {-1.0f, 0.66f},
+             {-1.2f, 0.79f},
+             {-1.42f, 0.82f},
+             {-1.7f, 0.74f},
+             {-1.88f, 0.56f},
+             {-1.94f, 0.44f}});
     AddBody();
     AddDoor(kScuttle - 0.05f, kPost + 0.03f, LeftDoor, RightDoor);
     AddDoor(kPost - 0.03f, kTail + 0.03f, LeftRearDoor, RightRearDoor);
@@ -368,11 +388,7 @@ void WriteStaffCar(FigureWriter &writer)
         locators.push_back({kSeats[seat], Body, At(seat % 2 ? 0.36f : -0.36f, seat < 2 ? -0.02f : -1.0f, 0.36f), {}});
     }
     WritePanels(writer,
-                {.mName = "staff_car",
-                 .mMesh = &whole,
-                 .mBones = bones,
-                 .mLocators = locators,
-                 .mWheels = wheels});
+                {.mName = "staff_car", .mMesh = &whole, .mBones = bones, .mLocators = locators, .mWheels = wheels});
     WritePanels(writer,
                 {.mName = "staff_car_wreck",
                  .mMesh = &burnt,

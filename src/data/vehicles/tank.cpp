@@ -1,5 +1,5 @@
-// A tank of the dead: riveted plates, a round turret with a short cannon, a machine gun beside the driver. Its fuel stands
-// on the engine, behind the turret: who gets round it can hit that.
+// A tank of the dead: riveted plates, a round turret with a short cannon, a machine gun beside the driver. Its fuel
+// stands on the engine, behind the turret: who gets round it can hit that.
 
 #include "core/maths/scalar.h"
 #include "data/level/plan.h"
@@ -42,7 +42,7 @@ enum Bone : u8
 
 // Metres: to the side, ahead, up.
 constexpr f32 kInside = 0.94f, kOutside = 1.34f, kLinkLength = 0.145f; // of the tracks
-constexpr f32 kDeck = 1.66f;                                     // on which the turret turns
+constexpr f32 kDeck = 1.66f;                                           // on which the turret turns
 constexpr Vector3 kTurretFoot = At(0, 0.25f, kDeck);
 constexpr Vector3 kTrunnion = At(0, 1.05f, 1.98f);
 constexpr f32 kMuzzle = 1.95f, kFrontMuzzle = 0.55f;
@@ -53,10 +53,8 @@ constexpr Vector3 kHinge = At(-0.26f, -0.3f, 2.44f);
 constexpr Vector3 kRightDrum = At(0.98f, -1.75f, 1.7f);
 
 /// Front wheel on the ground, last one, idler, sprocket.
-const std::vector<TrackWheel> kBelt = {{{1.62f, 0.39f}, 0.345f},
-                                       {{-1.62f, 0.39f}, 0.345f},
-                                       {{-2.32f, 0.78f}, 0.3f},
-                                       {{2.36f, 0.84f}, 0.32f}};
+const std::vector<TrackWheel> kBelt = {
+    {{1.62f, 0.39f}, 0.345f}, {{-1.62f, 0.39f}, 0.345f}, {{-2.32f, 0.78f}, 0.3f}, {{2.36f, 0.84f}, 0.32f}};
 /// All that turn, by their numbers: sprocket, idler, those on the ground.
 std::vector<TrackWheel> GetTrackWheels()
 {
@@ -149,7 +147,8 @@ void TankShape::AddRunningGear()
         {
             const f32 angle = 2 * kPi * static_cast<f32>(bolt) / 8;
             const Vector3 up = {0, std::cos(angle), std::sin(angle)};
-            mMesh.AddTurned(hub + up * (0.57f * radius) + out * 0.122f, out, {{0.022f, 0}, {0.018f, 0.02f}, {0, 0.02f}}, 5);
+            mMesh.AddTurned(
+                hub + up * (0.57f * radius) + out * 0.122f, out, {{0.022f, 0}, {0.018f, 0.02f}, {0, 0.02f}}, 5);
             if (i == 0) // teeth
             {
                 mMesh.AddBar(hub + up * (0.92f * radius), hub + up * (1.13f * radius), 0.05f, 0.05f);
@@ -246,11 +245,18 @@ void TankShape::AddFront()
     mMesh.AddTurned(kFrontPivot, out, {{0.22f, -0.02f}, {0.21f, 0.05f}, {0.15f, 0.07f}}, 14);
     Use(Coat::Iron, FrontGun);
     const Vector3 ahead = {0, 0, 1};
-    mMesh.AddTurned(
-        kFrontPivot, ahead, {{0, -0.15f}, {0.11f, -0.1f}, {0.15f, 0}, {0.12f, 0.09f}, {0.05f, 0.14f}, {0.034f, 0.15f}}, 12);
     mMesh.AddTurned(kFrontPivot,
                     ahead,
-                    {{0.034f, 0.14f}, {0.034f, 0.4f}, {0.016f, 0.42f}, {0.016f, 0.5f}, {0.026f, kFrontMuzzle}, {0.01f, kFrontMuzzle}},
+                    {{0, -0.15f}, {0.11f, -0.1f}, {0.15f, 0}, {0.12f, 0.09f}, {0.05f, 0.14f}, {0.034f, 0.15f}},
+                    12);
+    mMesh.AddTurned(kFrontPivot,
+                    ahead,
+                    {{0.034f, 0.14f},
+                     {0.034f, 0.4f},
+                     {0.016f, 0.42f},
+                     {0.016f, 0.5f},
+                     {0.026f, kFrontMuzzle},
+                     {0.01f, kFrontMuzzle}},
                     10);
 }
 
@@ -261,7 +267,10 @@ void TankShape::AddTurret()
     constexpr u32 kSides = 12;
     mMesh.mIsFlat = true;
     mMesh.AddTurned(
-        kTurretFoot, kWorldUp, {{1.0f, -0.01f}, {1.0f, 0.04f}, {0.94f, 0.06f}, {0.8f, kHeight - 0.04f}, {0.7f, kHeight}, {0, kHeight + 0.03f}}, kSides);
+        kTurretFoot,
+        kWorldUp,
+        {{1.0f, -0.01f}, {1.0f, 0.04f}, {0.94f, 0.06f}, {0.8f, kHeight - 0.04f}, {0.7f, kHeight}, {0, kHeight + 0.03f}},
+        kSides);
     for (u32 edge = 0; edge < kSides; ++edge)
     {
         const auto getCorner = [&](f32 radius, f32 up, f32 turn)
@@ -284,7 +293,8 @@ void TankShape::AddTurret()
                GetRib(0.8f, {0.46f, 1.72f}, {0.48f, 1.78f}, {0.42f, 2.22f})});
     // The cupola, with slits all round.
     mMesh.mIsFlat = false;
-    mMesh.AddTurned(kCupola, kWorldUp, {{0.34f, -0.02f}, {0.33f, 0.17f}, {0.3f, 0.2f}, {0.25f, 0.2f}, {0.25f, 0.05f}}, 14);
+    mMesh.AddTurned(
+        kCupola, kWorldUp, {{0.34f, -0.02f}, {0.33f, 0.17f}, {0.3f, 0.2f}, {0.25f, 0.2f}, {0.25f, 0.05f}}, 14);
     for (i32 slit = 0; slit < 6; ++slit)
     {
         const f32 angle = 2 * kPi * (static_cast<f32>(slit) + 0.5f) / 6;
@@ -295,7 +305,8 @@ void TankShape::AddTurret()
     AddVisor(mMesh, At(-0.9f, 0.25f, 1.98f), {-1, -0.25f, 0}, 0.26f, 0.16f);
     // Its lid falls open to the back.
     Use(Coat::Grim, Hatch);
-    mMesh.AddTurned(kCupola + kWorldUp * 0.2f, kWorldUp, {{0.31f, -0.004f}, {0.3f, 0.03f}, {0.2f, 0.045f}, {0, 0.05f}}, 14);
+    mMesh.AddTurned(
+        kCupola + kWorldUp * 0.2f, kWorldUp, {{0.31f, -0.004f}, {0.3f, 0.03f}, {0.2f, 0.045f}, {0, 0.05f}}, 14);
     mMesh.AddTurned(kCupola + kWorldUp * 0.2f, kWorldUp, {{0, -0.005f}, {0.31f, -0.004f}}, 14);
 }
 
@@ -309,13 +320,25 @@ void TankShape::AddCannon()
                     14);
     mMesh.AddTurned(kTrunnion,
                     ahead,
-                    {{0.15f, 0.1f}, {0.14f, 0.4f}, {0.1f, 0.46f}, {0.09f, 1.0f}, {0.072f, 1.04f}, {0.066f, 1.66f},
-                     {0.1f, 1.7f}, {0.1f, kMuzzle}, {0.05f, kMuzzle}, {0.045f, 1.6f}, {0, 1.6f}},
+                    {{0.15f, 0.1f},
+                     {0.14f, 0.4f},
+                     {0.1f, 0.46f},
+                     {0.09f, 1.0f},
+                     {0.072f, 1.04f},
+                     {0.066f, 1.66f},
+                     {0.1f, 1.7f},
+                     {0.1f, kMuzzle},
+                     {0.05f, kMuzzle},
+                     {0.045f, 1.6f},
+                     {0, 1.6f}},
                     14);
     Use(Coat::Iron, Cannon, true);
     for (const f32 at : {0.55f, 1.02f, 1.76f, 1.86f})
     {
-        mMesh.AddTurned(kTrunnion, ahead, {{0.08f, at - 0.02f}, {0.108f, at - 0.012f}, {0.108f, at + 0.012f}, {0.08f, at + 0.02f}}, 14);
+        mMesh.AddTurned(kTrunnion,
+                        ahead,
+                        {{0.08f, at - 0.02f}, {0.108f, at - 0.012f}, {0.108f, at + 0.012f}, {0.08f, at + 0.02f}},
+                        14);
     }
 }
 
@@ -341,7 +364,10 @@ void TankShape::AddLoad()
     std::vector<std::vector<Vector3>> coffin;
     for (const Vector2 &rib : {Vector2{-1.3f, 0.2f}, {-1.85f, 0.33f}, {-2.62f, 0.17f}})
     {
-        coffin.push_back({At(rib.y, rib.x, 1.5f), At(rib.y + 0.02f, rib.x, 1.84f), At(-rib.y - 0.02f, rib.x, 1.84f), At(-rib.y, rib.x, 1.5f)});
+        coffin.push_back({At(rib.y, rib.x, 1.5f),
+                          At(rib.y + 0.02f, rib.x, 1.84f),
+                          At(-rib.y - 0.02f, rib.x, 1.84f),
+                          At(-rib.y, rib.x, 1.5f)});
     }
     mMesh.mIsFlat = true;
     mMesh.AddSkin(coffin, true, true);
@@ -349,7 +375,10 @@ void TankShape::AddLoad()
     Use(Coat::Iron);
     for (const f32 ahead : {-1.5f, -2.3f})
     {
-        mMesh.AddPipe({At(-0.6f, ahead, 1.44f), At(-0.3f, ahead, 1.87f), At(0.3f, ahead, 1.87f), At(0.6f, ahead, 1.44f)}, 0.016f, 5);
+        mMesh.AddPipe(
+            {At(-0.6f, ahead, 1.44f), At(-0.3f, ahead, 1.87f), At(0.3f, ahead, 1.87f), At(0.6f, ahead, 1.44f)},
+            0.016f,
+            5);
     }
 }
 
@@ -370,7 +399,10 @@ void TankShape::AddTrophies()
     {
         const f32 angle = kPi * (1.15f + 0.175f * static_cast<f32>(i));
         const Vector3 foot = kTurretFoot + At(0.78f * std::cos(angle), 0.78f * std::sin(angle), 0.5f);
-        AddStake(mMesh, foot, foot + At(0.16f * std::cos(angle), 0.16f * std::sin(angle), 0.42f + 0.1f * f32(i % 2)), i % 2 == 0);
+        AddStake(mMesh,
+                 foot,
+                 foot + At(0.16f * std::cos(angle), 0.16f * std::sin(angle), 0.42f + 0.1f * f32(i % 2)),
+                 i % 2 == 0);
     }
     AddSkull(mMesh, At(-0.62f, 0.92f, 1.98f), {-0.5f, 0, 1}, 1.5f);
     AddSkull(mMesh, At(0.62f, 0.92f, 1.98f), {0.5f, 0, 1}, 1.5f);
@@ -395,7 +427,8 @@ void TankShape::AddTrophies()
     for (i32 bone = 0; bone < 9; ++bone)
     {
         const f32 ahead = 1.25f - 0.24f * static_cast<f32>(bone);
-        mMesh.AddPipe({At(1.24f, ahead, 1.33f), At(1.21f, ahead + 0.02f, 1.47f), At(1.13f, ahead + 0.05f, 1.6f)}, 0.017f, 5);
+        mMesh.AddPipe(
+            {At(1.24f, ahead, 1.33f), At(1.21f, ahead + 0.02f, 1.47f), At(1.13f, ahead + 0.05f, 1.6f)}, 0.017f, 5);
     }
     mMesh.Mirror(first, Body);
 }
@@ -437,23 +470,24 @@ PanelMesh TankShape::Make()
 
 VehicleModel GetTankModel()
 {
-    VehicleModel model = {.mName = "tank",
-                          .mBody = {{-1.35f, 1.35f}, {-2.25f, 0}, {-2.7f, 2.7f}},
-                          .mWheelRadius = 0.34f,
-                          .mWheelBones = {LeftWheels + 2, RightWheels + 2, LeftWheels + 6, RightWheels + 6},
-                          .mSeats = 2,
-                          .mSeatClip = "undead_idle",
-                          .mParts = {{VehicleAttribute::kTurret, "tank_turret"},
-                                     {VehicleAttribute::kHatch, "tank_hatch"},
-                                     {VehicleAttribute::kWeakParts[0], "tank_left_fuel"},
-                                     {VehicleAttribute::kWeakParts[1], "tank_right_fuel"}},
-                          .mGuns = {{.mMountBone = Turret, .mGunBone = Cannon, .mLowest = -8, .mHighest = 18, .mTurnRate = 26},
-                                    {.mMountBone = FrontMount,
-                                     .mGunBone = FrontGun,
-                                     .mMostYaw = 22,
-                                     .mLowest = -14,
-                                     .mHighest = 14,
-                                     .mTurnRate = 60}}};
+    VehicleModel model = {
+        .mName = "tank",
+        .mBody = {{-1.35f, 1.35f}, {-2.25f, 0}, {-2.7f, 2.7f}},
+        .mWheelRadius = 0.34f,
+        .mWheelBones = {LeftWheels + 2, RightWheels + 2, LeftWheels + 6, RightWheels + 6},
+        .mSeats = 2,
+        .mSeatClip = "undead_idle",
+        .mParts = {{VehicleAttribute::kTurret, "tank_turret"},
+                   {VehicleAttribute::kHatch, "tank_hatch"},
+                   {VehicleAttribute::kWeakParts[0], "tank_left_fuel"},
+                   {VehicleAttribute::kWeakParts[1], "tank_right_fuel"}},
+        .mGuns = {{.mMountBone = Turret, .mGunBone = Cannon, .mLowest = -8, .mHighest = 18, .mTurnRate = 26},
+                  {.mMountBone = FrontMount,
+                   .mGunBone = FrontGun,
+                   .mMostYaw = 22,
+                   .mLowest = -14,
+                   .mHighest = 14,
+                   .mTurnRate = 60}}};
     const std::vector<TrackStretch> stretches = LayTrack(kBelt, kLinkLength);
     const std::vector<TrackWheel> wheels = GetTrackWheels();
     const auto addFloat = [&](NameHash name, f32 value) { model.mFloats.push_back({name, value}); };

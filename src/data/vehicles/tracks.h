@@ -1,7 +1,8 @@
 #pragma once
 
-// Tracks: links on a belt round wheels. Each stretch of it, straight or round a wheel, hangs on a bone of its own, which
-// moves on by one link and then begins anew: nobody sees it. The rig does that (game/objects/vehicles/tank_rig.h).
+// Tracks: links on a belt round wheels. Each stretch of it, straight or round a wheel, hangs on a bone of its own,
+// which moves on by one link and then begins anew: nobody sees it. The rig does that
+// (game/objects/vehicles/tank_rig.h).
 
 #include "core/maths/vector.h"
 #include "data/vehicles/panels.h"

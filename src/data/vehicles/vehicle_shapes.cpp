@@ -173,7 +173,7 @@ void AddVisor(PanelMesh &mesh, const Vector3 &place, const Vector3 &out, f32 wid
     const Vector3 side = Normalised(Cross3(out, kWorldDown)) * (width / 2);
     const Vector3 up = Normalised(Cross3(side, out)) * (Cross3(side, out).y < 0 ? height / 2 : -height / 2);
     const Vector3 front = place + out * 0.04f;
-    const f32 slit = 0.14f; // of its height
+    const f32 slit = 0.14f;              // of its height
     for (const f32 half : {-1.0f, 1.0f}) // above the slit and below it
     {
         const Vector3 near = up * (half * slit), far = up * half;

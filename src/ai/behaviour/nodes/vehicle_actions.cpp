@@ -1,4 +1,5 @@
-// Driving, 1018. Guns are in vehicle_guns.cpp. Containers' minds are given the same tasks, so each asks what its body is.
+// Driving, 1018. Guns are in vehicle_guns.cpp. Containers' minds are given the same tasks, so each asks what its body
+// is.
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"

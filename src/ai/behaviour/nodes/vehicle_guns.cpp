@@ -266,7 +266,8 @@ private:
 
 const NodeType kVehicleMainGunNodeType{
     kMainGun, MakeNode<VehicleGunAction<kMainGun>>, {}, MakeTask<VehicleGunTask<kMainGun>>()};
-const NodeType kVehicleSecondGunNodeType{kSecondGun, MakeNode<VehicleTrackAction>, {}, MakeTask<VehicleGunTask<kSecondGun>>()};
+const NodeType kVehicleSecondGunNodeType{
+    kSecondGun, MakeNode<VehicleTrackAction>, {}, MakeTask<VehicleGunTask<kSecondGun>>()};
 const NodeType kVehicleTwinGunNodeType{
     kTwinGun, MakeNode<VehicleGunAction<kTwinGun>>, {}, MakeTask<VehicleGunTask<kTwinGun>>()};
 }

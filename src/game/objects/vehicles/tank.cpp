@@ -27,7 +27,7 @@ bool FindTankHatch(EntityId vehicle, bool &outIsOpen)
 {
     const Tank *tank = FindTank(vehicle);
     outIsOpen = tank && tank->IsHatchOpen();
-    return tank != nullptr;
+    return tank && !tank->IsDestroyed(); // that opens everything
 }
 
 void Tank::ForgetPassenger(EntityId character)

@@ -17,8 +17,8 @@ struct TankStateRecord : VehicleStateRecord
 static_assert(sizeof(TankStateRecord) == 132);
 
 /// A tank with a cannon in its turret and a machine gun in its front. Its commander looks out of the hatch as long as
-/// nobody shoots at it, and can be shot there. The driver dies by a hit on his own hatch; then it stands. Bullets hurt it
-/// only where its fuel is.
+/// nobody shoots at it, and can be shot there. The driver dies by a hit on his own hatch; then it stands. Bullets hurt
+/// it only where its fuel is.
 class Tank final : public GunVehicle
 {
 public:

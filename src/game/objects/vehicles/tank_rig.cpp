@@ -80,15 +80,15 @@ void TankRig::Update(f32 time)
     {
         const Matrix3 orientation = mOwner.GetOrientation();
         const Vector3 heading = orientation.GetForward();
-        const f32 turn = mHeading == Vector3() ? 0 : std::asin(ClampValue(Dot3(heading, Cross3(kWorldDown, mHeading)), -1, 1));
+        const f32 turn =
+            mHeading == Vector3() ? 0 : std::asin(ClampValue(Dot3(heading, Cross3(kWorldDown, mHeading)), -1, 1));
         mHeading = heading;
         Vector3 wheels[VehicleSprings::kWheels];
         const f32 aside = FindWheels(wheels) ? wheels[1].x : 1;
         const f32 way = Dot3(mOwner.GetVelocity(), heading) * time;
         mBones.mRolled[0] += way + turn * aside;
         mBones.mRolled[1] += way - turn * aside;
-        mBones.mHatch =
-            ClampToUnit(mBones.mHatch + (mIsHatchOpen ? kHatchRate : -kHatchRate) * time);
+        mBones.mHatch = ClampToUnit(mBones.mHatch + (mIsHatchOpen ? kHatchRate : -kHatchRate) * time);
     }
     mCannon.Follow(mTank.GetAim(0), time);
     mSecondGun.Follow(mTank.GetAim(1), time);

@@ -59,11 +59,11 @@ inline constexpr NameHash kSteeringWheelBone = HashName("SteeringWheel");
 inline constexpr NameHash kDoorBones[] = {HashName("Door0"), HashName("Door1"), HashName("Door2"), HashName("Door3")};
 }
 
-/// Of a tank's tracks, by bones of the model that each move a stretch of links: along a straight line, or round a wheel.
-/// The left track first. Continued by adding the stretch's number.
+/// Of a tank's tracks, by bones of the model that each move a stretch of links: along a straight line, or round a
+/// wheel. The left track first. Continued by adding the stretch's number.
 namespace TankTrackAttribute
 {
-inline constexpr u32 kStretches = 8, kWheels = 7; // of each side
+inline constexpr u32 kStretches = 8, kWheels = 7;                                                       // of each side
 inline constexpr NameHash kFirstBone = HashName("TrackBone"), kFirstWheelBone = HashName("TrackWheel"); // integers
 // Floats: what the stretch does while it moves on by a link.
 inline constexpr NameHash kAhead = HashName("TrackAhead"), kDown = HashName("TrackDown"); // metres
@@ -83,9 +83,9 @@ inline constexpr NameHash kLightWeapon = 0x038C3B11; // in bursts
 inline constexpr NameHash kMountBones[] = {HashName("GunMount0"), HashName("GunMount1")};
 inline constexpr NameHash kGunBones[] = {HashName("GunBone0"), HashName("GunBone1")};
 // Floats, degrees.
-inline constexpr NameHash kTurnRates[] = {0xFE6FE2FA, HashName("TurnRate1")};      // a second, 40
-inline constexpr NameHash kMostYaws[] = {HashName("MostYaw0"), 0xCCBC47E9};        // to each side, 180: all round
-inline constexpr NameHash kLowest[] = {HashName("Lowest0"), HashName("Lowest1")};  // -10
+inline constexpr NameHash kTurnRates[] = {0xFE6FE2FA, HashName("TurnRate1")};        // a second, 40
+inline constexpr NameHash kMostYaws[] = {HashName("MostYaw0"), 0xCCBC47E9};          // to each side, 180: all round
+inline constexpr NameHash kLowest[] = {HashName("Lowest0"), HashName("Lowest1")};    // -10
 inline constexpr NameHash kHighest[] = {HashName("Highest0"), HashName("Highest1")}; // 20
 }
 

@@ -10,8 +10,7 @@
 
 namespace Kovra
 {
-VehicleGun::VehicleGun(const VehicleClient &owner, u32 gun)
-    : BoneModifier(owner.GetModel(), false, true), mOwner(owner)
+VehicleGun::VehicleGun(const VehicleClient &owner, u32 gun) : BoneModifier(owner.GetModel(), false, true), mOwner(owner)
 {
     constexpr f32 kDegree = kPi / 180;
     const Blueprint *blueprint = FindObjectBlueprint(owner);
@@ -35,8 +34,7 @@ void VehicleGun::Follow(const Vector3 &aim, f32 time)
     const f32 yaw = isAimed ? std::atan2(local.x, local.z) : 0;
     const f32 pitch = isAimed ? std::atan2(-local.y, std::hypot(local.x, local.z)) : 0;
     const bool turnsAllRound = mMostYaw >= kPi;
-    const f32 left =
-        turnsAllRound ? std::remainder(yaw - mYaw, 2 * kPi) : ClampValue(yaw, -mMostYaw, mMostYaw) - mYaw;
+    const f32 left = turnsAllRound ? std::remainder(yaw - mYaw, 2 * kPi) : ClampValue(yaw, -mMostYaw, mMostYaw) - mYaw;
     const f32 share = 1 - std::exp(-time / kSlowness);
     const f32 turn = ClampValue(left * share, -mTurnRate * time, mTurnRate * time);
     mYaw = std::remainder(mYaw + turn, 2 * kPi);
