@@ -30,6 +30,12 @@ static void AddTitlePage(DataSet &data)
     PageBuilder page(Names::kTitlePage);
     page.ShowBackdrop();
     Group &body = page.GetBody();
+    AddText(body,
+            MakePlace(kMiddle - kWidth / 2, 150, kWidth, 36),
+            "Game.Series",
+            Look::kBodySize,
+            Look::kMuted,
+            kTextCentre);
     AddText(body, MakePlace(kMiddle - kWidth / 2, 180, kWidth, 110), "Game.Name", 2.6f, Look::kBright, kTextCentre);
     AddOrnament(body, {kMiddle, 300}, 560);
     for (const bool isForPad : {false, true})
