@@ -14,6 +14,7 @@
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
+#include "net/game/lobby_game.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
 
@@ -39,7 +40,7 @@ static bool QuitToFrontEnd(bool showHelp)
 {
     if (!showHelp)
     {
-        ReturnToFrontEnd();
+        QuitNetworkGame();
     }
     return true;
 }
@@ -48,7 +49,7 @@ static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
+        ShowConfirmBox(Names::kLeaveQuestion, QuitNetworkGame);
     }
     return true;
 }
