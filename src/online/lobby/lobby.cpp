@@ -198,6 +198,7 @@ void Lobby::JoinLobby(const PlayerSlot &slot)
     }
     mError = DisconnectReason::None;
     mTarget = slot;
+    mAttempts = 0;
     if (slot.mAdvert.mHasPassword && !HasPassword())
     {
         SetLobbyState(LobbyState::AwaitingPassword);
