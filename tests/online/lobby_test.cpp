@@ -113,7 +113,7 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
 
 TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
 {
-    LoseDatagrams(0.1f, getenv("LOSS") ? atoi(getenv("LOSS")) : 1);
+    LoseDatagrams(0.1f);
     Gather(3);
     LobbyMachine &still = (*this)[1];
     mFrozen = &still;

@@ -58,7 +58,7 @@ void Lobby::ShutdownLobby()
 
 void Lobby::UpdateLobby()
 {
-    constexpr u32 kLongestStandstill = 15000; // then the others have given this machine up
+    constexpr u32 kLongestStandstill = 13000; // the others give a machine up after 15 s without a word
     if (!mService)
     {
         return;
