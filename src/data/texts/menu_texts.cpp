@@ -45,6 +45,7 @@ struct TextRow
 static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
+    {"Game.Series", {u"Corvane Velmoran 2"}},
     {"Engine.Name", {u"K O V R A"}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
 
