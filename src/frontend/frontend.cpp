@@ -8,6 +8,13 @@
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/lobby_pages.h"
+#include "frontend/online/mode_questions.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/rule_lists.h"
+#include "frontend/online/server_browser.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
@@ -150,6 +157,8 @@ void UpdateFrontEnd(bool (*updateWorld)())
         }
         break;
     case FeMainMenu:
+        FollowModeNumber();
+        FollowLobby();
         updateWorld();
         break;
     }
@@ -192,6 +201,13 @@ void StartFrontEnd()
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
+    RegisterNetworkMenuCommands();
+    RegisterModeQuestions();
+    RegisterServerSettings();
+    RegisterRuleLists();
+    RegisterServerBrowser();
+    RegisterLobbyPages();
+    RegisterLobbyBoxes();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -205,6 +221,7 @@ void StartFrontEnd()
 
 void ShutdownFrontEnd()
 {
+    DeleteLobbyBoxes();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};
