@@ -1,0 +1,105 @@
+#pragma once
+
+// Whom this machine talks to over the online layer, and which part of the program gets what arrives: packets of the
+// game, the two sides of links, voices and chat.
+//
+//     u32 magic
+//     u16 type      PeerMessage
+//     u16 value     port of the link that is meant, else 0
+//     data
+//
+// Main thread.
+
+#include "core/containers/dynamic_array.h"
+#include "net/node/online_node.h"
+
+namespace Kovra
+{
+enum class PeerMessage : u16
+{
+    Voice = 0,
+    Chat = 1,
+    KeepAlive = 2,
+    GamePacket = 3,
+    ToHostLink = 4,
+    ToClientLink = 10,
+};
+
+inline constexpr u32 kPeerHeaderSize = 8;
+inline constexpr u32 kLargestPeerData = kLargestOnlinePacket - kPeerHeaderSize;
+
+struct P2PPeer
+{
+    enum class State : u8
+    {
+        New,
+        Active,
+        SendFailed, // tried again with the next message
+        Gone,
+    };
+
+    u64 mUser = 0;
+    State mState = State::New;
+    bool mHearsUs = false; // gets this player's voice
+    u32 mReferences = 0;
+    u32 mLobbyReferences = 0; // those of them that are for a lobby
+    u32 mKeepAlive = 0;       // when, milliseconds
+};
+
+/// Takes one type of message.
+class PeerListener
+{
+public:
+    virtual void OnPeerMessage(u64 sender, u16 value, Span<const u8> data) = 0;
+    /// He has left the lobby, or his program has ended.
+    virtual void OnPeerLost(u64 user) = 0;
+
+protected:
+    ~PeerListener() = default;
+};
+
+class Peers
+{
+public:
+    explicit Peers(OnlineNode &node);
+    ~Peers();
+    Peers(const Peers &) = delete;
+    Peers &operator=(const Peers &) = delete;
+
+    OnlineNode &GetNode() { return mNode; }
+
+    /// Adding is counted: a peer stays until he was removed as often.
+    void AddP2PPeer(u64 user, bool isForLobby);
+    void RemoveP2PPeer(u64 user, bool isForLobby);
+    P2PPeer *FindP2PPeer(u64 user);
+    /// Everybody hears who wants to be accepted; a lobby's members are.
+    void SetLobby(u64 lobby) { mLobby = lobby; }
+
+    bool SendP2PMessage(u64 user, PeerMessage type, u16 value, Span<const u8> data, bool isReliable);
+
+    /// They are asked from the newest on, links by their ports. Remove it before it goes.
+    void AddListener(PeerMessage type, PeerListener &listener);
+    void RemoveListener(PeerListener &listener);
+
+    /// Once a frame, after the node's events.
+    void PumpP2PPackets();
+
+private:
+    struct Listener
+    {
+        PeerMessage mType;
+        PeerListener *mListener;
+    };
+
+    void OnSessionWanted(const SessionWantedEvent &event);
+    void OnSessionLost(const SessionLostEvent &event);
+    void TellLost(u64 user);
+
+    OnlineNode &mNode;
+    u64 mLobby = 0;
+    DynamicArray<P2PPeer> mPeers;
+    DynamicArray<Listener> mListeners;
+    SteamCallbackObject mSessionWanted = SteamCallbackObject::To<&Peers::OnSessionWanted>(this);
+    SteamCallbackObject mSessionLost = SteamCallbackObject::To<&Peers::OnSessionLost>(this);
+};
+}
