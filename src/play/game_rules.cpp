@@ -22,9 +22,8 @@ bool StartGameSession()
     setup.mIsNetworked = settings.mIsNetworked;
     setup.mIsHost = settings.mIsHosting;
     setup.mLocalPlayerCount = settings.mLocalPlayerCount;
-    const u32 maximum = static_cast<u32>(settings.mMaximumPlayerCount);
-    setup.mPlayerCapacity = settings.mIsNetworked ? maximum : settings.mLocalPlayerCount;
-    setup.mMachineSlots = settings.mIsNetworked ? maximum : 1;
+    setup.mPlayerCapacity = settings.mIsNetworked ? settings.mMaximumPlayerCount : settings.mLocalPlayerCount;
+    setup.mMachineSlots = settings.mIsNetworked ? settings.mMaximumPlayerCount : 1;
     return StartNetworkGame(setup) && SetPositionBitWidths(kPlayPositionWidths);
 }
 

@@ -95,8 +95,8 @@ struct HostSettings
 
     GameMode mMode = GameMode::Solo;
     NameHash mLevel = 0;         // as GetLevelPath takes it
-    i32 mMaximumPlayerCount = 1; // of a networked game
-    i32 mMatchTimeLimit = 0;     // minutes, 0 for none
+    u32 mMaximumPlayerCount = 1; // of a networked game
+    u32 mMatchTimeLimit = 0;     // minutes, 0 for none
     GameRuleOptions mOptions;
     DominationRules mDomination;
     char16_t mLobbyName[kTextSize] = u"";

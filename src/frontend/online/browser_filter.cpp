@@ -104,7 +104,7 @@ static bool IsModeShown(GameMode mode)
     return false;
 }
 
-static bool HasWantedRules(const PlayerSlot &game)
+static bool HasWantedRules(const ServerListEntry &game)
 {
     constexpr u32 kAny = 0, kWith = 1;
     for (u32 i = 0; i < std::size(kRules); ++i)
@@ -120,11 +120,13 @@ static bool HasWantedRules(const PlayerSlot &game)
     return true;
 }
 
-bool PassesBrowserFilter(const PlayerSlot &game)
+bool PassesBrowserFilter(const ServerListEntry &game)
 {
-    if (!IsAdversarialMenuActive())
+    const GameMode mode = static_cast<GameMode>(std::min(game.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
+    const bool isMatch = IsAdversarialMode(mode);
+    if (!isMatch || !IsAdversarialMenuActive())
     {
-        return true;
+        return isMatch == IsAdversarialMenuActive();
     }
     const bool(&switches)[LobbyFilterSettings::kSwitchCount] = GetFilter().mSwitches;
     const bool isDedicated = game.HasSwitch(LobbySettingsBlock::IsDedicated);
@@ -135,7 +137,7 @@ bool PassesBrowserFilter(const PlayerSlot &game)
         return false;
     }
     return !switches[UseGameFilters] ||
-           (IsModeShown(static_cast<GameMode>(std::min(game.mSettings.mGameMode, 255u))) && HasWantedRules(game));
+           (IsModeShown(mode) && HasWantedRules(game));
 }
 
 void KeepOneKindOfServer()

@@ -6,10 +6,10 @@
 
 namespace Kovra
 {
-struct PlayerSlot;
+struct ServerListEntry;
 
-/// Everything counts in the menus of friends, who filter nothing.
-bool PassesBrowserFilter(const PlayerSlot &game);
+/// In the menus of friends all their games, in the others what the player wants to see.
+bool PassesBrowserFilter(const ServerListEntry &game);
 
 /// One of servers and players' games is always shown: the one that was switched off last comes back.
 void KeepOneKindOfServer();

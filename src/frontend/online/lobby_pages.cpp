@@ -11,6 +11,7 @@
 #include "frontend/online/network_menus.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
+#include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"

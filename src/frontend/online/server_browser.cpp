@@ -54,20 +54,20 @@ static bool IsSearching()
 }
 
 /// Null in a lobby, and behind the last.
-static const PlayerSlot *FindGame(i32 row)
+static const ServerListEntry *FindGame(i32 row)
 {
     return row >= 0 && GetLobby().GetState() == LobbyState::Idle
-               ? GetLobby().GetSearchResults().GetPlayerSlot(static_cast<u32>(row))
+               ? GetLobby().GetSearchResults().GetServerListEntry(static_cast<u32>(row))
                : nullptr;
 }
 
-static GameMode GetMode(const PlayerSlot &game)
+static GameMode GetMode(const ServerListEntry &game)
 {
     return static_cast<GameMode>(std::min(game.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
 }
 
 /// Null for one that this machine doesn't have.
-static const char16_t *GetMapName(const PlayerSlot &game)
+static const char16_t *GetMapName(const ServerListEntry &game)
 {
     const LevelEntry *entry = FindMap(game.mSettings.mLevel);
     return entry ? GetLevelDisplayName(*entry) : nullptr;
@@ -75,7 +75,7 @@ static const char16_t *GetMapName(const PlayerSlot &game)
 
 // Sorting
 
-static i32 CompareMaps(const PlayerSlot &first, const PlayerSlot &second)
+static i32 CompareMaps(const ServerListEntry &first, const ServerListEntry &second)
 {
     const char16_t *firstName = GetMapName(first);
     const char16_t *secondName = GetMapName(second);
@@ -84,7 +84,7 @@ static i32 CompareMaps(const PlayerSlot &first, const PlayerSlot &second)
                                    : (firstName ? 0 : 1) - (secondName ? 0 : 1);
 }
 
-static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
+static i32 CompareGames(const ServerListEntry &first, const ServerListEntry &second)
 {
     constexpr auto kInProgress = LobbySettingsBlock::IsInProgress;
     switch (sBrowser.mColumn)
@@ -108,7 +108,7 @@ static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
 static void SortGames()
 {
     SearchResults &results = GetLobby().GetSearchResults();
-    results.Sort([](const PlayerSlot &first, const PlayerSlot &second)
+    results.Sort([](const ServerListEntry &first, const ServerListEntry &second)
                  { return sBrowser.mIsAscending ? CompareGames(first, second) < 0 : CompareGames(second, first) < 0; });
     sBrowser.mResultCount = results.GetCount();
 }
@@ -154,13 +154,7 @@ static void Refresh()
     std::ranges::fill(sBrowser.mPingTimes, 0u);
     sBrowser.mSelected = 0;
     GetLobby().SetSearchFilter(PassesBrowserFilter);
-    using Filter = LobbyFilter;
-    const i32 firstMatch = static_cast<i32>(GameMode::TeamDeathmatch);
-    const bool isAgainst = IsAdversarialMenuActive();
-    const Filter filter = {Filter::Attribute::GameMode,
-                           isAgainst ? Filter::Comparison::AtLeast : Filter::Comparison::AtMost,
-                           isAgainst ? firstMatch : firstMatch - 1};
-    GetLobby().BeginListRefresh({&filter, 1});
+    GetLobby().BeginListRefresh();
 }
 
 static void OpenBrowser()
@@ -193,7 +187,7 @@ static void CloseBrowser()
 
 static void JoinSelected()
 {
-    if (const PlayerSlot *game = FindGame(sBrowser.mSelected))
+    if (const ServerListEntry *game = FindGame(sBrowser.mSelected))
     {
         JoinGame(static_cast<u32>(sBrowser.mSelected), game->mNeedsPassword);
     }
@@ -201,7 +195,7 @@ static void JoinSelected()
 
 static bool JoinRow(i32 row, bool noArgument, bool showHelp)
 {
-    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const ServerListEntry *game = noArgument || showHelp ? nullptr : FindGame(row);
     if (game)
     {
         JoinGame(static_cast<u32>(row), game->mNeedsPassword);
@@ -211,20 +205,20 @@ static bool JoinRow(i32 row, bool noArgument, bool showHelp)
 
 // What a row shows
 
-using Game = const PlayerSlot &;
+using Game = const ServerListEntry &;
 
 /// outText: "" or "0" where there is no game.
 template <auto kPrint>
 static bool ForRow(i32 row, bool noArgument, bool showHelp)
 {
-    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const ServerListEntry *game = noArgument || showHelp ? nullptr : FindGame(row);
     return game && kPrint(*game);
 }
 
 template <auto kPrint>
 static bool ForSelected(bool showHelp)
 {
-    const PlayerSlot *game = showHelp ? nullptr : FindGame(sBrowser.mSelected);
+    const ServerListEntry *game = showHelp ? nullptr : FindGame(sBrowser.mSelected);
     return game ? kPrint(*game) : showHelp;
 }
 
@@ -305,7 +299,7 @@ static bool IsBarLit(Game game, u32 row, u32 bar)
 template <u32 kBar>
 static bool PrintPingBar(i32 row, bool noArgument, bool showHelp)
 {
-    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const ServerListEntry *game = noArgument || showHelp ? nullptr : FindGame(row);
     return game && PrintAnswer(IsBarLit(*game, static_cast<u32>(row), kBar));
 }
 
@@ -315,7 +309,7 @@ static bool PrintPingRange(i32 row, bool noArgument, bool showHelp)
     {
         return ConsolePrint(u"Output the ping range from 0 to 1.");
     }
-    const PlayerSlot *game = FindGame(row);
+    const ServerListEntry *game = FindGame(row);
     u32 bars = game ? kPingBars : 0;
     while (bars > 0 && !IsBarLit(*game, static_cast<u32>(row), bars - 1))
     {
@@ -330,7 +324,7 @@ static bool PrintPing(i32 row, bool noArgument, bool showHelp)
     {
         return ConsolePrint(u"Output the numeric value of the servers ping.");
     }
-    const PlayerSlot *game = FindGame(row);
+    const ServerListEntry *game = FindGame(row);
     return game && (game->mPing < 0 ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
 }
 

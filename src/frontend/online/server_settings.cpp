@@ -184,10 +184,10 @@ static void TakeMode()
 {
     HostSettings &edited = sPage.mEdited;
     const GameMode mode = static_cast<GameMode>(sPage.mMode.mIndex + static_cast<i32>(GetFirstMode()));
-    const i32 fewest = 2, most = IsAdversarialMode(mode) ? 12 : 4;
+    const u32 fewest = 2, most = IsAdversarialMode(mode) ? 12 : 4;
     if (Var *players = FindConsoleVariable(u"Frontend.ServerSettings.MaxPlayers"))
     {
-        players->mMaximum.mInt = most;
+        players->mMaximum.mInt = static_cast<i32>(most);
     }
     SetScoreStep(mode);
     edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
@@ -420,25 +420,26 @@ static bool PrintIsNoCrossAllowed(bool showHelp)
 }
 
 /// zero: the text that stands for no amount.
-template <i32 &(*kGet)()>
+template <auto kGet>
 static bool PrintAmount(const char16_t *format, const char *zero, bool showHelp)
 {
-    return showHelp || (kGet() == 0 && zero ? PrintMenuText(zero) : ConsolePrint(format, kGet()));
+    const i32 amount = static_cast<i32>(kGet());
+    return showHelp || (amount == 0 && zero ? PrintMenuText(zero) : ConsolePrint(format, amount));
 }
 
-static i32 &GetPlayers()
+static u32 GetPlayers()
 {
     return sPage.mEdited.mMaximumPlayerCount;
 }
-static i32 &GetTimeLimit()
+static u32 GetTimeLimit()
 {
     return sPage.mEdited.mMatchTimeLimit;
 }
-static i32 &GetScoreLimit()
+static i32 GetScoreLimit()
 {
     return sPage.mEdited.mOptions.mScoreLimit;
 }
-static i32 &GetRespawnTime()
+static i32 GetRespawnTime()
 {
     return sPage.mEdited.mOptions.mRespawnTime;
 }

@@ -59,10 +59,11 @@ constexpr RuleName kRules[] = {
     {u"FixedFlags", &Rules::mHasFixedFlags},
 };
 
+/// Its range keeps it from being negative.
 template <auto kField>
 i32 &GetField(HostSettings &settings)
 {
-    return settings.*kField;
+    return reinterpret_cast<i32 &>(settings.*kField);
 }
 template <auto kField>
 i32 &GetRule(HostSettings &settings)
