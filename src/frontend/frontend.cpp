@@ -10,6 +10,7 @@
 #include "frontend/online/leaderboards_page.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/lobby_pages.h"
+#include "frontend/online/map_rotation.h"
 #include "frontend/online/mode_questions.h"
 #include "frontend/online/network_menus.h"
 #include "frontend/online/rule_lists.h"
@@ -206,6 +207,7 @@ void StartFrontEnd()
     RegisterServerSettings();
     RegisterRuleLists();
     RegisterServerBrowser();
+    RegisterMapRotationCommands();
     RegisterLobbyPages();
     RegisterLobbyBoxes();
     RegisterKeyOptionCommands();

@@ -110,7 +110,7 @@ static void AddRuleList(PageBuilder &page, u32 capacity, const char *group, cons
                              .mChoose = next},
                             {{.mCommand = group, .mWidth = 190, .mColour = Look::kBright},
                              {.mCommand = name, .mWidth = 480},
-                             {.mCommand = value, .mColour = Look::kBright, .mTextFlags = kTextRight}});
+                             {.mCommand = value, .mTextFlags = kTextRight, .mColour = Look::kBright}});
     list.mListFlags |= ListBox::RefreshesAlways;
     BindInput(list, kInputRight, next);
     BindInput(list, kInputLeft, previous);

@@ -320,6 +320,17 @@ static bool IsSettingsPageOpen()
     return std::ranges::any_of(kSettingsPages, [](const char *page) { return IsMenuPageListedOpen(HashName(page)); });
 }
 
+void ChangeHostedGame(const HostSettings &settings)
+{
+    TakeSettings(settings);
+    ApplyLobbyGameSettings(settings, false);
+    if (GetLobby().IsLobbyActive())
+    {
+        GetLobby().GetMembers()->SetLobbyTeamCount(GetTeamCountForGameType(settings.mMode));
+        GetLobby().SendLobbySettings();
+    }
+}
+
 void CommitEditedSettings()
 {
     if (!GetLobby().IsLobbyActive())
@@ -328,9 +339,7 @@ void CommitEditedSettings()
     }
     else if (!IsSettingsPageOpen() && sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
     {
-        TakeSettings(sPage.mEdited);
-        GetLobby().GetMembers()->SetLobbyTeamCount(GetTeamCountForGameType(sPage.mEdited.mMode));
-        GetLobby().SendLobbySettings();
+        ChangeHostedGame(sPage.mEdited);
     }
 }
 

@@ -33,6 +33,8 @@ void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced);
 void EndEditingSettings();
 /// Opens a lobby with these. Its game will be on the level that they name.
 void HostLobby(const HostSettings &settings);
+/// Host: his game, and that of his lobby, become this one.
+void ChangeHostedGame(const HostSettings &settings);
 /// Each frame in a lobby. Host: what he has changed on the pages goes to all. The others: the pages follow him.
 void CommitEditedSettings();
 
