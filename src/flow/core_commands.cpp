@@ -15,6 +15,7 @@
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
+#include "net/game/lobby_game.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
 
@@ -40,7 +41,7 @@ static bool QuitToFrontEnd(bool showHelp)
 {
     if (!showHelp)
     {
-        ReturnToFrontEnd();
+        QuitNetworkGame();
     }
     return true;
 }
@@ -49,7 +50,7 @@ static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
+        ShowConfirmBox(Names::kLeaveQuestion, QuitNetworkGame);
     }
     return true;
 }

@@ -56,6 +56,7 @@
 #include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "net/game/joining_players.h"
+#include "net/game/lobby_game.h"
 #include "net/game/network_game.h"
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
@@ -231,7 +232,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
     {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
     {ApplicationState::InLevel, Moment::Leave, {"last state", LeaveLevelStates}},
-    {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"back to the lobby", LeaveLobbyGame}},
     {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},
     {ApplicationState::InLevel, Moment::Leave, {"pending restart from a checkpoint", StopContinuing}},
     {ApplicationState::InLevel, Moment::Leave, {"level", TearDownLevel}},

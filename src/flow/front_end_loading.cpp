@@ -109,7 +109,10 @@ bool UpdateFrontEndWorld()
 
 void LeaveFrontEndWorld()
 {
-    ResetMessageRouting();
+    if (!IsNetworkGame()) // a lobby's game begins while the menus are shown
+    {
+        ResetMessageRouting();
+    }
     PrepareLevelLoad();
     UnloadLoadSet("Frontend");
     ResetFrontEndWorld();

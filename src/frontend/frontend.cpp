@@ -31,10 +31,12 @@
 #include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
+#include "net/game/lobby_game.h"
 #include "online/profile/cloud_file.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "play/program_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -161,6 +163,10 @@ void UpdateFrontEnd(bool (*updateWorld)())
         FollowModeNumber();
         FollowLobby();
         updateWorld();
+        if (UpdateLobbyController())
+        {
+            RequestApplicationState(ApplicationState::InLevel);
+        }
         break;
     }
 }

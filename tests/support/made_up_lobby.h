@@ -11,6 +11,8 @@
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
+#include <bit>
+
 namespace Kovra
 {
 struct MadeUpLobbyOptions
@@ -33,7 +35,7 @@ public:
     {
         constexpr u64 kFirstUser = 0x0110000100000001;
         Lobby &lobby = GetLobby();
-        lobby.LeaveLobby(DisconnectReason::None);
+        lobby.ShutdownLobby();
         LobbyBlock block;
         block.mCapacity = u8(options.mCapacity);
         block.mTeamCount = u8(GetTeamCountForGameType(options.mMode));
@@ -52,7 +54,7 @@ public:
         }
         lobby.mState = LobbyState::PreGame;
     }
-    ~MadeUpLobby() { GetLobby().LeaveLobby(DisconnectReason::None); }
+    ~MadeUpLobby() { GetLobby().ShutdownLobby(); }
     MadeUpLobby(const MadeUpLobby &) = delete;
     MadeUpLobby &operator=(const MadeUpLobby &) = delete;
 
@@ -66,23 +68,25 @@ inline void FindMadeUpGames(u32 count)
     results.Clear();
     for (u32 i = 0; i < count; ++i)
     {
-        ServerListEntry entry;
-        entry.mLobby = i + 1;
+        PlayerSlot slot;
+        slot.mLobby = i + 1;
         char name[41];
         FormatString(name, sizeof name, "%s's game %u", kMadeUpNames[i % kLobbyCapacity], i);
-        WidenText(entry.mName, name, 41);
-        entry.mCapacity = 2 + i % 11;
-        entry.mPlayerCount = 1 + i % entry.mCapacity;
-        entry.mPing = i16(i % 7 == 0 ? -1 : i * 7 % 500);
-        entry.mNeedsPassword = i % 5 == 0;
-        entry.mSettings.mGameMode = i % 14;
-        entry.mSettings.mPlayerLimit = entry.mCapacity;
-        entry.mSettings.mSwitches = i % 2 == 0 ? LobbySettingsBlock::Tagging : LobbySettingsBlock::BulletCam;
+        WidenText(slot.mName, name, 40);
+        slot.mPing = u16(i % 7 == 0 ? 0xFFFF : i * 7 % 500);
+        slot.mAdvert.mCapacity = 2 + i % 11;
+        slot.mAdvert.mMembers = 1 + i % slot.mAdvert.mCapacity;
+        slot.mAdvert.mHasPassword = i % 5 == 0;
+        LobbySettingsBlock settings;
+        settings.mGameMode = i % 14;
+        settings.mPlayerLimit = slot.mAdvert.mCapacity;
+        settings.mSwitches = i % 2 == 0 ? LobbySettingsBlock::Tagging : LobbySettingsBlock::BulletCam;
         if (i % 3 == 0)
         {
-            entry.mSettings.mSwitches |= LobbySettingsBlock::IsInProgress;
+            settings.mSwitches |= LobbySettingsBlock::IsInProgress;
         }
-        results.Add(entry);
+        slot.mAdvert.mAttributes = std::bit_cast<LobbyAttributes>(settings);
+        results.Add(slot);
     }
 }
 }

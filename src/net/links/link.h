@@ -3,7 +3,8 @@
 // Links carry the messages of a lobby between its host and the members, beside the packets of the game. The host has a
 // DatagramLink, which serves many peers, each member a StreamLink. What is sent arrives once and in order.
 //
-// Update and Poll belong into each frame. Only they call the owner's functions. Main thread.
+// Update and Poll belong into each frame. Only they call the owner's functions, which mustn't destroy the link. Main
+// thread.
 
 #include "core/types.h"
 #include "net/packets/address.h"
@@ -48,7 +49,7 @@ public:
     virtual ~DatagramLink() = default;
 
     virtual bool Open(u16 port) = 0;
-    /// All peers are told.
+    /// All peers are told, the owner isn't.
     virtual void CloseAll() = 0;
     virtual void ClosePeer(u32 peer, LinkCode code) = 0;
     virtual void Update() = 0;
@@ -89,7 +90,7 @@ public:
 
     /// `data` is shown to the host's CheckJoin. One's own user is fine: a host is a member too.
     virtual bool Connect(const NetAddress &address, u16 port, Span<const u8> data) = 0;
-    /// At once without telling the host, or after he has heard why.
+    /// The host hears why. Its owner is told when he has, or not at all when it's closed at once.
     virtual void Close(bool atOnce, LinkCode code) = 0;
     virtual void Poll() = 0;
     virtual bool Send(u16 type, Span<const u8> data) = 0;

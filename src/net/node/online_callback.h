@@ -55,11 +55,14 @@ private:
     template <class Event>
     static Event EventOf(void (*)(const Event &));
 
+    void Enter(OnlineNode &node);
+    void Forget();
+
     const OnlineEvent mId;
     void *const mOwner;
     const Handler mHandler;
-    OnlineNode *mRegistered = nullptr;
-    OnlineNode *mWaiting = nullptr;
+    OnlineNode *mNode = nullptr;
+    bool mIsRegistered = false;
     CallId mCall = 0;
 };
 }

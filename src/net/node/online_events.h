@@ -12,9 +12,6 @@ using CallId = u64;
 
 enum class OnlineEvent : i32
 {
-    TicketChecked = 143,
-    OverlayShown = 331,
-    JoinWanted = 333,
     Invited = 503,
     LobbyEntered = 504,
     LobbyDataChanged = 505,
@@ -23,28 +20,6 @@ enum class OnlineEvent : i32
     LobbyCreated = 513,
     SessionWanted = 1202,
     SessionLost = 1203,
-};
-
-/// Somebody's ticket was good, or wasn't.
-struct TicketCheckedEvent
-{
-    static constexpr OnlineEvent kId = OnlineEvent::TicketChecked;
-    u64 mUser;
-    u32 mResponse; // 0: good
-};
-
-struct OverlayShownEvent
-{
-    static constexpr OnlineEvent kId = OnlineEvent::OverlayShown;
-    bool mIsShown;
-};
-
-/// The player wants to join that lobby: he has accepted an invitation, or joins a friend.
-struct JoinWantedEvent
-{
-    static constexpr OnlineEvent kId = OnlineEvent::JoinWanted;
-    u64 mLobby;
-    u64 mFriend;
 };
 
 struct InvitedEvent

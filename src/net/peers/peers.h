@@ -10,7 +10,6 @@
 //
 // Main thread.
 
-#include "core/containers/dynamic_array.h"
 #include "net/node/online_node.h"
 
 namespace Kovra
@@ -19,7 +18,6 @@ enum class PeerMessage : u16
 {
     Voice = 0,
     Chat = 1,
-    KeepAlive = 2,
     GamePacket = 3,
     ToHostLink = 4,
     ToClientLink = 10,
@@ -30,29 +28,19 @@ inline constexpr u32 kLargestPeerData = kLargestOnlinePacket - kPeerHeaderSize;
 
 struct P2PPeer
 {
-    enum class State : u8
-    {
-        New,
-        Active,
-        SendFailed, // tried again with the next message
-        Gone,
-    };
-
     u64 mUser = 0;
-    State mState = State::New;
-    bool mHearsUs = false; // gets this player's voice
     u32 mReferences = 0;
     u32 mLobbyReferences = 0; // those of them that are for a lobby
-    u32 mKeepAlive = 0;       // when, milliseconds
+    bool mHearsUs = false;    // gets this player's voice
 };
 
-/// Takes one type of message.
+/// Takes all messages of one type. Remove it before it goes.
 class PeerListener
 {
 public:
     virtual void OnPeerMessage(u64 sender, u16 value, Span<const u8> data) = 0;
     /// He has left the lobby, or his program has ended.
-    virtual void OnPeerLost(u64 user) = 0;
+    virtual void OnPeerLost(u64 /*user*/) {}
 
 protected:
     ~PeerListener() = default;
@@ -62,22 +50,21 @@ class Peers
 {
 public:
     explicit Peers(OnlineNode &node);
-    ~Peers();
     Peers(const Peers &) = delete;
     Peers &operator=(const Peers &) = delete;
 
     OnlineNode &GetNode() { return mNode; }
 
-    /// Adding is counted: a peer stays until he was removed as often.
+    /// Only peers are heard and sent anything. Adding is counted: one stays until he was removed as often. A host is a
+    /// peer of himself.
     void AddP2PPeer(u64 user, bool isForLobby);
     void RemoveP2PPeer(u64 user, bool isForLobby);
+    /// Holds until the next one comes or goes.
     P2PPeer *FindP2PPeer(u64 user);
-    /// Everybody hears who wants to be accepted; a lobby's members are.
-    void SetLobby(u64 lobby) { mLobby = lobby; }
+    Span<P2PPeer> GetPeers() { return {mPeers.GetData(), mPeers.GetCount()}; }
 
     bool SendP2PMessage(u64 user, PeerMessage type, u16 value, Span<const u8> data, bool isReliable);
 
-    /// They are asked from the newest on, links by their ports. Remove it before it goes.
     void AddListener(PeerMessage type, PeerListener &listener);
     void RemoveListener(PeerListener &listener);
 
@@ -96,7 +83,6 @@ private:
     void TellLost(u64 user);
 
     OnlineNode &mNode;
-    u64 mLobby = 0;
     DynamicArray<P2PPeer> mPeers;
     DynamicArray<Listener> mListeners;
     SteamCallbackObject mSessionWanted = SteamCallbackObject::To<&Peers::OnSessionWanted>(this);

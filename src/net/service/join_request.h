@@ -27,4 +27,9 @@ bool RequestLobbyJoinText(const char *lobby);
 /// "10.0.0.7:3658". False when it is no address.
 bool RequestDirectJoin(const char *address);
 void SetJoinPassword(const char *password);
+
+/// "+connect_lobby", "+host", "+connect" and "+password" of the command line. Before that is read.
+void TakeLaunchArguments();
+/// "connect"
+void RegisterJoinCommand();
 }

@@ -24,7 +24,7 @@ public:
     LobbyRecord(const LobbyRecord &) = delete;
     LobbyRecord &operator=(const LobbyRecord &) = delete;
 
-    void Create(bool isForFriends, u32 limit);
+    void Create(bool isPublic, u32 limit);
     void Join(u64 lobby);
 
     State GetState() const { return mState; }
@@ -42,10 +42,12 @@ private:
     void OnEntered(const LobbyEnteredEvent &event);
     void OnMemberChanged(const LobbyMemberChangedEvent &event);
     void Enter(u64 lobby);
+    void AddMember(u64 user);
 
     Peers &mPeers;
     State mState = State::New;
     u64 mLobby = 0;
+    DynamicArray<u64> mMembers; // who are peers because of it
     LobbyEntry mResponse = LobbyEntry::Entered;
     SteamCallbackObject mCreated = SteamCallbackObject::To<&LobbyRecord::OnCreated>(this);
     SteamCallbackObject mEntered = SteamCallbackObject::To<&LobbyRecord::OnEntered>(this);

@@ -94,6 +94,15 @@ public:
     void Invite(u64 user);
 
 private:
+    void Publish();
+    void OnFound(const LobbiesFoundEvent &event);
+
     Peers &mPeers;
+    LobbyRecord *mRecord = nullptr;
+    LobbyAdvert mAdvert;
+    bool mOwnsLobby = false; // as of the last frame
+    bool mIsSearching = false;
+    DynamicArray<PlayerSlot> mResults;
+    SteamCallbackObject mFound = SteamCallbackObject::To<&OnlineService::OnFound>(this);
 };
 }

@@ -1,7 +1,6 @@
 #include "online/lobby/member_list.h"
 
 #include "core/maths/random.h"
-#include "core/time/frame_timer.h"
 
 #include <algorithm>
 
@@ -123,15 +122,20 @@ u32 LobbyMemberList::CountSlots(LobbySlot slot) const
     return count;
 }
 
+u32 LobbyMemberList::GetFreePublicSlots() const
+{
+    const u32 taken = mBlock.mPrivateSlots + CountSlots(LobbySlot::Public);
+    return taken < mBlock.mCapacity ? mBlock.mCapacity - taken : 0;
+}
+
 void LobbyMemberList::AssignSlot(LobbyMember &member) const
 {
     member.mSlot = LobbySlot::None; // it takes none from itself
-    const bool hasPublic = CountSlots(LobbySlot::Public) < u32(mBlock.mCapacity - mBlock.mPrivateSlots);
     if (!member.mWantsPublicSlot)
     {
         member.mSlot = CountSlots(LobbySlot::Private) < mBlock.mPrivateSlots ? LobbySlot::Private : LobbySlot::Public;
     }
-    else if (hasPublic)
+    else if (GetFreePublicSlots() != 0)
     {
         member.mSlot = LobbySlot::Public;
     }
@@ -145,7 +149,6 @@ void LobbyMemberList::CopyMemberRecord(LobbyMember &member, const LobbyMemberRec
     member.mName[sizeof(member.mName) / sizeof(char16_t) - 1] = 0;
     member.mTeam = oldTeam;
     SetMemberTeam(member, team);
-    member.mJoinTime = gFrameTimer.mMilliseconds;
     member.mIsLocal = record.mUser == mLocalUser;
     if (mIsHosting)
     {
@@ -176,6 +179,7 @@ LobbyMember *LobbyMemberList::AddLobbyMember(const LobbyMemberRecord &record)
         --mCount;
         return nullptr;
     }
+    mAreAttributesChanged = true;
     if (mObserver)
     {
         mObserver->OnMemberAdded(member);
@@ -198,10 +202,7 @@ void LobbyMemberList::RemoveLobbyMember(LobbyMember &member)
     LeaveTeam(member);
     std::rotate(place, place + 1, end);
     --mCount;
-    if (mIsHosting)
-    {
-        mAreAttributesChanged = true;
-    }
+    mAreAttributesChanged = true;
 }
 
 void LobbyMemberList::SetMemberLinkId(LobbyMember &member, u32 linkId)

@@ -14,6 +14,8 @@ namespace Kovra
 inline constexpr u32 kLobbyCapacity = 12;
 inline constexpr u32 kMostLobbyTeams = 4;
 inline constexpr u8 kNoLobbyTeam = 4;
+/// The host needs no line to himself.
+inline constexpr u32 kHostLinkId = ~0u;
 
 /// What a member chooses himself. Its layout can't change.
 struct LobbyMemberData
@@ -79,8 +81,7 @@ struct LobbyMember : LobbyMemberRecord
     bool mIsNew = false;     // host: he has to hear everything
     bool mIsMuted = false;   // by this machine's player
     i16 mPing = -1;          // milliseconds, -1: not measured yet
-    f32 mLoadGrace = 0;      // seconds
-    u32 mJoinTime = 0;       // milliseconds
+    u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
 };
 
 enum class LobbyPhase : u8
@@ -130,6 +131,7 @@ class LobbyMemberList
 public:
     /// localUser: of this machine. isHosting: it says what is true.
     LobbyMemberList(const LobbyBlock &block, u64 localUser, bool isHosting, LobbyMemberObserver *observer);
+    ~LobbyMemberList() = default;
     LobbyMemberList(const LobbyMemberList &) = delete;
     LobbyMemberList &operator=(const LobbyMemberList &) = delete;
 
@@ -150,6 +152,8 @@ public:
     Span<LobbyMember *const> GetTeam(u32 team) const;
 
     u32 GetFreePlaces() const;
+    /// Those that aren't kept for who is invited.
+    u32 GetFreePublicSlots() const;
     bool AreAllMembersReady() const;
     /// 0 to 3, as long as nobody else has it.
     u8 PickFreeCharacter() const;

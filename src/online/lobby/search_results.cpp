@@ -1,30 +1,34 @@
 #include "online/lobby/search_results.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace Kovra
 {
-bool SearchResults::Add(const ServerListEntry &entry)
+LobbySettingsBlock GetGameSettings(const PlayerSlot &slot)
 {
-    if (mCount == kMostSearchResults)
+    return std::bit_cast<LobbySettingsBlock>(slot.mAdvert.mAttributes);
+}
+
+bool SearchResults::Add(const PlayerSlot &slot)
+{
+    const u32 index = GetCount();
+    if (index == kMost || !mSlots.GrowAndAppend(slot))
     {
         return false;
     }
-    mEntries[mCount] = entry;
-    mOrder[mCount] = u16(mCount);
-    ++mCount;
+    mOrder[index] = u16(index);
     return true;
 }
 
-void SearchResults::Sort(bool (*isBefore)(const ServerListEntry &first, const ServerListEntry &second))
+void SearchResults::Sort(bool (*isBefore)(const PlayerSlot &first, const PlayerSlot &second))
 {
-    std::sort(mOrder, mOrder + mCount);
+    u16 *const end = mOrder + GetCount();
+    std::sort(mOrder, end);
     if (isBefore)
     {
-        std::stable_sort(mOrder,
-                         mOrder + mCount,
-                         [this, isBefore](u16 first, u16 second)
-                         { return isBefore(mEntries[first], mEntries[second]); });
+        std::stable_sort(
+            mOrder, end, [this, isBefore](u16 first, u16 second) { return isBefore(mSlots[first], mSlots[second]); });
     }
 }
 }
