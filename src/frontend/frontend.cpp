@@ -108,12 +108,18 @@ static void TellOfDamagedFiles()
 
 static void EnterFeMainMenu()
 {
-    gGameSettings.mIsCampaign = true;
+    const NameHash menu = HashName(GetMenuToReturnTo());
+    gGameSettings.mIsCampaign = menu == kMainMenuPage;
+    ForgetLobbyPage();
     CloseAllMessageBoxes();
     // In this order the pages that both share stay open, and the menu appears once the title has gone.
-    if (OpenMenuPage(kMainMenuPage) && IsMenuPageOpen(kTitlePage))
+    if (OpenMenuPage(menu) && IsMenuPageOpen(kTitlePage))
     {
-        SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
+        SetBackLink(*FindMenuPage(menu), *FindMenuPage(kTitlePage), true);
+    }
+    if (menu != kMainMenuPage)
+    {
+        SetPageBackTarget(menu, kMainMenuPage);
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();

@@ -104,14 +104,14 @@ static bool IsModeShown(GameMode mode)
     return false;
 }
 
-static bool HasWantedRules(const ServerListEntry &game)
+static bool HasWantedRules(const LobbySettingsBlock &settings)
 {
     constexpr u32 kAny = 0, kWith = 1;
     for (u32 i = 0; i < std::size(kRules); ++i)
     {
         const bool isWind = kRules[i].mName == kWind;
         const u32 wanted = kRules[i].mSwitch != 0 || isWind ? GetFilter().mRules[i] : kAny;
-        const bool isOn = isWind ? game.mSettings.mWindStrength != 0 : (game.mSettings.mSwitches & kRules[i].mSwitch);
+        const bool isOn = isWind ? settings.mWindStrength != 0 : (settings.mSwitches & kRules[i].mSwitch);
         if (wanted != kAny && isOn != (wanted == kWith))
         {
             return false;
@@ -120,24 +120,25 @@ static bool HasWantedRules(const ServerListEntry &game)
     return true;
 }
 
-bool PassesBrowserFilter(const ServerListEntry &game)
+bool PassesBrowserFilter(const PlayerSlot &game)
 {
-    const GameMode mode = static_cast<GameMode>(std::min(game.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
+    const LobbySettingsBlock settings = GetGameSettings(game);
+    const GameMode mode = static_cast<GameMode>(std::min(settings.mGameMode, static_cast<u32>(GameMode::Unknown)));
     const bool isMatch = IsAdversarialMode(mode);
     if (!isMatch || !IsAdversarialMenuActive())
     {
         return isMatch == IsAdversarialMenuActive();
     }
     const bool(&switches)[LobbyFilterSettings::kSwitchCount] = GetFilter().mSwitches;
-    const bool isDedicated = game.HasSwitch(LobbySettingsBlock::IsDedicated);
-    if (!switches[isDedicated ? ShowDedicated : ShowPlayerHosted] || (game.mPlayerCount == 0 && !switches[ShowEmpty]) ||
-        (game.mPlayerCount == game.mCapacity && !switches[ShowFull]) ||
-        (game.mNeedsPassword && !switches[ShowPassworded]))
+    const bool isDedicated = (settings.mSwitches & LobbySettingsBlock::IsDedicated) != 0;
+    if (!switches[isDedicated ? ShowDedicated : ShowPlayerHosted] || (game.mAdvert.mMembers == 0 && !switches[ShowEmpty]) ||
+        (game.mAdvert.mMembers == game.mAdvert.mCapacity && !switches[ShowFull]) ||
+        (game.mAdvert.mHasPassword && !switches[ShowPassworded]))
     {
         return false;
     }
     return !switches[UseGameFilters] ||
-           (IsModeShown(mode) && HasWantedRules(game));
+           (IsModeShown(mode) && HasWantedRules(settings));
 }
 
 void KeepOneKindOfServer()

@@ -6,10 +6,10 @@
 
 namespace Kovra
 {
-struct ServerListEntry;
+struct PlayerSlot;
 
 /// In the menus of friends all their games, in the others what the player wants to see.
-bool PassesBrowserFilter(const ServerListEntry &game);
+bool PassesBrowserFilter(const PlayerSlot &game);
 
 /// One of servers and players' games is always shown: the one that was switched off last comes back.
 void KeepOneKindOfServer();

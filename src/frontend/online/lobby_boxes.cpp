@@ -42,12 +42,7 @@ public:
 
     bool IsWanted() override
     {
-        const LobbyState state = GetLobby().GetState();
-        if (state != LobbyState::Idle)
-        {
-            mToldReason = DisconnectReason::None;
-        }
-        return GetFeSubState() == FeMainMenu && (IsWaiting(state) || HasNews());
+        return GetFeSubState() == FeMainMenu && (IsWaiting(GetLobby().GetState()) || HasNews());
     }
 
     void OnQueued() override { Follow(); }
@@ -69,7 +64,7 @@ public:
 
     Result OnAccept() override
     {
-        mToldReason = GetLobby().GetError();
+        GetLobby().ClearError();
         return Result::Remove;
     }
 
@@ -88,10 +83,9 @@ private:
         return state != LobbyState::Idle && state != LobbyState::PreGame && state != LobbyState::InGame;
     }
 
-    bool HasNews() const
+    static bool HasNews()
     {
-        const DisconnectReason reason = GetLobby().GetError();
-        return GetLobby().GetState() == LobbyState::Idle && !IsLeftByPlayer(reason) && reason != mToldReason;
+        return GetLobby().GetState() == LobbyState::Idle && !IsLeftByPlayer(GetLobby().GetError());
     }
 
     void Follow()
@@ -128,7 +122,6 @@ private:
     }
 
     LobbyState mState = LobbyState::Idle;
-    DisconnectReason mToldReason = DisconnectReason::None; // of the last lobby
     u32 mSince = 0; // milliseconds
 };
 
@@ -170,6 +163,14 @@ void JoinGame(u32 row, bool needsPassword)
     }
     GetLobby().SetLobbyPassword(u"");
     GetLobby().JoinSearchResult(row);
+}
+
+void ShowLobbyFailure(DisconnectReason reason)
+{
+    constexpr i32 kPriority = 3;
+    char key[32];
+    FormatString(key, sizeof key, kDisconnectTextKey, static_cast<u32>(reason));
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(key)), true);
 }
 
 void AskToLeaveLobby()

@@ -9,8 +9,13 @@
 
 namespace Kovra
 {
+enum class DisconnectReason : u32;
+
 /// One of the search's results, by its row. A game with a password asks for it first.
 void JoinGame(u32 row, bool needsPassword);
+
+/// Why there is no lobby.
+void ShowLobbyFailure(DisconnectReason reason);
 
 /// Asks before the lobby is left.
 void AskToLeaveLobby();

@@ -65,7 +65,7 @@ void FollowLobby()
     const Lobby &lobby = GetLobby();
     const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0;
     const bool isOut = lobby.GetState() == LobbyState::Idle;
-    const u32 menu = HashName(IsAdversarialMenuActive() ? Names::kMatchMenuPage : Names::kCoopMenuPage);
+    const u32 menu = HashName(GetMenuToReturnTo());
     if (isInLobby && !sWasInLobby)
     {
         ReplacePage(GetLobbyPageId(), menu);
@@ -75,6 +75,11 @@ void FollowLobby()
         ReplacePage(menu, HashName(Names::kMainMenuPage));
     }
     sWasInLobby = isInLobby || (sWasInLobby && !isOut);
+}
+
+void ForgetLobbyPage()
+{
+    sWasInLobby = false;
 }
 
 /// Another mode may have another number of teams, and so another page.
@@ -382,6 +387,7 @@ static bool IsAnyoneFinishing()
 static void EnterLobby()
 {
     EndEditingSettings();
+    ApplyLobbyGameSettings(gGameSettings, false);
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);

@@ -14,6 +14,8 @@ u32 GetLobbyPageId();
 
 /// Each frame of the menus: who has come into a lobby gets to its page, who is in none any more to the menu before it.
 void FollowLobby();
+/// The menus open anew.
+void ForgetLobbyPage();
 
 void RegisterLobbyPages();
 }

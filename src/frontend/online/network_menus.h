@@ -12,8 +12,8 @@ namespace Kovra
 /// False in the menus of somebody who plays alone.
 bool IsAdversarialMenuActive();
 
-/// The player is back where he can play alone.
-void LeaveNetworkMenus();
+/// The menu to which the player comes back from a game: that from which he has begun it.
+const char *GetMenuToReturnTo();
 
 void RegisterNetworkMenuCommands();
 }

@@ -32,6 +32,8 @@ enum class SortColumn : u32
 };
 constexpr u32 kColumnCount = 6;
 constexpr u32 kPingBars = 5;
+constexpr u32 kListInterval = 150; // milliseconds, at least, between two looks of the list
+constexpr u16 kNoPing = 0xFFFF; // not measured yet
 
 struct Browser
 {
@@ -41,8 +43,9 @@ struct Browser
     bool mIsAscending = true;
     i32 mSelected = 0;   // console variable, a row
     u32 mListedAt = 0;   // milliseconds, when the rows were last filled
+    u32 mSortedAt = 0;   // the same
     u32 mResultCount = 0; // that are sorted
-    u32 mPingTimes[kMostSearchResults] = {}; // milliseconds, when the bars of a row began to fill; 0: not yet
+    u32 mPingTimes[SearchResults::kMost] = {}; // milliseconds, when the bars of a row began to fill; 0: not yet
 };
 Browser sBrowser;
 }
@@ -54,28 +57,33 @@ static bool IsSearching()
 }
 
 /// Null in a lobby, and behind the last.
-static const ServerListEntry *FindGame(i32 row)
+static const PlayerSlot *FindGame(i32 row)
 {
     return row >= 0 && GetLobby().GetState() == LobbyState::Idle
-               ? GetLobby().GetSearchResults().GetServerListEntry(static_cast<u32>(row))
+               ? GetLobby().GetSearchResults().GetPlayerSlot(static_cast<u32>(row))
                : nullptr;
 }
 
-static GameMode GetMode(const ServerListEntry &game)
+static GameMode GetMode(const PlayerSlot &game)
 {
-    return static_cast<GameMode>(std::min(game.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
+    return static_cast<GameMode>(std::min(GetGameSettings(game).mGameMode, static_cast<u32>(GameMode::Unknown)));
+}
+
+static bool IsInProgress(const PlayerSlot &game)
+{
+    return GetGameSettings(game).mSwitches & LobbySettingsBlock::IsInProgress;
 }
 
 /// Null for one that this machine doesn't have.
-static const char16_t *GetMapName(const ServerListEntry &game)
+static const char16_t *GetMapName(const PlayerSlot &game)
 {
-    const LevelEntry *entry = FindMap(game.mSettings.mLevel);
+    const LevelEntry *entry = FindMap(GetGameSettings(game).mLevel);
     return entry ? GetLevelDisplayName(*entry) : nullptr;
 }
 
 // Sorting
 
-static i32 CompareMaps(const ServerListEntry &first, const ServerListEntry &second)
+static i32 CompareMaps(const PlayerSlot &first, const PlayerSlot &second)
 {
     const char16_t *firstName = GetMapName(first);
     const char16_t *secondName = GetMapName(second);
@@ -84,9 +92,8 @@ static i32 CompareMaps(const ServerListEntry &first, const ServerListEntry &seco
                                    : (firstName ? 0 : 1) - (secondName ? 0 : 1);
 }
 
-static i32 CompareGames(const ServerListEntry &first, const ServerListEntry &second)
+static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
 {
-    constexpr auto kInProgress = LobbySettingsBlock::IsInProgress;
     switch (sBrowser.mColumn)
     {
     case SortColumn::Name:
@@ -96,11 +103,11 @@ static i32 CompareGames(const ServerListEntry &first, const ServerListEntry &sec
     case SortColumn::Map:
         return CompareMaps(first, second);
     case SortColumn::Players:
-        return static_cast<i32>(first.mPlayerCount) - static_cast<i32>(second.mPlayerCount);
+        return static_cast<i32>(first.mAdvert.mMembers) - static_cast<i32>(second.mAdvert.mMembers);
     case SortColumn::Progress:
-        return first.HasSwitch(kInProgress) - second.HasSwitch(kInProgress);
+        return IsInProgress(first) - IsInProgress(second);
     case SortColumn::Ping:
-        return first.mPing - second.mPing;
+        return first.mPing - second.mPing; // those that aren't measured come last
     }
     return 0;
 }
@@ -108,9 +115,10 @@ static i32 CompareGames(const ServerListEntry &first, const ServerListEntry &sec
 static void SortGames()
 {
     SearchResults &results = GetLobby().GetSearchResults();
-    results.Sort([](const ServerListEntry &first, const ServerListEntry &second)
+    results.Sort([](const PlayerSlot &first, const PlayerSlot &second)
                  { return sBrowser.mIsAscending ? CompareGames(first, second) < 0 : CompareGames(second, first) < 0; });
     sBrowser.mResultCount = results.GetCount();
+    sBrowser.mSortedAt = gFrameTimer.mMilliseconds;
 }
 
 /// The same column once more turns the order round.
@@ -154,7 +162,12 @@ static void Refresh()
     std::ranges::fill(sBrowser.mPingTimes, 0u);
     sBrowser.mSelected = 0;
     GetLobby().SetSearchFilter(PassesBrowserFilter);
-    GetLobby().BeginListRefresh();
+    constexpr u32 kModeAttribute = 1;
+    constexpr i32 kFirstMatch = static_cast<i32>(GameMode::TeamDeathmatch);
+    const SearchFilter filter =
+        IsAdversarialMenuActive() ? SearchFilter{kModeAttribute, SearchFilter::Comparison::AtLeast, kFirstMatch}
+                                  : SearchFilter{kModeAttribute, SearchFilter::Comparison::AtMost, kFirstMatch - 1};
+    GetLobby().BeginListRefresh({&filter, 1});
 }
 
 static void OpenBrowser()
@@ -173,7 +186,9 @@ static void UpdateBrowser()
         Refresh();
         sBrowser.mHasRefreshed = true;
     }
-    if (IsSearching() || GetLobby().GetSearchResults().GetCount() != sBrowser.mResultCount)
+    // While games come in, and their distances are measured
+    const bool isTime = gFrameTimer.mMilliseconds - sBrowser.mSortedAt > kListInterval;
+    if (GetLobby().GetSearchResults().GetCount() != sBrowser.mResultCount || (IsSearching() && isTime))
     {
         SortGames();
     }
@@ -187,38 +202,38 @@ static void CloseBrowser()
 
 static void JoinSelected()
 {
-    if (const ServerListEntry *game = FindGame(sBrowser.mSelected))
+    if (const PlayerSlot *game = FindGame(sBrowser.mSelected))
     {
-        JoinGame(static_cast<u32>(sBrowser.mSelected), game->mNeedsPassword);
+        JoinGame(static_cast<u32>(sBrowser.mSelected), game->mAdvert.mHasPassword);
     }
 }
 
 static bool JoinRow(i32 row, bool noArgument, bool showHelp)
 {
-    const ServerListEntry *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
     if (game)
     {
-        JoinGame(static_cast<u32>(row), game->mNeedsPassword);
+        JoinGame(static_cast<u32>(row), game->mAdvert.mHasPassword);
     }
     return game != nullptr;
 }
 
 // What a row shows
 
-using Game = const ServerListEntry &;
+using Game = const PlayerSlot &;
 
 /// outText: "" or "0" where there is no game.
 template <auto kPrint>
 static bool ForRow(i32 row, bool noArgument, bool showHelp)
 {
-    const ServerListEntry *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
     return game && kPrint(*game);
 }
 
 template <auto kPrint>
 static bool ForSelected(bool showHelp)
 {
-    const ServerListEntry *game = showHelp ? nullptr : FindGame(sBrowser.mSelected);
+    const PlayerSlot *game = showHelp ? nullptr : FindGame(sBrowser.mSelected);
     return game ? kPrint(*game) : showHelp;
 }
 
@@ -240,28 +255,28 @@ static bool PrintMode(Game game)
 
 static bool PrintPlayers(Game game)
 {
-    return ConsolePrint(u"%d/%d", static_cast<i32>(game.mPlayerCount), static_cast<i32>(game.mCapacity));
+    return ConsolePrint(u"%d/%d", static_cast<i32>(game.mAdvert.mMembers), static_cast<i32>(game.mAdvert.mCapacity));
 }
 
 template <LobbySettingsBlock::Switch kSwitch, bool kWanted = true>
 static bool PrintSwitch(Game game)
 {
-    return PrintAnswer(game.HasSwitch(kSwitch) == kWanted);
+    return PrintAnswer(((GetGameSettings(game).mSwitches & kSwitch) != 0) == kWanted);
 }
 
 static bool PrintHasPassword(Game game)
 {
-    return PrintAnswer(game.mNeedsPassword);
+    return PrintAnswer(game.mAdvert.mHasPassword);
 }
 
 static bool PrintHasTimeLimit(Game game)
 {
-    return PrintAnswer(game.mSettings.mTimeLimit != 0);
+    return PrintAnswer(GetGameSettings(game).mTimeLimit != 0);
 }
 
 static bool PrintTimeLimit(Game game)
 {
-    const i32 limit = game.mSettings.mTimeLimit;
+    const i32 limit = GetGameSettings(game).mTimeLimit;
     return limit == 0 ? ConsolePrintLine(u"") : ConsolePrint(u"%d", limit);
 }
 
@@ -281,25 +296,24 @@ static u32 GetBarsOfPing(i32 ping)
 static bool IsBarLit(Game game, u32 row, u32 bar)
 {
     constexpr u32 kStep = 200; // milliseconds
-    constexpr i32 kNotMeasured = -1;
     const u32 now = gFrameTimer.mMilliseconds;
     u32 &start = sBrowser.mPingTimes[row];
     if (start == 0)
     {
-        if (game.mPing != kNotMeasured && (0 - now / kStep) % kPingBars == 1)
+        if (game.mPing != kNoPing && (0 - now / kStep) % kPingBars == 1)
         {
             start = now;
             return false;
         }
         return (bar - now / kStep) % kPingBars == 1;
     }
-    return game.mPing >= 0 && bar < GetBarsOfPing(game.mPing) && now - start > bar * kStep;
+    return game.mPing != kNoPing && bar < GetBarsOfPing(game.mPing) && now - start > bar * kStep;
 }
 
 template <u32 kBar>
 static bool PrintPingBar(i32 row, bool noArgument, bool showHelp)
 {
-    const ServerListEntry *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
     return game && PrintAnswer(IsBarLit(*game, static_cast<u32>(row), kBar));
 }
 
@@ -309,7 +323,7 @@ static bool PrintPingRange(i32 row, bool noArgument, bool showHelp)
     {
         return ConsolePrint(u"Output the ping range from 0 to 1.");
     }
-    const ServerListEntry *game = FindGame(row);
+    const PlayerSlot *game = FindGame(row);
     u32 bars = game ? kPingBars : 0;
     while (bars > 0 && !IsBarLit(*game, static_cast<u32>(row), bars - 1))
     {
@@ -324,16 +338,15 @@ static bool PrintPing(i32 row, bool noArgument, bool showHelp)
     {
         return ConsolePrint(u"Output the numeric value of the servers ping.");
     }
-    const ServerListEntry *game = FindGame(row);
-    return game && (game->mPing < 0 ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
+    const PlayerSlot *game = FindGame(row);
+    return game && (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
 }
 
 /// The rows needn't be filled in each frame.
 static bool PrintMayUpdate(bool showHelp)
 {
-    constexpr u32 kLeastTime = 150; // milliseconds
     const u32 now = gFrameTimer.mMilliseconds;
-    const bool isTime = !showHelp && now - sBrowser.mListedAt > kLeastTime;
+    const bool isTime = !showHelp && now - sBrowser.mListedAt > kListInterval;
     sBrowser.mListedAt = isTime ? now : sBrowser.mListedAt;
     return showHelp || PrintAnswer(isTime);
 }

@@ -333,11 +333,7 @@ void ChangeHostedGame(const HostSettings &settings)
 
 void CommitEditedSettings()
 {
-    if (!GetLobby().IsLobbyActive())
-    {
-        ApplyLobbyGameSettings(gGameSettings, false);
-    }
-    else if (!IsSettingsPageOpen() && sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
+    if (GetLobby().IsLobbyActive() && !IsSettingsPageOpen() && sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
     {
         ChangeHostedGame(sPage.mEdited);
     }

@@ -35,7 +35,7 @@ void EndEditingSettings();
 void HostLobby(const HostSettings &settings);
 /// Host: his game, and that of his lobby, become this one.
 void ChangeHostedGame(const HostSettings &settings);
-/// Each frame in a lobby. Host: what he has changed on the pages goes to all. The others: the pages follow him.
+/// Each frame on the page of a lobby: what its host has changed on the others goes to all.
 void CommitEditedSettings();
 
 void RegisterServerSettings();
