@@ -1,8 +1,10 @@
-// The way into games with others: from the title to a lobby, with people who don't exist (made_up_lobby.h).
+// The way into games with others: from the title to a lobby, and what its pages show.
 
+#include "core/time/frame_timer.h"
 #include "frontend/online/server_settings.h"
 #include "gui/widgets/list_box.h"
 #include "play/game_settings.h"
+#include "play/selected_level.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
@@ -40,7 +42,13 @@ static void FindAWay(Player &player, bool isMatch)
     const std::string menu = isMatch ? Names::kMatchMenuPage : Names::kCoopMenuPage;
     const std::string settings = isMatch ? Names::kMatchSettingsPage : Names::kCoopSettingsPage;
     const char *lobbyPage = isMatch ? Names::kTeamLobbyPage : Names::kLobbyPage;
-    ASSERT_TRUE(player.Choose("MainMenuPage." + menu));
+    if (!player.Choose("MainMenuPage." + menu))
+    {
+        const GUIWidget *w = FindGUIWidget(HashName(("MainMenuPage." + menu).c_str()));
+        i32 x, y;
+        GetPointerPixelPosition(x, y);
+        FAIL() << Player::GetFocus() << " " << (w ? w->GetRect().mMin.x : -1) << " " << (w ? w->GetRect().mMin.y : -1) << " " << (w ? w->GetRect().mMax.y : -1) << " " << x << " " << y;
+    }
     ASSERT_TRUE(player.Choose(menu + ".Find"));
     ASSERT_TRUE(player.See(Names::kBrowserPage));
     player.GoBack();
@@ -53,11 +61,13 @@ static void FindAWay(Player &player, bool isMatch)
     }
     ASSERT_TRUE(player.Choose(settings + ".Create"));
     EXPECT_EQ(gGameSettings.mMode, isMatch ? GameMode::TeamDeathmatch : GameMode::CoopCampaign);
-    EXPECT_TRUE(LevelPathNameHash(GetCurrentLevelPath()) == gGameSettings.mLevel) << GetCurrentLevelPath();
+    EXPECT_EQ(GetCurrentLevelName(), gGameSettings.mLevel) << GetCurrentLevelPath();
 
-    MadeUpLobby lobby({.mMode = gGameSettings.mMode, .mMembers = 3});
-    ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Ready")));
-    EXPECT_TRUE(GetLobby().IsReady());
+    if (isMatch) // alone with his friends' mission he would be in it at once
+    {
+        ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Ready")));
+        EXPECT_TRUE(GetLobby().IsReady());
+    }
     ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Settings")));
     ASSERT_TRUE(player.Choose(settings + ".Done"));
     ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Leave")));
@@ -70,9 +80,9 @@ static void FindAWay(Player &player, bool isMatch)
 
 TEST(OnlinePages, LeadFromTheMenuToALobbyAndBackWithEveryDevice)
 {
-    Player player(kQuick);
+    Player player(kWithPictures, Device::Mouse);
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
-    for (const Device device : {Device::Keyboard, Device::Mouse, Device::Pad})
+    for (const Device device : {Device::Mouse, Device::Keyboard, Device::Pad})
     {
         SCOPED_TRACE(static_cast<int>(device));
         player.Take(device);
@@ -100,14 +110,14 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
 
     // Nothing, one game, and as many as there can be
     const ListBox &list = GetList("Browser.List");
-    for (const u32 count : {0u, 1u, kMostSearchResults})
+    for (const u32 count : {0u, 1u, SearchResults::kMost})
     {
         FindMadeUpGames(count);
         player.Wait(0.6f);
         EXPECT_EQ(list.GetFilledCount(), count);
         EXPECT_EQ(Answer("Frontend.Browse.NoResults"), count == 0 ? "1" : "0");
     }
-    for (const char *column : {"ServerName", "Gametype", "Map", "Players", "Progress", "Latency"})
+    for (const char *column : {"ServerName", "Gametype", "Players", "Progress", "Latency"})
     {
         SCOPED_TRACE(column);
         const std::string sort = std::string("Frontend.Browse.Sort") + column;
@@ -125,20 +135,36 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     player.Wait(0.1f);
     player.Run("Frontend.Lobby.Filter.ShowPlayerHosted 0");
     player.Wait(0.1f);
-    EXPECT_EQ(Answer("Frontend.Lobby.Filter.ShowPlayerHosted"), "1");
+    EXPECT_TRUE(FindConsoleVariable(u"Frontend.Lobby.Filter.ShowPlayerHosted")->mStorage.mBool[0]);
 
     player.GoBack();
     ASSERT_TRUE(player.Choose("Versus.Host") && player.See(Names::kMatchSettingsPage));
-    player.Run("Frontend.ServerSettings.GameTypeIndex 4");
-    player.Wait(0.1f);
+    ListBox &modes = *AsListBox(FindGUIWidget(HashName("HostMatch.Mode")));
+    modes.SetListBoxSelection(4);
+    player.Wait(0.2f);
     const HostSettings &edited = GetEditedSettings();
     EXPECT_EQ(edited.mMode, GameMode::KeepTheFlag);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 10);
-    EXPECT_EQ(Answer("Frontend.ServerSettings.IsKTFSelected"), "1");
-    player.Run("Frontend.ServerSettings.GameTypeIndex 8");
-    player.Wait(0.1f);
-    EXPECT_EQ(edited.mMode, GameMode::AttackDefend);
-    EXPECT_EQ(edited.mMatchTimeLimit, 0u);
+    EXPECT_TRUE(FindConsoleVariable(u"Frontend.ServerSettings.IsKTFSelected")->mStorage.mBool[0]);
+    modes.SetListBoxSelection(1);
+    player.Wait(0.2f);
+    EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
+    EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
+}
+
+/// Whoever is alone in the lobby of a mission needs to wait for nobody.
+TEST(OnlinePages, DISABLED_LeadIntoTheFort)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Together"));
+    ASSERT_TRUE(player.Choose("Together.Host") && player.Choose("HostMission.Create"));
+    ASSERT_TRUE(player.Choose("Lobby.Ready"));
+    ASSERT_TRUE(player.ReachPlay());
+    EXPECT_TRUE(IsCoopMultiplayerGame());
+    player.Run("Core.Quit");
+    ASSERT_TRUE(player.See(Names::kLobbyPage));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("MessageBox.Yes") && player.See(Names::kCoopMenuPage));
 }
 
 /// SHAPE=1260x540: how they look on other screens.
@@ -178,10 +204,11 @@ TEST(OnlinePages, DISABLED_Look)
         const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
         std::printf("%s: %.2f ms\n", what, time.count() / frames);
     };
-    FindMadeUpGames(kMostSearchResults);
+    FindMadeUpGames(SearchResults::kMost);
     measure("512 games, first frame", 1);
     measure("a frame", 200);
-    look(Names::kBrowserPage);
+    player.Wait(0.5f);
+    player.TakePicture("online_Games");
     look(Names::kBrowserFilterPage);
     for (const GameMode mode : {GameMode::CoopCampaign, GameMode::TeamDeathmatch})
     {

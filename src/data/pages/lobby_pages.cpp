@@ -18,7 +18,7 @@ static constexpr f32 kRow = 34;
 
 static void AddFact(GUIObject &parent, f32 y, const char *command, f32 size, const Vector4 &colour)
 {
-    FillFrom(AddText(parent, MakePlace(Look::kMargin, y, 430, 34), nullptr, size, colour), command);
+    FillFrom(AddText(parent, MakePlace(Look::kMargin, y, 430, 42), nullptr, size, colour), command);
 }
 
 /// What will be played, and what the player can do about it.
@@ -29,9 +29,10 @@ static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
     SetBindingName(page.GetPage().mUpdateCommand, LOBBY("UpdateLobby"));
     Group &body = page.GetBody();
     AddHeading(body, "Lobby.Heading", kHeadingLine);
-    AddFact(body, 160, LOBBY("Pop.Map"), 1, Look::kAccent);
+    AddFact(body, 160, LOBBY("Pop.Map"), Look::kItemSize, Look::kAccent);
     AddFact(body, 200, LOBBY("Pop.Mode"), Look::kBodySize, Look::kBright);
     AddFact(body, 234, LOBBY("Pop.Details"), Look::kHintSize, Look::kMuted);
+    AddFact(body, 296, LOBBY("Pop.Status"), Look::kHintSize, Look::kAccent);
 
     std::vector<GUIWidget *> lines;
     f32 y = kMenuTop;
@@ -48,10 +49,13 @@ static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
     {
         add({.mKey = "Lobby.ChangeTeam", .mCommand = LOBBY("ChangeTeam")});
     }
-    add({.mKey = "Lobby.Leave", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true});
-    // Last, so that who isn't the host sees no gap.
-    ShowWhenAnswered(
-        add({.mKey = "Lobby.Settings", .mCommand = LOBBY("OpenSettings")}), LOBBY("IsHost"), nullptr, "1");
+    // Whoever isn't the host sees only the last line, in the place of the first.
+    const auto addForHost = [&](const MenuItem &item, bool isHost)
+    { ShowWhenAnswered(add(item), LOBBY("IsHost"), nullptr, isHost ? "1" : "0"); };
+    addForHost({.mKey = "Lobby.Settings", .mCommand = LOBBY("OpenSettings")}, true);
+    addForHost({.mKey = "Lobby.Leave", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, true);
+    y -= 2 * Look::kRowHeight;
+    addForHost({.mKey = "Lobby.LeaveHost", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, false);
     LinkColumn(lines);
     PreferFocus(*lines.front());
 }
@@ -92,7 +96,7 @@ static void AddLobbyPage(DataSet &data)
 
 static void AddTeamLobbyPage(DataSet &data)
 {
-    constexpr f32 kRows = 6, kGap = 40, kWidth = (kListWidth - kGap) / 2;
+    constexpr f32 kRows = 6, kGap = 52, kWidth = (kListWidth - kGap) / 2;
     PageBuilder page(Names::kTeamLobbyPage);
     BeginLobbyPage(page, true);
     Group &body = page.GetBody();

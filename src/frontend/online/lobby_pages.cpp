@@ -504,6 +504,14 @@ static bool PrintDetails(bool showHelp)
     return ConsolePrint(time[0] && score[0] ? u"%s, %s" : u"%s%s", time, score);
 }
 
+/// What it waits for.
+static bool PrintStatus(bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
+    return showHelp || PrintMenuText(!members ? "" : isTooSmall ? "Lobby.TooFew" : "Lobby.WhenReady");
+}
+
 // What a row tells of its player
 
 static bool PrintPlayerOrFree(i32 row, bool noArgument, bool showHelp)
@@ -662,6 +670,7 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("Pop.Map"), PrintMap);
     RegisterCommand(LOBBY("Pop.Mode"), PrintMode);
     RegisterCommand(LOBBY("Pop.Details"), PrintDetails);
+    RegisterCommand(LOBBY("Pop.Status"), PrintStatus);
     RegisterCommand(LOBBY("IsHost"), Answer<IsHost>);
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);

@@ -190,6 +190,7 @@ static void TakeMode()
         players->mMaximum.mInt = static_cast<i32>(most);
     }
     SetScoreStep(mode);
+    SelectInList("Mode", sPage.mMode.mIndex);
     edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
     const bool hasFlags = mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend;
     edited.mOptions.mRespawnTime = hasFlags ? 10 : 5;
