@@ -9,6 +9,7 @@
 #include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
 #include "flow/flow_steps.h"
+#include "flow/front_end_loading.h"
 #include "flow/level_commands.h"
 #include "flow/level_states.h"
 #include "flow/partner_box.h"
@@ -106,6 +107,7 @@ static void RegisterCoreCommands()
     RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
     RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
     RegisterGamePadFlag();
+    RegisterFrontEndWorld();
 }
 
 static void PrintVersion()

@@ -23,6 +23,7 @@
 #include "frontend/screens/game_options.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/loading_page.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
@@ -186,6 +187,7 @@ void EnterFrontEnd()
 void LeaveFrontEnd()
 {
     CloseAllMessageBoxes();
+    ResetCameraTransitions();
     sFrontEnd.mState = FeStart;
     sFrontEnd.mRequested = FeStart;
 }
@@ -208,6 +210,7 @@ void StartFrontEnd()
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterMenuCommands();
+    RegisterMenuCamera();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
     RegisterGameOptions();

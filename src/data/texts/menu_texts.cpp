@@ -46,6 +46,7 @@ static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
 #include "data/texts/online_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
+    {"Game.Series", {u"Corvane Velmoran 2"}},
     {"Engine.Name", {u"K O V R A"}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
 
@@ -245,6 +246,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Tripmine", {u"Trip-mines", u"Mines à fil", u"Mine a strappo", u"Stolperdrahtminen", u"Minas de alambre"}},
     {"Keys.Satchel", {u"Satchel charges", u"Charges explosives", u"Cariche esplosive", u"Sprengladungen", u"Cargas explosivas"}},
     {"Keys.Chat", {u"Write to the others", u"Écrire aux autres", u"Scrivere agli altri", u"Den anderen schreiben", u"Escribir a los demás"}},
+    {"Keys.Talk", {u"Talk to the others", u"Parler aux autres", u"Parla con gli altri", u"Mit den anderen sprechen", u"Hablar con los demás"}},
     {"KeyGroup.Move", {u"Moving", u"Bouger", u"Muoversi", u"Bewegung", u"Moverse"}},
     {"KeyGroup.Aim", {u"Shooting", u"Tirer", u"Sparare", u"Schießen", u"Disparar"}},
     {"KeyGroup.Arms", {u"Carrying", u"Porter", u"Portare", u"Ausrüstung", u"Equipo"}},

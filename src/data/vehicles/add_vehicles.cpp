@@ -1,5 +1,6 @@
 // What vehicles are made of, and what they can do.
 
+#include "ai/perception/vehicle_sight.h"
 #include "data/data_set.h"
 #include "data/level/breakables.h"
 #include "data/level/shapes.h"
@@ -29,7 +30,7 @@ struct VehicleRow
 };
 
 constexpr char kBlastName[] = "Vehicle.Blast", kTree[] = "Vehicle.Drives";
-constexpr char kSeatClip[] = "soldier_sits";
+constexpr char kSeatClip[] = "soldier_sits", kEyesName[] = "Vehicle.Eyes";
 }
 
 static Attribute Named(NameHash name, Attribute attribute)
@@ -54,20 +55,73 @@ static Attribute Bool(NameHash name, bool value)
     return Named(name, Attribute::Bool("", value));
 }
 
+/// Which side a seat is on, and how its rider gets off.
+static std::vector<Attribute> GetSeatAttributes(u32 seat)
+{
+    using namespace SeatAttribute;
+    const std::string locator = "Seat" + std::to_string(seat);
+    const bool isInCab = seat < 2, isRight = seat == 1 || seat > 4;
+    const NameHash left = HashName(kLeftExitLocator), right = HashName(kRightExitLocator);
+    std::vector<Attribute> attributes = {Hash(kLocator, HashName(locator.c_str())),
+                                         Hash(kClip, HashName(kSeatClip)),
+                                         Hash(kExitLocator, isRight ? right : left)};
+    const auto add = [&](NameHash name, const char *clip, u32 count = 1)
+    {
+        for (u32 i = 0; i < count; ++i)
+        {
+            attributes.push_back(Hash(name + i, HashName(clip)));
+        }
+    };
+    if (isInCab)
+    {
+        add(kLeavesClip, "soldier_leaves_cab");
+        add(kLeavesFastClip, "soldier_leaves_cab_fast");
+        return attributes;
+    }
+    attributes.push_back(Hash(kAcrossLocator, isRight ? left : right));
+    attributes.push_back(Hash(kWalkLocator, HashName(kTailLocator)));
+    attributes.push_back(Hash(kJumpLocator, HashName(kTailLocator)));
+    add(kStandClip, "soldier_rises");
+    add(kWalkClip, "soldier_carry_walk_0");
+    add(kJumpClip, "soldier_leaves_tail", 2);
+    add(kJumpSideClip, "soldier_leaves_side", 3);
+    add(kJumpAcrossClip, "soldier_leaves_across", 2);
+    for (u32 i = 0; i < 7; ++i)
+    {
+        add(kLandClip + i, i % 2 ? "soldier_land_3" : "soldier_land_2");
+    }
+    return attributes;
+}
+
 static void AddSeats(DataSet &data, const char *category, const VehicleRow &row, NameHash set)
 {
     std::vector<Attribute> seats;
     for (u32 seat = 0; seat < row.mModel.mSeats; ++seat)
     {
-        const std::string locator = "Seat" + std::to_string(seat);
-        const NameHash name = HashName((row.mName + ("." + locator)).c_str()), place = HashName(locator.c_str());
-        const Attribute attributes[] = {Hash(SeatAttribute::kLocator, place),
-                                        Hash(SeatAttribute::kClip, HashName(kSeatClip)),
-                                        Hash(SeatAttribute::kExitLocator, place)};
-        data.AddBlueprint(category, {name, 0, attributes});
+        const NameHash name = HashName((row.mName + (".Seat" + std::to_string(seat))).c_str());
+        const std::vector<Attribute> attributes = GetSeatAttributes(seat);
+        data.AddBlueprint(category, {name, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
         seats.push_back(Hash(kFirstSeat + seat, name));
     }
     data.AddBlueprint(category, {set, 0, {seats.data(), static_cast<u32>(seats.size())}});
+}
+
+/// Far ahead, and less far all around.
+static void AddEyes(DataSet &data)
+{
+    using namespace VehicleSightAttribute;
+    const auto &ahead = kPlaces[0], &around = kPlaces[2];
+    const Attribute eyes[] = {Hash(ahead.mLocator, HashName(kEngineLocator)),
+                              Float(ahead.mRange, 90),
+                              Float(ahead.mSide, 45),
+                              Float(ahead.mDown, 25),
+                              Float(ahead.mUp, 30),
+                              Hash(around.mLocator, HashName(kTailLocator)),
+                              Float(around.mRange, 55),
+                              Float(around.mDown, 50),
+                              Float(around.mUp, 40),
+                              Float(kReactionTime, 1)};
+    data.AddBlueprint("AI", {HashName(kEyesName), 0, eyes});
 }
 
 static void AddVehicle(DataSet &data, const VehicleRow &row)
@@ -93,6 +147,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kModel, HashName(model.mName)),
                                          Hash(A::kBody, HashName(body.c_str())),
                                          Hash(A::kSeats, seats),
+                                         Hash(VehicleSightAttribute::kEyes, HashName(kEyesName)),
                                          Hash(A::kWreckModel, HashName((name + "_wreck").c_str())),
                                          Hash(A::kFire, HashName(kVehicleFireEffect)),
                                          Hash(A::kFireLocator, HashName(kEngineLocator)),
@@ -139,6 +194,7 @@ void AddVehicles(DataSet &data)
         AddVehicle(data, row);
     }
     AddBlastBlueprint(data, kBlastName, {.mDamage = 130, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
+    AddEyes(data);
     WriteTree(file, kTree, "drive");
     WriteVehicleEffects(file);
     WriteVehicleSounds(file);

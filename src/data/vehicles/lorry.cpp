@@ -647,15 +647,20 @@ static std::vector<ModelLocatorDesc> GetLocators()
     constexpr const char *kSeats[] = {"Seat0", "Seat1", "Seat2", "Seat3", "Seat4", "Seat5", "Seat6", "Seat7"};
     for (u32 seat = 0; seat < 8; ++seat)
     {
-        const f32 side = seat % 2 ? 1.0f : -1.0f;
-        const f32 row = static_cast<f32>(seat / 2) - 1; // on the bed
+        // Two in the cab; on the bed three on the left, from the front to the tail, and three on the right.
         const bool isInCab = seat < 2;
+        const f32 side = seat == 1 || seat > 4 ? 1.0f : -1.0f;
+        const f32 row = static_cast<f32>((seat - 2) % 3);
         locators.push_back(
             {kSeats[seat],
              Body,
              isInCab ? At(0.45f * side, 0.38f, kFloor - 0.17f) : At(side * 0.66f, -0.5f - 0.95f * row, kBed),
              isInCab ? Matrix3() : MatrixFromDirection({-side, 0, 0})});
     }
+    // They look where one gets off.
+    locators.push_back({kLeftExitLocator, Body, At(0, -1.5f, kBed), MatrixFromDirection({-1, 0, 0})});
+    locators.push_back({kRightExitLocator, Body, At(0, -1.5f, kBed), MatrixFromDirection({1, 0, 0})});
+    locators.push_back({kTailLocator, Body, At(0, -2.5f, kBed), MatrixFromDirection({0, 0, -1})});
     return locators;
 }
 

@@ -24,6 +24,8 @@ struct VehicleModel
 
 /// Locators of all vehicles.
 inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
+/// They look where riders get off.
+inline constexpr char kLeftExitLocator[] = "LeftExit", kRightExitLocator[] = "RightExit", kTailLocator[] = "Tail";
 
 void WriteLorry(FigureWriter &writer);
 VehicleModel GetLorryModel();

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/player_options.h"
 
 namespace Kovra
@@ -34,10 +35,7 @@ static constexpr MenuCommand kUnbuilt[] = {
     {u"FrontEnd.Leaderboards.OnUpdate", "leaderboards"},
     {u"FrontEnd.GetMenuHeader", "headers of the network menus"},
     {u"FrontEnd.PopulateEndslateText", "end slate"},
-    {u"FrontEnd.ActivateCutscene", "camera of the front end"},
-    {u"FrontEnd.IsTransitionCutscene", "camera of the front end"},
-    {u"Frontend.Options.OnInit", "camera of the front end"},
-    {u"Frontend.Options.Display.OnBack", "camera of the front end"},
+    {u"Frontend.Options.Display.OnBack", "a display page of its own for depth"},
 };
 
 // For the conditions of pages.
@@ -59,12 +57,12 @@ static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
     return true;
 }
 
-/// The argument names a way of the front end's camera, which stands still as yet.
-static bool LeaveOptions(const char *, bool, bool showHelp)
+static bool LeaveOptions(const char *way, bool noArgument, bool showHelp)
 {
     if (!showHelp)
     {
         SavePlayerOptions();
+        ActivateCutscene(noArgument ? "" : way);
     }
     return true;
 }

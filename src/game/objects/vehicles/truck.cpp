@@ -50,6 +50,13 @@ void Truck::BoardPassengers()
     }
 }
 
+void Truck::LetRidersOff(u32 seats)
+{
+    constexpr u32 kCab = 0b11;
+    Vehicle::LetRidersOff(seats & kCab);
+    mRear.Update(*this, seats & ~kCab);
+}
+
 void Truck::Update()
 {
     Vehicle::Update();

@@ -58,6 +58,16 @@ namespace SeatAttribute
 inline constexpr NameHash kLocator = 0x25071620; // where the feet of who sits there would stand
 inline constexpr NameHash kClip = 0x2C62D79B;
 inline constexpr NameHash kDeadClip = 0xE96F670B;
-inline constexpr NameHash kExitLocator = 0xD72F1582; // without it nobody is let out
+// Locators that look where he goes: out on his side, without which nobody is let out; over the other side of a bed; and
+// to its tail, where he walks and jumps.
+inline constexpr NameHash kExitLocator = 0xD72F1582, kAcrossLocator = 0x7A5D25D3;
+inline constexpr NameHash kWalkLocator = 0x2D316652, kJumpLocator = 0xCA4B04AF;
+
+// Clips: out of the door, at ease and when an enemy is known; from the bench, to the tail and over it; over the sides;
+// landing. Where there are several, they are continued by adding 1.
+inline constexpr NameHash kLeavesClip = 0x782E5388, kLeavesFastClip = 0x0198B302;
+inline constexpr NameHash kStandClip = 0x96B70388, kWalkClip = 0xBA8B93D7, kJumpClip = 0x80B6ADEC; // 2 jumps
+inline constexpr NameHash kJumpSideClip = 0x63D98D15, kJumpAcrossClip = 0x2E197FAC;                // 3, 2
+inline constexpr NameHash kLandClip = 0x91CC09F0;                                                  // 7
 }
 }
