@@ -58,7 +58,7 @@ void Lobby::ShutdownLobby()
 
 void Lobby::UpdateLobby()
 {
-    constexpr u32 kLongestStandstill = 15000; // then the others have given this machine up
+    constexpr u32 kLongestStandstill = 13000; // the others give a machine up after 15 s without a word
     if (!mService)
     {
         return;
@@ -198,6 +198,7 @@ void Lobby::JoinLobby(const PlayerSlot &slot)
     }
     mError = DisconnectReason::None;
     mTarget = slot;
+    mAttempts = 0;
     if (slot.mAdvert.mHasPassword && !HasPassword())
     {
         SetLobbyState(LobbyState::AwaitingPassword);

@@ -262,6 +262,7 @@ private:
     bool mIsGameFinished = false;
     bool mAllowsJoining = true;
     PlayerSlot mTarget; // that is joined
+    u32 mAttempts = 0;
     char16_t mPassword[32] = {};
 
     bool mIsReady = false;

@@ -426,7 +426,12 @@ void Lobby::OnLinkClosed(LinkCode code)
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LinkCode::OtherVersion;
-    if (!isUnwanted && IsMigrationAllowed())
+    constexpr u32 kMostAttempts = 3;
+    if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
+    {
+        SetLobbyState(LobbyState::JoiningLobby); // an old line to the host was still about to end
+    }
+    else if (!isUnwanted && IsMigrationAllowed())
     {
         if (LobbyMember *host = mMembers->GetHostMember())
         {

@@ -215,6 +215,11 @@ void Lobby::UpdateAwaitingPassword()
 
 void Lobby::UpdateJoining()
 {
+    constexpr f32 kTimeToForget = 0.5f; // seconds, for the host's machine after an attempt that failed
+    if (mAttempts != 0 && GetTimeInState() < kTimeToForget)
+    {
+        return;
+    }
     NetAddress address;
     u16 port = 0;
     u32 error = 0;
