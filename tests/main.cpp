@@ -1,4 +1,7 @@
+#include <cstdlib>
 #include <dlfcn.h>
+#include <string>
+#include <unistd.h>
 
 #include <gtest/gtest.h>
 
@@ -23,6 +26,8 @@ extern "C" int dlclose(void *) noexcept
 
 int main(int argc, char **argv)
 {
+    // Nothing leaves this machine, and programs of other tests aren't found. Those that this one starts inherit it.
+    setenv("GRAVECALL_ROOM", std::to_string(getpid()).c_str(), 0);
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
 }

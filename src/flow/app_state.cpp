@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/screen_bars.h"
+#include "net/game/lobby_game.h"
 #include "online/profile/cloud_file.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
@@ -101,16 +102,14 @@ static void UpdateAudioWithoutTasks()
 
 static constexpr FlowStep kFrameSteps[] = {
     {"state of the program", SwitchApplicationState},
-    {"network game: state of the connection", nullptr},
+    {"lobby", UpdateLobbies},
     {"whether the player uses a pad", UpdateGamePadFlag},
     {"who has the mouse", ShareMouseOutsidePlay},
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
-    {"network game: link", nullptr},
     {"checkpoints, profile", UpdateProfileSaves},
     {"files that have been saved", ReportSavedFiles},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
-    {"network game: session", nullptr},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };
 

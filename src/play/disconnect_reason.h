@@ -27,7 +27,10 @@ enum class DisconnectReason : u32
     ProfileLoggedOut,
     FailedToListServer,
     Idle,
+    LinkFailed = 20, // to the lobby's host
     NotInLobby = 21,
+    JoiningClosed = 24, // nobody may join the game that runs
+    LobbyGone = 25,
     ClientQuit = 27,
     LatencyTooHigh = 28,
 };

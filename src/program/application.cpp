@@ -6,6 +6,7 @@
 #include "core/window/main_window.h"
 #include "flow/app_state.h"
 #include "flow/core_commands.h"
+#include "net/service/join_request.h"
 #include "online/users/local_user.h"
 #include "platform/files/current_folder.h"
 #include "platform/files/files.h"
@@ -100,6 +101,7 @@ static bool InitialisePlatform(const char *dataFolder)
 
 bool StartApplication(const char *commandLine, const char *dataFolder)
 {
+    TakeLaunchArguments();
     if (!SplitCommandLine(commandLine, ReportCommandLineError) || !InitialisePlatform(dataFolder))
     {
         StopLocalUser();

@@ -41,9 +41,12 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
+#include "net/game/lobby_game.h"
 #include "net/game/network_game.h"
 #include "net/game/network_statistics.h"
 #include "net/packets/sender_rules.h"
+#include "online/lobby/lobby_names.h"
+#include "net/service/join_request.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
@@ -230,6 +233,7 @@ constexpr Step kSubsystemSteps[] = {
     {"containers", StartContainers},
     {"physical objects", StartPhysicalObjects},
     {"network games", StartNetworkGames},
+    {"lobbies", StartLobbyGames},
     {"screen copy", CreateScreenEffectResources},
     {"screen effects", StartScreenEffects},
     {"morphological anti-aliasing", RegisterMlaaVariables},
@@ -245,9 +249,9 @@ constexpr Step kSubsystemSteps[] = {
     {"network link commands", nullptr},
     {"chat display and kill feed", InitChatDisplay},
     {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
-    {"session, lobby, chat and matchmaking commands", nullptr},
+    {"lobby commands", RegisterLobbyConsoleFunctions},
     {"leaderboard commands", nullptr},
-    {"online callbacks", nullptr},
+    {"joining from outside the menus", RegisterJoinCommand},
     {"camera shakes", StartCameraShakes},
     {"render passes", RegisterRenderPasses},
     {"cutscenes", StartCutscenes},
@@ -268,7 +272,7 @@ constexpr Step kShutdownSteps[] = {
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", ResetCameraShakes},
-    {"lobby, leaderboards, network link", nullptr},
+    {"lobbies", StopLobbyGames},
     {"screen effects", ShutdownScreenEffects},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"pointer cursors, 2D overlay and GUI", StopGUI},

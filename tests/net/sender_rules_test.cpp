@@ -68,10 +68,7 @@ protected:
     }
 
     /// A guest may shoot, and the others see it. He may end a scene, and they go on with him.
-    static bool IsHarmless(MessageId id)
-    {
-        return id == MessageId::PackedShotTrail || id == MessageId::SkipCutscenes;
-    }
+    static bool IsHarmless(MessageId id) { return id == MessageId::PackedShotTrail || id == MessageId::SkipCutscenes; }
     static bool WasSent(MessageId id) { return std::find(sSent.begin(), sSent.end(), id) != sSent.end(); }
 
     /// A second later, so that nobody is taken for a flood.

@@ -21,7 +21,7 @@
 
 namespace Kovra
 {
-static constexpr EntityId kLorry = 2500, kFirstRider = 2510, kWalker = 2530;
+static constexpr EntityId kLorry = 2500, kFirstRider = 2510, kWalker = 2530, kEnemy = 2531;
 static constexpr f32 kWalkersPlace = 32, kBesideRoad = 6; // metres along it and from its middle
 
 namespace
@@ -36,7 +36,7 @@ protected:
             GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
         ASSERT_TRUE(mGame->ReachFrontEnd());
         WriteTestRoad("Envs/Road.pc",
-                      [](Stream &file)
+                      [this](Stream &file)
                       {
                           EntityId riders[Vehicle::kSeats];
                           for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
@@ -51,11 +51,15 @@ protected:
                           Truck lorry(kLorry);
                           lorry.mBlueprintName = HashName("Lorry");
                           lorry.SetPassengers(riders);
+                          lorry.mUnloadsWhenStopped = true;
                           WriteOnRoad(file, lorry, 12);
+                          WriteMore(file);
                       });
         ASSERT_TRUE(mGame->StartLevel("Road"));
         ASSERT_TRUE(FindVehicle(kLorry));
     }
+
+    virtual void WriteMore(Stream &) {}
 
     void Tell(MessageId id) const { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(id)); }
 
@@ -155,14 +159,14 @@ TEST_F(Drive, EightStaySeatedAndAreHitInTheirSeats)
     EXPECT_LT(farthest, 0.01f);
     // From the left, at the head of the one who sits there in the middle, and at the boards below him.
     const Vector3 left = -FindPlacedObject(kLorry)->GetOrientation().GetRight();
-    const Vector3 head = GetCharacterUpperPoint(*FindActorClient(kFirstRider + 4));
+    const Vector3 head = GetCharacterUpperPoint(*FindActorClient(kFirstRider + 3));
     const auto hit = [&](const Vector3 &target)
     {
         RayHit result;
         CastRay({.mStart = target + left * 5, .mDirection = -left, .mLength = 10}, result);
         return result.mEntity;
     };
-    EXPECT_EQ(hit(head), kFirstRider + 4);
+    EXPECT_EQ(hit(head), kFirstRider + 3);
     EXPECT_EQ(hit(head + kWorldDown * 0.8f), kLorry);
 }
 
@@ -184,6 +188,65 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     mGame->Wait(1);
     EXPECT_TRUE(isStopped());
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+namespace
+{
+/// An enemy waits beside the road.
+class UnderFire : public Drive
+{
+protected:
+    void WriteMore(Stream &file) override
+    {
+        Actor enemy(kEnemy);
+        enemy.mBlueprintName = HashName("Rifleman");
+        WriteOnRoad(file, enemy, 130, -12);
+    }
+};
+}
+
+TEST_F(UnderFire, EverybodyGetsOffAndKnowsOfTheEnemy)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    EXPECT_EQ(FindVehicle(kLorry)->mNearestEnemy, kNoEntity) << "too far away";
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < Vehicle::kSeats; }));
+    EXPECT_EQ(FindVehicle(kLorry)->mNearestEnemy, kEnemy);
+    EXPECT_EQ(FindVehicle(kLorry)->mSpeed, 0);
+    const Vector3 place = FindVehicle(kLorry)->GetPosition();
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
+    const auto isOff = [](u32 seat) { return !FindActorClient(kFirstRider + seat)->IsInMove(); };
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        ASSERT_TRUE(mGame->WaitUntil([&] { return isOff(seat); }));
+        const Actor *rider = FindActor(kFirstRider + seat);
+        const Vector3 way = ToLocal(FindVehicle(kLorry)->GetOrientation(), rider->GetPosition() - place);
+        EXPECT_GT(rider->GetHealth(), 0);
+        EXPECT_TRUE(std::fabs(way.x) > 1.2f || way.z < -2.8f) << "he stands in the lorry";
+        EXPECT_LT(std::fabs(GetHeightAboveGround(rider->GetPosition())), 0.2f);
+    }
+    EXPECT_LT(Length3(FindVehicle(kLorry)->GetPosition() - place), 0.05f) << "they push it away";
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// For people: build/pictures/leave_*.png.
+TEST_F(UnderFire, DISABLED_Looks)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->mNearestEnemy != kNoEntity; }, 1.0f / 60));
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < Vehicle::kSeats; }, 1.0f / 60));
+    const char *fromText = std::getenv("VIEW");
+    const f32 side = fromText ? std::strtof(fromText, nullptr) : 1.0f;
+    for (u32 picture = 0; picture < 24; ++picture)
+    {
+        const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+        const Matrix3 heading = MatrixFromDirection(lorry->GetOrientation().GetForward());
+        LookFrom(*mGame,
+                 lorry->GetPosition() + ToWorld(heading, {5 * side, -2.4f, -4.6f}),
+                 lorry->GetPosition() + ToWorld(heading, {0, -1, -1.2f}),
+                 "leave_" + std::to_string(picture / 10) + std::to_string(picture % 10));
+    }
 }
 
 /// For people: build/pictures/lorry_*.png.

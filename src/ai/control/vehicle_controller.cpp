@@ -1,10 +1,15 @@
 #include "ai/control/vehicle_controller.h"
 
 #include "ai/behaviour/node_types.h"
-#include "ai/tasks/vehicle_drive.h"
+#include "ai/characters/character_controller.h"
+#include "ai/control/tick_scheduler.h"
+#include "ai/perception/character_brain.h"
+#include "ai/tasks/tank_drive.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/objects/vehicles/tank.h"
 
 namespace Kovra
 {
@@ -13,7 +18,7 @@ static constexpr u32 kVersion = 3;
 VehicleBodyHolder::VehicleBodyHolder(Vehicle &vehicle) : mBody(vehicle) {}
 
 VehicleAiController::VehicleAiController(Vehicle &vehicle)
-    : VehicleBodyHolder(vehicle), AiController(mBody), mVehicle(vehicle)
+    : VehicleBodyHolder(vehicle), AiController(mBody), mVehicle(vehicle), mBrain(vehicle)
 {
 }
 
@@ -21,14 +26,44 @@ TaskType VehicleAiController::GetTaskType(u32 type) const
 {
     if (type == kDriveTask)
     {
-        return MakeTask<VehicleDriveTask>();
+        return mVehicle.GetClassId() == Tank::kClass ? MakeTask<TankDriveTask>() : MakeTask<VehicleDriveTask>();
     }
     const NodeType *row = FindNodeType(type);
     return row ? row->mVehicleTask : TaskType{};
 }
 
+void VehicleAiController::ScheduleTick()
+{
+    constexpr f32 kPeriod = 0.5f; // seconds
+    AiController::ScheduleTick();
+    if (mBrainTick == -1)
+    {
+        const auto update = [](void *controller, f32 step)
+        {
+            auto &self = *static_cast<VehicleAiController *>(controller);
+            self.mBrain.Update(step, self.mTargets[0], self.mTargets[1]);
+        };
+        mBrainTick = gBrainScheduler.RegisterTick(kPeriod, {update, this});
+    }
+}
+
+void VehicleAiController::UnscheduleTick()
+{
+    gBrainScheduler.UnregisterTick(mBrainTick);
+    mBrainTick = -1;
+    AiController::UnscheduleTick();
+}
+
 bool VehicleAiController::HandleMessage(const EntityMessage &message)
 {
+    if (message.mId == MessageId::SetTargetFilter)
+    {
+        if (const auto *filter = message.GetPayload<TargetFilterPayload>())
+        {
+            mBrain.SetTargetFilter(*filter);
+        }
+        return true;
+    }
     if (message.mId != MessageId::SetShootAt)
     {
         return AiController::HandleMessage(message);
@@ -61,8 +96,36 @@ void VehicleAiController::Load(Stream &stream)
     mTargets[0] = ReadStreamU32(stream);
 }
 
+static VehicleAiController *FindDriver(const Vehicle &vehicle)
+{
+    return static_cast<VehicleAiController *>(FindAiControllerById(vehicle.GetId()));
+}
+
+static void NoticeAttacker(const Vehicle &vehicle, const GamePhysicalObject &attacker)
+{
+    if (VehicleAiController *driver = FindDriver(vehicle))
+    {
+        driver->GetBrain().GetTargetMemory().MergeAttackerRecord(attacker);
+    }
+}
+
+static bool TellOfEnemy(const Vehicle &vehicle, EntityId rider)
+{
+    const VehicleAiController *driver = FindDriver(vehicle);
+    const Actor *actor = FindActor(rider);
+    CharacterPerceptionBrain *brain = actor ? GetCharacterBrain(*actor) : nullptr;
+    if (!driver || !brain || driver->GetNearestTargetRecord().mEntity == kNoEntity)
+    {
+        return false;
+    }
+    brain->GetTargetMemory().MergeReportedRecord(driver->GetNearestTargetRecord());
+    return true;
+}
+
 void StartVehicleMinds()
 {
+    gCharacterHooks.mFindTankHatch = FindTankHatch;
+    gVehicleHooks = {.mNoticeAttacker = NoticeAttacker, .mTellOfEnemy = TellOfEnemy};
     gObjectHooks.mCreateVehicleAi = [](Vehicle &vehicle) -> ObjectAi *
     { return new (std::nothrow) VehicleAiController(vehicle); };
 }

@@ -1,13 +1,14 @@
 #pragma once
 
-// The mind of a vehicle: a controller without senses of its own yet, whose blueprint names its tree. The tree drives
-// (tasks/vehicle_drive.h) and, for what has guns, aims them.
+// The mind of a vehicle: what it sees (perception/vehicle_sight.h), and a tree that its blueprint names. The tree
+// drives (tasks/vehicle_drive.h) and, for what has guns, aims them.
 //
 // A new kind of vehicle takes it as it is. What it drives otherwise, such as a tank that turns on the spot, is a task
 // of its own for kDriveTask: VehicleAiController::GetTaskType chooses by the class of the vehicle.
 
 #include "ai/characters/character_host.h"
 #include "ai/control/ai_controller.h"
+#include "ai/perception/vehicle_sight.h"
 
 namespace Kovra
 {
@@ -31,10 +32,18 @@ public:
 
     TaskType GetTaskType(u32 type) const override;
     bool HandleMessage(const EntityMessage &message) override;
+    void ApplyBlueprintFirst(const Blueprint &vehicle) override { mBrain.ApplyTuning(vehicle); }
+    void ScheduleTick() override;
+    void UnscheduleTick() override;
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
 
     Vehicle &GetVehicle() const { return mVehicle; }
+    VehiclePerceptionBrain &GetBrain() { return mBrain; }
+    // Without entity: nobody. The first gun's, the second gun's, and of what has none.
+    const PerceptionRecord &GetPrimaryTargetRecord() const { return mBrain.GetPrimaryRecord(); }
+    const PerceptionRecord &GetSecondaryTargetRecord() const { return mBrain.GetSecondaryRecord(); }
+    const PerceptionRecord &GetNearestTargetRecord() const { return mBrain.GetNearestRecord(); }
 
     EntityId mLastNode = kNoEntity; // of its way
     // Places that it was told to shoot at, with the first gun and the second.
@@ -42,6 +51,8 @@ public:
 
 private:
     Vehicle &mVehicle;
+    VehiclePerceptionBrain mBrain;
+    i32 mBrainTick = -1;
 };
 
 /// Start-up.

@@ -168,48 +168,14 @@ void CharacterPerceptionBrain::ShareWithSquad(const PerceptionRecord &record) co
 
 // What level logic wants
 
-bool CharacterPerceptionBrain::MatchesFilter(EntityId entity) const
-{
-    enum Rule : u32
-    {
-        Team = 0,
-        One = 1,
-        NotPlayers = 4,
-        FirstSide = 5,
-        SecondSide = 6,
-    };
-    const GamePhysicalObject *object = FindGamePhysicalObject(entity);
-    const Actor *actor = FindActor(entity);
-    const EntityId player = actor ? actor->mPlayer : kNoEntity;
-    const PlayerInfoRecord *record = FindPlayerRecord(player);
-    switch (mFilter.mRule)
-    {
-    case Team:
-        return object && object->GetTeam() == mFilter.mTeam;
-    case One:
-    {
-        Squad *squad = GetSquads().FindClassInstance(mFilter.mTarget);
-        return entity == mFilter.mTarget || (player != kNoEntity && player == mFilter.mTarget) ||
-               (squad && squad->FindSquadMember(entity));
-    }
-    case NotPlayers:
-        return player == kNoEntity;
-    case FirstSide:
-    case SecondSide:
-        return record && record->mSide == i32(mFilter.mRule - FirstSide);
-    default:
-        return false;
-    }
-}
-
 bool CharacterPerceptionBrain::PrefersEntity(EntityId entity) const
 {
-    return entity != kNoEntity && mFilter.mMode == 0 && MatchesFilter(entity);
+    return IsPreferredTarget(mFilter, entity);
 }
 
 bool CharacterPerceptionBrain::ExcludesEntity(EntityId entity) const
 {
-    return mFilter.mMode == 1 && MatchesFilter(entity);
+    return IsExcludedTarget(mFilter, entity);
 }
 
 EntityId CharacterPerceptionBrain::ResolvePlayerSlot(EntityId entity)

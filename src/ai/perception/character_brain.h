@@ -6,6 +6,7 @@
 #include "ai/perception/contact_sensor.h"
 #include "ai/perception/senses_settings.h"
 #include "ai/perception/stimulus_sensor.h"
+#include "ai/perception/target_filter.h"
 #include "ai/perception/target_memory.h"
 #include "core/maths/matrix.h"
 #include "entity/messages/message_ids.h"
@@ -78,12 +79,9 @@ private:
     void UpdateScriptedTarget();
     void ChooseFocus();
     void AnnounceFocusChange(const PerceptionRecord *seen, const PerceptionRecord *heard);
-    bool MatchesFilter(EntityId entity) const;
     PerceptionComponent *FindComponent(PerceptionOrigin origin);
     const PerceptionRecord *FindRecord(RecordRef ref) const;
     PerceptionRecord *FindDesignated();
-
-    static constexpr u32 kNoFilter = 2;
 
     CharacterAiController &mController;
     SensesSettings mSettings;
@@ -102,7 +100,7 @@ private:
     StimulusSensor mHeard{*this};
     ContactSensor mTouched{*this};
     PerceptionRecord mScripted; // without entity: there is none
-    TargetFilterPayload mFilter{.mMode = kNoFilter, .mRule = 7};
+    TargetFilterPayload mFilter = kNoTargetFilter;
 
     RecordRef mFocus;
     u32 mHeardCandidate = 0; // serial

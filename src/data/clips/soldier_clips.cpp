@@ -7,6 +7,7 @@
 #include "data/clips/falls.h"
 #include "data/clips/gait.h"
 #include "data/clips/pair_clips.h"
+#include "data/clips/riding.h"
 #include "data/clips/steps.h"
 #include "data/clips/turns.h"
 
@@ -138,8 +139,7 @@ struct WayOfStanding
 };
 }
 
-/// Breathing twice, and weight from foot to foot once.
-static BodyStance Breathe(BodyStance stance, f32 time, f32 amount)
+BodyStance Breathe(BodyStance stance, f32 time, f32 amount)
 {
     const f32 angle = 2 * kPi * time;
     stance.mRibs.mPitch += 1.2f * amount * std::sin(2 * angle);
@@ -172,37 +172,6 @@ static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
         clip.mMarks.push_back({way.mStance.mLying > 0 ? Tag::FeetFree : kBothFeetStand, 0, 1});
         clips.push_back(std::move(clip));
     }
-}
-
-/// On a bench, his hands on his knees. The place is on the floor below his hips.
-static void AddSitting(const BodyPlan &plan, std::vector<MadeClip> &clips)
-{
-    BodyStance stance;
-    stance.mHips = {0, 0.53f, 0};
-    stance.mHipsTurn = {7, 0, 0};
-    stance.mBelly = {-6, 0, 0};
-    stance.mRibs = {-7, 0, 0};
-    stance.mChest = {-5, 0, 0};
-    for (u32 side = 0; side < 2; ++side)
-    {
-        const f32 out = side == 0 ? -1.0f : 1.0f;
-        stance.mFeet[side] = {.mRight = 0.17f * out, .mForward = 0.4f, .mYaw = 10 * out, .mKneeOut = 0.16f};
-        stance.mArms[side] = {
-            .mHold = 0, .mReach = 1, .mSpot = {0.15f * out, 0.66f, 0.34f}, .mCurl = 40, .mWrist = -10};
-    }
-    MadeClip clip = MakeClip(plan,
-                             {.mName = "soldier_sits",
-                              .mSeconds = 5,
-                              .mKeys = 15,
-                              .mIsLoop = true,
-                              .mStance = [&](f32 time)
-                              {
-                                  BodyStance now = Breathe(stance, time, 0.8f);
-                                  now.mHips = stance.mHips;
-                                  return now;
-                              }});
-    clip.mMarks.push_back({Tag::FeetFree, 0, 1}); // they go with the vehicle
-    clips.push_back(std::move(clip));
 }
 
 static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
@@ -785,7 +754,7 @@ std::vector<MadeClip> MakeSoldierClips()
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
     std::vector<MadeClip> clips;
     AddIdles(plan, clips);
-    AddSitting(plan, clips);
+    AddRidingMoves(plan, clips);
     AddGaits(plan, clips);
     AddTurns(plan, "soldier", GetReadyStance(), clips);
     AddStartAndStop(plan, clips);

@@ -28,6 +28,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/moves.h"
+#include "game/moves/moves/vehicle_moves.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
@@ -785,7 +786,7 @@ static void PlayForMind(const ActorClient &character, const AiAnimation &animati
 
 bool ActorClient::HandleMessage(const EntityMessage &message)
 {
-    if (mMoveManager && mMoveManager->HandleMessage(message))
+    if (mMoveManager && (mMoveManager->HandleMessage(message) || TakeDismountOrders(*mMoveManager, message)))
     {
         return true;
     }

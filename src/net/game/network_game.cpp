@@ -14,6 +14,7 @@
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
 #include "net/game/joining_players.h"
+#include "net/game/lobby_game.h"
 #include "net/packets/driver.h"
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
@@ -68,9 +69,9 @@ private:
     Span<const EntityId> GetPlayers() const override { return Kovra::GetPlayers(); }
     i32 FindMachine(EntityId player) const override { return FindMachineOfPlayer(player); }
     /// Without a lobby anybody may join.
-    DisconnectReason CheckJoiner(const NetAddress &, const ConnectionRequest &) const override
+    DisconnectReason CheckJoiner(const NetAddress &address, const ConnectionRequest &) const override
     {
-        return DisconnectReason::None;
+        return IsLobbyGame() ? CheckLobbyJoiner(address.mUser) : DisconnectReason::None;
     }
     i32 AddJoiner(const ConnectionRequest &request) override { return AddMachine(request.mPlayerCount); }
     void OnJoined(i32 slot) override;
@@ -78,7 +79,13 @@ private:
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                             bool isReliable) override;
     bool IsLevelRunning() const override;
-    void ApplyPingList(Span<const PlayerPing>) override {} // lobbies will show them
+    void ApplyPingList(Span<const PlayerPing> pings) override
+    {
+        for (const PlayerPing &ping : pings)
+        {
+            NoteLobbyPing(ping.mPlayer, ping.mRoundTrip);
+        }
+    }
     Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &answer) override;
 
     // MessageCarrier
@@ -111,17 +118,25 @@ bool NetworkGame::Start(const GameSetup &setup)
 {
     // A host that only serves others takes no player's place.
     mMachineLimit = setup.mIsHost ? setup.mMachineSlots + (setup.mLocalPlayerCount == 0) : 1;
-    if (!mDriver.StartConnections(new (std::nothrow) SocketTransport, sPort))
+    Transport *transport = IsLobbyGame() ? MakeLobbyTransport() : new (std::nothrow) SocketTransport;
+    if (!mDriver.StartConnections(transport, sPort))
     {
         return false;
     }
     if (setup.mIsHost)
     {
-        return mDriver.StartHosting(true);
+        return mDriver.StartHosting(!IsLobbyGame()); // lobbies are found by other ways
     }
     NetAddress address;
-    u16 port;
-    TextToAddress(sHostAddress, AddressMode::IPv4, address, port);
+    u16 port = 0;
+    if (IsLobbyGame())
+    {
+        address.mUser = GetLobbyHost();
+    }
+    else
+    {
+        TextToAddress(sHostAddress, AddressMode::IPv4, address, port);
+    }
     mDriver.ConnectToHost(address, port);
     return true;
 }
@@ -148,6 +163,10 @@ void NetworkGame::OnJoined(i32 slot)
     const EntityId player = AllotPlayerId();
     AddPlayerToMachine(player, slot);
     NoteJoiningMachine(player);
+    if (IsLobbyGame())
+    {
+        NoteLobbyPlayer(mDriver.GetSlots()[u32(slot)].mConnection->mAddress.mUser, player);
+    }
     EntityMessage *message = CreateEntityMessage(MessageId::AssignMachineId, WordPayload{player});
     if (message)
     {

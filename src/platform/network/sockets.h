@@ -2,9 +2,6 @@
 
 // Datagrams of the system. Nothing here waits. Addresses and ports are in host order: 127.0.0.1 is 0x7F000001.
 //
-// Shared ports and GetBroadcastAddresses are for lobbies, which aren't built yet: machines of a local network will find
-// each other so.
-//
 // Main thread.
 
 #include "core/types.h"
@@ -14,6 +11,7 @@ namespace Kovra
 inline constexpr i32 kNoSocket = -1;
 inline constexpr u32 kAnyAddress = 0;
 inline constexpr u32 kThisMachine = 0x7F000001;
+inline constexpr u32 kThisMachineBroadcast = 0x7FFFFFFF; // reaches all its programs that share the port
 
 struct SocketAddress
 {

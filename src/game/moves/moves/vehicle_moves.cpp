@@ -1,6 +1,13 @@
 #include "game/moves/moves/vehicle_moves.h"
 
+#include "animation/clip_tags.h"
+#include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/reference_points.h"
+#include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -17,12 +24,216 @@ bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
+    mVehicle = request.mVehicle;
+    mOrders = {};
     SetMoveAnimation(request.mClip);
     if (request.mClip != 0)
     {
         SetMoveAnimationBlend(0, 0, true);
         GetCharacter().HolsterWeapon();
     }
+    return GameMove::Begin(view);
+}
+
+static VehiclePassengerIdleMove *FindRide(const MoveManager &rider)
+{
+    return static_cast<VehiclePassengerIdleMove *>(rider.FindMoveById(MoveId::kVehiclePassengerIdle));
+}
+
+bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
+{
+    using Way = DismountOrders::Way;
+    struct Words
+    {
+        NameHash mWords[6];
+    };
+    VehiclePassengerIdleMove *ride = FindRide(rider);
+    const u32 count = message.mId == MessageId::LeaveVehicle         ? 1
+                      : message.mId == MessageId::LeaveTruckRear     ? 6
+                      : message.mId == MessageId::LeaveTruckRearNext ? 3
+                                                                     : 0;
+    if (count == 0)
+    {
+        return false;
+    }
+    if (!ride || message.mPayloadSize < count * sizeof(NameHash))
+    {
+        return true;
+    }
+    Words words = {};
+    __builtin_memcpy(&words, message.mPayload, count * sizeof(NameHash));
+    const auto &[first, second, third, fourth, fifth, sixth] = words.mWords;
+    ride->mOrders = count == 1 ? DismountOrders{.mWay = Way::Door, .mClip = first}
+                    : count == 3
+                        ? DismountOrders{.mWay = Way::Side, .mClip = first, .mLandClip = second, .mJumpLocator = third}
+                        : DismountOrders{.mWay = Way::Tail,
+                                         .mClip = first,
+                                         .mWalkClip = second,
+                                         .mJumpClip = third,
+                                         .mLandClip = fourth,
+                                         .mWalkLocator = fifth,
+                                         .mJumpLocator = sixth};
+    return true;
+}
+
+// Getting off
+
+DismountPartMove::DismountPartMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mHasSilentStart = true; // each machine is told what begins it
+}
+
+VehiclePassengerIdleMove &DismountPartMove::GetRide() const
+{
+    return *FindRide(mManager);
+}
+
+Move *DismountPartMove::Update()
+{
+    ActorClient &character = GetCharacter();
+    if (mAnimation.GetTags() & ClipTag::WeaponToHand && character.IsCurrentWeaponPutAway())
+    {
+        character.DrawWeapon(false);
+    }
+    return GameMove::Update();
+}
+
+void DismountPartMove::End()
+{
+    PassThroughVehicle(false);
+    GameMove::End();
+}
+
+void DismountPartMove::PassThroughVehicle(bool isPassing)
+{
+    const ModelClientObject *vehicle = isPassing ? FindModelClientObject(GetRide().mVehicle) : nullptr;
+    const PhysicsComponent *wall = vehicle ? vehicle->GetPhysicsComponent() : nullptr;
+    if (PhysicsComponent *body = GetCharacter().GetPhysicsComponent())
+    {
+        body->SetPhysicsBodyLink(wall ? wall->GetBodyId() : kNoBody);
+    }
+}
+
+void DismountPartMove::Play(NameHash clip, f32 blendTime, f32 blendOutTime)
+{
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(blendTime, blendOutTime, true);
+}
+
+void DismountPartMove::TurnTo(const Vector3 &ahead, f32 seconds)
+{
+    const Vector3 level = Normalised({ahead.x, 0, ahead.z});
+    mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(level)), seconds, PathKind::Straight);
+    AttachMoveOrientationTarget();
+}
+
+void DismountPartMove::GoAlongClip(const Vector3 &ahead, bool isToGround)
+{
+    const Vector3 level = Normalised({ahead.x, 0, ahead.z});
+    MotionPlace end;
+    mAnimation.GetRoot(1, end);
+    const Vector3 place = GetCharacter().GetPosition() + ToWorld(MatrixFromDirection(level), end.mPosition);
+    constexpr f32 kLift = 0.6f; // metres: on a slope the ground may be higher than the clip has it
+    mPosition.Aim(isToGround ? FindGroundBelow(place + kWorldUp * kLift) : place,
+                  mAnimation.GetDuration(),
+                  PathKind::EndsAtTarget);
+    AttachMovePositionTarget();
+}
+
+/// Out on the side on which he sits.
+bool VehicleDismountMove::Begin(const MoveRequestView &view)
+{
+    VehiclePassengerIdleMove &ride = GetRide();
+    const ModelClientObject *vehicle = FindModelClientObject(ride.mVehicle);
+    if (!vehicle)
+    {
+        return false;
+    }
+    const Vector3 right = vehicle->GetOrientation().GetRight();
+    const bool isRight = Dot3(GetCharacter().GetPosition() - vehicle->GetPosition(), right) > 0;
+    Play(ride.mOrders.mClip, 0.1f, 0.1f);
+    ride.mOrders = {};
+    TurnTo(isRight ? right : -right, 0.35f);
+    GoAlongClip(isRight ? right : -right);
+    PassThroughVehicle(true);
+    return GameMove::Begin(view);
+}
+
+void VehicleDismountMove::Finish()
+{
+    PassThroughVehicle(false);
+    GameMove::Finish();
+}
+
+bool VehicleDismountStandMove::Begin(const MoveRequestView &view)
+{
+    Play(GetRide().mOrders.mClip, 0.1f, 0.1f);
+    GetRide().mOrders.mWay = DismountOrders::Way::None;
+    GoAlongClip(GetCharacter().GetOrientation().GetForward(), false);
+    PassThroughVehicle(true);
+    return GameMove::Begin(view);
+}
+
+VehicleDismountWalkMove::VehicleDismountWalkMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : DismountPartMove(manager, id, kind)
+{
+}
+
+/// To where he jumps from.
+bool VehicleDismountWalkMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kSpeed = 1.66f; // metres a second
+    const VehiclePassengerIdleMove &ride = GetRide();
+    Vector3 place;
+    Matrix3 heading;
+    if (!GetEntityLocatorTransform(ride.mVehicle, ride.mOrders.mWalkLocator, &place, &heading))
+    {
+        return false;
+    }
+    Play(ride.mOrders.mWalkClip, 0.1f, 0.1f);
+    mPosition.Aim(place, Length3(place - GetCharacter().GetPosition()) / kSpeed, PathKind::Straight);
+    AttachMovePositionTarget();
+    TurnTo(heading.GetForward(), 0.25f);
+    return GameMove::Begin(view);
+}
+
+bool VehicleDismountJumpMove::Begin(const MoveRequestView &view)
+{
+    const VehiclePassengerIdleMove &ride = GetRide();
+    Matrix3 heading = GetCharacter().GetOrientation();
+    GetEntityLocatorTransform(ride.mVehicle, ride.mOrders.mJumpLocator, nullptr, &heading);
+    Play(ride.mOrders.mJumpClip, 0.2f, 0.1f);
+    TurnTo(heading.GetForward(), 0.2f);
+    GoAlongClip(heading.GetForward());
+    return GameMove::Begin(view);
+}
+
+bool VehicleDismountJumpSideMove::Begin(const MoveRequestView &view)
+{
+    VehiclePassengerIdleMove &ride = GetRide();
+    Matrix3 heading;
+    ride.mOrders.mWay = DismountOrders::Way::None;
+    if (!GetEntityLocatorTransform(ride.mVehicle, ride.mOrders.mJumpLocator, nullptr, &heading))
+    {
+        return false;
+    }
+    Play(ride.mOrders.mClip, 0.2f, 0.1f);
+    TurnTo(heading.GetForward(), 0.4f);
+    GoAlongClip(heading.GetForward());
+    PassThroughVehicle(true);
+    return GameMove::Begin(view);
+}
+
+VehicleDismountLandMove::VehicleDismountLandMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : DismountPartMove(manager, id, kind)
+{
+    mCanExitEarly = true;
+}
+
+bool VehicleDismountLandMove::Begin(const MoveRequestView &view)
+{
+    Play(GetRide().mOrders.mLandClip, 0.1f, 0.2f);
+    PassThroughVehicle(false);
     return GameMove::Begin(view);
 }
 }

@@ -1,17 +1,117 @@
 #pragma once
 
-// Moves of who rides in a vehicle. The vehicle asks for them (game/objects/vehicles/vehicle.cpp). Those with which he
-// gets off follow the idle one in move_table.cpp, and begin by themselves when he is told to.
+// Moves of who rides in a vehicle. The vehicle asks for the first one (game/objects/vehicles/vehicle.cpp). Those with
+// which he gets off follow it in move_table.cpp, and begin by themselves when he is told to:
+//
+//     PassengerIdle ─┬─ Dismount                        by the door, down to the ground
+//                    ├─ DismountStand ─ Walk ─ Jump ─ Land    over the tail of a bed
+//                    └─ DismountJumpSide ─ LandSide           over its side
+//
+// A clip that leads down moves its root. Where that ends he comes to stand on the ground that is there.
 
 #include "game/moves/framework/game_move.h"
 
 namespace Kovra
 {
+/// How he gets off. From MessageId::LeaveVehicle, LeaveTruckRear and LeaveTruckRearNext.
+struct DismountOrders
+{
+    enum class Way : u8
+    {
+        None, // he stays
+        Door,
+        Tail,
+        Side,
+    };
+    Way mWay = Way::None;
+    NameHash mClip = 0; // the first: through the door, up from the bench, over the side
+    NameHash mWalkClip = 0, mJumpClip = 0, mLandClip = 0;
+    // Of the vehicle. They look where he goes.
+    NameHash mWalkLocator = 0, mJumpLocator = 0;
+};
+
 /// Sits there until another one takes over, or the vehicle ends it.
 class VehiclePassengerIdleMove final : public GameMove
 {
 public:
     VehiclePassengerIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind);
     bool Begin(const MoveRequestView &view) override;
+
+    EntityId mVehicle = kNoEntity;
+    DismountOrders mOrders;
+};
+
+/// False: it is none of the messages that tell a rider how to get off.
+bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
+
+class DismountPartMove : public GameMove
+{
+public:
+    DismountPartMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    Move *Update() override;
+    void End() override;
+
+protected:
+    /// He and the vehicle don't touch, or he would push it away while he climbs out of it.
+    void PassThroughVehicle(bool isPassing);
+    VehiclePassengerIdleMove &GetRide() const;
+    /// False: he isn't told to go this way.
+    bool IsTold(DismountOrders::Way way) const { return GetRide().mOrders.mWay == way; }
+    void Play(NameHash clip, f32 blendTime, f32 blendOutTime);
+    void TurnTo(const Vector3 &ahead, f32 seconds);
+    /// As far as the clip leads. isToGround: and down to what is there.
+    void GoAlongClip(const Vector3 &ahead, bool isToGround = true);
+};
+
+class VehicleDismountMove final : public DismountPartMove
+{
+public:
+    using DismountPartMove::DismountPartMove;
+    bool CanAutoStart() override { return IsTold(DismountOrders::Way::Door); }
+    bool Begin(const MoveRequestView &view) override;
+    void Finish() override;
+};
+
+class VehicleDismountStandMove final : public DismountPartMove
+{
+public:
+    using DismountPartMove::DismountPartMove;
+    bool CanAutoStart() override { return IsTold(DismountOrders::Way::Tail); }
+    bool Begin(const MoveRequestView &view) override;
+};
+
+class VehicleDismountWalkMove final : public DismountPartMove
+{
+public:
+    VehicleDismountWalkMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+    /// He is there, whatever his clip has come to.
+    bool IsFinished() override { return !mPosition.IsOpen() && !mOrientation.IsOpen(); }
+};
+
+class VehicleDismountJumpMove final : public DismountPartMove
+{
+public:
+    using DismountPartMove::DismountPartMove;
+    bool Begin(const MoveRequestView &view) override;
+};
+
+class VehicleDismountJumpSideMove final : public DismountPartMove
+{
+public:
+    using DismountPartMove::DismountPartMove;
+    bool CanAutoStart() override { return IsTold(DismountOrders::Way::Side); }
+    bool Begin(const MoveRequestView &view) override;
+};
+
+/// After either jump.
+class VehicleDismountLandMove final : public DismountPartMove
+{
+public:
+    VehicleDismountLandMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+
+protected:
+    bool HasMoveInput() const override { return true; }
 };
 }

@@ -2,6 +2,7 @@
 
 // A lorry: a driver and a second man in the cab, six more on the bed.
 
+#include "game/objects/vehicles/dismount.h"
 #include "game/objects/vehicles/vehicle.h"
 
 namespace Kovra
@@ -31,10 +32,12 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-private:
-    void BoardPassengers();
+protected:
+    void LetRidersOff(u32 seats) override;
 
+private:
     EntityId mPassengers[kSeats]; // by their seats
+    RearDismount mRear;
     bool mHasBoarded = false;
     bool mHasUnloaded = false;
     bool mIsDoorUsed = false;

@@ -14,12 +14,14 @@
 #include "game/objects/blasts.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/vehicles/dismount.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "physics/physics_component.h"
 #include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -30,6 +32,8 @@ constexpr NameHash kRunOver = 0x9528251C; // damage type
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
 }
+
+VehicleHooks gVehicleHooks;
 
 const ClassInstanceTable<Vehicle> &GetVehicles()
 {
@@ -150,40 +154,65 @@ bool Vehicle::BoardSeat(EntityId character, u32 seat)
     return true;
 }
 
-void Vehicle::LetGo(u32 seat)
+bool Vehicle::BoardTogether(Span<const EntityId> passengers)
 {
-    constexpr f32 kAside = 1.75f; // metres from its middle
-    Actor *rider = FindActor(mOccupants[seat]);
-    ForgetPassenger(mOccupants[seat]);
-    mOccupants[seat] = kNoEntity;
-    if (!rider)
+    const auto isMissing = [](EntityId id)
     {
-        return;
+        const ActorClient *client = FindActorClient(id);
+        return id != kNoEntity && !(client && client->GetAnimationController()); // without it he would stand
+    };
+    const ModelClientObject *client = FindModelClientObject(GetId());
+    if (!client || !client->GetModel() ||
+        std::any_of(passengers.mData, passengers.mData + passengers.mCount, isMissing))
+    {
+        return false;
     }
-    rider->mRiding &= ~u32(RidesAnywhere);
-    rider->mVehicle = kNoEntity;
-    RequestMoveEnd(rider->GetId());
-    SendEntityMessage(*rider, CreateEntityMessage(MessageId::Detach, 0, GetClassId()));
-    // Those with even numbers sit on the left.
-    const Vector3 side = GetOrientation().GetRight() * (seat % 2 ? kAside : -kAside);
-    rider->SetTransform(rider->GetPosition() + side -
-                            GetOrientation().GetRight() *
-                                Dot3(rider->GetPosition() - GetPosition(), GetOrientation().GetRight()),
-                        MatrixFromDirection(side),
-                        true);
+    for (u32 seat = 0; seat < passengers.mCount; ++seat)
+    {
+        if (passengers.mData[seat] != kNoEntity)
+        {
+            BoardSeat(passengers.mData[seat], seat);
+        }
+    }
+    return true;
+}
+
+void Vehicle::ReleaseRider(u32 seat)
+{
+    const EntityId id = std::exchange(mOccupants[seat], kNoEntity);
+    ForgetPassenger(id);
+    if (ActorClient *client = FindActorClient(id))
+    {
+        client->mVehicle = kNoEntity;
+        client->mRiding = 0;
+    }
+    if (Actor *rider = FindActor(id))
+    {
+        rider->mRiding &= ~u32(RidesAnywhere);
+        rider->mVehicle = kNoEntity;
+        SendEntityMessage(*rider, CreateEntityMessage(MessageId::Detach, 0, GetClassId()));
+    }
+}
+
+void Vehicle::OpenDoor(u32 seat)
+{
+    const EntityFlagPayload door = {.mEntity = seat / 2, .mFlag = seat % 2 == 0}; // row, and whether on the left
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::PlayDoorClip, door, GetClassId()), ToClientObjects);
 }
 
 void Vehicle::EjectOccupants(u32 seats)
 {
+    mHasEjected = true;
+    mEjectedSeats |= u8(seats);
+}
+
+void Vehicle::LetRidersOff(u32 seats)
+{
     for (u32 seat = 0; seat < kSeats; ++seat)
     {
-        const Actor *rider = FindActor(mOccupants[seat]);
-        const NameHash exit = GetBlueprintInt(FindVehicleSubRecord(*this, seat), SeatAttribute::kExitLocator, 0);
-        if ((seats >> seat & 1) && !(mEjectedSeats >> seat & 1) && rider && rider->GetHealth() > 0 &&
-            GetEntityLocatorTransform(GetId(), exit, nullptr, nullptr))
+        if (seats >> seat & 1)
         {
-            mEjectedSeats |= u8(1 << seat);
-            LetGo(seat);
+            LeaveByDoor(*this, seat);
         }
     }
 }
@@ -191,7 +220,7 @@ void Vehicle::EjectOccupants(u32 seats)
 void Vehicle::OnBraked()
 {
     const Actor *driver = FindActor(mOccupants[0]);
-    if (mEjectsWhenDriverDies && driver && driver->GetHealth() <= 0)
+    if (driver && driver->GetHealth() <= 0)
     {
         EjectOccupants(kAllSeats);
     }
@@ -231,6 +260,10 @@ void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     if (!canDie || (mHealth > event.mAmount && !isCounted))
     {
         GamePhysicalObject::TakeDamage(event, false, isLocal);
+        if (attacker && attacker != this && gVehicleHooks.mNoticeAttacker)
+        {
+            gVehicleHooks.mNoticeAttacker(*this, *attacker);
+        }
         return;
     }
     Destroy(event);
@@ -347,6 +380,10 @@ void Vehicle::Update()
             SeatOccupant(mOccupants[seat], seat);
         }
     }
+    if (mEjectedSeats != 0 && !mIsDestroyed)
+    {
+        LetRidersOff(mEjectedSeats);
+    }
     HurtTouched();
 }
 
@@ -413,6 +450,8 @@ bool Vehicle::HandleMessage(const EntityMessage &message)
     case MessageId::DriveToNode:
     case MessageId::SetVehicleSpeed:
     case MessageId::ForceNextSpline:
+    case MessageId::SetTargetFilter:
+    case MessageId::SetShootAt:
         if (GetAi())
         {
             GetAi()->QueueMessageCopy(message);
@@ -421,7 +460,6 @@ bool Vehicle::HandleMessage(const EntityMessage &message)
     case MessageId::EjectOccupants:
         if (const auto *seats = message.GetPayload<WordPayload>(); seats && !mHasEjected)
         {
-            mHasEjected = true;
             EjectOccupants(seats->mValue & 1 ? kAllSeats : seats->mValue >> 1);
         }
         return true;
@@ -487,6 +525,7 @@ void Vehicle::Read(Stream &stream)
     GamePhysicalObject::Read(stream);
     mIsDestroyed = version > 2 && ReadStreamBool(stream);
     mHasEjected = version > 3 && ReadStreamBool(stream);
+    mEjectedSeats = mHasEjected ? kAllSeats : 0; // those who were about to go on
     mBrokenWheels = version > 4 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, version > 5 ? 4 : 0);
     mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);

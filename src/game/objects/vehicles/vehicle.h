@@ -81,9 +81,13 @@ public:
     /// False when the data have no such seat, or nobody shows the vehicle yet.
     bool BoardSeat(EntityId character, u32 seat);
     static constexpr u32 kAllSeats = (1 << kSeats) - 1;
-    /// seats: a bit for each. Each seat is emptied once in its life.
+    /// seats: a bit for each. Who sits there gets off as soon as he can (dismount.h). Each seat is emptied once.
     void EjectOccupants(u32 seats);
-    /// It was told to stop, and stands.
+    /// He goes his own way from now on: a message says which.
+    void ReleaseRider(u32 seat);
+    /// For who gets off there.
+    virtual void OpenDoor(u32 seat);
+    /// It was told to stop, and stands. Without a driver the others get off.
     void OnBraked();
 
     // What a kind answers differently.
@@ -111,6 +115,11 @@ public:
 
 protected:
     ObjectAi *CreateAiControllerObject() override;
+    /// Each frame, as long as any are told to get off.
+    virtual void LetRidersOff(u32 seats);
+
+    /// By their seats, once all of them are there: false until then.
+    bool BoardTogether(Span<const EntityId> passengers);
 
     void FillState(VehicleStateRecord &state) const;
     void FillWheeledState(WheeledStateRecord &state) const;
@@ -126,17 +135,26 @@ private:
     void HurtTouched();
     void Destroy(const DamageEvent &event);
     void SeatOccupant(EntityId character, u32 seat);
-    void LetGo(u32 seat);
 
     EntityId mOccupants[kSeats];
-    u8 mEjectedSeats = 0; // a bit each
+    u8 mEjectedSeats = 0; // a bit each: who sits there is to get off
     bool mIsDestroyed = false;
     bool mIsAtRest = false; // and so blocks the ways under it
     bool mReseats = false;  // its riders hang on it again as soon as it is shown
     bool mHasEjected = false;
-    bool mEjectsWhenDriverDies = false;
-    u32 mBrokenWheels = 0; // a bit each
+    bool mEjectsWhenDriverDies = false; // stored; its mind has what it means: it may brake then
+    u32 mBrokenWheels = 0;              // a bit each
 };
+
+/// What it asks of its mind. Owner: the AI; null: it has none.
+struct VehicleHooks
+{
+    /// Somebody of another side has hurt it.
+    void (*mNoticeAttacker)(const Vehicle &vehicle, const GamePhysicalObject &attacker);
+    /// Who gets off learns where its nearest enemy is. False: it knows of none.
+    bool (*mTellOfEnemy)(const Vehicle &vehicle, EntityId rider);
+};
+extern VehicleHooks gVehicleHooks;
 
 /// All kinds.
 const ClassInstanceTable<Vehicle> &GetVehicles();

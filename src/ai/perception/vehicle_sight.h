@@ -1,0 +1,102 @@
+#pragma once
+
+// What a vehicle knows of its enemies, and at whom its guns shoot. It looks from up to three places on its model, each
+// with a range and a cone of its own; the third looks behind it, too. Without them it sees nobody. Whom it sees for
+// long enough it is sure of, and forgets when it has lost him for some time. Who shoots at it is known at once.
+//
+// Lorries and cars need nobody but the nearest: their riders get off for him, and know where he is.
+
+#include "ai/perception/perception_record.h"
+#include "ai/perception/senses_settings.h"
+#include "ai/perception/target_filter.h"
+
+namespace Kovra
+{
+class BaseEntity;
+class GamePhysicalObject;
+class Vehicle;
+
+/// Attributes of the vehicle's blueprint, and of the one in category "AI" that it names.
+namespace VehicleSightAttribute
+{
+inline constexpr NameHash kEyes = 0x87FCEFD5;
+
+// Of each place. Angles are in degrees from the middle; the third always sees 89 to each side.
+struct Place
+{
+    NameHash mLocator, mRange, mSide, mDown, mUp;
+};
+inline constexpr Place kPlaces[] = {{0x49877048, 0x7D039A7E, 0x1EC87C3E, 0x0AD211C0, 0x3217AB39},
+                                    {0xECA47996, 0x2D016670, 0xA2BC250C, 0x6ABB0E32, 0x2C991C2B},
+                                    {0xCBC68DCC, 0x6BCF5E7A, 0, 0x50492CBC, 0xDF515535}};
+inline constexpr NameHash kReactionTime = 0x2666301A; // seconds, 2
+inline constexpr NameHash kForgetAge = 0xF0665B39;    // seconds, 10
+}
+
+class VehicleTargetMemory
+{
+public:
+    explicit VehicleTargetMemory(const Vehicle &vehicle) : mVehicle(vehicle) {}
+
+    void ApplyTuning(const Blueprint *vehicle);
+    void Update(f32 step);
+    void MergeAttackerRecord(const GamePhysicalObject &attacker);
+
+    const DynamicArray<PerceptionRecord> &GetRecords() const { return mRecords; }
+    /// From where it looks, something stands between.
+    bool IsLineBlocked(const GamePhysicalObject &other) const;
+
+private:
+    struct Place
+    {
+        NameHash mLocator = 0; // 0: it has none
+        VisionCone mCone;
+    };
+
+    Vector3 FindEye() const;
+    bool IsHiddenFromSensors(const Vector3 &point) const;
+    void Consider(const GamePhysicalObject &other);
+
+    const Vehicle &mVehicle;
+    Place mPlaces[3];
+    f32 mReactionTime = 2, mForgetAge = 10; // seconds
+    DynamicArray<PerceptionRecord> mRecords;
+};
+
+class VehiclePerceptionBrain
+{
+public:
+    explicit VehiclePerceptionBrain(Vehicle &vehicle) : mVehicle(vehicle), mSeen(vehicle) {}
+
+    void ApplyTuning(const Blueprint &vehicle) { mSeen.ApplyTuning(&vehicle); }
+    /// Twice a second. firstTarget, secondTarget: what level logic has it shoot at, kNoEntity for whom it likes.
+    void Update(f32 step, EntityId firstTarget, EntityId secondTarget);
+    void SetTargetFilter(const TargetFilterPayload &filter) { mFilter = filter; }
+
+    VehicleTargetMemory &GetTargetMemory() { return mSeen; }
+    // Without entity: nobody.
+    const PerceptionRecord &GetPrimaryRecord() const { return mPrimary; }
+    const PerceptionRecord &GetSecondaryRecord() const { return mSecondary; }
+    const PerceptionRecord &GetNearestRecord() const { return mNearest; }
+    /// The first gun has somebody else than before.
+    bool mIsPrimaryNew = false;
+
+private:
+    enum class Wanted : u8
+    {
+        Anybody,
+        People,
+        Vehicles,
+    };
+    void FindNearest();
+    PerceptionRecord Choose(Wanted wanted, bool isRemembered, bool &outIsPreferred) const;
+    void ChooseTargets(EntityId lastPrimary);
+    bool FollowOrder(EntityId target, PerceptionRecord &outRecord) const;
+
+    Vehicle &mVehicle;
+    VehicleTargetMemory mSeen;
+    TargetFilterPayload mFilter = kNoTargetFilter;
+    PerceptionRecord mPrimary, mSecondary, mNearest;
+    bool mHasSpotted = false; // somebody, once
+};
+}

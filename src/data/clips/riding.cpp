@@ -1,0 +1,334 @@
+#include "data/clips/riding.h"
+
+#include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
+#include "data/clips/soldier_clips.h"
+
+#include <cmath>
+
+// A clip begins on the floor below his hips, and looks where he goes. His rifle is on his back. He hasn't turned there
+// yet when he begins: the game does that within the first third of a second.
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kLeft = 0, kRight = 1;
+constexpr f32 kBench = 0.45f, kBoard = 0.65f; // metres above the floor: a seat, and what one steps on to get over
+constexpr f32 kBedHeight = 1.14f, kCabHeight = 0.69f;
+
+/// Where the body is in the world, and so what the game moves.
+struct WayPoint
+{
+    f32 mTime, mUp, mForward;
+};
+
+struct LeavingPlan
+{
+    const char *mName;
+    f32 mSeconds;
+    std::vector<KeyStance> mKeys; // in the world
+    std::vector<WayPoint> mWay;
+    f32 mWeaponAt = 1; // when he takes his rifle again
+};
+}
+
+static BodyStance GetSittingStance()
+{
+    BodyStance stance;
+    stance.mHips = {0, 0.53f, 0};
+    stance.mHipsTurn = {7, 0, 0};
+    stance.mBelly = {-6, 0, 0};
+    stance.mRibs = {-7, 0, 0};
+    stance.mChest = {-5, 0, 0};
+    for (u32 side = 0; side < 2; ++side)
+    {
+        const f32 out = side == 0 ? -1.0f : 1.0f;
+        stance.mFeet[side] = {.mRight = 0.17f * out, .mForward = 0.4f, .mYaw = 10 * out, .mKneeOut = 0.16f};
+        stance.mArms[side] = {
+            .mHold = 0, .mReach = 1, .mSpot = {0.15f * out, 0.66f, 0.34f}, .mCurl = 40, .mWrist = -10};
+    }
+    return stance;
+}
+
+/// On a bench, his hands on his knees.
+static void AddSitting(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const BodyStance stance = GetSittingStance();
+    MadeClip clip = MakeClip(plan,
+                             {.mName = "soldier_sits",
+                              .mSeconds = 5,
+                              .mKeys = 15,
+                              .mIsLoop = true,
+                              .mStance = [&](f32 time)
+                              {
+                                  BodyStance now = Breathe(stance, time, 0.8f);
+                                  now.mHips = stance.mHips;
+                                  return now;
+                              }});
+    clip.mMarks.push_back({ClipTag::FeetFree, 0, 1}); // they go with the vehicle
+    clips.push_back(std::move(clip));
+}
+
+// Getting off
+
+static ArmStance LooseArm(f32 forward, f32 out, f32 bend)
+{
+    return {.mHold = 0, .mForward = forward, .mOut = out, .mBend = bend, .mInwards = 20, .mCurl = 34};
+}
+
+static ArmStance HandOn(f32 right, f32 up, f32 forward)
+{
+    return {.mHold = 0,
+            .mForward = 70,
+            .mBend = 40,
+            .mReach = 1,
+            .mSpot = {right, up, forward},
+            .mOnGround = 1,
+            .mCurl = 40,
+            .mWrist = 40};
+}
+
+static BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
+{
+    stance.mHips.mUp += up;
+    stance.mHips.mForward += forward;
+    for (u32 side = 0; side < 2; ++side)
+    {
+        stance.mFeet[side].mUp += up;
+        stance.mFeet[side].mForward += forward;
+        stance.mArms[side].mSpot.mUp += up * stance.mArms[side].mOnGround;
+        stance.mArms[side].mSpot.mForward += forward * stance.mArms[side].mOnGround;
+    }
+    return stance;
+}
+
+/// With nothing in his hands.
+static BodyStance GetUpright()
+{
+    BodyStance stance = GetReadyStance();
+    stance.mArms[kLeft] = LooseArm(12, 14, 34);
+    stance.mArms[kRight] = LooseArm(8, 14, 38);
+    return stance;
+}
+
+/// On his feet, somewhere on his way.
+static BodyStance Stepping(const Spot &hips, const FootStance &left, const FootStance &right, f32 lean)
+{
+    BodyStance stance = GetUpright();
+    stance.mHips = hips;
+    stance.mHipsTurn = {-lean * 0.5f, 0, 0};
+    stance.mBelly = stance.mRibs = stance.mChest = {-lean / 6, 0, 0};
+    stance.mLook = {-22, 0, 0};
+    stance.mFeet[kLeft] = left;
+    stance.mFeet[kRight] = right;
+    return stance;
+}
+
+/// In the air, his feet so high above the floor that he left.
+static BodyStance Flying(f32 up, f32 forward)
+{
+    BodyStance stance = Stepping({0, up + 0.78f, forward},
+                                 {.mRight = -0.15f, .mForward = forward + 0.2f, .mUp = up + 0.08f, .mPitch = -20},
+                                 {.mRight = 0.15f, .mForward = forward - 0.02f, .mUp = up, .mPitch = -30},
+                                 10);
+    stance.mArms[kLeft] = LooseArm(34, 58, 40);
+    stance.mArms[kRight] = LooseArm(20, 50, 46);
+    stance.mLook.mPitch = -34;
+    return stance;
+}
+
+/// As he comes down, before his knees give.
+static BodyStance Touching(f32 up, f32 forward)
+{
+    BodyStance stance = Shifted(GetUpright(), up, forward);
+    stance.mHips.mUp -= 0.03f;
+    stance.mArms[kLeft] = LooseArm(28, 36, 44);
+    stance.mArms[kRight] = LooseArm(20, 32, 48);
+    stance.mLook.mPitch = -16;
+    return stance;
+}
+
+static JointPlace FindWay(const std::vector<WayPoint> &way, f32 time)
+{
+    size_t next = 1;
+    while (next + 1 < way.size() && way[next].mTime < time)
+    {
+        ++next;
+    }
+    const WayPoint &from = way[next - 1], &to = way[next];
+    const f32 share = ClampToUnit((time - from.mTime) / (to.mTime - from.mTime));
+    const f32 fall = to.mUp < from.mUp ? share * share : share;
+    return {Measure(0, BlendValue(from.mUp, to.mUp, fall), BlendValue(from.mForward, to.mForward, share)), {}};
+}
+
+static void AddLeaving(const BodyPlan &plan, const LeavingPlan &leaving, std::vector<MadeClip> &clips)
+{
+    const auto findStance = [&](f32 time)
+    {
+        const JointPlace root = FindWay(leaving.mWay, time);
+        return Shifted(FindBetween(leaving.mKeys, time), root.mPlace.y, -root.mPlace.z);
+    };
+    MadeClip clip = MakeClip(plan, {.mName = leaving.mName, .mSeconds = leaving.mSeconds, .mStance = findStance});
+    for (size_t i = 0; i < clip.mPoses.size(); ++i)
+    {
+        clip.mRoot.push_back(FindWay(leaving.mWay, static_cast<f32>(i) / static_cast<f32>(clip.mPoses.size() - 1)));
+    }
+    clip.mMarks = {{ClipTag::FeetFree, 0, 1}, {ClipTag::WeaponToHand, leaving.mWeaponAt, 1}};
+    clip.mSounds = {{0.1f, "cloth", ""}};
+    clips.push_back(std::move(clip));
+}
+
+/// Up on the bench behind him, a foot on the board, and down.
+static LeavingPlan LeaveOverSide(const char *name, f32 seconds)
+{
+    const BodyStance rise = Stepping({0, 0.74f, 0.06f},
+                                     {.mRight = -0.15f, .mForward = 0.16f, .mYaw = -8},
+                                     {.mRight = 0.15f, .mForward = 0.1f, .mYaw = 8},
+                                     44);
+    BodyStance bench = Stepping({0, 1.12f, -0.04f},
+                                {.mRight = -0.12f, .mForward = 0.08f, .mUp = kBench, .mPitch = -6},
+                                {.mRight = 0.14f, .mForward = -0.3f, .mUp = 0.08f, .mPitch = -46},
+                                34);
+    bench.mArms[kLeft] = HandOn(-0.32f, kBoard + 0.02f, 0.38f);
+    BodyStance board = Stepping({0.02f, 1.36f, 0.36f},
+                                {.mRight = -0.12f, .mForward = 0.14f, .mUp = kBench + 0.06f, .mPitch = -46},
+                                {.mRight = 0.1f, .mForward = 0.4f, .mUp = kBoard, .mPitch = -20},
+                                40);
+    board.mArms[kLeft] = HandOn(-0.3f, kBoard + 0.02f, 0.4f);
+    return {
+        .mName = name,
+        .mSeconds = seconds,
+        .mKeys = {{0, GetSittingStance()},
+                  {0.2f, rise},
+                  {0.4f, bench},
+                  {0.56f, board},
+                  {0.76f, Flying(0.1f, 0.95f), 0.3f},
+                  {0.98f, Touching(-kBedHeight, 1.5f), 0.7f},
+                  {1, Touching(-kBedHeight, 1.5f)}},
+        .mWay = {{0, 0, 0}, {0.35f, 0, 0}, {0.58f, kBoard, 0.4f}, {0.98f, -kBedHeight, 1.5f}, {1, -kBedHeight, 1.5f}}};
+}
+
+/// Two paces over the bed, and over the bench and the board of the other side.
+static LeavingPlan LeaveAcross(const char *name, f32 seconds)
+{
+    const BodyStance rise =
+        Stepping({0, 0.8f, 0.26f}, {.mRight = -0.15f, .mForward = 0.4f}, {.mRight = 0.15f, .mForward = 0.4f}, 48);
+    const BodyStance step = Stepping({0, 0.92f, 0.68f},
+                                     {.mRight = -0.13f, .mForward = 0.94f, .mPitch = 8},
+                                     {.mRight = 0.14f, .mForward = 0.4f, .mPitch = -40},
+                                     24);
+    BodyStance bench = Stepping({0, 1.14f, 1.2f},
+                                {.mRight = -0.13f, .mForward = 0.98f, .mUp = 0.06f, .mPitch = -46},
+                                {.mRight = 0.13f, .mForward = 1.36f, .mUp = kBench, .mPitch = -4},
+                                34);
+    bench.mArms[kLeft] = HandOn(-0.3f, kBoard + 0.02f, 1.7f);
+    BodyStance board = Stepping({-0.02f, 1.38f, 1.66f},
+                                {.mRight = -0.08f, .mForward = 1.71f, .mUp = kBoard, .mPitch = -20},
+                                {.mRight = 0.13f, .mForward = 1.4f, .mUp = kBench + 0.06f, .mPitch = -46},
+                                38);
+    board.mArms[kLeft] = HandOn(-0.32f, kBoard + 0.02f, 1.71f);
+    return {.mName = name,
+            .mSeconds = seconds,
+            .mKeys = {{0, GetSittingStance()},
+                      {0.16f, rise},
+                      {0.3f, step},
+                      {0.47f, bench},
+                      {0.6f, board},
+                      {0.79f, Flying(0.1f, 2.25f), 0.3f},
+                      {0.98f, Touching(-kBedHeight, 2.8f), 0.7f},
+                      {1, Touching(-kBedHeight, 2.8f)}},
+            .mWay = {{0, 0, 0},
+                     {0.16f, 0, 0.26f},
+                     {0.4f, 0, 1.1f},
+                     {0.62f, kBoard, 1.71f},
+                     {0.98f, -kBedHeight, 2.8f},
+                     {1, -kBedHeight, 2.8f}}};
+}
+
+/// From where he stands before the tail's board.
+static LeavingPlan LeaveOverTail(const char *name, f32 seconds)
+{
+    BodyStance step = Stepping({0, 1.02f, 0.16f},
+                               {.mRight = -0.13f, .mForward = 0.04f, .mPitch = -36},
+                               {.mRight = 0.12f, .mForward = 0.48f, .mUp = kBoard, .mPitch = -10},
+                               30);
+    step.mArms[kLeft] = HandOn(-0.32f, kBoard + 0.02f, 0.46f);
+    const BodyStance over = Stepping({0, 1.34f, 0.62f},
+                                     {.mRight = -0.16f, .mForward = 0.62f, .mUp = kBoard + 0.12f, .mPitch = -30},
+                                     {.mRight = 0.1f, .mForward = 0.5f, .mUp = kBoard + 0.02f, .mPitch = -44},
+                                     26);
+    return {
+        .mName = name,
+        .mSeconds = seconds,
+        .mKeys = {{0, GetUpright()},
+                  {0.3f, step},
+                  {0.52f, over},
+                  {0.74f, Flying(0, 1.15f), 0.3f},
+                  {0.98f, Touching(-kBedHeight, 1.6f), 0.7f},
+                  {1, Touching(-kBedHeight, 1.6f)}},
+        .mWay = {{0, 0, 0}, {0.15f, 0, 0}, {0.52f, kBoard, 0.6f}, {0.98f, -kBedHeight, 1.6f}, {1, -kBedHeight, 1.6f}}};
+}
+
+/// Up from the bench.
+static LeavingPlan StandUp(const char *name, f32 seconds)
+{
+    constexpr f32 kFeet = 0.4f;
+    const BodyStance lean = Stepping({0, 0.6f, 0.14f},
+                                     {.mRight = -0.17f, .mForward = kFeet, .mYaw = -10},
+                                     {.mRight = 0.17f, .mForward = kFeet, .mYaw = 10},
+                                     64);
+    return {.mName = name,
+            .mSeconds = seconds,
+            .mKeys = {{0, GetSittingStance()}, {0.4f, lean}, {1, Shifted(GetUpright(), 0, kFeet)}},
+            .mWay = {{0, 0, 0}, {0.2f, 0, 0}, {1, 0, kFeet}}};
+}
+
+/// Ducks under the roof, steps on the running board, and down.
+static LeavingPlan LeaveByDoor(const char *name, f32 seconds)
+{
+    BodyStance turned = GetSittingStance();
+    turned.mHips = {0, 0.55f, 0.08f};
+    turned.mFeet[kLeft] = {.mRight = -0.13f, .mForward = 0.42f, .mUp = 0.05f};
+    turned.mFeet[kRight] = {.mRight = 0.15f, .mForward = 0.36f};
+    turned.mArms[kLeft] = LooseArm(50, 30, 40);
+    turned.mLook.mPitch = -20;
+    const BodyStance duck = Stepping({0, 0.6f, 0.42f},
+                                     {.mRight = -0.13f, .mForward = 0.72f, .mUp = -0.3f, .mPitch = -16},
+                                     {.mRight = 0.14f, .mForward = 0.4f, .mPitch = -14},
+                                     78);
+    const BodyStance down = Stepping({0, 0.42f, 0.86f},
+                                     {.mRight = -0.14f, .mForward = 0.74f, .mUp = -0.28f, .mPitch = -46},
+                                     {.mRight = 0.15f, .mForward = 1.12f, .mUp = -0.5f, .mPitch = -16},
+                                     40);
+    BodyStance landed = Shifted(GetUpright(), -kCabHeight, 1.28f);
+    landed.mHips.mUp -= 0.16f;
+    landed.mHipsTurn.mPitch = -16;
+    return {
+        .mName = name,
+        .mSeconds = seconds,
+        .mKeys = {{0, GetSittingStance()},
+                  {0.26f, turned},
+                  {0.48f, duck},
+                  {0.66f, down},
+                  {0.8f, landed, 0.5f},
+                  {1, Shifted(GetUpright(), -kCabHeight, 1.3f)}},
+        .mWay = {{0, 0, 0}, {0.3f, 0, 0.1f}, {0.6f, -0.25f, 0.75f}, {0.8f, -kCabHeight, 1.26f}, {1, -kCabHeight, 1.3f}},
+        .mWeaponAt = 0.85f};
+}
+
+void AddRidingMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    AddSitting(plan, clips);
+    const LeavingPlan ways[] = {LeaveByDoor("soldier_leaves_cab", 1.5f),
+                                LeaveByDoor("soldier_leaves_cab_fast", 1.1f),
+                                StandUp("soldier_rises", 0.8f),
+                                LeaveOverTail("soldier_leaves_tail", 1.2f),
+                                LeaveOverSide("soldier_leaves_side", 1.3f),
+                                LeaveAcross("soldier_leaves_across", 1.8f)};
+    for (const LeavingPlan &way : ways)
+    {
+        AddLeaving(plan, way, clips);
+    }
+}
+}

@@ -1,0 +1,443 @@
+#include "net/game/lobby_game.h"
+
+#include "core/console/print.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
+#include "game/characters/player_info.h"
+#include "net/game/network_game.h"
+#include "net/peers/peer_transport.h"
+#include "net/service/steam.h"
+#include "online/lobby/lobby.h"
+#include "online/lobby/lobby_messages.h"
+#include "play/disconnect_reason.h"
+#include "play/flow_hooks.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+#include "play/program_state.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kCountdown = 5;       // seconds
+constexpr f32 kLongestLaunch = 40;  // seconds; who hasn't come after 30 is put out
+constexpr u32 kStartInterval = 250; // milliseconds between what the host says about the start
+
+enum class GameStage : u8
+{
+    None,
+    Launching, // connects, still in the menus
+    Playing,
+};
+
+class LobbyGame final : public LobbyObserver
+{
+public:
+    void OnMemberAdded(LobbyMember &member) override;
+    void OnMemberRemoved(LobbyMember &member) override;
+    void OnLobbyStateChanged(LobbyState oldState) override;
+    void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) override;
+
+    void UpdateMatchCountdown();
+    void SetMatchStart(f32 time);
+    void TellMatchStart();
+
+    GameStage mStage = GameStage::None;
+    u32 mLaunchStart = 0; // milliseconds
+    f32 mMatchStart = 0;  // game clock; 0: nothing counts down
+    bool mIsForced = false;
+    bool mIsStartChanged = false;
+    u32 mLastTold = 0;
+};
+
+LobbyGame sGame;
+}
+
+// The countdown
+
+bool CanLaunchMatch()
+{
+    Lobby &lobby = GetLobby();
+    const LobbyMemberList *members = lobby.GetMembers();
+    return members && members->GetCount() >= (IsAdversarialMode(gGameSettings.mMode) ? 2u : 1u) &&
+           members->GetCount() >= GetMinPlayersForGameType(gGameSettings.mMode) && lobby.CanStartGame();
+}
+
+void LobbyGame::SetMatchStart(f32 time)
+{
+    if (mMatchStart != time)
+    {
+        mMatchStart = time;
+        mIsStartChanged = true;
+    }
+}
+
+void LobbyGame::TellMatchStart()
+{
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (mIsStartChanged && now - mLastTold >= kStartInterval)
+    {
+        mIsStartChanged = false;
+        mLastTold = now;
+        GetLobby().SendLobbyMessage(LobbyMessage::MatchStart, GetMessageBytes(mMatchStart));
+    }
+}
+
+void LobbyGame::UpdateMatchCountdown()
+{
+    const Lobby &lobby = GetLobby();
+    const f32 now = gFrameTimer.mGameClock;
+    if (!CanLaunchMatch() || (!lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
+    {
+        mIsForced = false;
+        SetMatchStart(0);
+    }
+    else
+    {
+        const f32 start = now + (lobby.GetMembers()->GetCount() == 1 ? 0 : kCountdown);
+        if (mMatchStart <= 0 || mMatchStart > start)
+        {
+            SetMatchStart(start);
+        }
+        if (now >= mMatchStart)
+        {
+            GetLobby().RequestStartGame();
+        }
+    }
+    TellMatchStart();
+}
+
+f32 GetMatchCountdown()
+{
+    const f32 left = sGame.mMatchStart - gFrameTimer.mGameClock;
+    return sGame.mMatchStart == 0 ? -1 : left > 0 ? left : 0;
+}
+
+void ForceMatchStart()
+{
+    sGame.mIsForced = GetLobby().IsLobbyActive();
+}
+
+bool IsMatchStartForced()
+{
+    return sGame.mIsForced;
+}
+
+// What the lobby tells
+
+void LobbyGame::OnMemberAdded(LobbyMember &)
+{
+    mIsStartChanged = true;
+}
+
+void LobbyGame::OnMemberRemoved(LobbyMember &member)
+{
+    if (mStage != GameStage::None && !member.mIsLocal && member.mId != kNoEntity)
+    {
+        DisconnectPlayer(member.mId, DisconnectReason::ClientQuit);
+    }
+}
+
+void LobbyGame::OnLobbyStateChanged(LobbyState)
+{
+    if (!IsStartingGame(GetLobby().GetState()))
+    {
+        mIsForced = false;
+        mMatchStart = 0;
+    }
+}
+
+void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender)
+{
+    f32 time;
+    if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0)
+    {
+        mMatchStart = time;
+    }
+}
+
+// Into the game
+
+static bool ApplyLobbyToGame()
+{
+    const LobbyMemberList &members = *GetLobby().GetMembers();
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsNetworked = true;
+    gGameSettings.mIsHosting = members.mIsHosting;
+    const bool hasLevel = members.mIsHosting || ApplyLobbySettingsBlock(members.mBlock.mSettings);
+    gGameSettings.mMaximumPlayerCount = members.mBlock.mCapacity;
+    ApplyGameModeFlags();
+    return hasLevel;
+}
+
+static void BeginLaunch()
+{
+    Lobby &lobby = GetLobby();
+    sGame.mStage = GameStage::Launching;
+    sGame.mLaunchStart = gFrameTimer.mMilliseconds;
+    if (!ApplyLobbyToGame())
+    {
+        lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
+        return;
+    }
+    if (StartGameSession() && IsHost())
+    {
+        lobby.MarkMemberLoaded(GetLobbyHost(), kHostId);
+    }
+}
+
+/// The menus have a game of their own, on this machine alone.
+static void AbortLaunch()
+{
+    sGame.mStage = GameStage::None;
+    gGameSettings.mIsNetworked = false;
+    gGameSettings.mIsHosting = true;
+    gGameSettings.mIsCampaign = true;
+    StartGameSession();
+    GetLobby().EndNetworkGame();
+    GetLobby().FinishGame();
+}
+
+static bool UpdateLaunch()
+{
+    Lobby &lobby = GetLobby();
+    const LobbyState state = lobby.GetState();
+    const bool isStarted = state == LobbyState::StartingGame || state == LobbyState::InGame;
+    const DisconnectReason end = lobby.GetError() != DisconnectReason::None ? lobby.GetError() : GetNetworkEnd();
+    if (end != DisconnectReason::None || (!isStarted && state != LobbyState::PreparingGame))
+    {
+        AbortLaunch();
+        if (end != DisconnectReason::None && !lobby.IsLobbyActive())
+        {
+            lobby.LeaveLobby(end);
+        }
+        return false;
+    }
+    if (isStarted && GetLocalMachineId() != kNoEntity)
+    {
+        sGame.mStage = GameStage::Playing;
+        return true;
+    }
+    if (f32(gFrameTimer.mMilliseconds - sGame.mLaunchStart) > kLongestLaunch * 1000)
+    {
+        AbortLaunch();
+        lobby.LeaveLobby(DisconnectReason::Timeout);
+    }
+    return false;
+}
+
+bool UpdateLobbyController()
+{
+    constexpr f32 kTimeToHear = 1; // seconds, until all know that it begins
+    Lobby &lobby = GetLobby();
+    if (!lobby.IsInitialised())
+    {
+        return false;
+    }
+    lobby.TakeJoinRequest();
+    if (sGame.mStage != GameStage::None)
+    {
+        return UpdateLaunch();
+    }
+    if (lobby.IsLobbyActive() && lobby.GetState() == LobbyState::PreGame)
+    {
+        sGame.UpdateMatchCountdown();
+    }
+    const LobbyPhase phase = lobby.GetPhase();
+    const bool isRunning = phase >= LobbyPhase::PreparingGame && phase <= LobbyPhase::InGame;
+    if (lobby.IsJoiningInProgress() && isRunning && (!lobby.HasLeftGame() || lobby.IsReady()))
+    {
+        lobby.RequestStartGame();
+    }
+    if (lobby.IsGameLaunching() && (lobby.IsJoiningInProgress() || lobby.GetTimeInState() > kTimeToHear))
+    {
+        BeginLaunch();
+    }
+    return false;
+}
+
+// And back
+
+void QuitNetworkGame()
+{
+    const bool isOver = GetLevelState() == LevelState::Results;
+    if (IsLobbyGame() && !IsHost() && !isOver)
+    {
+        GetLobby().LeaveLobby(DisconnectReason::ClientQuit); // the level ends by that
+    }
+    else
+    {
+        ReturnToFrontEnd();
+    }
+}
+
+void OpenLobbyGame()
+{
+    GetLobby().RestoreJoinInProgress();
+}
+
+void CloseLobbyGame()
+{
+    GetLobby().CloseJoinInProgress();
+}
+
+void LeaveLobbyGame()
+{
+    const ApplicationState next = GetRequestedApplicationState();
+    if (IsLobbyGame() && (next == ApplicationState::FrontEnd || next == ApplicationState::Quit))
+    {
+        sGame.mStage = GameStage::None;
+        GetLobby().EndNetworkGame();
+        GetLobby().FinishGame();
+    }
+}
+
+// What the network game asks
+
+bool IsLobbyGame()
+{
+    return sGame.mStage != GameStage::None;
+}
+
+u64 GetLobbyHost()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *host = members ? members->GetHostMember() : nullptr;
+    return host ? host->mUser : 0;
+}
+
+Transport *MakeLobbyTransport()
+{
+    return new (std::nothrow) PeerTransport(GetPeers());
+}
+
+DisconnectReason CheckLobbyJoiner(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return members && user != 0 && members->FindLobbyMemberByUser(user) ? DisconnectReason::None
+                                                                        : DisconnectReason::NotInLobby;
+}
+
+void NoteLobbyPing(EntityId player, u32 roundTrip)
+{
+    LobbyMemberList *members = GetLobby().GetMembers();
+    if (LobbyMember *member = members ? members->FindLobbyMemberById(player) : nullptr)
+    {
+        member->mPing = i16(std::min(roundTrip, 999u));
+    }
+}
+
+void NoteLobbyPlayer(u64 user, EntityId player)
+{
+    GetLobby().MarkMemberLoaded(user, player);
+}
+
+// Each frame
+
+/// All machines know what the players of the game are called, in which team they are, and what they have achieved.
+static void ShareMembers()
+{
+    LobbyMemberList *members = GetLobby().GetMembers();
+    if (!members || sGame.mStage != GameStage::Playing)
+    {
+        return;
+    }
+    for (LobbyMember *member : members->GetMembers())
+    {
+        PlayerInfoRecord *record = member->mId != kNoEntity ? EnsurePlayerInfoRecord(member->mId) : nullptr;
+        if (!record)
+        {
+            continue;
+        }
+        SetPlayerClientName(*record, member->mName);
+        if (IsTeamGameType(gGameSettings.mMode) && member->mTeam < 2)
+        {
+            record->mSide = member->mTeam;
+            record->mTeamSlot = member->mTeam;
+        }
+        if (!members->mIsHosting)
+        {
+            memcpy(&record->mScore, member->mScore, sizeof record->mScore);
+        }
+        else if (memcmp(member->mScore, &record->mScore, sizeof record->mScore) != 0)
+        {
+            memcpy(member->mScore, &record->mScore, sizeof record->mScore);
+            member->mIsChanged = true;
+        }
+    }
+}
+
+void UpdateLobbies()
+{
+    if (IsSteamRunning())
+    {
+        UpdateSteam();
+        GetLobby().UpdateLobby();
+        ShareMembers();
+    }
+}
+
+bool InitLobbyController()
+{
+    if ((!IsSteamRunning() && !StartSteam()) || !GetOnlineNode().Connect())
+    {
+        return false;
+    }
+    if (!GetLobby().IsInitialised())
+    {
+        GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
+        GetLobby().SetObserver(&sGame);
+    }
+    return true;
+}
+
+void ShutdownLobbyController()
+{
+    if (sGame.mStage == GameStage::Launching)
+    {
+        AbortLaunch();
+    }
+    GetLobby().ShutdownLobby();
+    GetLobby().SetObserver(nullptr);
+    sGame.mStage = GameStage::None;
+    if (IsSteamRunning())
+    {
+        GetOnlineNode().Disconnect();
+    }
+}
+
+void StartLobbyGames()
+{
+    gFlowHooks.mIsGameReady = []
+    {
+        const LobbyState state = GetLobby().GetState();
+        return !IsLobbyGame() || state == LobbyState::StartingGame || state == LobbyState::InGame;
+    };
+    gFlowHooks.mGetSessionEnd = []
+    {
+        const Lobby &lobby = GetLobby();
+        if (IsLobbyGame() && (lobby.GetError() != DisconnectReason::None || IsMigrating(lobby.GetState())))
+        {
+            return lobby.GetError() != DisconnectReason::None ? lobby.GetError() : DisconnectReason::ServerQuit;
+        }
+        return GetNetworkEnd();
+    };
+}
+
+void StopLobbyGames()
+{
+    if (IsLobbyGame())
+    {
+        ResetMessageRouting(); // its packets go by the online layer
+        sGame.mStage = GameStage::None;
+    }
+    ShutdownLobbyController();
+    gFlowHooks.mIsGameReady = nullptr;
+    gFlowHooks.mGetSessionEnd = nullptr;
+}
+}

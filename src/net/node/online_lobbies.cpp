@@ -1,0 +1,830 @@
+#include "net/node/online_lobbies.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/text/parse.h"
+#include "net/node/online_node.h"
+#include "platform/system/secure_random.h"
+
+#include <new>
+
+namespace Kovra
+{
+// Milliseconds
+static constexpr u32 kSearchTime = 300; // three questions
+static constexpr u32 kJoinTimeOut = 10000;
+static constexpr u32 kAskInterval = 1000;
+
+static constexpr u32 kMostFound = 512;
+static constexpr u32 kMostInvitations = 32;
+static constexpr u32 kMostHeld = 8;
+/// Whoever takes over has perhaps not heard the last that the old owner told the others.
+static constexpr u32 kVersionsOfDead = 1000;
+
+enum class LobbyMessage : u8
+{
+    Join,    // lobby, number
+    Refused, // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
+    State,   // content
+    Leave,   // lobby, number
+    Invite,  // lobby
+    Ask,     // lobby, number: am I still in it?
+    Out,     // lobby: no
+};
+static constexpr LobbyEntry kAskOwner = LobbyEntry(100); // the one who was asked doesn't own it
+
+OnlineLobbies::~OnlineLobbies()
+{
+    for (HeldLobby *held : mHeld)
+    {
+        delete held;
+    }
+}
+
+template <class... Values>
+static void SendValues(OnlineNode &node, u64 user, LobbyMessage message, const Values &...values)
+{
+    MemoryStream stream;
+    WriteStreamU8(stream, u8(message));
+    (WriteStreamBytes(stream, sizeof values, &values), ...);
+    node.Lines().Send(user, LineMessage::Lobby, stream.GetData(), true);
+}
+
+// Who owns it
+
+OnlineLobbies::HeldLobby *OnlineLobbies::FindHeld(u64 lobby) const
+{
+    for (HeldLobby *held : mHeld)
+    {
+        if (held->mContent.mLobby == lobby)
+        {
+            return held;
+        }
+    }
+    return nullptr;
+}
+
+u64 OnlineLobbies::FindOwner(const LobbyContent &content) const
+{
+    for (const LobbySeat &seat : content.mSeats)
+    {
+        if (!seat.mHasGone)
+        {
+            return seat.mUser;
+        }
+    }
+    return 0;
+}
+
+bool OnlineLobbies::IsOwner(const HeldLobby &held) const
+{
+    return FindOwner(held.mContent) == mNode.GetUser();
+}
+
+OnlineLobbies::HeldLobby *OnlineLobbies::Hold(LobbyContent &&content, u32 ownNumber)
+{
+    auto *held = mHeld.GetCount() < kMostHeld ? new (std::nothrow) HeldLobby : nullptr;
+    if (!held || !mHeld.GrowAndAppend(held))
+    {
+        delete held;
+        return nullptr;
+    }
+    held->mContent = std::move(content);
+    held->mOwnNumber = ownNumber;
+    held->mLastAsked = mNode.GetNow();
+    return held;
+}
+
+void OnlineLobbies::Drop(HeldLobby *held)
+{
+    for (u32 i = 0; i < mHeld.GetCount(); ++i)
+    {
+        if (mHeld[i] == held)
+        {
+            mHeld.RemoveArrayElements(i);
+            break;
+        }
+    }
+    delete held;
+}
+
+CallId OnlineLobbies::Create(bool isPublic, u32 limit)
+{
+    const CallId call = mNode.MakeCall();
+    LobbyContent content;
+    content.mLobby = MakeSecureRandom<u64>() | 1;
+    content.mVersion = 1;
+    content.mLimit = limit < kMostLobbyMembers ? limit : kMostLobbyMembers;
+    content.mIsPublic = isPublic;
+    const u32 number = MakeSecureRandom<u32>();
+    const u64 lobby = content.mLobby;
+    const bool isMade =
+        mNode.IsConnected() &&
+        content.mSeats.GrowAndAppend({mNode.GetUser(), number, {mNode.GetKey(), mNode.Lines().GetOwnAddress()}}) &&
+        Hold(std::move(content), number);
+    mNode.Post(LobbyCreatedEvent{isMade ? lobby : 0}, call);
+    return call;
+}
+
+// Coming and going
+
+void OnlineLobbies::Ask(const Joining &joining)
+{
+    SendValues(mNode, joining.mAsked, LobbyMessage::Join, joining.mLobby, joining.mNumber);
+}
+
+u64 OnlineLobbies::FindSomebodyInside(u64 lobby)
+{
+    for (const LobbyContent &found : mFound)
+    {
+        if (found.mLobby == lobby)
+        {
+            return mNode.Lines().Learn(found.mSeats[0].mContact);
+        }
+    }
+    for (const KnownBy &known : mKnownBy)
+    {
+        if (known.mLobby == lobby)
+        {
+            return known.mUser;
+        }
+    }
+    for (const OnlinePerson &person : mNode.GetPeople())
+    {
+        if (person.mLobby == lobby)
+        {
+            return mNode.Meet(person.mUser);
+        }
+    }
+    return 0;
+}
+
+CallId OnlineLobbies::Join(u64 lobby)
+{
+    const Joining joining = {
+        lobby, FindSomebodyInside(lobby), mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
+    if (FindHeld(lobby) || !mNode.IsConnected() || !mJoining.GrowAndAppend(joining))
+    {
+        mNode.Post(LobbyEnteredEvent{lobby, FindHeld(lobby) ? LobbyEntry::Entered : LobbyEntry::Gone}, joining.mCall);
+    }
+    else if (joining.mAsked != 0)
+    {
+        Ask(joining);
+    }
+    else
+    {
+        mNode.AskAround();
+    }
+    return joining.mCall;
+}
+
+void OnlineLobbies::FinishJoining(u64 lobby, LobbyEntry response)
+{
+    for (u32 i = 0; i < mJoining.GetCount(); ++i)
+    {
+        if (mJoining[i].mLobby == lobby)
+        {
+            mNode.Post(LobbyEnteredEvent{lobby, response}, mJoining[i].mCall);
+            mJoining.RemoveArrayElements(i--);
+        }
+    }
+}
+
+void OnlineLobbies::Leave(u64 lobby)
+{
+    for (u32 i = 0; i < mJoining.GetCount(); ++i)
+    {
+        if (mJoining[i].mLobby == lobby)
+        {
+            mJoining.RemoveArrayElements(i--); // if he lets us in after all, he is told
+        }
+    }
+    HeldLobby *held = FindHeld(lobby);
+    if (!held)
+    {
+        return;
+    }
+    for (const LobbySeat &seat : held->mContent.mSeats)
+    {
+        if (seat.mUser != mNode.GetUser())
+        {
+            SendValues(mNode, seat.mUser, LobbyMessage::Leave, lobby, held->mOwnNumber);
+        }
+    }
+    Drop(held);
+}
+
+void OnlineLobbies::LeaveAll(bool tellsOthers)
+{
+    while (!mHeld.IsEmpty())
+    {
+        const u64 lobby = mHeld[0]->mContent.mLobby;
+        if (tellsOthers)
+        {
+            Leave(lobby);
+        }
+        else
+        {
+            Drop(mHeld[0]);
+        }
+        mNode.Post(LobbyMemberChangedEvent{lobby, mNode.GetUser(), false});
+    }
+    while (!mJoining.IsEmpty())
+    {
+        FinishJoining(mJoining[0].mLobby, LobbyEntry::Gone);
+    }
+}
+
+void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
+{
+    HeldLobby *held = FindHeld(lobby);
+    if (!held)
+    {
+        SendValues(mNode, sender, LobbyMessage::Refused, lobby, number, LobbyEntry::Gone, OnlineContact{});
+        return;
+    }
+    LobbyContent &content = held->mContent;
+    if (!IsOwner(*held))
+    {
+        const LobbySeat *owner = content.FindSeat(FindOwner(content));
+        SendValues(
+            mNode, sender, LobbyMessage::Refused, lobby, number, kAskOwner, owner ? owner->mContact : OnlineContact{});
+        return;
+    }
+    if (LobbySeat *seat = content.FindSeat(sender))
+    {
+        if (seat->mNumber == number)
+        {
+            return;
+        }
+        MarkGone(*held, *seat); // he has begun anew
+    }
+    const LobbyEntry response = !content.mIsJoinable ? LobbyEntry::NotAllowed
+                                : content.IsFull()   ? LobbyEntry::Full
+                                                     : LobbyEntry::Entered;
+    if (response != LobbyEntry::Entered)
+    {
+        SendValues(mNode, sender, LobbyMessage::Refused, lobby, number, response, OnlineContact{});
+        return;
+    }
+    if (content.mSeats.GrowAndAppend({sender, number, mNode.Lines().FindContact(sender)}))
+    {
+        mNode.Post(LobbyMemberChangedEvent{lobby, sender, true});
+        Tell(*held);
+    }
+}
+
+void OnlineLobbies::OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner)
+{
+    for (Joining &joining : mJoining)
+    {
+        if (joining.mLobby != lobby || joining.mNumber != number || joining.mAsked != sender)
+        {
+            continue;
+        }
+        if (response == kAskOwner)
+        {
+            joining.mAsked = mNode.Lines().Learn(owner);
+            if (joining.mAsked != 0 && joining.mAsked != mNode.GetUser())
+            {
+                Ask(joining);
+                return;
+            }
+            response = LobbyEntry::Gone;
+        }
+        FinishJoining(lobby, response == LobbyEntry::Entered ? LobbyEntry::Failed : response);
+        return;
+    }
+}
+
+/// For the owner his seat is free at once; the others wait for what the owner says, but count him no more.
+void OnlineLobbies::MarkGone(HeldLobby &held, LobbySeat &seat)
+{
+    if (seat.mHasGone)
+    {
+        return;
+    }
+    seat.mHasGone = true;
+    mNode.Post(LobbyMemberChangedEvent{held.mContent.mLobby, seat.mUser, false});
+    if (IsOwner(held))
+    {
+        TakeOver(held);
+        return;
+    }
+    ApplyKept(held);
+}
+
+/// As its owner, who may have been it before.
+void OnlineLobbies::TakeOver(HeldLobby &held)
+{
+    DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
+    const bool takesOver = seats[0].mUser != mNode.GetUser();
+    for (u32 i = 0; i < seats.GetCount(); ++i)
+    {
+        if (seats[i].mHasGone)
+        {
+            seats.RemoveArrayElements(i--);
+        }
+    }
+    held.mContent.mVersion += takesOver ? kVersionsOfDead : 0;
+    held.mKept.ClearBuffer();
+    held.mHasChanged = true;
+}
+
+void OnlineLobbies::OnLineLost(u64 user)
+{
+    for (u32 i = 0; i < mHeld.GetCount(); ++i)
+    {
+        if (LobbySeat *seat = mHeld[i]->mContent.FindSeat(user))
+        {
+            MarkGone(*mHeld[i], *seat);
+        }
+    }
+    for (u32 i = 0; i < mJoining.GetCount(); ++i)
+    {
+        if (mJoining[i].mAsked == user)
+        {
+            FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
+            i = ~0u;
+        }
+    }
+}
+
+// What the owner says
+
+void OnlineLobbies::Tell(HeldLobby &held)
+{
+    held.mHasChanged = false;
+    ++held.mContent.mVersion;
+    MemoryStream stream;
+    WriteStreamU8(stream, u8(LobbyMessage::State));
+    WriteLobbyContent(stream, held.mContent);
+    for (const LobbySeat &seat : held.mContent.mSeats)
+    {
+        if (seat.mUser != mNode.GetUser())
+        {
+            mNode.Lines().Send(seat.mUser, LineMessage::Lobby, stream.GetData(), true);
+        }
+    }
+}
+
+void OnlineLobbies::MeetMembers(const HeldLobby &held)
+{
+    for (const LobbySeat &seat : held.mContent.mSeats)
+    {
+        if (seat.mUser != mNode.GetUser() && !seat.mHasGone && mNode.Lines().Learn(seat.mContact) == seat.mUser)
+        {
+            mNode.Lines().Call(seat.mUser);
+        }
+    }
+}
+
+void OnlineLobbies::Apply(HeldLobby &held, LobbyContent &&content)
+{
+    const u64 lobby = content.mLobby;
+    LobbyContent old = std::move(held.mContent);
+    held.mContent = std::move(content);
+    for (const LobbySeat &before : old.mSeats)
+    {
+        const LobbySeat *now = held.mContent.FindSeat(before.mUser);
+        if (!before.mHasGone && (!now || now->mNumber != before.mNumber))
+        {
+            mNode.Post(LobbyMemberChangedEvent{lobby, before.mUser, false});
+        }
+    }
+    for (LobbySeat &now : held.mContent.mSeats)
+    {
+        const LobbySeat *before = old.FindSeat(now.mUser);
+        const bool isSame = before && before->mNumber == now.mNumber;
+        now.mHasGone = isSame && before->mHasGone && !mNode.Lines().HasLine(now.mUser);
+        if (!isSame || (before->mHasGone && !now.mHasGone))
+        {
+            mNode.Post(LobbyMemberChangedEvent{lobby, now.mUser, true});
+        }
+    }
+    mNode.Post(LobbyDataChangedEvent{lobby, lobby, true});
+    MeetMembers(held);
+    if (IsOwner(held) && held.mContent.mSeats[0].mUser != mNode.GetUser())
+    {
+        TakeOver(held); // he told it, and died
+    }
+}
+
+/// Somebody who wasn't the owner here may be it by now.
+void OnlineLobbies::ApplyKept(HeldLobby &held)
+{
+    for (u32 i = 0; i < held.mKept.GetCount(); ++i)
+    {
+        if (held.mKept[i].mSender == FindOwner(held.mContent))
+        {
+            KeptState kept = std::move(held.mKept[i]);
+            held.mKept.RemoveArrayElements(i);
+            OnState(kept.mSender, std::move(kept.mContent));
+            return;
+        }
+    }
+}
+
+void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
+{
+    const u64 lobby = content.mLobby;
+    const LobbySeat *own = content.FindSeat(mNode.GetUser());
+    HeldLobby *held = FindHeld(lobby);
+    if (!held)
+    {
+        for (const Joining &joining : mJoining)
+        {
+            if (own && joining.mLobby == lobby && joining.mNumber == own->mNumber && joining.mAsked == sender)
+            {
+                held = Hold(std::move(content), joining.mNumber);
+                if (held)
+                {
+                    MeetMembers(*held);
+                }
+                FinishJoining(lobby, held ? LobbyEntry::Entered : LobbyEntry::Failed);
+                return;
+            }
+        }
+        if (own)
+        {
+            SendValues(mNode, sender, LobbyMessage::Leave, lobby, own->mNumber);
+        }
+        return;
+    }
+    if (sender != FindOwner(held->mContent))
+    {
+        if (!held->mContent.FindSeat(sender))
+        {
+            SendValues(mNode, sender, LobbyMessage::Out, lobby);
+            return;
+        }
+        for (u32 i = 0; i < held->mKept.GetCount(); ++i)
+        {
+            if (held->mKept[i].mSender == sender)
+            {
+                held->mKept.RemoveArrayElements(i--);
+            }
+        }
+        (void)held->mKept.GrowAndAppend({sender, std::move(content)});
+        return;
+    }
+    if (!own || own->mNumber != held->mOwnNumber)
+    {
+        Drop(held);
+        mNode.Post(LobbyMemberChangedEvent{lobby, mNode.GetUser(), false});
+        return;
+    }
+    if (i32(content.mVersion - held->mContent.mVersion) > 0)
+    {
+        Apply(*held, std::move(content));
+        ApplyKept(*held);
+    }
+}
+
+void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
+{
+    MemoryStream stream(data);
+    const auto message = LobbyMessage(ReadStreamU8(stream));
+    if (message == LobbyMessage::State)
+    {
+        LobbyContent content;
+        if (ReadLobbyContent(stream, mNode.Lines().FindContact(sender).mAddress, content))
+        {
+            OnState(sender, std::move(content));
+        }
+        return;
+    }
+    const u64 lobby = ReadStreamValue<u64>(stream);
+    const u32 number = message == LobbyMessage::Invite || message == LobbyMessage::Out ? 0 : ReadStreamU32(stream);
+    if (stream.HasFailed())
+    {
+        return;
+    }
+    HeldLobby *held = FindHeld(lobby);
+    LobbySeat *seat = held ? held->mContent.FindSeat(sender) : nullptr;
+    switch (message)
+    {
+    case LobbyMessage::Join:
+        AnswerJoin(sender, lobby, number);
+        break;
+    case LobbyMessage::Refused:
+    {
+        const auto response = ReadStreamValue<LobbyEntry>(stream);
+        OnRefused(sender, lobby, number, response, ReadStreamValue<OnlineContact>(stream));
+        break;
+    }
+    case LobbyMessage::Leave:
+        if (seat && seat->mNumber == number)
+        {
+            MarkGone(*held, *seat);
+        }
+        break;
+    case LobbyMessage::Invite:
+        if (mKnownBy.GetCount() >= kMostInvitations)
+        {
+            mKnownBy.RemoveArrayElements(0);
+        }
+        (void)mKnownBy.GrowAndAppend({lobby, sender});
+        mNode.Post(InvitedEvent{sender, lobby});
+        break;
+    case LobbyMessage::Ask:
+        if (!seat || seat->mNumber != number)
+        {
+            SendValues(mNode, sender, LobbyMessage::Out, lobby);
+        }
+        else if (IsOwner(*held))
+        {
+            held->mHasChanged = true;
+        }
+        break;
+    case LobbyMessage::Out:
+        if (seat)
+        {
+            Drop(held);
+            mNode.Post(LobbyMemberChangedEvent{lobby, mNode.GetUser(), false});
+        }
+        break;
+    default:
+        break;
+    }
+}
+
+void OnlineLobbies::Update()
+{
+    const u32 now = mNode.GetNow();
+    for (HeldLobby *held : mHeld)
+    {
+        if (IsOwner(*held))
+        {
+            if (held->mHasChanged)
+            {
+                Tell(*held);
+                mNode.Post(LobbyDataChangedEvent{held->mContent.mLobby, held->mContent.mLobby, true});
+            }
+            continue;
+        }
+        // The owner has gone, and the next one hasn't said anything yet: perhaps it's this machine that is out.
+        if (held->mContent.mSeats[0].mHasGone && now - held->mLastAsked >= kAskInterval)
+        {
+            held->mLastAsked = now;
+            SendValues(mNode, FindOwner(held->mContent), LobbyMessage::Ask, held->mContent.mLobby, held->mOwnNumber);
+        }
+    }
+    for (u32 i = 0; i < mJoining.GetCount(); ++i)
+    {
+        Joining &joining = mJoining[i];
+        if (joining.mAsked == 0)
+        {
+            joining.mAsked = FindSomebodyInside(joining.mLobby);
+            if (joining.mAsked != 0)
+            {
+                Ask(joining);
+            }
+        }
+        if (now - joining.mBegan >= (joining.mAsked == 0 ? 2 * kSearchTime : kJoinTimeOut))
+        {
+            FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
+            i = ~0u;
+        }
+    }
+    if (mSearch && i32(now - mSearchEnd) >= 0)
+    {
+        mFound = std::move(mFinding);
+        mFinding.ClearBuffer();
+        mNode.Post(LobbiesFoundEvent{mFound.GetCount()}, mSearch);
+        mSearch = 0;
+    }
+}
+
+// Members and texts
+
+u64 OnlineLobbies::GetOwner(u64 lobby) const
+{
+    const HeldLobby *held = FindHeld(lobby);
+    return held ? FindOwner(held->mContent) : 0;
+}
+
+u32 OnlineLobbies::CountMembers(u64 lobby) const
+{
+    u32 count = 0;
+    while (GetMember(lobby, count) != 0)
+    {
+        ++count;
+    }
+    return count;
+}
+
+u64 OnlineLobbies::GetMember(u64 lobby, u32 index) const
+{
+    const HeldLobby *held = FindHeld(lobby);
+    for (u32 i = 0; held && i < held->mContent.mSeats.GetCount(); ++i)
+    {
+        const LobbySeat &seat = held->mContent.mSeats[i];
+        if (!seat.mHasGone && index-- == 0)
+        {
+            return seat.mUser;
+        }
+    }
+    return 0;
+}
+
+bool OnlineLobbies::IsMember(u64 lobby, u64 user) const
+{
+    const HeldLobby *held = FindHeld(lobby);
+    const LobbySeat *seat = held ? held->mContent.FindSeat(user) : nullptr;
+    return seat && !seat->mHasGone;
+}
+
+bool OnlineLobbies::IsFellow(u64 user) const
+{
+    for (const HeldLobby *held : mHeld)
+    {
+        if (held->mContent.FindSeat(user))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool OnlineLobbies::SetOwner(u64 lobby, u64 user)
+{
+    HeldLobby *held = FindHeld(lobby);
+    const LobbySeat *seat = held ? held->mContent.FindSeat(user) : nullptr;
+    if (!seat || !IsOwner(*held) || user == mNode.GetUser())
+    {
+        return false;
+    }
+    DynamicArray<LobbySeat> &seats = held->mContent.mSeats;
+    const LobbySeat moved = *seat;
+    seats.RemoveArrayElements(u32(seat - seats.GetData()));
+    seats.InsertArrayElement(0, moved);
+    Tell(*held); // the last that this one says
+    return true;
+}
+
+bool OnlineLobbies::SetText(u64 lobby, const char *key, const char *value)
+{
+    HeldLobby *held = FindHeld(lobby);
+    if (!held || !IsOwner(*held))
+    {
+        return false;
+    }
+    held->mHasChanged |= held->mContent.SetText(key, value);
+    return true;
+}
+
+bool OnlineLobbies::SetLimit(u64 lobby, u32 limit)
+{
+    HeldLobby *held = FindHeld(lobby);
+    if (!held || !IsOwner(*held) || limit > kMostLobbyMembers)
+    {
+        return false;
+    }
+    held->mHasChanged |= held->mContent.mLimit != limit;
+    held->mContent.mLimit = limit;
+    return true;
+}
+
+bool OnlineLobbies::SetJoinable(u64 lobby, bool isJoinable)
+{
+    HeldLobby *held = FindHeld(lobby);
+    if (!held || !IsOwner(*held))
+    {
+        return false;
+    }
+    held->mHasChanged |= held->mContent.mIsJoinable != isJoinable;
+    held->mContent.mIsJoinable = isJoinable;
+    return true;
+}
+
+const char *OnlineLobbies::GetText(u64 lobby, const char *key) const
+{
+    if (const HeldLobby *held = FindHeld(lobby))
+    {
+        return held->mContent.GetText(key);
+    }
+    for (const LobbyContent &found : mFound)
+    {
+        if (found.mLobby == lobby)
+        {
+            return found.GetText(key);
+        }
+    }
+    return "";
+}
+
+void OnlineLobbies::Invite(u64 lobby, u64 user)
+{
+    if (FindHeld(lobby) && mNode.Meet(user) != 0)
+    {
+        SendValues(mNode, user, LobbyMessage::Invite, lobby);
+    }
+}
+
+// Searching
+
+const LobbyContent *OnlineLobbies::GetShown() const
+{
+    for (const HeldLobby *held : mHeld)
+    {
+        if (IsOwner(*held) && held->mContent.mIsPublic)
+        {
+            return &held->mContent;
+        }
+    }
+    return nullptr;
+}
+
+u64 OnlineLobbies::GetPublicLobby() const
+{
+    for (const HeldLobby *held : mHeld)
+    {
+        if (held->mContent.mIsPublic)
+        {
+            return held->mContent.mLobby;
+        }
+    }
+    return 0;
+}
+
+static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
+{
+    i32 value;
+    if (!ParseInt(content.GetText(filter.mKey), value))
+    {
+        return false;
+    }
+    switch (filter.mComparison)
+    {
+    case LobbyFilter::Comparison::Equal:
+        return value == filter.mValue;
+    case LobbyFilter::Comparison::AtMost:
+        return value <= filter.mValue;
+    case LobbyFilter::Comparison::AtLeast:
+        return value >= filter.mValue;
+    case LobbyFilter::Comparison::NotEqual:
+        return value != filter.mValue;
+    }
+    return false;
+}
+
+void OnlineLobbies::OnFound(LobbyContent &&content)
+{
+    bool isWanted = mSearch && content.mIsJoinable && !content.IsFull() && mFinding.GetCount() < kMostFound;
+    for (const LobbyFilter &filter : mFilters)
+    {
+        isWanted = isWanted && Passes(filter, content);
+    }
+    for (LobbyContent &found : mFinding)
+    {
+        if (found.mLobby == content.mLobby)
+        {
+            // Both halves of a cut network have it: the one that went on under another owner is younger.
+            if (isWanted && content.mVersion > found.mVersion)
+            {
+                found = std::move(content);
+            }
+            return;
+        }
+    }
+    if (isWanted)
+    {
+        (void)mFinding.GrowAndAppend(std::move(content));
+    }
+}
+
+CallId OnlineLobbies::Search(Span<const LobbyFilter> filters)
+{
+    mFinding.ClearBuffer();
+    mFilters.ClearBuffer();
+    for (const LobbyFilter &filter : filters)
+    {
+        (void)mFilters.GrowAndAppend(filter);
+    }
+    mSearch = mNode.MakeCall();
+    mSearchEnd = mNode.GetNow() + kSearchTime;
+    mNode.AskAround();
+    return mSearch;
+}
+
+u64 OnlineLobbies::GetFound(u32 index) const
+{
+    return index < mFound.GetCount() ? mFound[index].mLobby : 0;
+}
+
+u64 OnlineLobbies::GetFoundOwner(u32 index) const
+{
+    return index < mFound.GetCount() ? mFound[index].mSeats[0].mUser : 0;
+}
+
+void OnlineLobbies::RequestTexts(u64 lobby)
+{
+    bool isKnown = FindHeld(lobby);
+    for (const LobbyContent &found : mFound)
+    {
+        isKnown |= found.mLobby == lobby;
+    }
+    mNode.Post(LobbyDataChangedEvent{lobby, lobby, isKnown});
+}
+}

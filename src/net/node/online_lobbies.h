@@ -1,0 +1,141 @@
+#pragma once
+
+// Lobbies without a server: each member holds the whole lobby, and all are connected to each other. The first in the
+// list of members owns it. Only he changes it, and tells the others. When he is gone the next one takes over.
+//
+// Main thread.
+
+#include "net/node/lobby_content.h"
+#include "net/node/online_events.h"
+
+namespace Kovra
+{
+class OnlineNode;
+
+/// A lobby without that text doesn't pass, nor does one whose text is no number.
+struct LobbyFilter
+{
+    enum class Comparison : u8
+    {
+        Equal,
+        AtMost,
+        AtLeast,
+        NotEqual,
+    };
+
+    char mKey[LobbyText::kKeySize] = "";
+    i32 mValue = 0;
+    Comparison mComparison = Comparison::Equal;
+};
+
+class OnlineLobbies
+{
+public:
+    explicit OnlineLobbies(OnlineNode &node) : mNode(node) {}
+    ~OnlineLobbies();
+    OnlineLobbies(const OnlineLobbies &) = delete;
+    OnlineLobbies &operator=(const OnlineLobbies &) = delete;
+
+    /// LobbyCreatedEvent. Everybody finds a public one; into others come those who were invited.
+    CallId Create(bool isPublic, u32 limit);
+    /// LobbyEnteredEvent. Who is inside is asked for when nobody was found in it and nobody has invited to it.
+    CallId Join(u64 lobby);
+    void Leave(u64 lobby);
+    /// InvitedEvent on his machine.
+    void Invite(u64 lobby, u64 user);
+
+    // Of lobbies that this machine is in; elsewhere there is nobody, and nothing changes.
+    u64 GetOwner(u64 lobby) const;
+    u32 CountMembers(u64 lobby) const;
+    u64 GetMember(u64 lobby, u32 index) const;
+    bool IsMember(u64 lobby, u64 user) const;
+
+    // For the owner alone
+    bool SetOwner(u64 lobby, u64 user);
+    bool SetText(u64 lobby, const char *key, const char *value);
+    bool SetLimit(u64 lobby, u32 limit);
+    bool SetJoinable(u64 lobby, bool isJoinable);
+
+    /// Also of lobbies that were found. Empty when there is none.
+    const char *GetText(u64 lobby, const char *key) const;
+
+    /// LobbiesFoundEvent after 0.3 s. Those that are full or closed aren't found.
+    CallId Search(Span<const LobbyFilter> filters);
+    u64 GetFound(u32 index) const;
+    u64 GetFoundOwner(u32 index) const;
+    /// LobbyDataChangedEvent.
+    void RequestTexts(u64 lobby);
+
+    // For the node
+
+    void OnMessage(u64 sender, Span<const u8> data);
+    void OnFound(LobbyContent &&content);
+    void OnLineLost(u64 user);
+    void Update();
+    /// It stood still for so long that the others have given it up.
+    void LeaveAll(bool tellsOthers);
+    bool IsFellow(u64 user) const;
+    /// What it says to those who search; null when it owns none that may be found.
+    const LobbyContent *GetShown() const;
+    /// Owned by whomever.
+    u64 GetPublicLobby() const;
+
+private:
+    struct KeptState
+    {
+        u64 mSender;
+        LobbyContent mContent;
+    };
+    struct HeldLobby
+    {
+        LobbyContent mContent;
+        u32 mOwnNumber = 0;
+        bool mHasChanged = false; // the others are to be told
+        u32 mLastAsked = 0;       // milliseconds
+        // From members who don't own it yet, as this machine sees it: somebody will turn out to be gone.
+        DynamicArray<KeptState> mKept;
+    };
+    struct Joining
+    {
+        u64 mLobby;
+        u64 mAsked; // who lets in, or knows who does; 0: nobody is known yet
+        CallId mCall;
+        u32 mNumber;
+        u32 mBegan; // milliseconds
+    };
+    struct KnownBy
+    {
+        u64 mLobby;
+        u64 mUser;
+    };
+
+    HeldLobby *FindHeld(u64 lobby) const;
+    bool IsOwner(const HeldLobby &held) const;
+    u64 FindOwner(const LobbyContent &content) const;
+    HeldLobby *Hold(LobbyContent &&content, u32 ownNumber);
+    void Drop(HeldLobby *held);
+    void Tell(HeldLobby &held);
+    void MarkGone(HeldLobby &held, LobbySeat &seat);
+    void TakeOver(HeldLobby &held);
+    void Apply(HeldLobby &held, LobbyContent &&content);
+    void ApplyKept(HeldLobby &held);
+    void MeetMembers(const HeldLobby &held);
+    void AnswerJoin(u64 sender, u64 lobby, u32 number);
+    void OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner);
+    void OnState(u64 sender, LobbyContent &&content);
+    void FinishJoining(u64 lobby, LobbyEntry response);
+    u64 FindSomebodyInside(u64 lobby);
+    void Ask(const Joining &joining);
+
+    OnlineNode &mNode;
+    DynamicArray<HeldLobby *> mHeld;
+    DynamicArray<Joining> mJoining;
+    DynamicArray<KnownBy> mKnownBy; // those to which somebody has invited
+
+    DynamicArray<LobbyContent> mFound;   // by the latest search
+    DynamicArray<LobbyContent> mFinding; // by the one under way
+    DynamicArray<LobbyFilter> mFilters;
+    CallId mSearch = 0;
+    u32 mSearchEnd = 0; // milliseconds
+};
+}

@@ -1,0 +1,398 @@
+#include "net/node/online_node.h"
+
+#include "core/memory/aligned.h"
+#include "core/text/narrow_text.h"
+#include "core/time/clock.h"
+#include "online/users/local_user.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr u32 kStoodStill = 14000;                // milliseconds: the others give it up after 15 s
+static constexpr u32 kMostPacketBytes = 4 * 1024 * 1024; // that the program hasn't read yet
+static constexpr u32 kMostOfStranger = 64 * 1024;
+
+static u32 ReadMilliseconds()
+{
+    return u32(ReadPerformanceCounter() / (kTicksPerSecond / 1000));
+}
+
+// Events
+
+SteamCallbackObject::~SteamCallbackObject()
+{
+    Unregister();
+    CancelCallResult();
+}
+
+void SteamCallbackObject::Enter(OnlineNode &node)
+{
+    for (const SteamCallbackObject *callback : node.mCallbacks)
+    {
+        if (callback == this)
+        {
+            return;
+        }
+    }
+    (void)node.mCallbacks.GrowAndAppend(this);
+}
+
+void SteamCallbackObject::Forget()
+{
+    if (!mNode || mIsRegistered || mCall != 0)
+    {
+        return;
+    }
+    for (SteamCallbackObject *&callback : mNode->mCallbacks)
+    {
+        callback = callback == this ? nullptr : callback;
+    }
+    mNode = nullptr;
+}
+
+void SteamCallbackObject::Register(OnlineNode &node)
+{
+    mNode = &node;
+    mIsRegistered = true;
+    Enter(node);
+}
+
+void SteamCallbackObject::Unregister()
+{
+    mIsRegistered = false;
+    Forget();
+}
+
+void SteamCallbackObject::SetCallResult(OnlineNode &node, CallId call)
+{
+    mNode = &node;
+    mCall = call;
+    Enter(node);
+    Forget();
+}
+
+void SteamCallbackObject::CancelCallResult()
+{
+    mCall = 0;
+    Forget();
+}
+
+void OnlineNode::HandOut(const QueuedEvent &event)
+{
+    // Those who are told may add and remove others, and themselves.
+    for (u32 i = 0; i < mCallbacks.GetCount(); ++i)
+    {
+        SteamCallbackObject *callback = mCallbacks[i];
+        if (!callback || callback->mId != event.mId)
+        {
+            continue;
+        }
+        const bool isAnswer = event.mCall != 0 && callback->mCall == event.mCall;
+        if (!isAnswer && !callback->mIsRegistered)
+        {
+            continue;
+        }
+        const auto handler = callback->mHandler;
+        void *owner = callback->mOwner;
+        if (isAnswer)
+        {
+            callback->CancelCallResult();
+        }
+        handler(owner, event.mData);
+    }
+}
+
+// Start
+
+OnlineNode::~OnlineNode()
+{
+    Disconnect();
+    for (SteamCallbackObject *callback : mCallbacks)
+    {
+        if (callback)
+        {
+            callback->mNode = nullptr;
+            callback->mIsRegistered = false;
+            callback->mCall = 0;
+        }
+    }
+    FreeHeap(mTaken);
+}
+
+void OnlineNode::Start(const LineSettings &settings)
+{
+    mSettings = settings;
+    mUser = MakeUserId(settings.mKey->mPublic);
+    CopyStringBounded(mName, settings.mName, sizeof mName);
+    mSettings.mName = mName;
+    mNow = ReadMilliseconds();
+}
+
+bool OnlineNode::Connect()
+{
+    mNow = ReadMilliseconds();
+    if (IsConnected())
+    {
+        return true;
+    }
+    if (!mLines.Open(mSettings))
+    {
+        return false;
+    }
+    mPeople.Open(mSettings.mRoom, mSettings.mThisMachineOnly);
+    return true;
+}
+
+void OnlineNode::Disconnect()
+{
+    mLobbies.LeaveAll(IsConnected());
+    mPeople.Close();
+    mLines.Close();
+    for (const Packet &packet : mPackets)
+    {
+        FreeHeap(packet.mData);
+    }
+    mPackets.ClearBuffer();
+    mPacketBytes = 0;
+    mAccepted.ClearBuffer();
+}
+
+// Each frame
+
+void OnlineNode::RunEvents()
+{
+    const u32 now = ReadMilliseconds();
+    const bool stoodStill = now - mNow >= kStoodStill;
+    mNow = now;
+    if (IsConnected())
+    {
+        if (stoodStill)
+        {
+            mLobbies.LeaveAll(true);
+        }
+        mPeople.Receive();
+        mLines.Receive(now);
+        mPeople.Update();
+        mLobbies.Update();
+        mLines.Update(now);
+        AskAboutStrangers();
+    }
+    DynamicArray<QueuedEvent> events = std::move(mEvents); // what is posted from here on comes in the next frame
+    mEvents.ClearBuffer();
+    for (const QueuedEvent &event : events)
+    {
+        HandOut(event);
+    }
+    u32 left = 0;
+    for (SteamCallbackObject *callback : mCallbacks)
+    {
+        if (callback)
+        {
+            mCallbacks[left++] = callback;
+        }
+    }
+    mCallbacks.TruncateArray(left);
+}
+
+// People
+
+void OnlineNode::AskAround()
+{
+    if (IsConnected())
+    {
+        mPeople.Ask();
+    }
+}
+
+u64 OnlineNode::Meet(u64 user)
+{
+    if (user == mUser || mLines.FindContact(user).mAddress.mPort != 0)
+    {
+        return user;
+    }
+    const OnlineContact contact = mPeople.FindContact(user);
+    return contact.mAddress.mPort != 0 ? mLines.Learn(contact) : 0;
+}
+
+const char *OnlineNode::GetNameOf(u64 user) const
+{
+    const char *name = user == mUser ? mName : mLines.GetName(user);
+    for (const OnlinePerson &person : GetPeople())
+    {
+        name = *name == '\0' && person.mUser == user ? person.mName : name;
+    }
+    return name;
+}
+
+bool OnlineNode::IsKnown(u64 user) const
+{
+    return mLobbies.IsFellow(user) || IsAccepted(user);
+}
+
+void OnlineNode::OnBareDatagram(const SocketAddress &sender, LineWord word, Span<const u8> datagram)
+{
+    if (word == LineWord::Presence)
+    {
+        mPeople.OnPresence(sender, datagram);
+    }
+}
+
+// Packets
+
+bool OnlineNode::IsAccepted(u64 user) const
+{
+    for (const u64 accepted : mAccepted)
+    {
+        if (accepted == user)
+        {
+            return true;
+        }
+    }
+    return user == mUser;
+}
+
+void OnlineNode::AcceptSession(u64 user)
+{
+    if (!IsAccepted(user))
+    {
+        (void)mAccepted.GrowAndAppend(user);
+    }
+}
+
+void OnlineNode::DropPackets(u64 sender, bool alsoLast)
+{
+    u32 left = 0;
+    for (const Packet &packet : mPackets)
+    {
+        if (packet.mSender != sender || (packet.mIsLast && !alsoLast))
+        {
+            mPackets[left++] = packet;
+            continue;
+        }
+        mPacketBytes -= packet.mSize;
+        FreeHeap(packet.mData);
+    }
+    mPackets.TruncateArray(left);
+}
+
+void OnlineNode::CloseSession(u64 user)
+{
+    for (u32 i = 0; i < mAccepted.GetCount(); ++i)
+    {
+        if (mAccepted[i] == user)
+        {
+            mAccepted.RemoveArrayElements(i--);
+        }
+    }
+    DropPackets(user, true);
+    if (!mLobbies.IsFellow(user))
+    {
+        mLines.HangUp(user);
+    }
+}
+
+bool OnlineNode::KeepPacket(u64 sender, Span<const u8> data)
+{
+    u32 waiting = 0;
+    for (const Packet &packet : mPackets)
+    {
+        waiting += packet.mSender == sender ? packet.mSize : 0;
+    }
+    const bool hasRoom =
+        mPacketBytes + data.mCount <= kMostPacketBytes && (IsAccepted(sender) || waiting <= kMostOfStranger);
+    auto *copy = hasRoom ? static_cast<u8 *>(AllocHeap(data.mCount + 1)) : nullptr;
+    if (!copy || !mPackets.GrowAndAppend({sender, copy, data.mCount}))
+    {
+        FreeHeap(copy);
+        return false;
+    }
+    memcpy(copy, data.mData, data.mCount);
+    mPacketBytes += data.mCount;
+    return true;
+}
+
+bool OnlineNode::SendPacket(u64 user, Span<const u8> data, PacketKind kind)
+{
+    if (data.mCount > kLargestOnlinePacket || !IsConnected())
+    {
+        return false;
+    }
+    if (user == mUser)
+    {
+        return KeepPacket(user, data);
+    }
+    AcceptSession(user);
+    return Meet(user) != 0 && mLines.Send(user, LineMessage::Packet, data, kind == PacketKind::Reliable);
+}
+
+bool OnlineNode::ReadPacket(Span<const u8> &outData, u64 &outSender)
+{
+    for (u32 i = 0; i < mPackets.GetCount(); ++i)
+    {
+        const Packet packet = mPackets[i];
+        if (packet.mIsLast || IsAccepted(packet.mSender))
+        {
+            FreeHeap(mTaken);
+            mTaken = packet.mData;
+            mPacketBytes -= packet.mSize;
+            mPackets.RemoveArrayElements(i);
+            outData = {packet.mData, packet.mSize};
+            outSender = packet.mSender;
+            return true;
+        }
+    }
+    return false;
+}
+
+void OnlineNode::AskAboutStrangers()
+{
+    for (u32 i = 0; i < mPackets.GetCount(); ++i)
+    {
+        const u64 sender = mPackets[i].mSender;
+        if (mPackets[i].mIsLast || IsAccepted(sender))
+        {
+            continue;
+        }
+        u32 first = 0;
+        while (mPackets[first].mSender != sender || mPackets[first].mIsLast)
+        {
+            ++first;
+        }
+        if (first == i)
+        {
+            Post(SessionWantedEvent{sender});
+        }
+    }
+}
+
+void OnlineNode::OnLineMessage(u64 user, LineMessage kind, Span<const u8> data)
+{
+    if (kind == LineMessage::Lobby)
+    {
+        mLobbies.OnMessage(user, data);
+    }
+    else if (!KeepPacket(user, data))
+    {
+        mLines.HangUp(user); // one that is missing would be worse than none
+    }
+}
+
+void OnlineNode::OnLineLost(u64 user, SessionLoss reason)
+{
+    mLobbies.OnLineLost(user);
+    for (Packet &packet : mPackets)
+    {
+        packet.mIsLast |= packet.mSender == user && IsAccepted(user);
+    }
+    DropPackets(user, false);
+    for (u32 i = 0; i < mAccepted.GetCount(); ++i)
+    {
+        if (mAccepted[i] == user)
+        {
+            mAccepted.RemoveArrayElements(i--);
+            Post(SessionLostEvent{user, reason});
+        }
+    }
+}
+}

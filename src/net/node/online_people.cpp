@@ -1,0 +1,206 @@
+#include "net/node/online_people.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/text/narrow_text.h"
+#include "net/node/online_node.h"
+#include "online/users/local_user.h"
+#include "platform/system/secure_random.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr u16 kFirstPort = 27100;
+static constexpr u32 kPorts = 5000; // each room has one; others on the same are told apart by the room
+
+// Milliseconds
+static constexpr u32 kQuestionInterval = 100;
+static constexpr u32 kPersonLife = 5000;
+
+static constexpr u32 kQuestions = 3;
+static constexpr u32 kMostPeople = 256;
+static constexpr u32 kMostAnswers = 32; // a frame
+
+struct QuestionMessage
+{
+    LineWord mWord;
+    u32 mRoom;
+    u64 mQuestion;
+};
+
+void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&source)[OnlinePerson::kNameSize])
+{
+    u32 length = 0;
+    for (u32 i = 0; i + 1 < OnlinePerson::kNameSize && source[i]; ++i)
+    {
+        if (u8(source[i]) >= ' ')
+        {
+            destination[length++] = source[i];
+        }
+    }
+    memset(destination + length, 0, sizeof destination - length);
+}
+
+static u16 PortOf(u32 room)
+{
+    return u16(kFirstPort + room % kPorts);
+}
+
+bool OnlinePeople::Open(u32 room, bool thisMachineOnly)
+{
+    Close();
+    mRoom = room;
+    mThisMachineOnly = thisMachineOnly;
+    SocketResult result;
+    mSocket = OpenDatagramSocket(
+        {.mLocal = {thisMachineOnly ? kThisMachineBroadcast : kAnyAddress, PortOf(room)}, .mSharesPort = true}, result);
+    return mSocket != kNoSocket;
+}
+
+void OnlinePeople::Close()
+{
+    CloseSocket(mSocket);
+    mSocket = kNoSocket;
+    mQuestionsLeft = 0;
+    mPeople.ClearBuffer();
+    mSources.ClearBuffer();
+}
+
+// Asking
+
+void OnlinePeople::Ask()
+{
+    mQuestion = MakeSecureRandom<u64>();
+    mQuestionsLeft = kQuestions;
+    SendQuestion();
+}
+
+void OnlinePeople::SendQuestion()
+{
+    --mQuestionsLeft;
+    mLastQuestion = mNode.GetNow();
+    const QuestionMessage question = {LineWord::Question, mRoom, mQuestion};
+    const Span<const u8> datagram(reinterpret_cast<const u8 *>(&question), sizeof question);
+    mNode.Lines().SendBare({kThisMachineBroadcast, PortOf(mRoom)}, datagram);
+    u32 networks[16];
+    const u32 count = mThisMachineOnly ? 0 : GetBroadcastAddresses(networks);
+    for (u32 i = 0; i < count; ++i)
+    {
+        mNode.Lines().SendBare({networks[i], PortOf(mRoom)}, datagram);
+    }
+}
+
+void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagram)
+{
+    MemoryStream stream(datagram);
+    SkipStreamBytes(stream, sizeof(LineWord));
+    const u64 question = ReadStreamValue<u64>(stream);
+    const auto key = ReadStreamValue<PublicKey>(stream);
+    char name[OnlinePerson::kNameSize];
+    ReadStreamBytes(stream, sizeof name, name);
+    OnlinePerson person = {.mUser = MakeUserId(key), .mLobby = ReadStreamValue<u64>(stream)};
+    const bool ownsLobby = ReadStreamBool(stream);
+    if (stream.HasFailed() || question != mQuestion || mQuestion == 0 || key == mNode.GetKey())
+    {
+        return;
+    }
+    CopyOnlineName(person.mName, name);
+    u32 place = 0;
+    while (place < mPeople.GetCount() && mPeople[place].mUser != person.mUser)
+    {
+        ++place;
+    }
+    if (place == mPeople.GetCount() &&
+        (place >= kMostPeople || !mPeople.GrowAndAppend(person) || !mSources.GrowAndAppend({})))
+    {
+        mPeople.TruncateArray(place);
+        return;
+    }
+    mPeople[place] = person;
+    mSources[place] = {key, sender, mNode.GetNow()};
+    LobbyContent content;
+    if (ownsLobby && ReadLobbyContent(stream, sender, content) && content.mSeats[0].mContact.mKey == key)
+    {
+        content.mSeats[0].mContact.mAddress = sender;
+        mNode.Lobbies().OnFound(std::move(content));
+    }
+}
+
+OnlineContact OnlinePeople::FindContact(u64 user) const
+{
+    for (u32 i = 0; i < mPeople.GetCount(); ++i)
+    {
+        if (mPeople[i].mUser == user)
+        {
+            return {mSources[i].mKey, mSources[i].mAddress};
+        }
+    }
+    return {};
+}
+
+// Answering
+
+void OnlinePeople::Answer(const SocketAddress &asker, u64 question)
+{
+    char name[OnlinePerson::kNameSize] = "";
+    CopyStringBounded(name, mNode.GetName(), sizeof name);
+    const u64 lobby = mNode.Lobbies().GetPublicLobby();
+    const LobbyContent *shown = mNode.Lobbies().GetShown();
+    const auto word = LineWord::Presence;
+    MemoryStream stream;
+    WriteStreamBytes(stream, sizeof word, &word);
+    WriteStreamBytes(stream, sizeof question, &question);
+    WriteStreamBytes(stream, sizeof(PublicKey), &mNode.GetKey());
+    WriteStreamBytes(stream, sizeof name, name);
+    WriteStreamBytes(stream, sizeof lobby, &lobby);
+    WriteStreamBool(stream, shown);
+    if (shown)
+    {
+        WriteLobbyContent(stream, *shown);
+    }
+    mNode.Lines().SendBare(asker, stream.GetData());
+}
+
+void OnlinePeople::Receive()
+{
+    for (u32 i = 0; i < kMostAnswers && mSocket != kNoSocket; ++i)
+    {
+        QuestionMessage question;
+        u32 size;
+        SocketAddress sender;
+        const SocketResult result =
+            ReceiveDatagram(mSocket, {reinterpret_cast<u8 *>(&question), sizeof question}, size, sender);
+        if (result == SocketResult::TooLong)
+        {
+            continue;
+        }
+        if (result != SocketResult::Done)
+        {
+            return;
+        }
+        if (size == sizeof question && question.mWord == LineWord::Question && question.mRoom == mRoom &&
+            question.mQuestion != mQuestion)
+        {
+            Answer(sender, question.mQuestion);
+        }
+    }
+}
+
+void OnlinePeople::Update()
+{
+    const u32 now = mNode.GetNow();
+    if (mQuestionsLeft > 0 && now - mLastQuestion >= kQuestionInterval)
+    {
+        SendQuestion();
+    }
+    for (u32 i = 0; i < mPeople.GetCount(); ++i)
+    {
+        if (now - mSources[i].mHeard >= kPersonLife)
+        {
+            mPeople.RemoveArrayElements(i);
+            mSources.RemoveArrayElements(i--);
+        }
+    }
+}
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+// Who else is there. A question goes to a port that all copies of the program share, in the whole local network, and
+// each answers it: who plays, his lobby, and all about the lobby when he owns it.
+//
+// Anybody can answer, and with anything: who it really is turns out when he is called.
+//
+// Main thread.
+
+#include "core/containers/dynamic_array.h"
+#include "platform/network/sockets.h"
+#include "platform/system/signatures.h"
+
+namespace Kovra
+{
+class OnlineNode;
+
+struct OnlinePerson
+{
+    static constexpr u32 kNameSize = 64; // with the zero
+
+    u64 mUser = 0;
+    char mName[kNameSize] = ""; // UTF-8
+    u64 mLobby = 0;             // that anybody may join, 0: none
+};
+
+/// As others send it: it gets an end, and loses what can't be shown.
+void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&source)[OnlinePerson::kNameSize]);
+
+class OnlinePeople
+{
+public:
+    explicit OnlinePeople(OnlineNode &node) : mNode(node) {}
+    ~OnlinePeople() { Close(); }
+    OnlinePeople(const OnlinePeople &) = delete;
+    OnlinePeople &operator=(const OnlinePeople &) = delete;
+
+    /// False when others can't ask this machine; it can still ask them.
+    bool Open(u32 room, bool thisMachineOnly);
+    void Close();
+
+    /// Three times, for a datagram may get lost.
+    void Ask();
+    Span<const OnlinePerson> Get() const { return {mPeople.GetData(), mPeople.GetCount()}; }
+    /// Where he said that he is. Without an address when he hasn't.
+    struct OnlineContact FindContact(u64 user) const;
+
+    /// Takes the questions of others.
+    void Receive();
+    void Update();
+    void OnPresence(const SocketAddress &sender, Span<const u8> datagram);
+
+private:
+    struct Source
+    {
+        PublicKey mKey;
+        SocketAddress mAddress;
+        u32 mHeard; // milliseconds
+    };
+
+    void SendQuestion();
+    void Answer(const SocketAddress &asker, u64 question);
+
+    OnlineNode &mNode;
+    i32 mSocket = kNoSocket;
+    u32 mRoom = 0;
+    bool mThisMachineOnly = false;
+    u64 mQuestion = 0; // answers repeat it
+    u32 mQuestionsLeft = 0;
+    u32 mLastQuestion = 0; // milliseconds
+    DynamicArray<OnlinePerson> mPeople;
+    DynamicArray<Source> mSources; // of each of them
+};
+}

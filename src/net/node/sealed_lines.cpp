@@ -1,0 +1,828 @@
+#include "net/node/sealed_lines.h"
+
+#include "core/memory/aligned.h"
+#include "core/text/narrow_text.h"
+#include "online/users/local_user.h"
+#include "platform/network/packet_channel.h"
+#include "platform/system/sealing.h"
+#include "platform/system/secure_random.h"
+
+#include <cstddef>
+#include <cstring>
+#include <new>
+
+namespace Kovra
+{
+// Milliseconds
+static constexpr u32 kCallInterval = 100;
+static constexpr u32 kAnswerLife = 3000; // of a line that its caller doesn't use
+static constexpr u32 kKeepAlive = 300;   // so long a program can be dead before anybody notices
+static constexpr u32 kProbeInterval = 50;
+static constexpr u32 kSuspicion = 200; // refused, and nothing heard meanwhile: he has gone
+static constexpr u32 kTimeOut = 15000;
+static constexpr u32 kStrangerIdle = 60000;
+
+static constexpr u32 kMostDatagrams = 2000; // a frame
+static constexpr u32 kMostCalls = 16;       // of strangers; each costs 0.2 ms, and there is one more in each frame
+static constexpr u32 kMostRefusals = 16;
+static constexpr u32 kMostPartners = 600;
+static constexpr u32 kMostStrangers = 24; // with a line
+static constexpr u32 kMostWaitingBytes = 1024 * 1024;
+
+static constexpr u32 kSealedHeader = 12; // token and number
+static constexpr u32 kLargestDatagram = 8192;
+
+struct SealedLines::CallMessage
+{
+    LineWord mWord;
+    u32 mVersion;
+    u32 mRoom;
+    u32 mToken;
+    u8 mFresh[ExchangeKey::kSize];
+    PublicKey mCaller;
+    PublicKey mCalled;
+    char mName[OnlinePerson::kNameSize];
+    Signature mSignature; // of all before it
+};
+
+struct SealedLines::AnswerMessage
+{
+    LineWord mWord;
+    u32 mCallerToken;
+    u32 mToken;
+    u32 mUnused;
+    u8 mFresh[ExchangeKey::kSize];
+    u8 mCallerFresh[ExchangeKey::kSize];
+    PublicKey mCaller;
+    PublicKey mCalled;
+    char mName[OnlinePerson::kNameSize];
+    Signature mSignature; // of all before it
+};
+
+/// One conversation. A partner has at most one of each kind: a call of ours, an answer of ours that he hasn't used yet,
+/// and the line that stands.
+struct SealedLines::Line final : PacketCarrier
+{
+    explicit Line(SealedLines &lines, const SocketAddress &address) : mLines(lines), mAddress(address)
+    {
+        mOwnToken = lines.MakeToken();
+        mFresh = MakeExchangeKey();
+        mBegan = mLastHeard = mLastSent = mLastUsed = lines.mNow;
+        mLastTry = lines.mNow - kCallInterval;
+    }
+
+    bool SendPacket(Span<const u8> packet) override
+    {
+        u8 datagram[kSealedHeader + kLargestLongPayload + kPacketHeaderSize + kSealSize];
+        ++mSent;
+        memcpy(datagram, &mTheirToken, sizeof mTheirToken);
+        memcpy(datagram + 4, &mSent, sizeof mSent);
+        SealData(mKeys, mSent, {datagram, 4}, packet, datagram + kSealedHeader);
+        mLastSent = mLines.mNow;
+        return SendDatagram(mLines.mSocket, mAddress, {datagram, kSealedHeader + packet.mCount + kSealSize}) ==
+               SocketResult::Done;
+    }
+
+    bool Send(LineMessage kind, Span<const u8> data, bool isReliable)
+    {
+        u8 payload[2 + kLargestLineMessage];
+        memcpy(payload, &kind, sizeof kind);
+        memcpy(payload + 2, data.mData, data.mCount);
+        return mChannel.Send({payload, 2 + data.mCount}, isReliable, mLines.mNow) != PacketSend::StoreFull;
+    }
+
+    /// Each number once, and none that is too old to tell.
+    bool IsNewNumber(u64 number) const
+    {
+        return number > mHighest || (number + 64 > mHighest && !(mSeen >> (mHighest - number) & 1));
+    }
+    void NoteNumber(u64 number)
+    {
+        if (number > mHighest)
+        {
+            mSeen = number - mHighest < 64 ? mSeen << (number - mHighest) | 1 : 1;
+            mHighest = number;
+            return;
+        }
+        mSeen |= u64{1} << (mHighest - number);
+    }
+
+    SealedLines &mLines;
+    SocketAddress mAddress;
+    u32 mOwnToken = 0;
+    u32 mTheirToken = 0;
+    ExchangeKey mFresh;
+    u8 mCallerFresh[ExchangeKey::kSize] = {}; // tells a call that comes again from a new one
+    SealKeys mKeys;
+    AnswerMessage mAnswer = {};
+
+    u64 mSent = 0;
+    u64 mHighest = 0; // of the numbers that came
+    u64 mSeen = 0;    // which of the last 64, the highest in the lowest bit
+
+    // When, milliseconds
+    u32 mBegan = 0;
+    u32 mLastTry = 0;
+    u32 mLastHeard = 0;
+    u32 mLastSent = 0;
+    u32 mLastUsed = 0; // by more than keep-alives
+    u32 mSuspected = 0;
+    bool mIsSuspected = false;
+    bool mHangsUp = false; // once all has arrived
+
+    PacketChannel mChannel{*this, {.mPayload = kLargestLongPayload, .mStoredPackets = 240, .mStoredBytes = 128 * 1024}};
+};
+
+struct WaitingMessage
+{
+    u8 *mData;
+    u32 mSize;
+    LineMessage mKind;
+};
+
+struct SealedLines::Partner
+{
+    ~Partner()
+    {
+        delete mLine;
+        delete mCalling;
+        delete mAnswered;
+        DropWaiting();
+    }
+    void DropWaiting()
+    {
+        for (const WaitingMessage &message : mWaiting)
+        {
+            FreeHeap(message.mData);
+        }
+        mWaiting.ClearBuffer();
+        mWaitingBytes = 0;
+    }
+    void DropLine(Line *&line)
+    {
+        delete line;
+        line = nullptr;
+    }
+
+    u64 mUser = 0;
+    OnlineContact mContact;
+    char mName[OnlinePerson::kNameSize] = "";
+    bool mIsProven = false; // has shown that the key is his
+    Line *mLine = nullptr;
+    Line *mCalling = nullptr;
+    Line *mAnswered = nullptr;
+    DynamicArray<WaitingMessage> mWaiting;
+    u32 mWaitingBytes = 0;
+};
+
+template <class Message>
+static Signature SignMessage(const SigningKey &key, const Message &message)
+{
+    return SignData(key, {reinterpret_cast<const u8 *>(&message), offsetof(Message, mSignature)});
+}
+
+template <class Message>
+static bool IsMessageSignedBy(const PublicKey &key, const Message &message)
+{
+    return IsSignedBy(key, {reinterpret_cast<const u8 *>(&message), offsetof(Message, mSignature)}, message.mSignature);
+}
+
+static bool AgreeOnLine(const ExchangeKey &own, const u8 (&theirs)[ExchangeKey::kSize], const PublicKey &caller,
+                        const PublicKey &called, const u8 (&callerFresh)[ExchangeKey::kSize],
+                        const u8 (&calledFresh)[ExchangeKey::kSize], bool isCaller, SealKeys &outKeys)
+{
+    struct
+    {
+        PublicKey mCaller;
+        PublicKey mCalled;
+        u8 mFresh[2][ExchangeKey::kSize];
+    } context = {caller, called, {}};
+    memcpy(context.mFresh[0], callerFresh, sizeof callerFresh);
+    memcpy(context.mFresh[1], calledFresh, sizeof calledFresh);
+    return AgreeOnKeys(own, theirs, {reinterpret_cast<const u8 *>(&context), sizeof context}, isCaller, outKeys);
+}
+
+// Start
+
+bool SealedLines::Open(const LineSettings &settings)
+{
+    Close();
+    mSettings = settings;
+    mUser = MakeUserId(settings.mKey->mPublic);
+    SocketResult result;
+    mSocket = OpenDatagramSocket(
+        {.mLocal = {settings.mThisMachineOnly ? kThisMachine : kAnyAddress, 0}, .mMayBroadcast = true}, result);
+    mCallsLeft = kMostCalls;
+    return mSocket != kNoSocket;
+}
+
+SocketAddress SealedLines::GetOwnAddress() const
+{
+    SocketAddress address;
+    GetSocketAddress(mSocket, address);
+    address.mAddress = kThisMachine;
+    return address;
+}
+
+void SealedLines::Close()
+{
+    for (Partner *partner : mPartners)
+    {
+        for (u32 i = 0; partner->mLine && i < 3; ++i) // one may get lost
+        {
+            partner->mLine->Send(LineMessage::Goodbye, {}, false);
+        }
+        delete partner;
+    }
+    mPartners.ClearBuffer();
+    CloseSocket(mSocket);
+    mSocket = kNoSocket;
+}
+
+// Who is who
+
+SealedLines::Partner *SealedLines::FindPartner(u64 user) const
+{
+    for (Partner *partner : mPartners)
+    {
+        if (partner->mUser == user)
+        {
+            return partner;
+        }
+    }
+    return nullptr;
+}
+
+/// Whoever was only heard of goes first: anybody can make up people.
+bool SealedLines::MakeRoomForPartner()
+{
+    for (u32 i = 0; mPartners.GetCount() >= kMostPartners && i < mPartners.GetCount(); ++i)
+    {
+        Partner *partner = mPartners[i];
+        const bool isIdle = !partner->mLine && !partner->mCalling && !partner->mAnswered && partner != mCurrent;
+        if (isIdle && !mOwner.IsKnown(partner->mUser))
+        {
+            delete partner;
+            mPartners.RemoveArrayElements(i);
+        }
+    }
+    return mPartners.GetCount() < kMostPartners;
+}
+
+u64 SealedLines::Learn(const OnlineContact &contact)
+{
+    const u64 user = MakeUserId(contact.mKey);
+    if (Partner *known = FindPartner(user))
+    {
+        // Somebody else can make a key with the same number, but not take the place of whom we have met.
+        if (!(known->mContact.mKey == contact.mKey))
+        {
+            if (known->mIsProven || known->mCalling)
+            {
+                return 0;
+            }
+            known->mContact.mKey = contact.mKey;
+        }
+        if (!known->mLine)
+        {
+            known->mContact.mAddress = contact.mAddress;
+        }
+        return user;
+    }
+    if (user == mUser || !MakeRoomForPartner())
+    {
+        return user == mUser && contact.mKey == mSettings.mKey->mPublic ? user : 0;
+    }
+    auto *partner = new (std::nothrow) Partner;
+    if (!partner || !mPartners.GrowAndAppend(partner))
+    {
+        delete partner;
+        return 0;
+    }
+    partner->mUser = user;
+    partner->mContact = contact;
+    return user;
+}
+
+OnlineContact SealedLines::FindContact(u64 user) const
+{
+    const Partner *partner = FindPartner(user);
+    return partner ? partner->mContact : OnlineContact{};
+}
+
+const char *SealedLines::GetName(u64 user) const
+{
+    const Partner *partner = FindPartner(user);
+    return partner ? partner->mName : "";
+}
+
+bool SealedLines::HasLine(u64 user) const
+{
+    const Partner *partner = FindPartner(user);
+    return partner && partner->mLine;
+}
+
+u32 SealedLines::CountStrangers() const
+{
+    u32 count = 0;
+    for (const Partner *partner : mPartners)
+    {
+        count += (partner->mLine || partner->mAnswered) && !mOwner.IsKnown(partner->mUser);
+    }
+    return count;
+}
+
+u32 SealedLines::MakeToken() const
+{
+    for (;;)
+    {
+        const u32 token = MakeSecureRandom<u32>();
+        Line *line;
+        const bool isWord = token == u32(LineWord::Call) || token == u32(LineWord::Answer) ||
+                            token == u32(LineWord::Refusal) || token == u32(LineWord::Question) ||
+                            token == u32(LineWord::Presence);
+        if (!isWord && !FindByToken(token, line))
+        {
+            return token;
+        }
+    }
+}
+
+SealedLines::Partner *SealedLines::FindByToken(u32 token, Line *&outLine) const
+{
+    for (Partner *partner : mPartners)
+    {
+        for (Line *line : {partner->mLine, partner->mCalling, partner->mAnswered})
+        {
+            if (line && line->mOwnToken == token)
+            {
+                outLine = line;
+                return partner;
+            }
+        }
+    }
+    return nullptr;
+}
+
+// Calling
+
+bool SealedLines::BeginCall(Partner &partner)
+{
+    if (partner.mLine || partner.mCalling || partner.mAnswered)
+    {
+        return true;
+    }
+    partner.mCalling = new (std::nothrow) Line(*this, partner.mContact.mAddress);
+    if (!partner.mCalling)
+    {
+        return false;
+    }
+    SendCall(partner, *partner.mCalling);
+    return true;
+}
+
+void SealedLines::SendCall(Partner &partner, Line &line)
+{
+    CallMessage call = {LineWord::Call, kPacketProtocolVersion, mSettings.mRoom, line.mOwnToken};
+    memcpy(call.mFresh, line.mFresh.mPublic, sizeof call.mFresh);
+    call.mCaller = mSettings.mKey->mPublic;
+    call.mCalled = partner.mContact.mKey;
+    CopyStringBounded(call.mName, mSettings.mName, sizeof call.mName);
+    call.mSignature = SignMessage(*mSettings.mKey, call);
+    line.mLastTry = mNow;
+    SendBare(line.mAddress, {reinterpret_cast<const u8 *>(&call), sizeof call});
+}
+
+void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
+{
+    if (call.mVersion != kPacketProtocolVersion || call.mRoom != mSettings.mRoom ||
+        !(call.mCalled == mSettings.mKey->mPublic) || call.mCaller == call.mCalled)
+    {
+        return;
+    }
+    const u64 user = MakeUserId(call.mCaller);
+    Partner *partner = FindPartner(user);
+    const auto isSameCall = [&](const Line *line)
+    { return line && memcmp(line->mCallerFresh, call.mFresh, sizeof call.mFresh) == 0; };
+    if (partner && (isSameCall(partner->mLine) || isSameCall(partner->mAnswered)))
+    {
+        const Line &line = isSameCall(partner->mLine) ? *partner->mLine : *partner->mAnswered;
+        SendBare(sender, {reinterpret_cast<const u8 *>(&line.mAnswer), sizeof line.mAnswer});
+        return;
+    }
+    if (!mOwner.IsKnown(user))
+    {
+        if (mCallsLeft == 0 || CountStrangers() >= kMostStrangers)
+        {
+            return;
+        }
+        --mCallsLeft;
+    }
+    if (!IsMessageSignedBy(call.mCaller, call) || Learn({call.mCaller, sender}) != user)
+    {
+        return;
+    }
+    partner = FindPartner(user);
+    partner->mIsProven = true;
+    CopyOnlineName(partner->mName, call.mName);
+    if (partner->mCalling && mUser < user)
+    {
+        partner->mCalling->mAddress = sender;
+        SendCall(*partner, *partner->mCalling);
+        return;
+    }
+    partner->DropLine(partner->mCalling);
+    partner->DropLine(partner->mAnswered);
+    auto *line = new (std::nothrow) Line(*this, sender);
+    if (!line || !AgreeOnLine(line->mFresh,
+                              call.mFresh,
+                              call.mCaller,
+                              call.mCalled,
+                              call.mFresh,
+                              line->mFresh.mPublic,
+                              false,
+                              line->mKeys))
+    {
+        delete line;
+        return;
+    }
+    partner->mAnswered = line;
+    line->mTheirToken = call.mToken;
+    memcpy(line->mCallerFresh, call.mFresh, sizeof call.mFresh);
+    AnswerMessage &answer = line->mAnswer;
+    answer = {LineWord::Answer, call.mToken, line->mOwnToken, 0};
+    memcpy(answer.mFresh, line->mFresh.mPublic, sizeof answer.mFresh);
+    memcpy(answer.mCallerFresh, call.mFresh, sizeof answer.mCallerFresh);
+    answer.mCaller = call.mCaller;
+    answer.mCalled = call.mCalled;
+    CopyStringBounded(answer.mName, mSettings.mName, sizeof answer.mName);
+    answer.mSignature = SignMessage(*mSettings.mKey, answer);
+    line->mLastTry = mNow;
+    SendBare(sender, {reinterpret_cast<const u8 *>(&answer), sizeof answer});
+}
+
+void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &answer)
+{
+    Line *line = nullptr;
+    Partner *partner = FindByToken(answer.mCallerToken, line);
+    if (!partner)
+    {
+        return;
+    }
+    if (line == partner->mLine)
+    {
+        line->Send(LineMessage::KeepAlive, {}, false); // he hasn't heard yet that his answer came
+        return;
+    }
+    if (line != partner->mCalling ||
+        memcmp(answer.mCallerFresh, line->mFresh.mPublic, sizeof answer.mCallerFresh) != 0 ||
+        !(answer.mCalled == partner->mContact.mKey) || !(answer.mCaller == mSettings.mKey->mPublic))
+    {
+        return;
+    }
+    if (!IsMessageSignedBy(answer.mCalled, answer) || !AgreeOnLine(line->mFresh,
+                                                                   answer.mFresh,
+                                                                   answer.mCaller,
+                                                                   answer.mCalled,
+                                                                   line->mFresh.mPublic,
+                                                                   answer.mFresh,
+                                                                   true,
+                                                                   line->mKeys))
+    {
+        return;
+    }
+    line->mTheirToken = answer.mToken;
+    line->mAddress = sender;
+    line->mLastHeard = mNow;
+    line->mIsSuspected = false;
+    partner->mIsProven = true;
+    CopyOnlineName(partner->mName, answer.mName);
+    partner->mLine = line;
+    partner->mCalling = nullptr;
+    partner->mContact.mAddress = sender;
+    line->Send(LineMessage::KeepAlive, {}, false);
+    SendWaiting(*partner);
+}
+
+// What may be the end
+
+void SealedLines::OnRefusal(const SocketAddress &sender, u32 token)
+{
+    for (const Partner *partner : mPartners)
+    {
+        if (partner->mLine && partner->mLine->mTheirToken == token && partner->mLine->mAddress == sender)
+        {
+            Suspect(sender);
+        }
+    }
+}
+
+/// Anybody could say so: whether he has gone is seen by whether he is heard.
+void SealedLines::Suspect(const SocketAddress &address)
+{
+    for (const Partner *partner : mPartners)
+    {
+        for (Line *line : {partner->mLine, partner->mCalling})
+        {
+            if (line && line->mAddress == address && !line->mIsSuspected)
+            {
+                line->mIsSuspected = true;
+                line->mSuspected = mNow;
+            }
+        }
+    }
+}
+
+void SealedLines::Lose(Partner &partner, SessionLoss reason)
+{
+    partner.DropLine(partner.mLine);
+    partner.DropLine(partner.mCalling);
+    partner.DropWaiting();
+    mOwner.OnLineLost(partner.mUser, reason);
+}
+
+// What comes
+
+void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
+{
+    u32 token;
+    memcpy(&token, datagram.mData, sizeof token);
+    Line *line = nullptr;
+    Partner *partner = FindByToken(token, line);
+    if (!partner || line == partner->mCalling)
+    {
+        if (!partner && mRefusalsLeft > 0)
+        {
+            --mRefusalsLeft;
+            const u32 refusal[] = {u32(LineWord::Refusal), token};
+            SendBare(sender, {reinterpret_cast<const u8 *>(refusal), sizeof refusal});
+        }
+        return;
+    }
+    u64 number;
+    u8 packet[kLargestDatagram];
+    const Span<const u8> sealed(datagram.mData + kSealedHeader, datagram.mCount - kSealedHeader);
+    memcpy(&number, datagram.mData + 4, sizeof number);
+    if (!line->IsNewNumber(number) || !OpenSealed(line->mKeys, number, {datagram.mData, 4}, sealed, packet))
+    {
+        return;
+    }
+    mCurrent = partner;
+    line->NoteNumber(number);
+    line->mAddress = sender;
+    line->mLastHeard = mNow;
+    line->mIsSuspected = false;
+    if (line == partner->mAnswered)
+    {
+        const bool hadLine = partner->mLine;
+        partner->DropLine(partner->mLine);
+        if (hadLine)
+        {
+            mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he began anew
+        }
+        partner->mAnswered = nullptr;
+        partner->mLine = line;
+        partner->mContact.mAddress = sender;
+    }
+    switch (line->mChannel.Receive({packet, sealed.mCount - kSealSize}, mNow))
+    {
+    case PacketArrival::Plain:
+        TakeMessage(*partner, {packet + kPacketHeaderSize, sealed.mCount - kSealSize - kPacketHeaderSize});
+        break;
+    case PacketArrival::Reliable:
+        for (Span<const u8> payload; line->mChannel.TakeReliablePacket(payload);)
+        {
+            TakeMessage(*partner, payload);
+        }
+        break;
+    default:
+        break;
+    }
+    mCurrent = nullptr;
+}
+
+void SealedLines::TakeMessage(Partner &partner, Span<const u8> payload)
+{
+    LineMessage kind;
+    memcpy(&kind, payload.mData, sizeof kind); // no packet is shorter
+    switch (kind)
+    {
+    case LineMessage::KeepAlive:
+        break;
+    case LineMessage::Goodbye:
+        partner.mLine->mSuspected = mNow - kSuspicion; // not at once: its packets are still being taken
+        partner.mLine->mIsSuspected = true;
+        break;
+    case LineMessage::Packet:
+    case LineMessage::Lobby:
+        partner.mLine->mLastUsed = mNow;
+        mOwner.OnLineMessage(partner.mUser, kind, {payload.mData + 2, payload.mCount - 2});
+        break;
+    }
+}
+
+void SealedLines::Receive(u32 now)
+{
+    mNow = now;
+    mCallsLeft += mCallsLeft < kMostCalls;
+    mRefusalsLeft = kMostRefusals;
+    SocketAddress sender;
+    while (TakeRefusedAddress(mSocket, sender))
+    {
+        Suspect(sender);
+    }
+    alignas(8) u8 datagram[kLargestDatagram];
+    for (u32 i = 0; i < kMostDatagrams && mSocket != kNoSocket; ++i)
+    {
+        u32 size;
+        const SocketResult result = ReceiveDatagram(mSocket, datagram, size, sender);
+        if (result == SocketResult::TooLong || result == SocketResult::Refused)
+        {
+            continue;
+        }
+        if (result != SocketResult::Done)
+        {
+            return;
+        }
+        if (size < 8)
+        {
+            continue;
+        }
+        u32 words[2];
+        memcpy(words, datagram, sizeof words);
+        switch (LineWord(words[0]))
+        {
+        case LineWord::Call:
+            if (size == sizeof(CallMessage))
+            {
+                OnCall(sender, *reinterpret_cast<const CallMessage *>(datagram));
+            }
+            break;
+        case LineWord::Answer:
+            if (size == sizeof(AnswerMessage))
+            {
+                OnAnswer(sender, *reinterpret_cast<const AnswerMessage *>(datagram));
+            }
+            break;
+        case LineWord::Refusal:
+            OnRefusal(sender, words[1]);
+            break;
+        case LineWord::Question:
+        case LineWord::Presence:
+            mOwner.OnBareDatagram(sender, LineWord(words[0]), {datagram, size});
+            break;
+        default:
+            if (size > kSealedHeader + kSealSize + kPacketHeaderSize)
+            {
+                OnSealed(sender, {datagram, size});
+            }
+        }
+    }
+}
+
+// What goes out
+
+void SealedLines::SendBare(const SocketAddress &receiver, Span<const u8> datagram)
+{
+    SendDatagram(mSocket, receiver, datagram);
+}
+
+void SealedLines::SendWaiting(Partner &partner)
+{
+    u32 sent = 0;
+    for (const WaitingMessage &message : partner.mWaiting)
+    {
+        if (!partner.mLine->Send(message.mKind, {message.mData, message.mSize}, true))
+        {
+            break;
+        }
+        partner.mWaitingBytes -= message.mSize;
+        FreeHeap(message.mData);
+        ++sent;
+    }
+    partner.mWaiting.RemoveArrayElements(0, sent);
+}
+
+bool SealedLines::Send(u64 user, LineMessage kind, Span<const u8> data, bool isReliable)
+{
+    Partner *partner = FindPartner(user);
+    if (!partner || data.mCount > kLargestLineMessage || !BeginCall(*partner))
+    {
+        return false;
+    }
+    if (partner->mLine)
+    {
+        partner->mLine->mLastUsed = mNow;
+        if (!isReliable || (partner->mWaiting.IsEmpty() && partner->mLine->Send(kind, data, true)))
+        {
+            return isReliable || partner->mLine->Send(kind, data, false);
+        }
+    }
+    if (!isReliable)
+    {
+        return true;
+    }
+    auto *copy = static_cast<u8 *>(AllocHeap(data.mCount + 1));
+    if (!copy || partner->mWaitingBytes + data.mCount > kMostWaitingBytes ||
+        !partner->mWaiting.GrowAndAppend({copy, data.mCount, kind}))
+    {
+        FreeHeap(copy);
+        return false;
+    }
+    memcpy(copy, data.mData, data.mCount);
+    partner->mWaitingBytes += data.mCount;
+    return true;
+}
+
+bool SealedLines::Call(u64 user)
+{
+    Partner *partner = FindPartner(user);
+    return partner && BeginCall(*partner);
+}
+
+void SealedLines::HangUp(u64 user)
+{
+    Partner *partner = FindPartner(user);
+    if (partner && partner->mLine)
+    {
+        partner->mLine->mHangsUp = true;
+    }
+}
+
+// Each frame
+
+void SealedLines::UpdateOpenLine(Partner &partner)
+{
+    Line &line = *partner.mLine;
+    if (line.mIsSuspected && mNow - line.mSuspected >= kSuspicion)
+    {
+        Lose(partner, SessionLoss::Gone);
+        return;
+    }
+    if (mNow - line.mLastHeard >= kTimeOut)
+    {
+        Lose(partner, SessionLoss::TimedOut);
+        return;
+    }
+    const bool isIdle = mNow - line.mLastUsed >= kStrangerIdle && !mOwner.IsKnown(partner.mUser);
+    if (isIdle || (line.mHangsUp && partner.mWaiting.IsEmpty() && line.mChannel.GetFillLevel() == 0))
+    {
+        line.Send(LineMessage::Goodbye, {}, false);
+        partner.DropLine(partner.mLine);
+        return;
+    }
+    SendWaiting(partner);
+    line.mChannel.Update(mNow);
+    if (mNow - line.mLastSent >= (line.mIsSuspected ? kProbeInterval : kKeepAlive))
+    {
+        line.Send(LineMessage::KeepAlive, {}, false);
+    }
+}
+
+void SealedLines::UpdatePartner(Partner &partner)
+{
+    if (Line *line = partner.mAnswered)
+    {
+        if (mNow - line->mBegan >= kAnswerLife)
+        {
+            partner.DropLine(partner.mAnswered);
+        }
+        else if (!partner.mLine && mNow - line->mLastTry >= kCallInterval)
+        {
+            line->mLastTry = mNow;
+            SendBare(line->mAddress, {reinterpret_cast<const u8 *>(&line->mAnswer), sizeof line->mAnswer});
+        }
+    }
+    if (Line *line = partner.mCalling)
+    {
+        const bool isRefused = line->mIsSuspected && mNow - line->mSuspected >= kSuspicion;
+        if (isRefused || mNow - line->mBegan >= kTimeOut)
+        {
+            Lose(partner, isRefused ? SessionLoss::Gone : SessionLoss::TimedOut);
+        }
+        else if (mNow - line->mLastTry >= kCallInterval)
+        {
+            SendCall(partner, *line);
+        }
+    }
+    if (partner.mLine)
+    {
+        UpdateOpenLine(partner);
+    }
+    else if (!partner.mWaiting.IsEmpty())
+    {
+        BeginCall(partner); // his own call came to nothing
+    }
+}
+
+void SealedLines::Update(u32 now)
+{
+    mNow = now;
+    for (u32 i = 0; i < mPartners.GetCount(); ++i)
+    {
+        mCurrent = mPartners[i];
+        UpdatePartner(*mPartners[i]);
+    }
+    mCurrent = nullptr;
+}
+}

@@ -1,0 +1,108 @@
+#include "net/service/join_request.h"
+
+#include "core/console/registry.h"
+#include "core/startup/command_line.h"
+#include "core/text/narrow_text.h"
+#include "core/text/wide_text.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+static PendingJoinRequest sRequest;
+
+const PendingJoinRequest &GetJoinRequest()
+{
+    return sRequest;
+}
+
+void ClearJoinRequest()
+{
+    sRequest = {};
+}
+
+bool RequestLobbyJoin(u64 lobby)
+{
+    if (sRequest.mIsPending || lobby == 0)
+    {
+        return false;
+    }
+    sRequest.mIsPending = true;
+    sRequest.mLobby = lobby;
+    return true;
+}
+
+/// 0: it is none.
+static u64 ParseLobby(const char *text)
+{
+    u64 number = 0;
+    for (; *text >= '0' && *text <= '9'; ++text)
+    {
+        if (__builtin_mul_overflow(number, u64{10}, &number) ||
+            __builtin_add_overflow(number, u64(*text - '0'), &number))
+        {
+            return 0;
+        }
+    }
+    return *text == '\0' ? number : 0;
+}
+
+bool RequestLobbyJoinText(const char *lobby)
+{
+    return RequestLobbyJoin(ParseLobby(lobby));
+}
+
+bool RequestDirectJoin(const char *address)
+{
+    NetAddress parsed;
+    u16 port = 0;
+    TextToAddress(address, AddressMode::IPv4, parsed, port);
+    if (parsed.mIPv4 == 0)
+    {
+        return false;
+    }
+    sRequest.mIsPending = true;
+    sRequest.mLobby = 0;
+    sRequest.mAddress = parsed;
+    sRequest.mPort = port;
+    return true;
+}
+
+void SetJoinPassword(const char *password)
+{
+    CopyStringBounded(sRequest.mPassword, password, sizeof sRequest.mPassword);
+}
+
+void TakeLaunchArguments()
+{
+    SetLaunchArgumentHandler(
+        [](const char *argument, const char *value)
+        {
+            const auto begins = [argument](const char *name) { return strncmp(argument, name, strlen(name)) == 0; };
+            if (begins("+password"))
+            {
+                SetJoinPassword(value);
+            }
+            else if (begins("+connect_lobby"))
+            {
+                RequestLobbyJoinText(value);
+            }
+            else
+            {
+                RequestDirectJoin(value);
+            }
+        });
+}
+
+void RegisterJoinCommand()
+{
+    const ConsolePermissionScope everyone(kConsoleEveryone);
+    RegisterRawTextCommand(u"connect",
+                           [](const char16_t *text, bool, bool showHelp)
+                           {
+                               char address[64];
+                               NarrowText(address, text, sizeof address);
+                               return showHelp || RequestDirectJoin(address) || true;
+                           });
+}
+}

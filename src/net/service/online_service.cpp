@@ -1,0 +1,232 @@
+#include "net/service/online_service.h"
+
+#include "core/text/wide_text.h"
+
+#include <new>
+
+namespace Kovra
+{
+OnlineService::OnlineService(Peers &peers) : mPeers(peers) {}
+
+OnlineService::~OnlineService()
+{
+    LeavePlatformLobby();
+}
+
+// The lobby that this machine is in
+
+void OnlineService::PublishLobbyAttributes(const LobbyAdvert &advert)
+{
+    LeavePlatformLobby();
+    mAdvert = advert;
+    mRecord = new (std::nothrow) LobbyRecord(mPeers);
+    if (mRecord)
+    {
+        mRecord->Create(true, advert.mCapacity);
+    }
+}
+
+void OnlineService::UpdateLobbyAttributes(const LobbyAdvert &advert)
+{
+    mAdvert = advert;
+    if (mOwnsLobby)
+    {
+        Publish();
+    }
+}
+
+void OnlineService::Publish()
+{
+    OnlineLobbies &lobbies = mPeers.GetNode().Lobbies();
+    const u64 lobby = GetCurrentLobbyId();
+    lobbies.SetLimit(lobby, mAdvert.mCapacity);
+    WriteLobbyAdvert(lobbies, lobby, mAdvert);
+}
+
+/// Whoever becomes the owner publishes everything anew: what the old one said is no longer true.
+void OnlineService::UpdateFrame()
+{
+    const bool ownsLobby = mRecord && mRecord->IsLocalLobbyOwner();
+    if (ownsLobby && !mOwnsLobby)
+    {
+        OnlineNode &node = mPeers.GetNode();
+        if (*node.Lobbies().GetText(GetCurrentLobbyId(), "Hidden") == '\0')
+        {
+            node.Lobbies().SetText(GetCurrentLobbyId(), "Hidden", "0");
+        }
+        // Nobody may have said yet what there is to publish.
+        mAdvert = mAdvert.mCapacity > 0 ? mAdvert : ReadLobbyAdvert(node.Lobbies(), GetCurrentLobbyId());
+        Publish();
+        mRecord->SetLobbyHostData(node.GetName(), node.GetUser());
+    }
+    mOwnsLobby = ownsLobby;
+}
+
+bool OnlineService::IsLobbyReady() const
+{
+    return mRecord && mRecord->GetState() == LobbyRecord::State::Inside;
+}
+
+void OnlineService::LeavePlatformLobby()
+{
+    delete mRecord;
+    mRecord = nullptr;
+    mOwnsLobby = false;
+    mAdvert = {};
+}
+
+void OnlineService::GiveLobbyTo(u64 user)
+{
+    if (mRecord && mRecord->IsLocalLobbyOwner() && user != mPeers.GetNode().GetUser())
+    {
+        mPeers.GetNode().Lobbies().SetOwner(GetCurrentLobbyId(), user);
+    }
+}
+
+void OnlineService::SetLobbyJoinable(bool isJoinable)
+{
+    mPeers.GetNode().Lobbies().SetJoinable(GetCurrentLobbyId(), isJoinable);
+}
+
+void OnlineService::SetLobbyDescription(const char16_t *text)
+{
+    char narrow[LobbyText::kValueSize];
+    NarrowText(narrow, text, sizeof narrow);
+    mPeers.GetNode().Lobbies().SetText(GetCurrentLobbyId(), "Description", narrow);
+}
+
+void OnlineService::BeginGame(bool mayBeJoined)
+{
+    mPeers.GetNode().Lobbies().SetText(GetCurrentLobbyId(), "Hidden", mayBeJoined ? "0" : "1");
+}
+
+void OnlineService::EndGame()
+{
+    BeginGame(true);
+}
+
+u64 OnlineService::GetCurrentLobbyId() const
+{
+    return mRecord ? mRecord->GetLobbyRecordLobbyId() : 0;
+}
+
+u64 OnlineService::GetLobbyOwner() const
+{
+    return mRecord ? mRecord->GetLobbyOwner() : 0;
+}
+
+// Searching
+
+void OnlineService::StartLobbySearch(SearchKinds kinds, Span<const SearchFilter> filters)
+{
+    CancelLobbySearch();
+    if (kinds == SearchKinds::Lobbies && mPeers.GetNode().IsConnected())
+    {
+        LobbyFilter lobbyFilters[kMostSearchFilters + 2];
+        const u32 count = BuildLobbySearchFilters(filters, lobbyFilters);
+        mIsSearching = true;
+        mFound.SetCallResult(mPeers.GetNode(), mPeers.GetNode().Lobbies().Search({lobbyFilters, count}));
+    }
+}
+
+void OnlineService::CancelLobbySearch()
+{
+    mFound.CancelCallResult();
+    mIsSearching = false;
+    mResults.TruncateArray(0);
+}
+
+void OnlineService::OnFound(const LobbiesFoundEvent &event)
+{
+    const OnlineLobbies &lobbies = mPeers.GetNode().Lobbies();
+    mIsSearching = false;
+    for (u32 i = 0; i < event.mCount && mResults.GetCount() < kMostResults; ++i)
+    {
+        PlayerSlot slot = {.mLobby = lobbies.GetFound(i)};
+        slot.mAdvert = ReadLobbyAdvert(lobbies, slot.mLobby);
+        const LobbyAdvert &advert = slot.mAdvert;
+        if (slot.mLobby == GetCurrentLobbyId() || advert.mCapacity == 0 || advert.mCapacity > kMostLobbyMembers ||
+            advert.mMembers > advert.mCapacity)
+        {
+            continue;
+        }
+        slot.mHost = lobbies.GetFoundOwner(i);
+        WidenText(slot.mName, lobbies.GetText(slot.mLobby, "HostName"), u32(sizeof slot.mName / sizeof *slot.mName));
+        WidenText(slot.mDescription,
+                  lobbies.GetText(slot.mLobby, "Description"),
+                  u32(sizeof slot.mDescription / sizeof *slot.mDescription));
+        (void)mResults.GrowAndAppend(slot);
+    }
+}
+
+bool OnlineService::PollServerList()
+{
+    return !mIsSearching;
+}
+
+Span<PlayerSlot> OnlineService::GetResults()
+{
+    return {mResults.GetData(), mResults.GetCount()};
+}
+
+/// What the player reads.
+static u32 GetJoinError(LobbyEntry response)
+{
+    switch (response)
+    {
+    case LobbyEntry::Gone:
+        return 25;
+    case LobbyEntry::NotAllowed:
+        return 24;
+    case LobbyEntry::Full:
+        return 8;
+    default:
+        return 1;
+    }
+}
+
+PlatformJoin OnlineService::JoinPlatformLobby(const PlayerSlot &slot, NetAddress &outAddress, u16 &outPort,
+                                              u32 &outError)
+{
+    outAddress = {};
+    if (slot.mLobby == 0)
+    {
+        outAddress = slot.mAddress;
+        outPort = slot.mPort;
+        return PlatformJoin::Ready;
+    }
+    if (!mRecord)
+    {
+        mRecord = new (std::nothrow) LobbyRecord(mPeers);
+        if (mRecord)
+        {
+            mRecord->Join(slot.mLobby);
+            return PlatformJoin::UnderWay;
+        }
+    }
+    if (!mRecord || mRecord->GetState() == LobbyRecord::State::Failed)
+    {
+        outError = GetJoinError(mRecord ? mRecord->GetResponse() : LobbyEntry::Failed);
+        return PlatformJoin::Failed;
+    }
+    if (mRecord->GetState() != LobbyRecord::State::Inside)
+    {
+        return PlatformJoin::UnderWay;
+    }
+    outAddress.mUser = GetLobbyOwner();
+    outPort = kLobbyLinkPort;
+    return PlatformJoin::Ready;
+}
+
+// People
+
+void OnlineService::GetLocalPlayerName(char16_t *outName, u32 size) const
+{
+    WidenText(outName, mPeers.GetNode().GetName(), size);
+}
+
+void OnlineService::Invite(u64 user)
+{
+    mPeers.GetNode().Lobbies().Invite(GetCurrentLobbyId(), user);
+}
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+// The program's own node of the online layer, and what stands on it.
+//
+// Main thread.
+
+#include "net/service/online_service.h"
+#include "net/voice/voice_chat.h"
+
+namespace Kovra
+{
+/// False when nobody plays: without a user there is no layer.
+bool StartSteam();
+void ShutdownSteam();
+bool IsSteamRunning();
+/// Once a frame; a second call in the same frame does nothing.
+void UpdateSteam();
+
+// Only while it runs
+OnlineNode &GetOnlineNode();
+Peers &GetPeers();
+OnlineService &GetOnlineService();
+VoiceChat &GetVoiceChat();
+
+struct OnlineInvitation
+{
+    u64 mInviter = 0;
+    u64 mLobby = 0;
+};
+/// The latest ones, newest first. Saying yes is RequestLobbyJoin.
+Span<const OnlineInvitation> GetInvitations();
+void ForgetInvitation(u64 lobby);
+}

@@ -1,0 +1,448 @@
+// The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
+// changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
+
+#include "core/cipher/cipher_keys.h"
+#include "core/text/wide_text.h"
+#include "core/time/frame_timer.h"
+#include "online/lobby/lobby.h"
+#include "online/lobby/lobby_messages.h"
+#include "play/disconnect_reason.h"
+
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+static constexpr i8 kUsualHostPreference = 2; // 0 to 10
+static constexpr u32 kDataInterval = 1000;    // between what a member says about himself
+static constexpr u32 kClockInterval = 5000;   // milliseconds
+
+// Host
+
+bool Lobby::OpenLobbyLink()
+{
+    return mLobbyLink->IsOpen() || mLobbyLink->Open(kLobbyLinkPort);
+}
+
+template <class Message>
+void Lobby::SendToMembers(LobbyMessage type, const Message &message)
+{
+    for (const LobbyMember *member : mMembers->GetMembers())
+    {
+        if (!member->mIsLocal && !member->mIsNew && member->mLinkId != 0)
+        {
+            mLobbyLink->SendTo(member->mLinkId, u16(type), GetMessageBytes(message));
+        }
+    }
+}
+
+LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
+{
+    const u64 user = mLobbyLink->GetPeerAddress(peer).mUser;
+    if (!IsLobbyActive() || mState == LobbyState::Creating || user == 0)
+    {
+        return LinkCode::Failed;
+    }
+    JoinRequest request;
+    ReconnectRequest reconnection;
+    if (ReadLobbyMessage(data, reconnection))
+    {
+        return TakeBack(peer, user);
+    }
+    return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
+}
+
+LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
+{
+    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed)))
+    {
+        return LobbyRefusal::kGameIsClosed;
+    }
+    char16_t password[sizeof(mPassword) / sizeof(char16_t)];
+    static_assert(sizeof password == sizeof(JoinRequest::mPassword));
+    memcpy(password, request.mPassword, sizeof password);
+    DecipherBlocks(password, sizeof password, GetCipherKey(CipherKeyUse::Content));
+    if (HasPassword() && memcmp(password, mPassword, sizeof password) != 0)
+    {
+        return LobbyRefusal::kWrongPassword;
+    }
+    // He has come again before his old line was missed.
+    if (LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
+    {
+        PutOut(*former, LinkCode::TimedOut);
+    }
+    LobbyMemberRecord record;
+    record.mUser = user;
+    record.mTeam = mMembers->ChooseTeamForJoin();
+    record.mLinkId = peer;
+    memcpy(record.mName, request.mName, sizeof record.mName);
+    record.mData = request.mData;
+    record.mVoiceChannels = request.mChannels.mVoice;
+    record.mTextChannels = request.mChannels.mText;
+    record.mHasMicrophone = request.mHasMicrophone != 0;
+    record.mHostPreference = request.mHostPreference;
+    const bool hasPlace = mMembers->GetFreePlaces() != 0 && record.mTeam != kNoLobbyTeam;
+    return hasPlace && mMembers->AddLobbyMember(record) ? LinkCode::Accepted : LobbyRefusal::kFull;
+}
+
+void Lobby::SendClock()
+{
+    mLastClockTime = gFrameTimer.mMilliseconds;
+    SendToMembers(LobbyMessage::Clock, gFrameTimer.mGameClock);
+}
+
+void Lobby::OnPeerConnected(u32 peer)
+{
+    mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
+}
+
+void Lobby::OnPeerClosed(u32 peer, LinkCode)
+{
+    LobbyMember *member = IsLobbyActive() ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
+    if (member)
+    {
+        mMembers->RemoveLobbyMember(*member);
+        SendToMembers(LobbyMessage::MemberLeft, peer);
+        BalanceTeams();
+    }
+}
+
+void Lobby::PutOut(LobbyMember &member, LinkCode code)
+{
+    const u32 peer = member.mLinkId;
+    OnPeerClosed(peer, code); // the others needn't wait until he has answered
+    mLobbyLink->ClosePeer(peer, code);
+}
+
+/// Nobody has to change sides in the middle of a match.
+void Lobby::BalanceTeams()
+{
+    if (IsLobbyActive() && mState == LobbyState::PreGame)
+    {
+        mMembers->BalanceTeams();
+    }
+}
+
+void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
+{
+    LobbyMember *member = IsLobbyActive() ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
+    if (!member)
+    {
+        return;
+    }
+    MemberDataMessage choice;
+    if (type >= u16(LobbyMessage::FirstFree) && mObserver)
+    {
+        mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
+    }
+    else if (type == u16(LobbyMessage::MemberData) && ReadLobbyMessage(data, choice))
+    {
+        member->mIsReady = choice.mIsReady != 0;
+        member->mIsInGame = choice.mIsInGame != 0;
+        member->mIsServerReady = choice.mIsServerReady != 0;
+        member->mData = choice.mData;
+        member->mVoiceChannels = choice.mChannels.mVoice;
+        member->mTextChannels = choice.mChannels.mText;
+        member->mMutedBy = choice.mChannels.mMutedBy;
+        member->mHasMicrophone = choice.mHasMicrophone != 0;
+        member->mHostPreference = choice.mHostPreference;
+        member->mIsChanged = true;
+        if (choice.mWantedTeam < mMembers->GetTeamCount() && mState == LobbyState::PreGame)
+        {
+            mMembers->SetMemberTeam(*member, choice.mWantedTeam);
+        }
+    }
+}
+
+static MemberUpdateMessage BuildMemberUpdate(const LobbyMember &member)
+{
+    MemberUpdateMessage update;
+    update.mId = member.mId;
+    update.mIsLoaded = member.mIsLoaded;
+    update.mIsReady = member.mIsReady;
+    update.mIsInGame = member.mIsInGame;
+    update.mIsServerReady = member.mIsServerReady;
+    update.mTeam = member.mTeam;
+    update.mData = member.mData;
+    memcpy(update.mScore, member.mScore, sizeof update.mScore);
+    update.mChannels = {member.mVoiceChannels, member.mTextChannels, 0, member.mMutedBy};
+    update.mHasMicrophone = member.mHasMicrophone;
+    update.mLinkId = member.mLinkId;
+    update.mHostPreference = member.mHostPreference;
+    update.mFurtherPlayers = member.mFurtherPlayers;
+    update.mPlayers = member.mPlayers;
+    return update;
+}
+
+/// Who is new gets the whole list, then the lobby: with that he is inside.
+void Lobby::WelcomeNewMembers()
+{
+    for (const LobbyMember *newcomer : mMembers->GetMembers())
+    {
+        if (newcomer->mIsNew && !newcomer->mIsLocal)
+        {
+            SendToMembers(LobbyMessage::Member, static_cast<const LobbyMemberRecord &>(*newcomer));
+        }
+    }
+    for (LobbyMember *newcomer : mMembers->GetMembers())
+    {
+        for (const LobbyMember *member : mMembers->GetMembers())
+        {
+            if (newcomer->mIsNew && !newcomer->mIsLocal)
+            {
+                mLobbyLink->SendTo(newcomer->mLinkId,
+                                   u16(LobbyMessage::Member),
+                                   GetMessageBytes(static_cast<const LobbyMemberRecord &>(*member)));
+            }
+        }
+        if (newcomer->mIsNew && !newcomer->mIsLocal)
+        {
+            mLobbyLink->SendTo(newcomer->mLinkId, u16(LobbyMessage::Lobby), GetMessageBytes(mMembers->mBlock));
+        }
+    }
+    for (LobbyMember *member : mMembers->GetMembers())
+    {
+        member->mIsNew = false;
+    }
+}
+
+void Lobby::HostBroadcastStep()
+{
+    if (!mMembers || IsMigrating(mState) || mState == LobbyState::Terminating)
+    {
+        return;
+    }
+    SendLocalMemberData();
+    if (!mMembers->mIsHosting)
+    {
+        return;
+    }
+    for (LobbyMember *member : mMembers->GetMembers())
+    {
+        if (member->mIsChanged && !member->mIsNew)
+        {
+            SendToMembers(LobbyMessage::MemberUpdate, BuildMemberUpdate(*member));
+        }
+        member->mIsChanged = false;
+    }
+    if (mMembers->mIsBlockChanged)
+    {
+        mMembers->mIsBlockChanged = false;
+        mMembers->mAreAttributesChanged = true;
+        SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
+    }
+    WelcomeNewMembers();
+    if (mState == LobbyState::PreGame && gFrameTimer.mMilliseconds - mLastClockTime >= kClockInterval)
+    {
+        SendClock();
+    }
+}
+
+bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
+{
+    if (!mMembers || type < LobbyMessage::Continue || type > LobbyMessage::LastFree)
+    {
+        return false;
+    }
+    return mMembers->mIsHosting ? mLobbyLink->SendToAll(u16(type), data) : mHostLink->Send(u16(type), data);
+}
+
+// The others
+
+void Lobby::ConnectToHost(const NetAddress &address, u16 port)
+{
+    JoinRequest request;
+    request.mUser = mPeers->GetNode().GetUser();
+    mService->GetLocalPlayerName(request.mName, std::size(request.mName));
+    request.mHostPreference = kUsualHostPreference;
+    request.mQuality = mTarget.mPing;
+    request.mData = mMemberData;
+    memcpy(request.mPassword, mPassword, sizeof request.mPassword);
+    EncipherBlocks(request.mPassword, sizeof request.mPassword, GetCipherKey(CipherKeyUse::Content));
+    mHostLink->Connect(address, port, GetMessageBytes(request));
+}
+
+void Lobby::SendLocalMemberData()
+{
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (!mIsDataChanged || mMembers->mIsHosting || !mHasLobbyBlock || now - mLastDataTime < kDataInterval)
+    {
+        return;
+    }
+    mIsDataChanged = false;
+    mLastDataTime = now;
+    MemberDataMessage choice;
+    choice.mIsReady = mIsReady;
+    choice.mIsInGame = mIsInGame;
+    choice.mWantedTeam = std::exchange(mWantedTeam, kNoLobbyTeam);
+    choice.mData = mMemberData;
+    choice.mHostPreference = kUsualHostPreference;
+    mHostLink->Send(u16(LobbyMessage::MemberData), GetMessageBytes(choice));
+}
+
+void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
+{
+    if (!mMembers || mMembers->mIsHosting)
+    {
+        return;
+    }
+    LobbyBlock block;
+    LobbyMemberRecord record;
+    MemberUpdateMessage update;
+    u32 linkId;
+    f32 clock;
+    switch (LobbyMessage(type))
+    {
+    case LobbyMessage::Lobby:
+        if (ReadLobbyMessage(data, block))
+        {
+            ApplyLobbyBlock(block);
+        }
+        break;
+    case LobbyMessage::Member:
+        if (ReadLobbyMessage(data, record))
+        {
+            ApplyMemberRecord(record);
+        }
+        break;
+    case LobbyMessage::MemberUpdate:
+        if (ReadLobbyMessage(data, update))
+        {
+            ApplyMemberUpdate(update);
+        }
+        break;
+    case LobbyMessage::MemberLeft:
+        if (LobbyMember *member = ReadLobbyMessage(data, linkId) ? mMembers->FindLobbyMemberByLinkId(linkId) : nullptr)
+        {
+            mMembers->RemoveLobbyMember(*member);
+        }
+        break;
+    case LobbyMessage::Clock:
+        if (ReadLobbyMessage(data, clock) && clock >= 0)
+        {
+            SyncGameClock(clock, !mHasLobbyBlock);
+        }
+        break;
+    default:
+        if (mObserver && type >= u16(LobbyMessage::Continue))
+        {
+            mObserver->OnLobbyMessage(LobbyMessage(type), data, nullptr);
+        }
+        break;
+    }
+}
+
+void Lobby::ApplyLobbyBlock(const LobbyBlock &block)
+{
+    if (block.mCapacity == 0 || block.mCapacity > kLobbyCapacity || block.mTeamCount > kMostLobbyTeams)
+    {
+        return;
+    }
+    mMembers->mBlock = block;
+    mMembers->mAreAttributesChanged = true;
+    mAllowsJoining = block.mAllowsJoining != 0;
+    const bool isRunning = block.mPhase >= LobbyPhase::PreparingGame && block.mPhase <= LobbyPhase::InGame;
+    if (!mHasLobbyBlock && mState == LobbyState::Connecting && isRunning)
+    {
+        mSavedGameCounter = block.mGameCounter; // he goes into the game that runs
+    }
+    mHasLobbyBlock = true;
+}
+
+void Lobby::ApplyMemberRecord(const LobbyMemberRecord &record)
+{
+    LobbyMember *member = mMembers->FindLobbyMemberByUser(record.mUser);
+    if (!member)
+    {
+        mMembers->AddLobbyMember(record);
+        return;
+    }
+    mMembers->CopyMemberRecord(*member, record);
+    if (member->mIsLocal)
+    {
+        member->mData = mMemberData;
+        member->mIsReady = mIsReady;
+    }
+}
+
+void Lobby::ApplyMemberUpdate(const MemberUpdateMessage &update)
+{
+    LobbyMember *member = mMembers->FindLobbyMemberByLinkId(update.mLinkId);
+    if (!member)
+    {
+        return;
+    }
+    member->mId = update.mId;
+    member->mIsLoaded = update.mIsLoaded;
+    member->mIsServerReady = update.mIsServerReady;
+    member->mVoiceChannels = update.mChannels.mVoice;
+    member->mTextChannels = update.mChannels.mText;
+    member->mMutedBy = update.mChannels.mMutedBy;
+    member->mHasMicrophone = update.mHasMicrophone != 0;
+    member->mHostPreference = update.mHostPreference;
+    member->mFurtherPlayers = update.mFurtherPlayers;
+    member->mPlayers = update.mPlayers;
+    memcpy(member->mScore, update.mScore, sizeof member->mScore);
+    mMembers->SetMemberTeam(*member, update.mTeam);
+    if (!member->mIsLocal) // of himself he knows more than the host does
+    {
+        member->mIsReady = update.mIsReady != 0;
+        member->mIsInGame = update.mIsInGame != 0;
+        member->mData = update.mData;
+    }
+}
+
+static DisconnectReason GetLeaveReason(LinkCode code)
+{
+    switch (u16(code))
+    {
+    case 2:
+        return DisconnectReason::ServerQuit;
+    case 3:
+        return DisconnectReason::ServerKick;
+    case 4:
+        return DisconnectReason::Timeout;
+    case 6:
+        return DisconnectReason::ServerFull;
+    case 7:
+        return DisconnectReason::Version;
+    case 9:
+        return DisconnectReason::JoiningClosed;
+    case 11:
+        return DisconnectReason::Password;
+    default:
+        return DisconnectReason::LinkFailed;
+    }
+}
+
+void Lobby::OnLinkClosed(LinkCode code)
+{
+    mHasLobbyBlock = false;
+    if (!mMembers || mMembers->mIsHosting || IsMigrating(mState) || mState == LobbyState::Terminating)
+    {
+        return;
+    }
+    const DisconnectReason reason = GetLeaveReason(code);
+    const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
+                            code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
+                            code == LinkCode::OtherVersion;
+    constexpr u32 kMostAttempts = 3;
+    if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
+    {
+        SetLobbyState(LobbyState::JoiningLobby); // an old line to the host was still about to end
+    }
+    else if (!isUnwanted && IsMigrationAllowed())
+    {
+        if (LobbyMember *host = mMembers->GetHostMember())
+        {
+            mMembers->RemoveLobbyMember(*host);
+        }
+        mMembers->mBlock.mHostLinkId = 0;
+        SetLobbyState(LobbyState::MigratingAfterLoss);
+    }
+    else if (mError == DisconnectReason::None)
+    {
+        LeaveLobby(reason);
+    }
+}
+}

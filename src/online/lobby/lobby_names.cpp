@@ -1,0 +1,197 @@
+#include "online/lobby/lobby_names.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+
+namespace Kovra
+{
+static bool Answer(bool isTrue)
+{
+    return ConsolePrintLine(isTrue ? u"1" : u"0");
+}
+
+static bool CanInviteFriends()
+{
+    const Lobby &lobby = GetLobby();
+    return lobby.GetMembers() && (lobby.IsJoinInProgressAllowed() || lobby.GetState() == LobbyState::PreGame);
+}
+
+namespace
+{
+struct Question
+{
+    const char16_t *mName;
+    bool (*mCommand)(bool showHelp);
+};
+
+struct MemberQuestion
+{
+    const char16_t *mName;
+    bool (*mCommand)(i32 index, bool noArgument, bool showHelp);
+};
+
+/// For a function that answers about the lobby.
+template <auto kIsTrue>
+bool AnswerQuestion(bool showHelp)
+{
+    return showHelp || Answer(kIsTrue());
+}
+
+/// The same about a member. Nothing when there is none.
+template <auto kIsTrue>
+bool AnswerAboutMember(i32 index, bool noArgument, bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
+    return member && Answer(kIsTrue(*member));
+}
+}
+
+static constexpr Question kQuestions[] = {
+    {u"Network.Lobby.IsStartingGame", AnswerQuestion<[] { return IsStartingGame(GetLobby().GetState()); }>},
+    {u"Network.Lobby.IsEndingGame", AnswerQuestion<[] { return IsEndingGame(GetLobby().GetState()); }>},
+    {u"Network.Lobby.IsReturningToLobby",
+     AnswerQuestion<[] { return GetLobby().GetMembers() && GetLobby().GetError() == DisconnectReason::None; }>},
+    {u"Network.Lobby.IsCreating", AnswerQuestion<[] { return GetLobby().GetState() == LobbyState::Creating; }>},
+    {u"Network.Lobby.IsJoining", AnswerQuestion<[] { return IsJoiningLobby(GetLobby().GetState()); }>},
+    {u"Network.Lobby.IsPreGame", AnswerQuestion<[] { return GetLobby().GetState() == LobbyState::PreGame; }>},
+    {u"Network.Lobby.IsSearchComplete",
+     AnswerQuestion<[] { return GetLobby().GetSearchState() == SearchState::Complete; }>},
+    {u"Network.Lobby.IsMigrating", AnswerQuestion<[] { return IsMigrating(GetLobby().GetState()); }>},
+    {u"Network.Lobby.IsError", AnswerQuestion<[] { return GetLobby().GetError() != DisconnectReason::None; }>},
+    {u"Network.Lobby.IsTerminating", AnswerQuestion<[] { return GetLobby().GetState() == LobbyState::Terminating; }>},
+    {u"Network.Lobby.IsNull", AnswerQuestion<[] { return !GetLobby().GetMembers(); }>},
+    {u"Network.Lobby.IsHost", AnswerQuestion<[] { return GetLobby().IsLobbyActive(); }>},
+    {u"Network.Lobby.IsJoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
+    {u"Network.Lobby.CanStartGame", AnswerQuestion<[] { return GetLobby().CanStartGame(); }>},
+    {u"Network.Lobby.CanInviteFriends", AnswerQuestion<CanInviteFriends>},
+};
+
+static constexpr MemberQuestion kMemberQuestions[] = {
+    {u"Network.Lobby.IsPlayerReady", AnswerAboutMember<[](const LobbyMember &member) { return member.mIsReady != 0; }>},
+    {u"Network.Lobby.IsPlayerNotReady",
+     AnswerAboutMember<[](const LobbyMember &member) { return member.mIsReady == 0; }>},
+    {u"Network.Lobby.IsPlayerInGame",
+     AnswerAboutMember<[](const LobbyMember &member) { return member.mIsInGame != 0; }>},
+    {u"Network.Lobby.IsPlayerMuted", AnswerAboutMember<[](const LobbyMember &member) { return member.mIsMuted; }>},
+    {u"Network.Lobby.IsPlayerHost",
+     AnswerAboutMember<[](const LobbyMember &member) { return member.mLinkId == kHostLinkId; }>},
+    {u"Network.Lobby.IsPlayerMicAttached",
+     AnswerAboutMember<[](const LobbyMember &member) { return member.mHasMicrophone != 0; }>},
+};
+
+static bool ToggleReady(bool showHelp)
+{
+    Lobby &lobby = GetLobby();
+    if (!showHelp && lobby.GetState() == LobbyState::PreGame)
+    {
+        lobby.SetReady(!lobby.IsReady());
+    }
+    return true;
+}
+
+static bool PrintMemberName(i32 index, bool noArgument, bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
+    return member && ConsolePrintLine(member->mName);
+}
+
+static bool ToggleMuted(i32 index, bool noArgument, bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
+    if (member)
+    {
+        member->mIsMuted = !member->mIsMuted;
+    }
+    return member != nullptr;
+}
+
+static bool AllowJoinInProgress(bool isAllowed, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument)
+    {
+        return Answer(GetLobby().IsJoinInProgressAllowed());
+    }
+    GetLobby().SetAllowJoinInProgress(isAllowed);
+    return true;
+}
+
+/// Nobody sees it again, not even who has set it.
+static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrintLine(u"Set the password required to join this server");
+    }
+    if (noArgument)
+    {
+        return ConsolePrintLine(GetLobby().HasPassword() ? u"A password is set" : u"No password is set");
+    }
+    return ConsolePrintLine(GetLobby().SetLobbyPassword(text) ? u"Password set"
+                                                              : u"You cannot set a password while connected to a game");
+}
+
+static bool ClearPassword(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrintLine(u"Clear the password required for clients to connect");
+    }
+    if (!GetLobby().HasPassword())
+    {
+        return ConsolePrintLine(u"no password to clear");
+    }
+    return ConsolePrintLine(GetLobby().SetLobbyPassword(u"")
+                                ? u"password cleared"
+                                : u"You cannot clear the password while connected to a game");
+}
+
+static void RegisterDeeds()
+{
+    RegisterCommand(u"Network.Lobby.ToggleReady", ToggleReady);
+    RegisterCommand(u"Network.Lobby.RequestStartGame",
+                    [](bool showHelp)
+                    {
+                        showHelp ? void() : GetLobby().RequestStartGame();
+                        return true;
+                    });
+    RegisterCommand(u"Network.Lobby.LeaveLobby",
+                    [](bool showHelp)
+                    {
+                        showHelp ? void() : GetLobby().LeaveLobby(DisconnectReason::ClientQuit);
+                        return true;
+                    });
+    RegisterCommand(u"Network.Lobby.GetNumPlayers",
+                    [](bool showHelp)
+                    {
+                        const LobbyMemberList *members = GetLobby().GetMembers();
+                        return members && !showHelp && ConsolePrint(u"%u", members->GetCount());
+                    });
+    RegisterUnsignedCommand(u"Network.Lobby.GetPlayerName", PrintMemberName);
+    RegisterUnsignedCommand(u"Network.Lobby.TogglePlayerMuted", ToggleMuted);
+    RegisterBoolCommand(u"Network.Lobby.AllowJoinInProgress", AllowJoinInProgress);
+}
+
+void RegisterLobbyConsoleFunctions()
+{
+    {
+        const ConsolePermissionScope scope(kConsoleRestrictedLine);
+        for (const Question &question : kQuestions)
+        {
+            RegisterCommand(question.mName, question.mCommand);
+        }
+        for (const MemberQuestion &question : kMemberQuestions)
+        {
+            RegisterUnsignedCommand(question.mName, question.mCommand);
+        }
+        RegisterDeeds();
+    }
+    const ConsolePermissionScope scope(kConsoleInputLine);
+    RegisterRawTextCommand(u"Lobby.Password", SetPassword);
+    RegisterCommand(u"Lobby.ClearPassword", ClearPassword);
+}
+}

@@ -1,0 +1,150 @@
+#include "tests/net/node_fixture.h"
+
+namespace Kovra
+{
+static Span<const u8> BytesOf(const u32 &number)
+{
+    return {reinterpret_cast<const u8 *>(&number), sizeof number};
+}
+
+TEST_F(NodesTest, SeeEachOther)
+{
+    TestNode &first = Add();
+    TestNode &second = Add();
+    first.mNode.AskAround();
+    EXPECT_LT(StepUntil([&] { return first.mNode.GetPeople().mCount == 1; }), 0.3f);
+    const OnlinePerson &person = first.mNode.GetPeople()[0];
+    EXPECT_EQ(person.mUser, second.GetUser());
+    EXPECT_STREQ(person.mName, "Player 2");
+    EXPECT_EQ(second.mNode.GetPeople().mCount, 0u) << "who answers doesn't ask";
+}
+
+TEST_F(NodesTest, ReliablePacketsArriveOnceAndInOrder)
+{
+    for (u32 seed = 1; seed <= 5; ++seed)
+    {
+        LoseDatagrams(0.1f, seed);
+        mNodes.clear();
+        TestNode &a = Add();
+        TestNode &b = Add();
+        a.mNode.AskAround();
+        b.mNode.AskAround();
+        StepUntil([&] { return a.mNode.GetPeople().mCount == 1 && b.mNode.GetPeople().mCount == 1; });
+        for (u32 i = 0; i < 500; ++i) // both call at the same moment
+        {
+            EXPECT_TRUE(a.mNode.SendPacket(b.GetUser(), BytesOf(i), PacketKind::Reliable));
+            EXPECT_TRUE(b.mNode.SendPacket(a.GetUser(), BytesOf(i), PacketKind::Reliable));
+        }
+        for (TestNode *node : {&a, &b})
+        {
+            u32 expected = 0;
+            const f32 time = StepUntil(
+                [&]
+                {
+                    Span<const u8> data;
+                    for (u64 sender; node->mNode.ReadPacket(data, sender); ++expected)
+                    {
+                        EXPECT_EQ(memcmp(data.mData, &expected, 4), 0) << "seed " << seed;
+                        EXPECT_NE(sender, node->GetUser());
+                    }
+                    return expected == 500;
+                });
+            EXPECT_LT(time, 2) << "seed " << seed;
+            EXPECT_TRUE(node->mLosses.empty());
+        }
+    }
+}
+
+TEST_F(NodesTest, PacketsOfStrangersWaitUntilTheyAreAccepted)
+{
+    TestNode &a = Add();
+    TestNode &b = Add();
+    a.mNode.AskAround();
+    StepUntil([&] { return a.mNode.GetPeople().mCount == 1; });
+    a.mNode.SendPacket(b.GetUser(), BytesOf(5), PacketKind::Reliable);
+    StepUntil([&] { return !b.mStrangers.empty(); });
+    Span<const u8> data;
+    u64 sender = 0;
+    EXPECT_FALSE(b.mNode.ReadPacket(data, sender));
+    ASSERT_FALSE(b.mStrangers.empty());
+    b.mNode.AcceptSession(b.mStrangers[0]);
+    ASSERT_TRUE(b.mNode.ReadPacket(data, sender));
+    EXPECT_EQ(sender, a.GetUser());
+
+    // To oneself
+    EXPECT_TRUE(a.mNode.SendPacket(a.GetUser(), BytesOf(6), PacketKind::Plain));
+    ASSERT_TRUE(a.mNode.ReadPacket(data, sender));
+    EXPECT_EQ(sender, a.GetUser());
+}
+
+TEST_F(NodesTest, TwelveMeetInALobbyAndTheThirteenthReadsThatItIsFull)
+{
+    Gather(12);
+    EXPECT_LT(StepUntil([&] { return Agree(12, mNodes[0].get()); }), 1);
+    const auto isEachOnTheLine = [&]
+    {
+        u32 lines = 0;
+        for (const auto &node : mNodes)
+        {
+            for (const auto &other : mNodes)
+            {
+                lines += node->mNode.Lines().HasLine(other->GetUser());
+            }
+        }
+        return lines == 12 * 11;
+    };
+    EXPECT_LT(StepUntil(isEachOnTheLine), 1);
+    TestNode &late = Add();
+    late.Lobbies().Search({});
+    StepUntil([&] { return late.mFoundCount >= 0; });
+    EXPECT_EQ(late.mFoundCount, 0);
+    late.mNode.AskAround();
+    StepUntil([&] { return late.mNode.GetPeople().mCount == 12; });
+    late.Lobbies().Join(mNodes[0]->mLobby);
+    StepUntil([&] { return !late.mEntries.empty(); });
+    ASSERT_EQ(late.mEntries.size(), 1u);
+    EXPECT_EQ(late.mEntries[0].mResponse, LobbyEntry::Full);
+}
+
+TEST_F(NodesTest, TheNextOneOwnsTheLobbyWhenItsOwnerHasGone)
+{
+    Gather(4);
+    StepUntil([&] { return Agree(4, mNodes[0].get()); });
+    const u64 second = mNodes[1]->Lobbies().GetMember(mNodes[1]->mLobby, 1);
+    TestNode *next = nullptr;
+    for (const auto &node : mNodes)
+    {
+        next = node->GetUser() == second ? node.get() : next;
+    }
+    // He leaves
+    mNodes[0]->Lobbies().Leave(mNodes[0]->mLobby);
+    mNodes[0]->mLobby = 0;
+    EXPECT_LT(StepUntil([&] { return Agree(3, next); }), 0.3f);
+    EXPECT_TRUE(next->Lobbies().SetText(next->mLobby, "Key", "new"));
+    EXPECT_LT(StepUntil(
+                  [&]
+                  {
+                      return std::string(mNodes[1]->Lobbies().GetText(next->mLobby, "Key")) == "new" &&
+                             std::string(mNodes[3]->Lobbies().GetText(next->mLobby, "Key")) == "new";
+                  }),
+              0.3f);
+    // His program ends without a word
+    const u64 lobby = next->mLobby;
+    for (auto &node : mNodes)
+    {
+        if (node.get() == next)
+        {
+            Kill(node);
+        }
+    }
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 1);
+    // And who left comes back
+    mNodes[0]->mFoundCount = -1;
+    mNodes[0]->Lobbies().Search({});
+    StepUntil([&] { return mNodes[0]->mFoundCount >= 0; });
+    EXPECT_EQ(mNodes[0]->Lobbies().GetFound(0), lobby);
+    mNodes[0]->mLobby = lobby;
+    mNodes[0]->Lobbies().Join(lobby);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 0.5f);
+}
+}

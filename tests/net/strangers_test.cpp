@@ -1,0 +1,208 @@
+// What others may send, and what happens when somebody stands still.
+
+#include "core/streams/memory_stream.h"
+#include "core/time/clock.h"
+#include "tests/net/node_fixture.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+namespace
+{
+/// A program that speaks like a node when it likes to.
+struct Stranger
+{
+    Stranger()
+    {
+        SocketResult result;
+        mSocket = OpenDatagramSocket({.mLocal = {kThisMachine, 0}}, result);
+    }
+    ~Stranger() { CloseSocket(mSocket); }
+
+    void Send(const SocketAddress &receiver, const std::vector<u8> &datagram)
+    {
+        SendDatagram(mSocket, receiver, {datagram.data(), u32(datagram.size())});
+    }
+    std::vector<u8> Receive()
+    {
+        std::vector<u8> datagram(8192);
+        u32 size = 0;
+        SocketAddress sender;
+        ReceiveDatagram(mSocket, {datagram.data(), 8192}, size, sender);
+        datagram.resize(size);
+        return datagram;
+    }
+
+    i32 mSocket;
+};
+}
+
+TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
+{
+    LoseDatagrams(0);
+    Gather(3);
+    StepUntil([&] { return Agree(3); });
+    const SocketAddress victim = mNodes[0]->mNode.Lines().GetOwnAddress();
+
+    // He gets a real call by passing for somebody else, and says it again to the others, whole, cut and changed.
+    Stranger stranger;
+    SocketAddress address;
+    GetSocketAddress(stranger.mSocket, address);
+    const SigningKey friendKey = MakeTestKey(500);
+    const u64 friendUser = mNodes[1]->mNode.Lines().Learn({friendKey.mPublic, address});
+    mNodes[1]->mNode.SendPacket(friendUser, {friendKey.mSecret, 4}, PacketKind::Reliable);
+    Step();
+    const std::vector<u8> call = stranger.Receive();
+    ASSERT_GT(call.size(), 200u);
+    for (u32 i = 0; i < call.size(); ++i)
+    {
+        std::vector<u8> changed = call;
+        changed[i] ^= 0x55;
+        stranger.Send(victim, changed);
+        changed = call;
+        changed.resize(i);
+        stranger.Send(victim, changed);
+        Step();
+    }
+    // Datagrams of a line that he can't know, and the word that there is no such line
+    for (u32 i = 0; i < 3000; ++i)
+    {
+        std::vector<u8> noise(1 + i % 1500, u8(i));
+        const u32 words[] = {u32(LineWord::Refusal), u32(LineWord::Answer), u32(LineWord::Presence), i};
+        memcpy(noise.data(), &words[i % 4], std::min<size_t>(4, noise.size()));
+        stranger.Send(victim, noise);
+        if (i % 100 == 0)
+        {
+            Step();
+        }
+    }
+    StepUntil([] { return false; }, 1);
+    EXPECT_TRUE(Agree(3, mNodes[0].get()));
+    for (const auto &node : mNodes)
+    {
+        EXPECT_TRUE(node->mLosses.empty() && node->mStrangers.empty());
+        EXPECT_EQ(node->mNode.GetPeople().mCount, node == mNodes[0] ? 0u : node->mNode.GetPeople().mCount);
+    }
+}
+
+TEST_F(NodesTest, MessagesOfALobbyFromTheWrongOneChangeNothing)
+{
+    LoseDatagrams(0);
+    Gather(3);
+    StepUntil([&] { return Agree(3); });
+    TestNode &owner = *mNodes[0];
+    TestNode &member = *mNodes[1];
+    owner.Lobbies().SetText(owner.mLobby, "Key", "value");
+    StepUntil([] { return false; }, 0.2f);
+
+    LobbyContent content;
+    content.mLobby = owner.mLobby;
+    content.mVersion = 5000;
+    content.mSeats.GrowAndAppend({1, 1, {MakeTestKey(77).mPublic, {kThisMachine, 9}}});
+    content.SetText("Key", "forged");
+    MemoryStream stream;
+    const u8 state = 2;
+    stream.Write(1, &state);
+    WriteLobbyContent(stream, content);
+    const Span<const u8> message = stream.GetData();
+    std::vector<u8> bytes(message.begin(), message.end());
+    const u64 senders[] = {mNodes[2]->GetUser(), MakeTestKey(77).mPublic.mBytes[0] | 1ull << 56 | 1ull << 52};
+    for (const u64 sender : senders)
+    {
+        for (u32 length = 0; length <= bytes.size(); ++length)
+        {
+            member.Lobbies().OnMessage(sender, {bytes.data(), length});
+        }
+        for (u32 i = 0; i < bytes.size(); ++i)
+        {
+            for (const u8 change : {0x01, 0x80, 0xFF})
+            {
+                bytes[i] ^= change;
+                member.Lobbies().OnMessage(sender, {bytes.data(), u32(bytes.size())});
+                bytes[i] ^= change;
+            }
+        }
+    }
+    // The owner himself may send damaged ones.
+    for (u32 length = 0; length < bytes.size(); ++length)
+    {
+        member.Lobbies().OnMessage(owner.GetUser(), {bytes.data(), length});
+    }
+    StepUntil([] { return false; }, 0.2f);
+    EXPECT_STREQ(member.Lobbies().GetText(owner.mLobby, "Key"), "value");
+    EXPECT_TRUE(Agree(3, &owner));
+}
+
+TEST_F(NodesTest, WhoStoodStillForTooLongIsOutAndIsTold)
+{
+    Gather(4);
+    StepUntil([&] { return Agree(4); });
+    const u64 lobby = mNodes[0]->mLobby;
+    // 13 seconds are forgiven, also to the owner.
+    std::unique_ptr<TestNode> still = std::move(mNodes[0]);
+    StepUntil([] { return false; }, 13);
+    mNodes[0] = std::move(still);
+    EXPECT_LT(StepUntil([&] { return Agree(4, mNodes[0].get()); }), 0.1f);
+    StepUntil([] { return false; }, 1);
+    EXPECT_TRUE(Agree(4, mNodes[0].get()));
+
+    still = std::move(mNodes[0]);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }, 20), 16);
+    mNodes[0] = std::move(still);
+    mNodes[0]->mChanges.clear();
+    StepUntil([] { return false; }, 1);
+    EXPECT_FALSE(mNodes[0]->Lobbies().IsMember(lobby, mNodes[0]->GetUser()));
+    ASSERT_FALSE(mNodes[0]->mChanges.empty());
+    EXPECT_EQ(mNodes[0]->mChanges[0].mUser, mNodes[0]->GetUser());
+    EXPECT_FALSE(mNodes[0]->mChanges[0].mHasEntered);
+    mNodes[0]->mLobby = 0;
+    EXPECT_TRUE(Agree(3));
+}
+
+/// Prints what a node costs by itself, and with 10,000 datagrams a second from a stranger.
+TEST_F(NodesTest, DISABLED_Cost)
+{
+    LoseDatagrams(0);
+    SetSocketFaults(nullptr, 0);
+    Gather(12);
+    StepUntil([&] { return Agree(12); });
+    StepUntil([] { return false; }, 3);
+    Stranger stranger;
+    const SocketAddress victim = mNodes[0]->mNode.Lines().GetOwnAddress();
+    for (const u32 flood : {0, 1, 2})
+    {
+        f64 sum = 0;
+        f64 longest = 0;
+        for (u32 frame = 0; frame < 600; ++frame)
+        {
+            for (u32 i = 0; flood && i < 167; ++i)
+            {
+                std::vector<u8> datagram(240, u8(i));
+                const u32 word = flood == 1 ? 12345 + i : u32(LineWord::Presence);
+                memcpy(datagram.data(), &word, 4);
+                stranger.Send(victim, datagram);
+            }
+            TestClock::Advance(1.0 / 60);
+            timespec begin;
+            timespec end;
+            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &begin);
+            mNodes[0]->mNode.RunEvents();
+            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &end);
+            const f64 time = f64(end.tv_sec - begin.tv_sec) * 1e6 + f64(end.tv_nsec - begin.tv_nsec) / 1e3;
+            sum += time;
+            longest = time > longest ? time : longest;
+            for (u32 i = 1; i < mNodes.size(); ++i)
+            {
+                mNodes[i]->mNode.RunEvents();
+            }
+        }
+        printf("%s: %.1f us a frame, longest %.1f\n",
+               flood == 0   ? "12 members"
+               : flood == 1 ? "unknown lines"
+                            : "presences",
+               sum / 600,
+               longest);
+    }
+}
+}

@@ -1,0 +1,219 @@
+#include "online/lobby/lobby.h"
+
+#include "net/links/peer_links.h"
+#include "online/lobby/lobby_messages.h"
+#include "tests/online/lobby_fixture.h"
+
+namespace Kovra
+{
+TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
+{
+    LobbyMachine &host = Add();
+    Host(host, u"éclair");
+    LobbyMachine &guest = Add();
+    guest.mLobby.SetLobbyPassword(u"eclair");
+    Join(guest);
+    const PlayerSlot &found = *guest.mLobby.GetSearchResults().GetPlayerSlot(0);
+    EXPECT_EQ(found.mHost, host.GetUser());
+    EXPECT_TRUE(found.mAdvert.mHasPassword);
+    EXPECT_EQ(GetGameSettings(found).mGameMode, u32(GameMode::TeamDeathmatch));
+    StepUntil([&] { return guest.mLobby.GetError() != DisconnectReason::None; });
+    EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::Password);
+    StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; });
+
+    // He is asked for it.
+    guest.mLobby.SetLobbyPassword(u"");
+    Join(guest);
+    EXPECT_EQ(guest.mLobby.GetState(), LobbyState::AwaitingPassword);
+    guest.mLobby.SetLobbyPassword(u"éclair");
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
+    LobbyMachine &third = Add();
+    third.mLobby.SetLobbyPassword(u"éclair");
+    Join(third);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 0.5f);
+
+    for (const auto &machine : mMachines)
+    {
+        const LobbyMemberList &members = *machine->mLobby.GetMembers();
+        EXPECT_EQ(members.GetHostMember()->mUser, host.GetUser());
+        EXPECT_EQ(members.FindLocalMember()->mUser, machine->GetUser());
+        EXPECT_NE(members.GetTeam(0).mCount, members.GetTeam(1).mCount);
+    }
+
+    const u8 team = u8(1 - host.mLobby.FindLocalLobbyMember()->mTeam);
+    guest.mLobby.SetReady(true);
+    guest.mLobby.RequestTeam(team);
+    const auto hasChosen = [&](LobbyMachine &machine)
+    {
+        const LobbyMember *member = machine.mLobby.GetMembers()->FindLobbyMemberByUser(guest.GetUser());
+        return member->mIsReady && member->mTeam == team;
+    };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(hasChosen); }), 1.2f);
+
+    guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);
+    EXPECT_LT(StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; }), 1);
+    EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::None);
+}
+
+TEST_F(LobbyTest, TheThirteenthReadsThatItIsFull)
+{
+    Gather(11);
+    LobbyMachine &late = Add();
+    late.mLobby.BeginListRefresh();
+    StepUntil([&] { return late.mLobby.GetSearchState() == SearchState::Complete; });
+    Join(Add());
+    StepUntil([&] { return (*this)[0].CountMembers() == 12; });
+    late.mLobby.JoinSearchResult(0);
+    StepUntil([&] { return late.mLobby.GetError() != DisconnectReason::None; });
+    EXPECT_EQ(late.mLobby.GetError(), DisconnectReason::ServerFull);
+}
+
+TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
+{
+    Gather(3);
+    for (u32 game = 0; game < 2; ++game)
+    {
+        (*this)[0].mLobby.RequestStartGame();
+        EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &m) { return m.mLobby.IsGameLaunching(); }); }),
+                  0.2f);
+        for (u32 i = 0; i < 3; ++i)
+        {
+            (*this)[0].mLobby.MarkMemberLoaded((*this)[i].GetUser(), kNoEntity + 1 + i);
+        }
+        const auto isPlaying = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::InGame; };
+        EXPECT_LT(StepUntil([&] { return IsTrueForAll(isPlaying); }), 0.2f);
+        Wait(2);
+        for (const auto &machine : mMachines)
+        {
+            EXPECT_EQ(machine->mLobby.GetMembers()->FindLobbyMemberById(kNoEntity + 3)->mUser, (*this)[2].GetUser());
+            machine->mLobby.EndNetworkGame();
+            machine->mLobby.FinishGame();
+            Wait(0.5f);
+        }
+        EXPECT_LT(StepUntil([&] { return Agree(3); }), 2);
+    }
+}
+
+TEST_F(LobbyTest, GoesOnUnderANewHost)
+{
+    Gather(4);
+    (*this)[0].mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    EXPECT_LT(StepUntil([&] { return (*this)[0].mLobby.GetState() == LobbyState::Idle; }), 2);
+    mMachines.erase(mMachines.begin());
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "he has left";
+    const u64 next = (*this)[0].mLobby.GetMembers()->GetHostMember()->mUser;
+    const u32 host = next == (*this)[0].GetUser() ? 0 : next == (*this)[1].GetUser() ? 1 : 2;
+    Kill(host);
+    mMachines.erase(mMachines.begin() + host);
+    EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 3) << "his program has ended";
+    Join(Add());
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
+}
+
+TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
+{
+    LoseDatagrams(0.1f);
+    Gather(3);
+    LobbyMachine &still = (*this)[1];
+    mFrozen = &still;
+    EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 16.5f);
+    mFrozen = nullptr;
+    EXPECT_LT(StepUntil([&] { return still.mLobby.GetState() == LobbyState::Idle; }, 20), 12);
+    EXPECT_EQ(still.mLobby.GetError(), DisconnectReason::Timeout);
+    Join(still);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+
+    // The host himself
+    LobbyMachine &host = (*this)[0];
+    mFrozen = &host;
+    EXPECT_LT(StepUntil([&] { return Agree(2); }, 30), 18);
+    mFrozen = nullptr;
+    StepUntil([&] { return host.mLobby.GetState() == LobbyState::Idle; }, 20);
+    EXPECT_EQ(host.mLobby.GetError(), DisconnectReason::Timeout) << "he doesn't sit alone in a lobby of his own";
+}
+
+namespace
+{
+/// A member whose program says whatever it likes.
+struct Liar : StreamLinkOwner
+{
+    explicit Liar(LobbyMachine &machine) : mLink(MakePeerClientLink(machine.mPeers, *this)) {}
+    ~Liar() { delete mLink; }
+
+    void OnLinkClosed(LinkCode code) override { mCode = code; }
+    void OnLinkMessage(u16, Span<const u8>) override {}
+
+    StreamLink *mLink;
+    LinkCode mCode = LinkCode::Accepted;
+};
+}
+
+TEST_F(LobbyTest, NobodySpeaksForOthers)
+{
+    Gather(2);
+    LobbyMachine &host = (*this)[0];
+    LobbyMachine &victim = (*this)[1];
+    LobbyMachine &machine = Add();
+    machine.mLobby.BeginListRefresh();
+    StepUntil([&] { return machine.mLobby.GetSearchState() == SearchState::Complete; });
+    const PlayerSlot found = *machine.mLobby.GetSearchResults().GetPlayerSlot(0);
+    machine.mLobby.ShutdownLobby();
+    NetAddress address;
+    u16 port = 0;
+    u32 error = 0;
+    StepUntil([&] { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
+    Liar liar(machine);
+    const auto step = [&](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= 1 / 60.0f)
+        {
+            machine.mNode.RunEvents();
+            machine.mPeers.PumpP2PPackets();
+            liar.mLink->Poll();
+            Step();
+        }
+    };
+
+    // Into another's seat
+    ReconnectRequest reconnection;
+    reconnection.mUser = victim.GetUser();
+    liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(reconnection));
+    step(1);
+    EXPECT_NE(liar.mCode, LinkCode::Accepted);
+
+    // A seat of his own, under another's number and without an end to his name
+    JoinRequest request;
+    request.mUser = victim.GetUser();
+    std::fill(std::begin(request.mName), std::end(request.mName), u'x');
+    liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(request));
+    step(1);
+    ASSERT_EQ(host.CountMembers(), 3u);
+    const LobbyMember *member = host.mLobby.GetMembers()->FindLobbyMemberByUser(machine.GetUser());
+    ASSERT_TRUE(member);
+    EXPECT_EQ(member->mName[32], 0);
+
+    // From there: all that only a host may say, and everything in wrong lengths
+    const u32 victimsLink = host.mLobby.GetMembers()->FindLobbyMemberByUser(victim.GetUser())->mLinkId;
+    liar.mLink->Send(u16(LobbyMessage::MemberLeft), GetMessageBytes(victimsLink));
+    MemberDataMessage choice;
+    choice.mWantedTeam = 77;
+    liar.mLink->Send(u16(LobbyMessage::MemberData), GetMessageBytes(choice));
+    u8 bytes[256];
+    std::fill(std::begin(bytes), std::end(bytes), u8(0xEE));
+    for (u16 type = 0; type < 20; ++type)
+    {
+        for (const u32 size : {0u, 1u, 43u, 76u, 183u, 256u})
+        {
+            liar.mLink->Send(type, {bytes, size});
+        }
+    }
+    step(1);
+    for (LobbyMachine *honest : {&host, &victim})
+    {
+        EXPECT_EQ(honest->CountMembers(), 3u);
+        EXPECT_TRUE(honest->IsInLobby());
+        EXPECT_LT(honest->mLobby.GetMembers()->FindLobbyMemberByUser(machine.GetUser())->mTeam, 2);
+    }
+}
+}

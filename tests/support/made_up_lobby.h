@@ -1,0 +1,92 @@
+#pragma once
+
+// A lobby with people who don't exist, and games that nobody hosts, for tests of what shows them.
+//
+//     MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch, .mMembers = 5});
+//     lobby[1].mIsReady = true;
+//     FindMadeUpGames(500);
+
+#include "core/text/wide_text.h"
+#include "core/text/format.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+
+#include <bit>
+
+namespace Kovra
+{
+struct MadeUpLobbyOptions
+{
+    GameMode mMode = GameMode::CoopCampaign;
+    u32 mMembers = 4;
+    u32 mCapacity = 12;
+    u32 mLocal = 0; // which one is this machine's player
+    bool mIsHosting = true;
+};
+
+inline constexpr const char *kMadeUpNames[] = {
+    "Anna", "Ben", "Chiara", "Dimitri", "Émile", "Frida", "Gaspard", "Hannelore", "Ivo", "Jekaterina", "Kurt", "L"};
+
+/// The program's lobby is like that as long as this lives.
+class MadeUpLobby
+{
+public:
+    explicit MadeUpLobby(const MadeUpLobbyOptions &options = {})
+    {
+        constexpr u64 kFirstUser = 0x0110000100000001;
+        Lobby &lobby = GetLobby();
+        lobby.ShutdownLobby();
+        LobbyBlock block;
+        block.mCapacity = u8(options.mCapacity);
+        block.mTeamCount = u8(GetTeamCountForGameType(options.mMode));
+        block.mSettings.mGameMode = u32(options.mMode);
+        block.mHostLinkId = 1;
+        lobby.mMembers = new LobbyMemberList(block, kFirstUser + options.mLocal, options.mIsHosting, nullptr);
+        for (u32 i = 0; i < options.mMembers; ++i)
+        {
+            LobbyMemberRecord record;
+            record.mUser = kFirstUser + i;
+            record.mLinkId = i + 1;
+            record.mTeam = u8(block.mTeamCount != 0 ? i % block.mTeamCount : 0);
+            record.mData.mCharacter = u8(i % 4);
+            WidenText(record.mName, kMadeUpNames[i % kLobbyCapacity], 33);
+            lobby.mMembers->AddLobbyMember(record)->mPing = i16(i * 20);
+        }
+        lobby.mState = LobbyState::PreGame;
+    }
+    ~MadeUpLobby() { GetLobby().ShutdownLobby(); }
+    MadeUpLobby(const MadeUpLobby &) = delete;
+    MadeUpLobby &operator=(const MadeUpLobby &) = delete;
+
+    LobbyMember &operator[](u32 index) { return *GetLobby().GetMembers()->GetLobbyMember(index); }
+};
+
+/// All different, with and without password, in all modes.
+inline void FindMadeUpGames(u32 count)
+{
+    SearchResults &results = GetLobby().GetSearchResults();
+    results.Clear();
+    for (u32 i = 0; i < count; ++i)
+    {
+        PlayerSlot slot;
+        slot.mLobby = i + 1;
+        char name[41];
+        FormatString(name, sizeof name, "%s's game %u", kMadeUpNames[i % kLobbyCapacity], i);
+        WidenText(slot.mName, name, 40);
+        slot.mPing = u16(i % 7 == 0 ? 0xFFFF : i * 7 % 500);
+        slot.mAdvert.mCapacity = 2 + i % 11;
+        slot.mAdvert.mMembers = 1 + i % slot.mAdvert.mCapacity;
+        slot.mAdvert.mHasPassword = i % 5 == 0;
+        LobbySettingsBlock settings;
+        settings.mGameMode = i % 14;
+        settings.mPlayerLimit = slot.mAdvert.mCapacity;
+        settings.mSwitches = i % 2 == 0 ? LobbySettingsBlock::Tagging : LobbySettingsBlock::BulletCam;
+        if (i % 3 == 0)
+        {
+            settings.mSwitches |= LobbySettingsBlock::IsInProgress;
+        }
+        slot.mAdvert.mAttributes = std::bit_cast<LobbyAttributes>(settings);
+        results.Add(slot);
+    }
+}
+}
