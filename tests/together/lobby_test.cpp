@@ -2,6 +2,7 @@
 
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -107,6 +108,7 @@ protected:
     }
 
     void PlayTogether(u32 games);
+    void WinAndGoBack();
 
     std::vector<std::unique_ptr<Program>> mPrograms;
 };
@@ -161,6 +163,19 @@ bool IsPlaying(GameDriver &)
 }
 }
 
+/// Who has read enough waits in the lobby for the host.
+void LobbyPlay::WinAndGoBack()
+{
+    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
+    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    Wait(2);
+    EXPECT_TRUE(guest.Ask(IsInLobby));
+    EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
+}
+
 void LobbyPlay::PlayTogether(u32 games)
 {
     Program &host = Add(), &guest = Add();
@@ -180,6 +195,10 @@ void LobbyPlay::PlayTogether(u32 games)
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
         EXPECT_EQ(CountCharacters(host), 2u);
         EXPECT_EQ(CountCharacters(guest), 2u);
+        if (game == 0)
+        {
+            WinAndGoBack();
+        }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
         EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);

@@ -99,6 +99,8 @@ void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
     mIsJoiningInProgress = false;
     mHasLobbyBlock = false;
     mSavedGameCounter = 0;
+    mIsJoiningClosed = false;
+    mHasLeftGame = false;
     mWantedTeam = kNoLobbyTeam;
     mMemberData = {};
     mIsDataChanged = false;
@@ -258,6 +260,10 @@ void Lobby::LeaveLobby(DisconnectReason reason)
         return;
     }
     mError = reason;
+    if (IsJoiningLobby(mState))
+    {
+        NoteFailure();
+    }
     if (mState == LobbyState::InGame)
     {
         return; // the level ends by that, then this is called again
@@ -283,6 +289,17 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);
+}
+
+/// Who searches again sees which ones he needn't try.
+void Lobby::NoteFailure()
+{
+    const bool isHostsFault = mError == DisconnectReason::Unknown || mError == DisconnectReason::Timeout ||
+                              mError == DisconnectReason::LobbyGone;
+    if (isHostsFault && mTarget.mLobby != 0)
+    {
+        mFailures[mNextFailure++ % kMostFailures] = mTarget.mLobby;
+    }
 }
 
 void Lobby::KickMember(LobbyMember &member)
@@ -369,6 +386,29 @@ void Lobby::SetAllowJoinInProgress(bool isAllowed)
             SendLobbySettings();
         }
     }
+}
+
+void Lobby::SetJoiningClosed(bool isClosed)
+{
+    if (mIsJoiningClosed != isClosed)
+    {
+        mIsJoiningClosed = isClosed;
+        if (IsLobbyActive())
+        {
+            mMembers->mBlock.mAllowsJoining = mAllowsJoining && !isClosed;
+            mMembers->mIsBlockChanged = true;
+        }
+    }
+}
+
+void Lobby::CloseJoinInProgress()
+{
+    SetJoiningClosed(true);
+}
+
+void Lobby::RestoreJoinInProgress()
+{
+    SetJoiningClosed(false);
 }
 
 bool Lobby::CanStartGame() const
@@ -495,7 +535,8 @@ void Lobby::UpdateSearch()
     const Span<PlayerSlot> results = mService->GetResults();
     for (; mSeenResults < results.mCount; ++mSeenResults)
     {
-        const PlayerSlot &slot = results[mSeenResults];
+        PlayerSlot &slot = results[mSeenResults];
+        slot.mHasFailedRecently = std::find(mFailures, std::end(mFailures), slot.mLobby) != std::end(mFailures);
         if (!mKeepsResult || mKeepsResult(slot))
         {
             mSearchResults.Add(slot);

@@ -54,7 +54,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
-    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && !mAllowsJoining))
+    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed)))
     {
         return LobbyRefusal::kGameIsClosed;
     }

@@ -79,6 +79,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         break;
     case LobbyState::PreGame:
         SetPhase(LobbyPhase::Lobby);
+        RestoreJoinInProgress();
         mIsJoiningInProgress = !mMembers->mIsHosting && mMembers->mBlock.mGameCounter == mSavedGameCounter;
         break;
     case LobbyState::MigratingAfterLoss:
@@ -262,7 +263,7 @@ void Lobby::UpdatePreGame()
     {
     case LobbyPhase::Lobby:
     case LobbyPhase::Ending:
-        mIsJoiningInProgress = false;
+        mIsJoiningInProgress = mHasLeftGame = false;
         break;
     case LobbyPhase::PreparingGame:
     case LobbyPhase::Starting:
@@ -368,6 +369,7 @@ void Lobby::UpdatePostGame()
 void Lobby::UpdateReturning()
 {
     mService->EndGame();
+    mHasLeftGame = !mMembers->mIsHosting;
     SetLobbyState(LobbyState::PreGame);
     SendLobbySettings();
 }
