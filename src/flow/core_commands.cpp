@@ -13,6 +13,7 @@
 #include "flow/level_commands.h"
 #include "flow/match_commands.h"
 #include "flow/level_states.h"
+#include "flow/partner_box.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
@@ -120,12 +121,12 @@ static constexpr FlowStep kSteps[] = {
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"restarts with others", StartRestarts},
+    {"who waits for others is told so", StartPartnerBox},
     {"names of the in-game menus", RegisterLevelCommands},
     {"matches without a lobby", RegisterMatchCommands},
     {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
-    {"map rotation, statistics", nullptr},
     {"achievements", nullptr},
     {"votes", nullptr},
     {"version", PrintVersion},

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/text/format.h"
 #include "frontend/hud/shot_scores.h"
 #include "frontend/hud/team_mates.h"
 #include "frontend/match/page_names.h"
@@ -15,6 +16,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
@@ -85,15 +87,19 @@ static bool PrintKiller(bool showHelp)
 
 static bool PrintKillersShot(bool showHelp)
 {
+    const MatchKillPayload &kill = sNotes.mOwnDeath;
     char16_t text[128] = {};
-    if (sNotes.mIsDeathShown)
+    if (sNotes.mIsDeathShown && (kill.mHitsHead || kill.mIsExplosion))
     {
-        const MatchKillPayload &kill = sNotes.mOwnDeath;
         FormatShotScoreString({.mKillCount = 1,
                                .mDistance = kill.mDistance,
                                .mHitsHead = kill.mHitsHead != 0,
                                .mIsExplosion = kill.mIsExplosion != 0},
                               text);
+    }
+    else if (sNotes.mIsDeathShown && kill.mDistance > 0)
+    {
+        FormatWideString(text, std::size(text), u"%.1f m", kill.mDistance);
     }
     return showHelp || ConsolePrintLine(text);
 }

@@ -87,6 +87,10 @@ private:
     {
         mPingCount = std::min(pings.mCount, u32(std::size(mPings)));
         std::copy_n(pings.mData, mPingCount, mPings);
+        for (const PlayerPing &ping : pings)
+        {
+            NoteLobbyPing(ping.mPlayer, ping.mRoundTrip);
+        }
     }
     Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &answer) override;
 
