@@ -8,6 +8,14 @@
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/lobby_pages.h"
+#include "frontend/online/map_rotation.h"
+#include "frontend/online/mode_questions.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/rule_lists.h"
+#include "frontend/online/server_browser.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
@@ -101,12 +109,18 @@ static void TellOfDamagedFiles()
 
 static void EnterFeMainMenu()
 {
-    gGameSettings.mIsCampaign = true;
+    const NameHash menu = HashName(GetMenuToReturnTo());
+    gGameSettings.mIsCampaign = menu == kMainMenuPage;
+    ForgetLobbyPage();
     CloseAllMessageBoxes();
     // In this order the pages that both share stay open, and the menu appears once the title has gone.
-    if (OpenMenuPage(kMainMenuPage) && IsMenuPageOpen(kTitlePage))
+    if (OpenMenuPage(menu) && IsMenuPageOpen(kTitlePage))
     {
-        SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
+        SetBackLink(*FindMenuPage(menu), *FindMenuPage(kTitlePage), true);
+    }
+    if (menu != kMainMenuPage)
+    {
+        SetPageBackTarget(menu, kMainMenuPage);
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
@@ -153,6 +167,8 @@ void UpdateFrontEnd(bool (*updateWorld)())
         }
         break;
     case FeMainMenu:
+        FollowModeNumber();
+        FollowLobby();
         updateWorld();
         if (UpdateLobbyController())
         {
@@ -201,6 +217,14 @@ void StartFrontEnd()
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
+    RegisterNetworkMenuCommands();
+    RegisterModeQuestions();
+    RegisterServerSettings();
+    RegisterRuleLists();
+    RegisterServerBrowser();
+    RegisterMapRotationCommands();
+    RegisterLobbyPages();
+    RegisterLobbyBoxes();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -214,6 +238,7 @@ void StartFrontEnd()
 
 void ShutdownFrontEnd()
 {
+    DeleteLobbyBoxes();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};

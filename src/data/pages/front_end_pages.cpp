@@ -79,10 +79,12 @@ static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
-    SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Campaign.OnInit");
+    SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Main.OnInit");
     GUIWidget &first = AddContinue(page.GetBody());
     auto lines = AddMenu(page.GetBody(),
                          {{.mKey = "Main.Play", .mPage = Names::kCampaignPage},
+                          {.mKey = "Main.Together", .mCommand = "FrontEnd.Main.OnCoopPressed"},
+                          {.mKey = "Main.Versus", .mCommand = "FrontEnd.Main.OnMultiplayerPressed"},
                           {.mKey = "Main.Career", .mPage = "Career"},
                           {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
                           {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});

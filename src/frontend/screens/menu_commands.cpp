@@ -25,13 +25,9 @@ struct MenuSwitch
 // Names that pages may use once what stands beside them is built. Whoever builds it registers the name and takes its
 // line out.
 static constexpr MenuCommand kUnbuilt[] = {
-    {u"FrontEnd.Main.OnInit", "multiplayer menus"},
     {u"FrontEnd.Main.OnUpdate", "multiplayer menus"},
     {u"FrontEnd.Main.OnDeInit", "multiplayer menus"},
-    {u"FrontEnd.Main.OnCoopPressed", "multiplayer menus"},
-    {u"FrontEnd.Main.OnMultiplayerPressed", "multiplayer menus"},
     {u"FrontEnd.Main.OnLeaderboardsPressed", "leaderboards"},
-    {u"FrontEnd.Multiplayer.OnInit", "multiplayer menus"},
     {u"FrontEnd.Multiplayer.OnUpdate", "multiplayer menus"},
     {u"FrontEnd.Multiplayer.OnDeInit", "multiplayer menus"},
     {u"FrontEnd.NetworkError.OnContinuePressed", "multiplayer menus"},
