@@ -94,6 +94,7 @@
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_names.h"
 #include "scenes/cutscene_registry.h"
+#include "scenes/films/movie_list.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -358,7 +359,7 @@ static constexpr FlowStep kPrepareSteps[] = {
 
 static constexpr FlowStep kResetSteps[] = {
     {"cutscenes that play", StopAllCutscenes},
-    {"videos", nullptr},
+    {"films", StopAllMovies},
     {"screen effects", ClearCurrentScreenEffectStack},
     {"world geometry", UnloadWorldGeometry},
     {"instanced meshes", UnloadInstancedMeshes},

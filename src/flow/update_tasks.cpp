@@ -48,6 +48,7 @@
 #include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
 #include "scenes/cutscene_registry.h"
+#include "scenes/films/movie_list.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -92,7 +93,7 @@ static constexpr UpdateTask kTasks[] = {
     {"EmptyTask", DoNothing},
     {"FrameClockTask", NetworkMessageStep},
     {"CutsceneRegistryTask", UpdateActiveCutscenes},
-    {"VideoTask: UpdateAllMoviePlayers", nullptr},
+    {"VideoTask", UpdateMovies},
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
     {"PlayerControllerTask", RunPlayerSteps, Where::Level},
     {"BulletCamTask", UpdateShotMessages, Where::Level},
