@@ -70,6 +70,7 @@ void FollowLobby()
     if (isInLobby && !sWasInLobby)
     {
         ReplacePage(GetLobbyPageId(), menu);
+        CloseMenuPage(menu); // it opens in this frame when the player comes from a level, so nobody has the focus yet
     }
     else if (isOut && sWasInLobby)
     {
