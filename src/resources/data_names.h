@@ -55,6 +55,7 @@ inline constexpr const char *kMatchSettingsPage = "HostMatch";  // a game agains
 inline constexpr const char *kMatchRulesPage = "MatchRules";
 inline constexpr const char *kLobbyPage = "Lobby";         // in one team
 inline constexpr const char *kTeamLobbyPage = "TeamLobby"; // in two
+inline constexpr const char *kInvitePage = "Invite";
 inline constexpr const char *kPressKeyPage = "PressKey";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";
