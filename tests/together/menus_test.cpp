@@ -84,8 +84,9 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
             game.Type("lamp");
             game.PressKey(kKeyReturn);
         });
-    ASSERT_TRUE(waitUntil(guest, IsInLobbyPage<2>)) << u32(guest.Ask([](GameDriver &) { return GetLobby().GetError(); }))
-                                                    << ", " << u32(guest.Ask([](GameDriver &) { return GetLobby().GetState(); }));
+    ASSERT_TRUE(waitUntil(guest, IsInLobbyPage<2>))
+        << u32(guest.Ask([](GameDriver &) { return GetLobby().GetError(); })) << ", "
+        << u32(guest.Ask([](GameDriver &) { return GetLobby().GetState(); }));
     EXPECT_TRUE(waitUntil(host, IsInLobbyPage<2>));
 
     guest.Do(
@@ -96,7 +97,8 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
             game.PressKey(kKeyLeft);
             game.PressKey(kKeyReturn);
         });
-    EXPECT_TRUE(waitUntil(guest, [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); }));
+    EXPECT_TRUE(
+        waitUntil(guest, [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); }));
     EXPECT_TRUE(waitUntil(host, IsInLobbyPage<1>));
 }
 }
