@@ -267,10 +267,15 @@ TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds
 TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
 {
     Program &host = Add(), &guest = Add(), &third = Add();
+    for (const auto &program : mPrograms)
+    {
+        program->Do([](GameDriver &game) { EXPECT_TRUE(game.Run("FrontEnd.Main.OnMultiplayerPressed")); });
+    }
     host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
     Wait(0.5f);
     FindAndJoin(guest);
     FindAndJoin(third);
+    ASSERT_FALSE(HasFatalFailure());
     ASSERT_LT(WaitForAll(IsInLobby), 1);
     for (const auto &program : mPrograms)
     {
