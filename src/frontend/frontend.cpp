@@ -8,6 +8,7 @@
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/online/people_page.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
@@ -153,6 +154,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         break;
     case FeMainMenu:
         updateWorld();
+        UpdateInvitations();
         if (UpdateLobbyController())
         {
             RequestApplicationState(ApplicationState::InLevel);
@@ -198,6 +200,7 @@ void StartFrontEnd()
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
+    RegisterPeoplePage();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();

@@ -44,6 +44,7 @@ struct TextRow
 // clang-format off
 static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
+#include "data/texts/people_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
     {"Engine.Name", {u"K O V R A"}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},

@@ -6,7 +6,9 @@
 #include "game/characters/player_info.h"
 #include "net/game/network_game.h"
 #include "net/peers/peer_transport.h"
+#include "net/service/join_request.h"
 #include "net/service/steam.h"
+#include "net/status/network_link.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "play/disconnect_reason.h"
@@ -233,7 +235,8 @@ bool UpdateLobbyController()
 {
     constexpr f32 kTimeToHear = 1; // seconds, until all know that it begins
     Lobby &lobby = GetLobby();
-    if (!lobby.IsInitialised())
+    // Who is told to join somebody by the command line has opened no page yet.
+    if (!lobby.IsInitialised() && !(GetJoinRequest().mIsPending && InitLobbyController()))
     {
         return false;
     }
@@ -358,6 +361,14 @@ void UpdateLobbies()
         GetLobby().UpdateLobby();
         ShareMembers();
     }
+    UpdateNetworkLink();
+}
+
+static bool IsMutedInLobby(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    return !member || member->mIsMuted; // nor does anybody else speak
 }
 
 bool InitLobbyController()
@@ -370,6 +381,7 @@ bool InitLobbyController()
     {
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
+        GetVoiceChat().SetMuteCheck(IsMutedInLobby);
     }
     return true;
 }
