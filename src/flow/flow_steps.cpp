@@ -165,6 +165,12 @@ static void ApplyEntityStates()
     }
 }
 
+/// Nobody comes into a scene, or when all is over.
+static void UpdateLobbyGame()
+{
+    GetLevelState() == LevelState::Play && !IsCutscenePlaying() ? OpenLobbyGame() : CloseLobbyGame();
+}
+
 static void CloseAllPages()
 {
     CloseAllMessageBoxes();
@@ -274,6 +280,7 @@ static constexpr FlowStep kStartSteps[] = {
 
 static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Load, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
+    {LevelState::Load, Moment::Enter, {"lobby: nobody comes while it loads", CloseLobbyGame}},
     {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
     {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
     {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
@@ -309,11 +316,10 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
-    {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
     {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
     {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
-    {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"lobby: nobody comes while it begins anew", CloseLobbyGame}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: the others begin anew, too", TellOthersToRestart}},
     {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
@@ -325,13 +331,13 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
     {LevelState::Results, Moment::Enter, {"checkpoint of a level that is won", ForgetWonLevel}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
-    {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
 
     {LevelState::End, Moment::Leave, {"loader", FinishLoading}},
 };
 
 static constexpr FlowStep kPlaySteps[] = {
     {"update tasks", RunUpdateTasks},
+    {"lobby: who may come", UpdateLobbyGame},
     {"network game: pause", nullptr},
     {"time that was played", CountPlayTime},
     {"benchmark", UpdateBenchmarkFrame},

@@ -15,6 +15,7 @@
 #include "flow/flow_steps.h"
 #include "flow/network_steps.h"
 #include "frontend/hud/hud.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/fly_camera.h"
@@ -115,7 +116,7 @@ static constexpr UpdateTask kTasks[] = {
     {"pickups that the player takes", TakePickupsInFront, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"what the player is shown", UpdateHUD, Where::Level},
-    {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
+    {"FrontEndCameraResumeTask", FrontEndCameraResumeTask, Where::FrontEnd},
     {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
     {"GuiUpdateTask", UpdateGUI},
     {"InputFinishTask", UpdatePointerIdle},

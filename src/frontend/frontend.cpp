@@ -9,6 +9,14 @@
 #include "frontend/hud/hud_effects.h"
 #include "frontend/online/leaderboards_page.h"
 #include "frontend/online/people_page.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/lobby_pages.h"
+#include "frontend/online/map_rotation.h"
+#include "frontend/online/mode_questions.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/rule_lists.h"
+#include "frontend/online/server_browser.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
@@ -16,6 +24,7 @@
 #include "frontend/screens/game_options.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/loading_page.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
@@ -101,12 +110,18 @@ static void TellOfDamagedFiles()
 
 static void EnterFeMainMenu()
 {
-    gGameSettings.mIsCampaign = true;
+    const NameHash menu = HashName(GetMenuToReturnTo());
+    gGameSettings.mIsCampaign = menu == kMainMenuPage;
+    ForgetLobbyPage();
     CloseAllMessageBoxes();
     // In this order the pages that both share stay open, and the menu appears once the title has gone.
-    if (OpenMenuPage(kMainMenuPage) && IsMenuPageOpen(kTitlePage))
+    if (OpenMenuPage(menu) && IsMenuPageOpen(kTitlePage))
     {
-        SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
+        SetBackLink(*FindMenuPage(menu), *FindMenuPage(kTitlePage), true);
+    }
+    if (menu != kMainMenuPage)
+    {
+        SetPageBackTarget(menu, kMainMenuPage);
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
@@ -153,6 +168,8 @@ void UpdateFrontEnd(bool (*updateWorld)())
         }
         break;
     case FeMainMenu:
+        FollowModeNumber();
+        FollowLobby();
         updateWorld();
         UpdateInvitations();
         if (UpdateLobbyController())
@@ -172,6 +189,7 @@ void EnterFrontEnd()
 void LeaveFrontEnd()
 {
     CloseAllMessageBoxes();
+    ResetCameraTransitions();
     sFrontEnd.mState = FeStart;
     sFrontEnd.mRequested = FeStart;
 }
@@ -194,6 +212,7 @@ void StartFrontEnd()
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterMenuCommands();
+    RegisterMenuCamera();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
     RegisterGameOptions();
@@ -201,6 +220,14 @@ void StartFrontEnd()
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
     RegisterPeoplePage();
+    RegisterNetworkMenuCommands();
+    RegisterModeQuestions();
+    RegisterServerSettings();
+    RegisterRuleLists();
+    RegisterServerBrowser();
+    RegisterMapRotationCommands();
+    RegisterLobbyPages();
+    RegisterLobbyBoxes();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -214,6 +241,7 @@ void StartFrontEnd()
 
 void ShutdownFrontEnd()
 {
+    DeleteLobbyBoxes();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};

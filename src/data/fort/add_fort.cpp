@@ -24,6 +24,7 @@
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
 #include "entity/core/entity_record.h"
+#include "flow/front_end_loading.h"
 #include "game/cameras/places/view_point.h"
 #include "game/objects/turret.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -72,24 +73,25 @@ static void WriteViewPoints(Stream &file)
     }
 }
 
-static void WriteGround(ChunkFileWriter &file, const LevelPlan &plan)
+/// world: what the menus show, too. file: where people can go in it.
+static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const LevelPlan &plan)
 {
-    WorldMesh world;
+    WorldMesh mesh;
     std::vector<Tuft> tufts;
     GroundCover cover;
     LightProbeSet probes;
-    AddPieces(world, plan);
-    AddGraves(world);
-    AddLand(world, GetFortLand(), tufts, cover);
-    WriteMeadow(file, cover);
-    WriteWorld(file, world, plan, probes);
-    if (!WriteTufts(file, tufts, probes))
+    AddPieces(mesh, plan);
+    AddGraves(mesh);
+    AddLand(mesh, GetFortLand(), tufts, cover);
+    WriteMeadow(world, cover);
+    WriteWorld(world, mesh, plan, probes);
+    if (!WriteTufts(world, tufts, probes))
     {
-        file.Fail("there is too much grass");
+        world.Fail("there is too much grass");
     }
-    AddSpan(world);
+    AddSpan(mesh);
     NavGraph ways;
-    WriteWays(file, world, plan, ways);
+    WriteWays(file, mesh, plan, ways);
     WriteHoistShaft(ways, file);
 }
 
@@ -121,7 +123,7 @@ void AddFort(DataSet &data)
                             .mGround = kFortGround};
     ChunkFileWriter &file = data.File(kFortFile);
     LinkSets links;
-    WriteGround(file, plan);
+    WriteGround(data.File(kFortWorldFile), file, plan);
     WriteDusk(file, plan, kFirstShaftId);
     WriteAir(file, kFirstZoneId);
     WriteCurrents(file);

@@ -91,12 +91,12 @@ static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
     WriteEntityChunk(entity, 0, file);
 }
 
-static void WriteSun(Stream &file)
+void WriteSun(ChunkFileWriter &file, const Vector3 &colour, const Vector3 &direction)
 {
     LightDefinition sun;
     sun.mKind = LightKind::Global;
-    sun.mOrientation = MatrixFromDirection(GetSunDirection(kSunHeight));
-    sun.mColour = kSunlight;
+    sun.mOrientation = MatrixFromDirection(direction);
+    sun.mColour = colour;
     WriteLight(file, kSunId, sun);
 }
 
@@ -152,6 +152,12 @@ static void WriteFires(Stream &file, Span<const PlanLamp> lamps)
             WriteEntityChunk(fire, 0, file);
         }
     }
+}
+
+void WriteLampsAndFires(ChunkFileWriter &file, Span<const PlanLamp> lamps)
+{
+    WriteLamps(file, lamps);
+    WriteFires(file, lamps);
 }
 
 void AddPieces(WorldMesh &mesh, const LevelPlan &plan)
@@ -245,9 +251,8 @@ void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaft
     FreeStaticCollisionQuads();
     WriteOccluders(file, plan.mPieces);
     WriteSky(file);
-    WriteSun(file);
-    WriteLamps(file, plan.mLamps);
-    WriteFires(file, plan.mLamps);
+    WriteSun(file, kSunlight, GetSunDirection(kSunHeight));
+    WriteLampsAndFires(file, plan.mLamps);
 }
 
 void WriteStartPoint(Stream &file, const LevelPlan &plan)

@@ -189,9 +189,10 @@ DynamicArray<MaterialRecord> GetStuffMaterials()
 }
 
 /// What levels are built of: textures and their animations, materials and their lookup rows. And what shines there.
+/// They stay from the start on, since the menus stand before a level too.
 void AddStuff(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(Names::kLevelsFile);
+    ChunkFileWriter &file = data.File(Names::kCommonFile);
     std::vector<LookupRow> rows;
     for (const StuffRow &row : kStuff)
     {

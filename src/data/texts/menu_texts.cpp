@@ -45,7 +45,9 @@ struct TextRow
 static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
 #include "data/texts/people_texts.inc"
+#include "data/texts/online_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
+    {"Game.Series", {u"Corvane Velmoran 2"}},
     {"Engine.Name", {u"K O V R A"}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
 
@@ -559,6 +561,14 @@ static constexpr TextRow kMenuTexts[] = {
     {"shotgun", {u"Shotgun", u"Fusil de chasse", u"Fucile a pompa", u"Schrotflinte", u"Escopeta"}},
     {"old_rifle", {u"Old rifle", u"Vieux fusil", u"Vecchio fucile", u"Altes Gewehr", u"Fusil viejo"}},
     {"rampart_gun", {u"Rampart gun", u"Mitrailleuse de rempart", u"Mitragliatrice da bastione", u"Wallgeschütz", u"Ametralladora de muralla"}},
+    {"car_gun", {u"Armoured car", u"Automitrailleuse", u"Autoblindo", u"Panzerwagen", u"Coche blindado"}},
+    {"tank_cannon", {u"Tank", u"Char", u"Carro armato", u"Panzer", u"Tanque"}},
+    {"tank_gun",
+     {u"Tank's machine gun",
+      u"Mitrailleuse du char",
+      u"Mitragliatrice del carro",
+      u"Maschinengewehr des Panzers",
+      u"Ametralladora del tanque"}},
     {"machine_gun", {u"Machine gun", u"Mitrailleuse", u"Mitragliatrice", u"Maschinengewehr", u"Ametralladora"}},
     {"Gold", {u"Gold", u"Or", u"Oro", u"Gold", u"Oro"}},
     {"binoculars", {u"Binoculars", u"Jumelles", u"Binocolo", u"Fernglas", u"Prismáticos"}},

@@ -6,6 +6,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "frontend/screens/confirm_box.h"
+#include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
@@ -214,6 +215,8 @@ static bool PrintAdvice(bool showHelp)
 
 void RegisterPeoplePage()
 {
+    RegisterCommand(u"FrontEnd.People.Show",
+                    [](bool showHelp) { return showHelp || LeadToPage(HashName(kPeoplePage)); });
     RegisterCommand(u"FrontEnd.People.Open",
                     [](bool showHelp)
                     {

@@ -15,8 +15,10 @@
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/program_state.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 
@@ -251,7 +253,7 @@ bool UpdateLobbyController()
     }
     const LobbyPhase phase = lobby.GetPhase();
     const bool isRunning = phase >= LobbyPhase::PreparingGame && phase <= LobbyPhase::InGame;
-    if (lobby.IsJoiningInProgress() && isRunning)
+    if (lobby.IsJoiningInProgress() && isRunning && (!lobby.HasLeftGame() || lobby.IsReady()))
     {
         lobby.RequestStartGame();
     }
@@ -266,7 +268,8 @@ bool UpdateLobbyController()
 
 void QuitNetworkGame()
 {
-    if (IsLobbyGame() && !IsHost())
+    const bool isOver = GetLevelState() == LevelState::Results;
+    if (IsLobbyGame() && !IsHost() && !isOver)
     {
         GetLobby().LeaveLobby(DisconnectReason::ClientQuit); // the level ends by that
     }
@@ -274,6 +277,16 @@ void QuitNetworkGame()
     {
         ReturnToFrontEnd();
     }
+}
+
+void OpenLobbyGame()
+{
+    GetLobby().RestoreJoinInProgress();
+}
+
+void CloseLobbyGame()
+{
+    GetLobby().CloseJoinInProgress();
 }
 
 void LeaveLobbyGame()
@@ -311,6 +324,15 @@ DisconnectReason CheckLobbyJoiner(u64 user)
     const LobbyMemberList *members = GetLobby().GetMembers();
     return members && user != 0 && members->FindLobbyMemberByUser(user) ? DisconnectReason::None
                                                                         : DisconnectReason::NotInLobby;
+}
+
+void NoteLobbyPing(EntityId player, u32 roundTrip)
+{
+    LobbyMemberList *members = GetLobby().GetMembers();
+    if (LobbyMember *member = members ? members->FindLobbyMemberById(player) : nullptr)
+    {
+        member->mPing = i16(std::min(roundTrip, 999u));
+    }
 }
 
 void NoteLobbyPlayer(u64 user, EntityId player)

@@ -79,7 +79,13 @@ private:
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                             bool isReliable) override;
     bool IsLevelRunning() const override;
-    void ApplyPingList(Span<const PlayerPing>) override {} // lobbies will show them
+    void ApplyPingList(Span<const PlayerPing> pings) override
+    {
+        for (const PlayerPing &ping : pings)
+        {
+            NoteLobbyPing(ping.mPlayer, ping.mRoundTrip);
+        }
+    }
     Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &answer) override;
 
     // MessageCarrier

@@ -28,28 +28,6 @@ void Truck::ForgetPassenger(EntityId character)
     std::replace(mPassengers, mPassengers + kSeats, character, kNoEntity);
 }
 
-void Truck::BoardPassengers()
-{
-    const auto isMissing = [](EntityId id)
-    {
-        const ActorClient *client = FindActorClient(id);
-        return id != kNoEntity && !(client && client->GetAnimationController()); // without it he would stand
-    };
-    const ModelClientObject *client = FindModelClientObject(GetId());
-    if (!client || !client->GetModel() || std::any_of(mPassengers, mPassengers + kSeats, isMissing))
-    {
-        return;
-    }
-    mHasBoarded = true;
-    for (u32 seat = 0; seat < kSeats; ++seat)
-    {
-        if (mPassengers[seat] != kNoEntity)
-        {
-            BoardSeat(mPassengers[seat], seat);
-        }
-    }
-}
-
 void Truck::LetRidersOff(u32 seats)
 {
     constexpr u32 kCab = 0b11;
@@ -66,7 +44,7 @@ void Truck::Update()
     }
     if (!mHasBoarded)
     {
-        BoardPassengers();
+        mHasBoarded = BoardTogether(mPassengers);
     }
     const Vector3 velocity = GetVelocity();
     if (mUnloadsWhenStopped && !mHasUnloaded && mNearestEnemy != kNoEntity && Dot3(velocity, velocity) < 1e-6f)
