@@ -7,8 +7,8 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/online/invitations.h"
 #include "frontend/online/leaderboards_page.h"
-#include "frontend/online/people_page.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/lobby_pages.h"
 #include "frontend/online/map_rotation.h"
@@ -171,7 +171,6 @@ void UpdateFrontEnd(bool (*updateWorld)())
         FollowModeNumber();
         FollowLobby();
         updateWorld();
-        UpdateInvitations();
         if (UpdateLobbyController())
         {
             RequestApplicationState(ApplicationState::InLevel);
@@ -219,7 +218,6 @@ void StartFrontEnd()
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
-    RegisterPeoplePage();
     RegisterNetworkMenuCommands();
     RegisterModeQuestions();
     RegisterServerSettings();
@@ -228,6 +226,7 @@ void StartFrontEnd()
     RegisterMapRotationCommands();
     RegisterLobbyPages();
     RegisterLobbyBoxes();
+    RegisterInvitations();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -242,6 +241,7 @@ void StartFrontEnd()
 void ShutdownFrontEnd()
 {
     DeleteLobbyBoxes();
+    DeleteInvitationBox();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};

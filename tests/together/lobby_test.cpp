@@ -32,7 +32,7 @@ protected:
             {
                 EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
                 EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
-                EXPECT_TRUE(InitLobbyController());
+                EXPECT_TRUE(game.Run("FrontEnd.Main.OnCoopPressed"));
             });
         return *mPrograms.back();
     }
@@ -87,12 +87,27 @@ protected:
     /// The only lobby there is.
     void FindAndJoin(Program &program)
     {
-        program.Do([](GameDriver &) { GetLobby().BeginListRefresh(); });
+        program.Do([](GameDriver &game)
+                   { EXPECT_TRUE(game.Run("Frontend.Browse.Init") && game.Run("Frontend.Browse.Refresh")); });
         ASSERT_LT(
             WaitFor({&program}, [](GameDriver &) { return GetLobby().GetSearchState() == SearchState::Complete; }),
             0.5f);
         ASSERT_EQ(program.Ask([](GameDriver &) { return GetLobby().GetSearchResults().GetCount(); }), 1u);
-        program.Do([](GameDriver &) { GetLobby().JoinSearchResult(0); });
+        program.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
+    }
+
+    /// What each of them sees: build/pictures/lobby_NAME_0.png for the host. Only when PICTURES is set.
+    void TakePictures(const char *name)
+    {
+        struct Name
+        {
+            char mText[64];
+        } file;
+        for (u32 i = 0; std::getenv("PICTURES") && i < mPrograms.size(); ++i)
+        {
+            std::snprintf(file.mText, sizeof(file.mText), "lobby_%s_%u", name, i);
+            mPrograms[i]->Do([file](GameDriver &game) { game.TakePicture(file.mText); });
+        }
     }
 
     /// For who looks for the reason of a failure.
@@ -123,9 +138,9 @@ void OpenLobbyFor(GameMode mode)
     GetLobby().CreateLobby({});
 }
 
-void OpenLobby(GameDriver &)
+void OpenLobby(GameDriver &game)
 {
-    OpenLobbyFor(GameMode::CoopCampaign);
+    EXPECT_TRUE(game.Run("Frontend.ServerSettings.Init") && game.Run("Frontend.ServerSettings.Create"));
 }
 
 void SayReady(GameDriver &game)
@@ -172,6 +187,7 @@ void LobbyPlay::WinAndGoBack()
     guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
     ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
     Wait(2);
+    TakePictures("won");
     EXPECT_TRUE(guest.Ask(IsInLobby));
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
@@ -185,11 +201,15 @@ void LobbyPlay::PlayTogether(u32 games)
     ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
     for (u32 game = 0; game < games; ++game)
     {
+        Wait(1);
+        TakePictures(game == 0 ? "gathered" : "back");
         for (const auto &program : mPrograms)
         {
             program->Do(SayReady);
         }
-        ASSERT_LT(WaitForAll(IsPlaying, 40), 10) << "game " << game;
+        Wait(2);
+        TakePictures("ready");
+        ASSERT_LT(WaitForAll(IsPlaying, 40), 8) << "game " << game;
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));

@@ -5,6 +5,7 @@
 #include "data/data_set.h"
 #include "flow/campaign_menu.h"
 #include "flow/restarts.h"
+#include "frontend/match/page_names.h"
 #include "online/profile/cloud_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -44,7 +45,6 @@ struct TextRow
 // clang-format off
 static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
-#include "data/texts/people_texts.inc"
 #include "data/texts/online_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
     {"Game.Series", {u"Corvane Velmoran 2"}},
@@ -640,6 +640,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tagging.Fighting", {u"Fighting", u"Au combat", u"In combattimento", u"Kämpft", u"En combate"}},
     {"Tagging.Searching", {u"Searching", u"Cherche", u"In cerca", u"Sucht", u"Buscando"}},
 
+    {MatchNames::kTeamQuestion, {u"Play for the other team?\nYou begin anew at its base.", u"Jouer pour l’autre équipe ?\nVous recommencerez à sa base.", u"Giocare per l’altra squadra?\nRicomincerai dalla sua base.", u"Für das andere Team spielen?\nDu beginnst neu an dessen Basis.", u"¿Jugar en el otro equipo?\nEmpezarás de nuevo en su base."}},
     {Names::kLeaveQuestion, {u"Leave to the main menu?\nProgress that isn’t saved will be lost.",
                              u"Retourner au menu principal\u202F?\nLa progression non sauvegardée sera perdue.",
                              u"Tornare al menu principale?\nI progressi non salvati andranno persi.",
@@ -778,12 +779,47 @@ static constexpr TextRow kMenuTexts[] = {
     {"Wave.EnemiesLeft", {u"Enemies left", u"Ennemis restants", u"Nemici rimasti", u"Übrige Gegner", u"Enemigos restantes"}},
     {"Match.OpponentsLeft", {u"Opponents left", u"Adversaires restants", u"Avversari rimasti", u"Übrige Gegenspieler", u"Rivales restantes"}},
     {"Match.Tie", {u"Tied", u"Égalité", u"Parità", u"Gleichstand", u"Empate"}},
-    {"Match.FirstTeamAhead", {u"The first team leads", u"La première équipe mène", u"La prima squadra conduce", u"Das erste Team führt", u"El primer equipo va ganando"}},
-    {"Match.SecondTeamAhead", {u"The second team leads", u"La seconde équipe mène", u"La seconda squadra conduce", u"Das zweite Team führt", u"El segundo equipo va ganando"}},
+    {"Match.FirstTeamAhead", {u"The red team leads", u"L’équipe rouge mène", u"La squadra rossa conduce", u"Das rote Team führt", u"El equipo rojo va ganando"}},
+    {"Match.SecondTeamAhead", {u"The blue team leads", u"L’équipe bleue mène", u"La squadra blu conduce", u"Das blaue Team führt", u"El equipo azul va ganando"}},
     {"Match.Leads", {u"takes the lead", u"prend la tête", u"passa in testa", u"geht in Führung", u"toma la delantera"}},
     {"Match.LongestShot", {u"has the longest shot", u"a le plus long tir", u"ha il tiro più lungo", u"hat den weitesten Schuss", u"tiene el tiro más largo"}},
-    {"Match.FirstTeam", {u"The first team takes the lead.", u"La première équipe prend la tête.", u"La prima squadra passa in testa.", u"Das erste Team geht in Führung.", u"El primer equipo toma la delantera."}},
-    {"Match.SecondTeam", {u"The second team takes the lead.", u"La deuxième équipe prend la tête.", u"La seconda squadra passa in testa.", u"Das zweite Team geht in Führung.", u"El segundo equipo toma la delantera."}},
+    {"Match.FirstTeam", {u"The red team takes the lead.", u"L’équipe rouge prend la tête.", u"La squadra rossa passa in testa.", u"Das rote Team geht in Führung.", u"El equipo rojo toma la delantera."}},
+    {"Match.SecondTeam", {u"The blue team takes the lead.", u"L’équipe bleue prend la tête.", u"La squadra blu passa in testa.", u"Das blaue Team geht in Führung.", u"El equipo azul toma la delantera."}},
+    {"Match.Red", {u"Red team", u"Équipe rouge", u"Squadra rossa", u"Rotes Team", u"Equipo rojo"}},
+    {"Match.Blue", {u"Blue team", u"Équipe bleue", u"Squadra blu", u"Blaues Team", u"Equipo azul"}},
+    {"Match.All", {u"Players", u"Joueurs", u"Giocatori", u"Spieler", u"Jugadores"}},
+    {"Match.Scores", {u"Scores", u"Scores", u"Punteggi", u"Punkte", u"Puntuación"}},
+    {"Match.Score", {u"Score", u"Score", u"Punti", u"Punkte", u"Puntos"}},
+    {"Match.Kills", {u"Kills", u"Tués", u"Uccisi", u"Treffer", u"Bajas"}},
+    {"Match.Deaths", {u"Deaths", u"Morts", u"Morti", u"Tode", u"Muertes"}},
+    {"Match.Shot", {u"Shot, m", u"Tir, m", u"Colpo, m", u"Schuss, m", u"Tiro, m"}},
+    {"Match.Ping", {u"Ping"}},
+    {"Match.KilledBy", {u"You were killed by", u"Vous avez été tué par", u"Sei stato ucciso da", u"Getötet von", u"Te ha matado"}},
+    {"Match.Return", {u"You are back in", u"De retour dans", u"Torni tra", u"Zurück in", u"Vuelves en"}},
+    {"Flag.RedTaken", {u"%s has the red flag.", u"%s a le drapeau rouge.", u"%s ha la bandiera rossa.", u"%s hat die rote Flagge.", u"%s tiene la bandera roja."}},
+    {"Flag.BlueTaken", {u"%s has the blue flag.", u"%s a le drapeau bleu.", u"%s ha la bandiera blu.", u"%s hat die blaue Flagge.", u"%s tiene la bandera azul."}},
+    {"Flag.RedDropped", {u"%s has lost the red flag.", u"%s a perdu le drapeau rouge.", u"%s ha perso la bandiera rossa.", u"%s hat die rote Flagge verloren.", u"%s ha perdido la bandera roja."}},
+    {"Flag.BlueDropped", {u"%s has lost the blue flag.", u"%s a perdu le drapeau bleu.", u"%s ha perso la bandiera blu.", u"%s hat die blaue Flagge verloren.", u"%s ha perdido la bandera azul."}},
+    {"Flag.RedCaptured", {u"%s has brought the red flag home.", u"%s a rapporté le drapeau rouge.", u"%s ha portato a casa la bandiera rossa.", u"%s hat die rote Flagge heimgebracht.", u"%s ha llevado la bandera roja a su base."}},
+    {"Flag.BlueCaptured", {u"%s has brought the blue flag home.", u"%s a rapporté le drapeau bleu.", u"%s ha portato a casa la bandiera blu.", u"%s hat die blaue Flagge heimgebracht.", u"%s ha llevado la bandera azul a su base."}},
+    {"Flag.RedReturned", {u"The red flag stands at its base again.", u"Le drapeau rouge est de retour à sa base.", u"La bandiera rossa è di nuovo alla base.", u"Die rote Flagge steht wieder an ihrer Basis.", u"La bandera roja vuelve a estar en su base."}},
+    {"Flag.BlueReturned", {u"The blue flag stands at its base again.", u"Le drapeau bleu est de retour à sa base.", u"La bandiera blu è di nuovo alla base.", u"Die blaue Flagge steht wieder an ihrer Basis.", u"La bandera azul vuelve a estar en su base."}},
+    {"Tag.Collected", {u"You have taken a tag. Bring it to the flag.", u"Plaque prise. Rapportez-la au drapeau.", u"Hai preso una piastrina. Portala alla bandiera.", u"Du hast eine Marke. Bring sie zur Flagge.", u"Tienes una chapa. Llévala a la bandera."}},
+    {"Tag.Banked", {u"Your tags count now.", u"Vos plaques sont comptées.", u"Le tue piastrine contano.", u"Deine Marken zählen jetzt.", u"Tus chapas ya cuentan."}},
+    {"Tag.Lost", {u"You have lost your tags.", u"Vous avez perdu vos plaques.", u"Hai perso le piastrine.", u"Du hast deine Marken verloren.", u"Has perdido tus chapas."}},
+    {"Tag.InHand", {u"tags in hand", u"plaques en main", u"piastrine in mano", u"Marken dabei", u"chapas en mano"}},
+    {"Match.Won", {u"Victory", u"Victoire", u"Vittoria", u"Sieg", u"Victoria"}},
+    {"Match.Lost", {u"Defeat", u"Défaite", u"Sconfitta", u"Niederlage", u"Derrota"}},
+    {"Match.Draw", {u"Draw", u"Match nul", u"Pareggio", u"Unentschieden", u"Empate"}},
+    {"Match.RedWins", {u"The red team has won.", u"L’équipe rouge a gagné.", u"La squadra rossa ha vinto.", u"Das rote Team hat gewonnen.", u"El equipo rojo ha ganado."}},
+    {"Match.BlueWins", {u"The blue team has won.", u"L’équipe bleue a gagné.", u"La squadra blu ha vinto.", u"Das blaue Team hat gewonnen.", u"El equipo azul ha ganado."}},
+    {"Match.NobodyWins", {u"Nobody has won.", u"Personne n’a gagné.", u"Nessuno ha vinto.", u"Niemand hat gewonnen.", u"Nadie ha ganado."}},
+    {"Match.TimeIsUp", {u"Time is up.", u"Le temps est écoulé.", u"Il tempo è scaduto.", u"Die Zeit ist um.", u"Se acabó el tiempo."}},
+    {"Match.ScoreReached", {u"The last point has been made.", u"Le dernier point est marqué.", u"L’ultimo punto è segnato.", u"Der letzte Punkt ist gemacht.", u"Se ha marcado el último punto."}},
+    {"Match.TooFewPlayers", {u"Too few players are left.", u"Il reste trop peu de joueurs.", u"Sono rimasti troppo pochi giocatori.", u"Es sind zu wenige Spieler übrig.", u"Quedan muy pocos jugadores."}},
+    {"Match.IsOver", {u"The match is over.", u"La partie est finie.", u"La partita è finita.", u"Das Spiel ist vorbei.", u"La partida ha terminado."}},
+    {"Match.Closes", {u"Seconds until the menus", u"Secondes avant les menus", u"Secondi al menu", u"Sekunden bis zu den Menüs", u"Segundos hasta el menú"}},
+    {"Match.Continue", {u"Continue", u"Continuer", u"Continua", u"Weiter", u"Continuar"}},
     {"Player.Unnamed", {u"Player %d", u"Joueur %d", u"Giocatore %d", u"Spieler %d", u"Jugador %d"}},
     {"Mate.IsDown", {u"is down and needs help", u"est à terre et a besoin d’aide", u"è a terra e ha bisogno di aiuto", u"liegt am Boden und braucht Hilfe", u"ha caído y necesita ayuda"}},
     {"Mate.HasDied", {u"has died", u"est mort", u"è morto", u"ist gefallen", u"ha muerto"}},

@@ -4,8 +4,8 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "frontend/online/menu_text.h"
-#include "online/boards/leaderboards.h"
 #include "net/service/steam.h"
+#include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
 
 #include <iterator>

@@ -358,16 +358,21 @@ static void ShareMembers()
             continue;
         }
         SetPlayerClientName(*record, member->mName);
-        if (IsTeamGameType(gGameSettings.mMode) && member->mTeam < 2)
+        // From then on the game itself tells them (PlayerStandingPayload), and the lobby follows.
+        if (IsTeamGameType(gGameSettings.mMode) && record->mTeamSlot == kNoTeam && member->mTeam < 2)
         {
             record->mSide = member->mTeam;
             record->mTeamSlot = member->mTeam;
         }
-        if (!members->mIsHosting)
+        if (members->mIsHosting && record->mTeamSlot < 2 && record->mTeamSlot != member->mTeam)
+        {
+            members->SetMemberTeam(*member, static_cast<u8>(record->mTeamSlot));
+        }
+        if (!members->mIsHosting && !IsAdversarialGame())
         {
             memcpy(&record->mScore, member->mScore, sizeof record->mScore);
         }
-        else if (memcmp(member->mScore, &record->mScore, sizeof record->mScore) != 0)
+        if (members->mIsHosting && memcmp(member->mScore, &record->mScore, sizeof record->mScore) != 0)
         {
             memcpy(member->mScore, &record->mScore, sizeof record->mScore);
             member->mIsChanged = true;
@@ -386,13 +391,6 @@ void UpdateLobbies()
     UpdateNetworkLink();
 }
 
-static bool IsMutedInLobby(u64 user)
-{
-    const LobbyMemberList *members = GetLobby().GetMembers();
-    const LobbyMember *member = members ? members->FindLobbyMemberByUser(user) : nullptr;
-    return !member || member->mIsMuted; // nor does anybody else speak
-}
-
 bool InitLobbyController()
 {
     if ((!IsSteamRunning() && !StartSteam()) || !GetOnlineNode().Connect())
@@ -403,7 +401,6 @@ bool InitLobbyController()
     {
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
-        GetVoiceChat().SetMuteCheck(IsMutedInLobby);
     }
     return true;
 }

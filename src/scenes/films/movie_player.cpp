@@ -13,6 +13,7 @@
 #include "scenes/films/movie_subtitles.h"
 
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 namespace Kovra
@@ -81,9 +82,20 @@ bool MoviePlayer::BeginOpening(const char *name, i32 target)
     return true;
 }
 
+/// Names come from levels and from other machines.
+static bool IsBelowDataFolder(const char *name)
+{
+    return *name && *name != '/' && *name != '\\' && !std::strchr(name, ':') && !std::strstr(name, "..");
+}
+
 bool MoviePlayer::Open(const char *name, i32 target, u32 audioTrack)
 {
-    if (!BeginOpening(name, target))
+    if (!IsBelowDataFolder(name))
+    {
+        ConsolePrint(u"%s can't be a film", name);
+        mState = MovieState::Failed;
+    }
+    if (mState == MovieState::Failed || !BeginOpening(name, target))
     {
         return false;
     }

@@ -1,7 +1,4 @@
-#include "frontend/online/people_page.h"
-#include "gui/core/open_pages.h"
 #include "net/node/online_node.h"
-#include "net/service/steam.h"
 #include "online/users/local_user.h"
 #include "tests/program/player.h"
 
@@ -32,9 +29,9 @@ struct Friend
 };
 }
 
-TEST(PeoplePage, ShowsWhoIsThereAndAsksWhoIsInvited)
+TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
 {
-    Player player({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    Player player(kQuick);
     Friend anna("Anna");
     const auto waitUntil = [&](auto condition)
     {
@@ -46,22 +43,17 @@ TEST(PeoplePage, ShowsWhoIsThereAndAsksWhoIsInvited)
         return condition();
     };
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
-    EXPECT_FALSE(IsSteamRunning() && GetOnlineNode().IsConnected())
-        << "nobody sees who opens no page of games with others";
-    CloseAllMenuPages(true);
-    OpenMenuPage(HashName(kPeoplePage));
-    ASSERT_TRUE(waitUntil([] { return IsSteamRunning() && GetOnlineNode().GetPeople().mCount == 1; }));
-    player.Wait(1);
-    player.TakePicture("people_page");
+    anna.mNode.AskAround();
+    EXPECT_FALSE(waitUntil([&] { return anna.mNode.GetPeople().mCount > 0; }))
+        << "nobody sees who has opened no page of games with others";
 
+    ASSERT_TRUE(player.Choose("MainMenuPage.Together") && player.See(Names::kCoopMenuPage));
     anna.mNode.Lobbies().Create(false, 4);
     ASSERT_TRUE(waitUntil([&] { return anna.mLobby != 0; }));
     anna.mNode.AskAround();
     ASSERT_TRUE(waitUntil([&] { return anna.mNode.GetPeople().mCount == 1; }));
     anna.mNode.Lobbies().Invite(anna.mLobby, GetUserId());
     ASSERT_TRUE(waitUntil([] { return GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage); }));
-    player.Wait(0.5f);
-    player.TakePicture("people_invitation");
     ASSERT_TRUE(player.Choose("MessageBox.Yes"));
     EXPECT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().IsMember(anna.mLobby, GetUserId()); }));
 }
