@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/player_profile.h"
@@ -78,9 +79,7 @@ constexpr Question kQuestions[] = {
     {u"IsTeamGame", IsTeamGame, "Return true is playing a team game mode."},
     {u"IsCampaign", IsOneOf<GameMode::CoopCampaign, GameMode::Solo>, "Returns true is playing a campaign."},
     {u"IsCoopMP", IsCoopMultiplayerGame, "Return true if playing a coop mulitplayer game mode."},
-    {u"IsCompetitiveCoopMP",
-     IsCompetitiveCoop,
-     "Return true if playing a competitive coop mulitplayer game mode."},
+    {u"IsCompetitiveCoopMP", IsCompetitiveCoop, "Return true if playing a competitive coop mulitplayer game mode."},
     {u"IsAdversarialMP", IsAdversarialGame, "Return true if playing a adversarial mulitplayer game mode."},
     {u"IsCoopFE", IsCoopMenuActive, "Return true if in a coop mulitplayer front end."},
     {u"IsAdversarialFE", IsAdversarialMenuActive, "Return true if in a adversarial mulitplayer front end."},
@@ -138,8 +137,9 @@ void FollowModeNumber()
     constexpr i32 kLast = static_cast<i32>(GameMode::RifleVersusMachineGun);
     if (std::exchange(sIsModeSet, false))
     {
-        gGameSettings.mMode = static_cast<GameMode>(sModeNumber);
-        ApplyGameModeFlags();
+        HostSettings settings = gGameSettings;
+        settings.mMode = static_cast<GameMode>(sModeNumber);
+        ChangeHostedGame(settings);
     }
     sModeNumber = std::min(static_cast<i32>(GetMode()), kLast);
 }
