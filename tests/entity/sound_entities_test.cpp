@@ -24,7 +24,9 @@ protected:
     static bool Note(const EntityMessage &message)
     {
         const auto *word = message.GetPayload<WordPayload>();
-        sAsked += std::to_string(static_cast<u32>(message.mId)) + ":" + std::to_string(word ? word->mValue : 0) + " ";
+        const auto *zone = message.mId == MessageId::SetSoundZone ? message.GetPayload<SoundZonePayload>() : nullptr;
+        sAsked += std::to_string(static_cast<u32>(message.mId)) + ":" +
+                  (zone ? (zone->mBits != 0 ? "on" : "off") : std::to_string(word ? word->mValue : 0)) + " ";
         return true;
     }
 
@@ -124,8 +126,11 @@ TEST_F(SoundEntities, MusicAndAmbienceChangeOnAllMachines)
 
     auto &zone = *new BackgroundSoundController(kController + 1);
     CheckRecord(zone);
-    zone.SetEntityEnabled(false);
     zone.SetEntityEnabled(true);
-    EXPECT_EQ(TakeAsked(), "193:1 193:1 ");
+    TakeAsked();
+    zone.SetEntityEnabled(false);
+    EXPECT_EQ(TakeAsked(), "193:off ");
+    zone.SetEntityEnabled(true);
+    EXPECT_EQ(TakeAsked(), "193:on ");
 }
 }
