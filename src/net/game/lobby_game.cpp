@@ -9,6 +9,7 @@
 #include "net/service/steam.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
+#include "online/lobby/quality_rating.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -284,6 +285,14 @@ void OpenLobbyGame()
 void CloseLobbyGame()
 {
     GetLobby().CloseJoinInProgress();
+}
+
+void FinishLobbyGame()
+{
+    if (IsLobbyGame())
+    {
+        CountFinishedGame();
+    }
 }
 
 void LeaveLobbyGame()
