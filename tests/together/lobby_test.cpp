@@ -222,7 +222,7 @@ void LobbyPlay::PlayTogether(u32 games)
         }
         else
         {
-            guest.Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            host.Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
             Wait(1);
             ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
             EXPECT_EQ(CountCharacters(guest), 2u);

@@ -14,8 +14,8 @@
 
 namespace Kovra
 {
-static constexpr u32 kDataInterval = 1000;    // between what a member says about himself
-static constexpr u32 kClockInterval = 5000;   // milliseconds
+static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
+static constexpr u32 kClockInterval = 5000; // milliseconds
 
 // Host
 
@@ -66,10 +66,10 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kWrongPassword;
     }
-    // He has come again before his old line was missed.
-    if (LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
+    // He has come again before his old line was missed. That ends by itself; to close it would close his new one.
+    if (const LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
     {
-        PutOut(*former, LinkCode::TimedOut);
+        OnPeerClosed(former->mLinkId, LinkCode::TimedOut);
     }
     LobbyMemberRecord record;
     record.mUser = user;

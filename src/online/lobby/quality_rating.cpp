@@ -15,7 +15,7 @@ static GameCompletionRecord &GetCounts()
 /// The mean of three values between 0 and 1 counts once, the worst of them twice.
 i8 GetQualityLevel()
 {
-    constexpr f32 kAlwaysLeaves = 0.2f; // share of finished games that is worth nothing
+    constexpr f32 kAlwaysLeaves = 0.2f;                   // share of finished games that is worth nothing
     constexpr f32 kThroughput = 0.4375f, kConnection = 0; // the same for everybody in a local network
     constexpr f32 kMeanWeight = 1, kWorstWeight = 2, kBest = 10;
     const f32 completion =
