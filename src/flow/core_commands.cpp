@@ -11,6 +11,7 @@
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_commands.h"
+#include "flow/match_commands.h"
 #include "flow/level_states.h"
 #include "flow/partner_box.h"
 #include "flow/restarts.h"
@@ -122,6 +123,7 @@ static constexpr FlowStep kSteps[] = {
     {"restarts with others", StartRestarts},
     {"who waits for others is told so", StartPartnerBox},
     {"names of the in-game menus", RegisterLevelCommands},
+    {"matches without a lobby", RegisterMatchCommands},
     {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},

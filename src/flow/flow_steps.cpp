@@ -6,6 +6,7 @@
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "audio/dialogue/spoken_lines.h"
+#include "audio/music/music.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/remote_requests.h"
@@ -47,6 +48,7 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/players.h"
+#include "game/match/match.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/deferred_spawns.h"
 #include "game/weapons/firearm.h"
@@ -143,12 +145,13 @@ static void BeginLevelFadeIn()
     StartScreenFade(FadeMode::FromColour, 1, kBlack);
 }
 
-/// A game without warm-up. Nobody moves while the timer is 0.
+/// Nobody moves while the timer is 0. The others are told when they are let in.
 static void StartMatch()
 {
-    if (GetLevelTimer() == 0 && !IsAdversarialGame())
+    if (GetLevelTimer() == 0 && (RunsEntities() || !IsAdversarialGame()))
     {
-        SetLevelTimer(gFrameTimer.mGameClock);
+        const i32 warmup = IsAdversarialGame() ? gGameSettings.mOptions.mWarmupTime : 0;
+        SetLevelTimer(gFrameTimer.mGameClock + static_cast<f32>(warmup));
     }
 }
 
@@ -308,7 +311,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
-    {LevelState::StartWorld, Moment::Enter, {"multiplayer: match, first objectives", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"match: flags, if it has any", PlaceMatchThings}},
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
@@ -426,6 +429,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
     {"spoken lines", ResetSpokenLines},
+    {"music", StopMusic},
     {"HUD", ResetHUD},
 };
 

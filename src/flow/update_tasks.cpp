@@ -15,6 +15,7 @@
 #include "flow/flow_steps.h"
 #include "flow/network_steps.h"
 #include "frontend/hud/hud.h"
+#include "frontend/match/match_end.h"
 #include "frontend/screens/menu_camera.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -22,6 +23,7 @@
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/view_driver.h"
 #include "game/characters/characters.h"
+#include "game/match/match.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
 #include "game/objects/collision_sounds.h"
@@ -142,7 +144,8 @@ static constexpr UpdateTask kTasks[] = {
     {"AnimationPlayerTask", UpdateAnimation},
     {"MaterialUpdateTask", UpdateMaterialFlags},
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
-    {"MultiplayerMatchTask", nullptr, Where::Level},
+    {"MultiplayerMatchTask", UpdateMatch, Where::Level},
+    {"scores of a match", UpdateMatchPages, Where::Level},
     {"PauseTask", UpdatePause, Where::Level},
 };
 

@@ -34,6 +34,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstViewPointId = 2010;
+constexpr EntityId kFirstTeamPlaceId = 2030;
 constexpr EntityId kRampartGunId = 2098;
 constexpr EntityId kFirstZoneId = 2170;
 constexpr EntityId kFirstShaftId = 2180;
@@ -47,6 +48,16 @@ constexpr Vector3 kBottles[] = {
 // Behind the barrels in the cellar, at the end of the gallery, in the shed, on the wall, and beside the lamp.
 constexpr Vector3 kGold[] = {
     At(-1.6f, 14.8f, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
+}
+
+/// One team comes over the bridge, the other one has the hall.
+static void WriteTeams(Stream &file)
+{
+    constexpr Vector3 kOutside[] = {At(12.2f, -41, 0), At(11, -44, 0), At(8, -44, 0), At(5.5f, -44, 0)};
+    constexpr Vector3 kInside[] = {At(-5, 9, 0), At(-5, 11.5f, 0), At(-5, 14, 0), At(-2, 14.2f, 0)};
+    const TeamPlaces teams[] = {{kOutside, At(0, -30, 1), At(1.5f, -44.5f, 0)},
+                                {kInside, At(-5, 3, 1), At(-8, 9.5f, 0)}};
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams);
 }
 
 static void WriteRampartGun(Stream &file)
@@ -129,6 +140,7 @@ void AddFort(DataSet &data)
     WriteCurrents(file);
     AddHazards(data, file);
     WriteStartPoint(file, plan);
+    WriteTeams(file);
     WriteViewPoints(file);
     WriteRampartGun(file);
     WriteHoist(file, links);

@@ -41,6 +41,15 @@ void WriteStartPoint(Stream &file, const LevelPlan &plan);
 void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive);
 inline constexpr EntityId kStartPointId = 2000; // the first
 
+/// For matches; other games pass them over. mAhead: what players look at when they begin.
+struct TeamPlaces
+{
+    Span<const Vector3> mStarts;
+    Vector3 mAhead;
+    Vector3 mBase; // of its flag
+};
+void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2]);
+
 /// Where the sun goes down: level, of length 1.
 Vector3 GetSunset();
 }

@@ -3,6 +3,8 @@
 #include "data/pages/option_list.h"
 #include "resources/data_names.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr f32 kHeadingLine = 150;
@@ -16,10 +18,12 @@ static void AddNetworkMenuPage(DataSet &data, const char *name, const char *head
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Multiplayer.OnInit");
     AddHeading(page.GetBody(), heading);
-    AddMenu(page.GetBody(),
-            {{.mKey = "Online.Find", .mPage = Names::kBrowserPage},
-             {.mKey = "Online.Host", .mPage = settingsPage},
-             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    const auto lines = AddMenu(page.GetBody(),
+                               {{.mKey = "Online.Quick", .mCommand = "Frontend.Browse.FindQuickmatch"},
+                                {.mKey = "Online.Find", .mPage = Names::kBrowserPage},
+                                {.mKey = "Online.Host", .mPage = settingsPage},
+                                {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    static_cast<Button *>(lines.front())->mButtonFlags = 0;
     page.AddHints(true);
     page.Write(data, Names::kFrontEndPagesFile);
 }
@@ -43,7 +47,7 @@ static void AddBrowserPage(DataSet &data)
          .mCapacity = 512,
          .mRowHeight = kRow,
          .mChoose = BROWSE("ListJoinGame")},
-        {{.mCommand = BROWSE("Vis.HasPassword"), .mWidth = 32, .mSign = Look::kKeyTexture, .mColour = Look::kAccent},
+        {{.mCommand = BROWSE("Vis.HasPassword"), .mWidth = 32, .mSign = Look::kLockTexture, .mColour = Look::kAccent},
          {.mCommand = BROWSE("Pop.Desc"),
           .mWidth = 316,
           .mHeading = "Browser.Name",
@@ -72,6 +76,13 @@ static void AddBrowserPage(DataSet &data)
           .mSortCommand = BROWSE("SortLatency"),
           .mTextFlags = kTextRight}});
     SetBindingName(list.mRefreshCommand, BROWSE("ServerListAllowUpdate"));
+    // Below the heading of the column by which the games are sorted
+    constexpr std::pair<const char *, f32> kMarks[] = {
+        {"0", 140}, {"1", 456}, {"2", 692}, {"3", 893}, {"4", 968}, {"5", 1128}};
+    for (const auto &[column, x] : kMarks)
+    {
+        ShowWhen(AddImage(body, MakePlace(x, kFirstRow - 4, 36, 2), Look::kAccent), BROWSE("SortColumn"), column);
+    }
     list.mSelectionSource.SetBindingName(BROWSE("SelectedGame"));
     list.mSelectionTarget.SetBindingName(BROWSE("SelectedGame"));
     PreferFocus(list);
@@ -117,7 +128,7 @@ static void AddRuleList(PageBuilder &page, u32 capacity, const char *group, cons
     PreferFocus(list);
 }
 
-#define RULES(prefix) \
+#define RULES(prefix)                                                                                                  \
     prefix ".Rules.Group", prefix ".Rules.Name", prefix ".Rules.Value", prefix ".Rules.Next", prefix ".Rules.Previous"
 
 static void AddFilterPage(DataSet &data)
@@ -194,8 +205,7 @@ static void AddMissionSettingsPage(DataSet &data)
     OptionList list(page.GetBody(), kTop);
     AddChoice(list, 5, "Host.Map", SERVER("PopulateMapList"), SERVER("MapIndex"));
     AddChoice(list, 3, "Host.Difficulty", SERVER("PopulateDifficultyList"), SERVER("CurrentDifficultyIndex"));
-    AddChoice(
-        list, 5, "Host.MoreEnemies", SERVER("PopulateSimulatePlayerList"), SERVER("CurrentSimulatePlayerIndex"));
+    AddChoice(list, 5, "Host.MoreEnemies", SERVER("PopulateSimulatePlayerList"), SERVER("CurrentSimulatePlayerIndex"));
     list.AddLevel("Host.Players", SERVER("MaxPlayers"), SERVER("Pop.Players"));
     AddLobbyName(list);
     EndSettingsPage(data, page, list);

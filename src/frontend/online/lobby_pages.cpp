@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "net/game/lobby_game.h"
+#include "net/service/steam.h"
 #include "online/lobby/lobby.h"
 #include "online/users/local_user.h"
 #include "play/game_settings.h"
@@ -384,6 +385,14 @@ static bool IsAnyoneFinishing()
                                           [](const LobbyMember *member) { return member->mData.mReadsResults == 1; });
 }
 
+/// Whom the player doesn't want to hear.
+static bool IsUserMuted(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    return member && member->mIsMuted;
+}
+
 /// Who has come in shows the others what he is.
 static void EnterLobby()
 {
@@ -392,11 +401,20 @@ static void EnterLobby()
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
+    if (IsSteamRunning())
+    {
+        GetVoiceChat().SetMuteCheck(IsUserMuted);
+    }
 }
 
 static bool IsHost()
 {
     return GetLobby().IsLobbyActive();
+}
+
+static void OpenInvitePage()
+{
+    LeadToPage(HashName(Names::kInvitePage));
 }
 
 static void OpenSettings()
@@ -499,8 +517,7 @@ static bool PrintDetails(bool showHelp)
     }
     if (settings.mScoreLimit != 0)
     {
-        FormatWideString(
-            score, std::size(score), GetMenuText("Lobby.UpTo"), static_cast<i32>(settings.mScoreLimit));
+        FormatWideString(score, std::size(score), GetMenuText("Lobby.UpTo"), static_cast<i32>(settings.mScoreLimit));
     }
     return ConsolePrint(time[0] && score[0] ? u"%s, %s" : u"%s%s", time, score);
 }
@@ -519,8 +536,7 @@ static bool PrintPlayerOrFree(i32 row, bool noArgument, bool showHelp)
 {
     const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
-    return showHelp ||
-           (place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace")));
+    return showHelp || (place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace")));
 }
 
 static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
@@ -530,6 +546,7 @@ static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
     const LobbyMemberList *members = GetLobby().GetMembers();
     const char *key = !member                              ? ""
                       : member->mIsMuted                   ? "Lobby.IsMuted"
+                      : IsTalking(*member)                 ? "Lobby.IsTalking"
                       : IsInGame(*member)                  ? "Lobby.IsInGame"
                       : members->GetHostMember() == member ? "Lobby.IsHost"
                                                            : "";
@@ -540,9 +557,9 @@ static bool PrintPlayerPing(i32 row, bool noArgument, bool showHelp)
 {
     const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
-    return showHelp || (place.mExists && (member && member->mPing > 0
-                                              ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
-                                              : ConsolePrintLine(u"")));
+    return showHelp ||
+           (place.mExists && (member && member->mPing > 0 ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
+                                                          : ConsolePrintLine(u"")));
 }
 
 static bool PrintNameOfMember(i32 row, bool noArgument, bool showHelp)
@@ -592,8 +609,9 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
     if (showHelp)
     {
         return ConsolePrint(
-            kIsMuted ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
-                     : u"Clear a player mute status");
+            kIsMuted
+                ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
+                : u"Clear a player mute status");
     }
     LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
     for (u32 i = 0; members && i < members->GetCount(); ++i)
@@ -673,6 +691,7 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("Pop.Details"), PrintDetails);
     RegisterCommand(LOBBY("Pop.Status"), PrintStatus);
     RegisterCommand(LOBBY("IsHost"), Answer<IsHost>);
+    RegisterCommand(LOBBY("OpenInvitePage"), RunAction<OpenInvitePage>);
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);

@@ -24,7 +24,9 @@
 #include "play/level_state.h"
 #include "play/selected_level.h"
 
+#include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -60,6 +62,8 @@ public:
     ReplicationSender mSender{*this};
     ReplicationReceiver mReceiver;
     DisconnectReason mPutOutFor = DisconnectReason::None; // of who has joined
+    PlayerPing mPings[16];                                // of all players, the first mPingCount
+    u32 mPingCount = 0;
 
 private:
     // ConnectedGame
@@ -81,6 +85,8 @@ private:
     bool IsLevelRunning() const override;
     void ApplyPingList(Span<const PlayerPing> pings) override
     {
+        mPingCount = std::min(pings.mCount, u32(std::size(mPings)));
+        std::copy_n(pings.mData, mPingCount, mPings);
         for (const PlayerPing &ping : pings)
         {
             NoteLobbyPing(ping.mPlayer, ping.mRoundTrip);
@@ -391,6 +397,18 @@ NetworkDriver *GetNetworkDriver()
 f32 GetNetworkLatency()
 {
     return sGame ? sGame->mDriver.GetLatency() : 0;
+}
+
+i32 GetPlayerPing(EntityId player)
+{
+    for (u32 i = 0; sGame && i < sGame->mPingCount; ++i)
+    {
+        if (sGame->mPings[i].mPlayer == player)
+        {
+            return static_cast<i32>(sGame->mPings[i].mRoundTrip);
+        }
+    }
+    return -1;
 }
 
 DisconnectReason GetNetworkEnd()
