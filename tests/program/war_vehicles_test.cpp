@@ -123,7 +123,7 @@ static void ShootPart(EntityId vehicle, NameHash part, NameHash type = kWeakPart
 
 TEST_F(WarVehicles, FightAndAreBeaten)
 {
-    constexpr f32 kFrame = 1.0f / 30;
+    constexpr f32 kFrame = 1.0f / 20;
     const auto stand = [](f32 along, f32 aside)
     { GetPlayer().Teleport(TestRoad::GetPlace(along, aside) + kWorldUp * 0.1f, {}); };
     // Where its way turns, the tank stops and does so on the spot.
