@@ -10,7 +10,9 @@
 #include "game/match/match.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
+#include "core/time/frame_timer.h"
 #include "game/objects/pickup.h"
+#include "game/spawners/spawn_controller.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -32,8 +34,8 @@ protected:
         gGameSettings.mMode = mode;
         gGameSettings.mMatchTimeLimit = 2;
         ApplyGameModeFlags();
-        gScoreLimit = scoreLimit;
-        SelectLevel((std::string("Envs/") + Names::kFortLevel + ".pc").c_str());
+        gGameSettings.mOptions.mScoreLimit = scoreLimit;
+        SelectLevel(std::string("Envs/").append(Names::kFortLevel).append(".pc").c_str());
         RequestApplicationState(ApplicationState::InLevel);
         ASSERT_TRUE(mGame.ReachPlay());
         ASSERT_TRUE(SpawnPlayer(kOther));

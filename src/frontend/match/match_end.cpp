@@ -79,7 +79,7 @@ static void UpdateScores()
     const bool isIn = own == 0 || own == 1;
     sView.mScores[0] = HasTeams() ? GetTeamScore(isIn ? static_cast<u32>(own) : 0) : GetOwnScore();
     sView.mScores[1] = HasTeams() ? GetTeamScore(isIn ? static_cast<u32>(1 - own) : 1) : GetBestScore();
-    const i32 limit = gScoreLimit;
+    const i32 limit = gGameSettings.mOptions.mScoreLimit;
     for (u32 side = 0; side < 2; ++side)
     {
         sView.mProgress[side] =
@@ -101,7 +101,7 @@ void UpdateMatchPages()
     if (GetLevelState() == LevelState::Play)
     {
         sView.mEndTime = -1;
-        UpdateScoreboards();
+        UpdateTeamLists();
         UpdateScores();
         UpdateKillNotes(gFrameTimer.mScaledFrameTime);
         UpdateModeNotices();
@@ -185,7 +185,7 @@ static bool PrintWinner(bool showHelp)
         const i32 winner = GetBoardWinner();
         return PrintText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
     }
-    const Scoreboard &all = GetScoreboard(0);
+    const TeamList &all = GetTeamList(0);
     return ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
 }
 
