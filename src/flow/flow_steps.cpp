@@ -6,6 +6,7 @@
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "audio/dialogue/spoken_lines.h"
+#include "audio/music/music.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/remote_requests.h"
@@ -428,6 +429,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
     {"spoken lines", ResetSpokenLines},
+    {"music", StopMusic},
     {"HUD", ResetHUD},
 };
 

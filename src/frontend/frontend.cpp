@@ -7,6 +7,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/online/invitations.h"
 #include "frontend/online/leaderboards_page.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/lobby_pages.h"
@@ -225,6 +226,7 @@ void StartFrontEnd()
     RegisterMapRotationCommands();
     RegisterLobbyPages();
     RegisterLobbyBoxes();
+    RegisterInvitations();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -239,6 +241,7 @@ void StartFrontEnd()
 void ShutdownFrontEnd()
 {
     DeleteLobbyBoxes();
+    DeleteInvitationBox();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};

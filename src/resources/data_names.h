@@ -11,6 +11,7 @@ inline constexpr const char *kCommonFile = "Misc\\Common.asr";
 /// What all levels need, and goes with them: people, weapons, materials, sounds. Loaded before the level's own file.
 inline constexpr const char *kLevelsFile = "Chars\\Common.pc";
 inline constexpr const char *kStreamedSoundsFile = "Sounds\\StreamingSounds.ssm";
+inline constexpr const char *kMusicFile = "Sounds\\Music.ssm";
 inline constexpr const char *kSoundsFile = "Sounds\\GmSnd.asr";
 inline constexpr const char *kMenuSoundsFile = "GUIMenu\\GUIAudio.asr";
 inline constexpr const char *kMenuTexturesFile = "GUIMenu\\GUIMenuCommon.asr";
@@ -54,6 +55,7 @@ inline constexpr const char *kMatchSettingsPage = "HostMatch";  // a game agains
 inline constexpr const char *kMatchRulesPage = "MatchRules";
 inline constexpr const char *kLobbyPage = "Lobby";         // in one team
 inline constexpr const char *kTeamLobbyPage = "TeamLobby"; // in two
+inline constexpr const char *kInvitePage = "Invite";
 inline constexpr const char *kPressKeyPage = "PressKey";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";

@@ -191,22 +191,28 @@ TEST(OnlinePages, DISABLED_Look)
         look(isMatch ? Names::kMatchSettingsPage : Names::kCoopSettingsPage);
     }
     look(Names::kMatchRulesPage);
-    look(Names::kBrowserPage);
-    player.TakePicture("online_NoGames");
-    const auto measure = [&player](const char *what, u32 frames)
+    const auto measure = [](const char *what, u32 frames)
     {
-        const auto start = std::chrono::steady_clock::now();
+        f64 sum = 0, longest = 0;
         for (u32 i = 0; i < frames; ++i)
         {
-            ++gFrameTimer.mFrameCounter;
+            TestClock::Advance(1.0f / 60);
+            UpdateFrameTimer();
+            const auto start = std::chrono::steady_clock::now();
             UpdateGUI();
+            const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
+            sum += time.count();
+            longest = std::max(longest, time.count());
         }
-        const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
-        std::printf("%s: %.2f ms\n", what, time.count() / frames);
+        std::printf("%s: %.3f ms a frame, the longest %.2f\n", what, sum / frames, longest);
     };
+    CloseAllMenuPages(true);
+    OpenMenuPage(HashName(Names::kBrowserPage));
+    measure("browser opens", 30);
+    player.TakePicture("online_NoGames");
     FindMadeUpGames(SearchResults::kMost);
-    measure("512 games, first frame", 1);
-    measure("a frame", 200);
+    measure("512 games come in", 30);
+    measure("browser", 200);
     player.Wait(0.5f);
     player.TakePicture("online_Games");
     look(Names::kBrowserFilterPage);
@@ -215,7 +221,7 @@ TEST(OnlinePages, DISABLED_Look)
         MadeUpLobby lobby({.mMode = mode, .mMembers = 3, .mCapacity = mode == GameMode::CoopCampaign ? 4u : 12u});
         lobby[1].mIsReady = true;
         look(mode == GameMode::CoopCampaign ? Names::kLobbyPage : Names::kTeamLobbyPage);
-        measure("a frame of the lobby", 200);
+        measure("lobby", 200);
     }
 }
 }

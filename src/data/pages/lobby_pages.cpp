@@ -10,7 +10,7 @@ namespace Kovra
 #define LOBBY(name) "Frontend.Lobby." name
 
 static constexpr f32 kHeadingLine = 140;
-static constexpr f32 kMenuTop = 356;
+static constexpr f32 kMenuTop = 336;
 static constexpr f32 kListLeft = 560;
 static constexpr f32 kListWidth = 620;
 static constexpr f32 kListTop = 190;
@@ -32,7 +32,7 @@ static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
     AddFact(body, 160, LOBBY("Pop.Map"), Look::kItemSize, Look::kAccent);
     AddFact(body, 200, LOBBY("Pop.Mode"), Look::kBodySize, Look::kBright);
     AddFact(body, 234, LOBBY("Pop.Details"), Look::kHintSize, Look::kMuted);
-    AddFact(body, 296, LOBBY("Pop.Status"), Look::kHintSize, Look::kAccent);
+    AddFact(body, 282, LOBBY("Pop.Status"), Look::kHintSize, Look::kAccent);
 
     std::vector<GUIWidget *> lines;
     f32 y = kMenuTop;
@@ -49,6 +49,7 @@ static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
     {
         add({.mKey = "Lobby.ChangeTeam", .mCommand = LOBBY("ChangeTeam")});
     }
+    add({.mKey = "Lobby.Invite", .mCommand = LOBBY("OpenInvitePage")});
     // Whoever isn't the host sees only the last line, in the place of the first.
     const auto addForHost = [&](const MenuItem &item, bool isHost)
     { ShowWhenAnswered(add(item), LOBBY("IsHost"), nullptr, isHost ? "1" : "0"); };
@@ -68,6 +69,43 @@ static void AddCountdown(GUIObject &parent, f32 y)
     AddText(countdown, MakePlace(0, 0, kListWidth - 90, 60), "Lobby.Countdown", Look::kItemSize, Look::kBright, kTextRight);
     FillFrom(AddText(countdown, MakePlace(kListWidth - 80, 0, 80, 60), nullptr, 1.5f, Look::kAccent, kTextCentre),
              LOBBY("PopulateCountdownTime"));
+}
+
+static void AddInvitePage(DataSet &data)
+{
+#define INVITE(name) "Frontend.Invite." name
+    constexpr f32 kRows = 12, kWidth = 720;
+    PageBuilder page(Names::kInvitePage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, INVITE("Init"));
+    SetBindingName(page.GetPage().mUpdateCommand, INVITE("Update"));
+    Group &body = page.GetBody();
+    AddHeading(body, "Lobby.Invite", kHeadingLine);
+    ListBox &list = AddList(
+        body,
+        {.mName = "List",
+         .mPlace = MakePlace(Look::kMargin, 180, kWidth, kRow * kRows),
+         .mCapacity = 64,
+         .mRowHeight = kRow,
+         .mChoose = INVITE("Invite")},
+        {{.mCommand = INVITE("IsFriend"), .mWidth = 36, .mSign = Look::kTowerTexture, .mColour = Look::kAccent},
+         {.mCommand = INVITE("Name"), .mWidth = 380, .mColour = Look::kBright},
+         {.mCommand = INVITE("State"), .mTextFlags = kTextRight}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    PreferFocus(list);
+    ShowWhenAnswered(AddText(body,
+                             MakePlace(Look::kMargin + 20, 260, kWidth - 40, 80),
+                             "Invite.Nobody",
+                             Look::kBodySize,
+                             Look::kMuted,
+                             kTextCentre),
+                     INVITE("IsEmpty"),
+                     nullptr,
+                     "1");
+    page.AddHints(true, {}, "Lobby.Invite.Hint");
+    page.Write(data, Names::kFrontEndPagesFile);
+#undef INVITE
 }
 
 static void AddLobbyPage(DataSet &data)
@@ -132,6 +170,7 @@ static void AddTeamLobbyPage(DataSet &data)
 
 void AddLobbyPages(DataSet &data)
 {
+    AddInvitePage(data);
     AddLobbyPage(data);
     AddTeamLobbyPage(data);
 }

@@ -3,6 +3,8 @@
 #include "data/pages/option_list.h"
 #include "resources/data_names.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr f32 kHeadingLine = 150;
@@ -43,7 +45,7 @@ static void AddBrowserPage(DataSet &data)
          .mCapacity = 512,
          .mRowHeight = kRow,
          .mChoose = BROWSE("ListJoinGame")},
-        {{.mCommand = BROWSE("Vis.HasPassword"), .mWidth = 32, .mSign = Look::kKeyTexture, .mColour = Look::kAccent},
+        {{.mCommand = BROWSE("Vis.HasPassword"), .mWidth = 32, .mSign = Look::kLockTexture, .mColour = Look::kAccent},
          {.mCommand = BROWSE("Pop.Desc"),
           .mWidth = 316,
           .mHeading = "Browser.Name",
@@ -72,6 +74,13 @@ static void AddBrowserPage(DataSet &data)
           .mSortCommand = BROWSE("SortLatency"),
           .mTextFlags = kTextRight}});
     SetBindingName(list.mRefreshCommand, BROWSE("ServerListAllowUpdate"));
+    // Below the heading of the column by which the games are sorted
+    constexpr std::pair<const char *, f32> kMarks[] = {
+        {"0", 140}, {"1", 456}, {"2", 692}, {"3", 893}, {"4", 968}, {"5", 1128}};
+    for (const auto &[column, x] : kMarks)
+    {
+        ShowWhen(AddImage(body, MakePlace(x, kFirstRow - 4, 36, 2), Look::kAccent), BROWSE("SortColumn"), column);
+    }
     list.mSelectionSource.SetBindingName(BROWSE("SelectedGame"));
     list.mSelectionTarget.SetBindingName(BROWSE("SelectedGame"));
     PreferFocus(list);

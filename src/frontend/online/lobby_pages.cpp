@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "net/game/lobby_game.h"
+#include "net/service/steam.h"
 #include "online/lobby/lobby.h"
 #include "online/users/local_user.h"
 #include "play/game_settings.h"
@@ -384,6 +385,14 @@ static bool IsAnyoneFinishing()
                                           [](const LobbyMember *member) { return member->mData.mReadsResults == 1; });
 }
 
+/// Whom the player doesn't want to hear.
+static bool IsUserMuted(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    return member && member->mIsMuted;
+}
+
 /// Who has come in shows the others what he is.
 static void EnterLobby()
 {
@@ -392,11 +401,20 @@ static void EnterLobby()
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
+    if (IsSteamRunning())
+    {
+        GetVoiceChat().SetMuteCheck(IsUserMuted);
+    }
 }
 
 static bool IsHost()
 {
     return GetLobby().IsLobbyActive();
+}
+
+static void OpenInvitePage()
+{
+    LeadToPage(HashName(Names::kInvitePage));
 }
 
 static void OpenSettings()
@@ -530,6 +548,7 @@ static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
     const LobbyMemberList *members = GetLobby().GetMembers();
     const char *key = !member                              ? ""
                       : member->mIsMuted                   ? "Lobby.IsMuted"
+                      : IsTalking(*member)                 ? "Lobby.IsTalking"
                       : IsInGame(*member)                  ? "Lobby.IsInGame"
                       : members->GetHostMember() == member ? "Lobby.IsHost"
                                                            : "";
@@ -673,6 +692,7 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("Pop.Details"), PrintDetails);
     RegisterCommand(LOBBY("Pop.Status"), PrintStatus);
     RegisterCommand(LOBBY("IsHost"), Answer<IsHost>);
+    RegisterCommand(LOBBY("OpenInvitePage"), RunAction<OpenInvitePage>);
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);

@@ -41,7 +41,8 @@ struct Browser
     bool mHasRefreshed = true; // by itself, after the page was opened
     SortColumn mColumn = SortColumn::Ping;
     bool mIsAscending = true;
-    i32 mSelected = 0;   // console variable, a row
+    i32 mShownColumn = 5; // console variable, the column
+    i32 mSelected = 0;    // console variable, a row
     u32 mListedAt = 0;   // milliseconds, when the rows were last filled
     u32 mSortedAt = 0;   // the same
     u32 mResultCount = 0; // that are sorted
@@ -126,6 +127,7 @@ static void SortBy(SortColumn column)
 {
     sBrowser.mIsAscending = column != sBrowser.mColumn || !sBrowser.mIsAscending;
     sBrowser.mColumn = column;
+    sBrowser.mShownColumn = static_cast<i32>(column);
     SortGames();
 }
 
@@ -405,6 +407,7 @@ void RegisterServerBrowser()
     RegisterBrowserFilter();
     RegisterRowNames();
     RegisterIntVariable(BROWSE("SelectedGame"), &sBrowser.mSelected, -kMostRows - 1, kMostRows);
+    RegisterIntVariable(BROWSE("SortColumn"), &sBrowser.mShownColumn, 0, kColumnCount - 1)->mReadOnly = true;
     RegisterCommand(BROWSE("Init"), RunAction<OpenBrowser>);
     RegisterCommand(BROWSE("Update"), RunAction<UpdateBrowser>);
     RegisterCommand(BROWSE("DeInit"), RunAction<CloseBrowser>);

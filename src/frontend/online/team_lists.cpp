@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "frontend/online/menu_text.h"
+#include "net/service/steam.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
 
@@ -43,9 +44,9 @@ bool IsMuted(const LobbyMember &member)
     return member.mIsMuted;
 }
 
-bool IsTalking(const LobbyMember &)
+bool IsTalking(const LobbyMember &member)
 {
-    return false;
+    return IsSteamRunning() && GetVoiceChat().IsPlayerTalking(member.mUser);
 }
 
 bool HasMicrophone(const LobbyMember &member)
