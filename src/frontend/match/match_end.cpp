@@ -28,7 +28,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kScoreboardPage = HashName(MatchNames::kScoreboardPage);
 static constexpr NameHash kEndPage = HashName(MatchNames::kEndPage);
 static constexpr f32 kReadingTime = 15; // seconds
 
@@ -109,14 +108,6 @@ void UpdateMatchPages()
     else if (IsMatchEndShown() && GetReadingTime() <= 0)
     {
         CloseMenuPage(kEndPage, false);
-    }
-}
-
-void ShowScoreboard(bool isShown)
-{
-    if (isShown != IsMenuPageListedOpen(kScoreboardPage))
-    {
-        isShown ? OpenMenuPage(kScoreboardPage, false) : CloseMenuPage(kScoreboardPage);
     }
 }
 
