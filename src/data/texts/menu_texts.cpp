@@ -839,6 +839,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Map.Heading", {u"Objectives", u"Objectifs", u"Obiettivi", u"Ziele", u"Objetivos"}},
 
     {"Hint.Select", {u"Select", u"Valider", u"Seleziona", u"Auswählen", u"Elegir"}},
+    {"Hint.Watch", {u"Film", u"Film", u"Filmato", u"Film", u"Vídeo"}},
     {"Hint.Back", {u"Back", u"Retour", u"Indietro", u"Zurück", u"Atrás"}},
     {"Sign.Accept", {PAD_A}},
     {"Sign.Back", {PAD_B}},
