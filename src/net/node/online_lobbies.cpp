@@ -566,10 +566,18 @@ void OnlineLobbies::Update()
         }
         for (LobbySeat &seat : held->mContent.mSeats)
         {
-            if (seat.mHasGone && seat.mIsLost && mNode.Lines().HasLine(seat.mUser))
+            if (!seat.mHasGone || !seat.mIsLost)
+            {
+                continue;
+            }
+            if (mNode.Lines().HasLine(seat.mUser))
             {
                 seat.mHasGone = seat.mIsLost = false;
                 mNode.Post(LobbyMemberChangedEvent{held->mContent.mLobby, seat.mUser, true});
+            }
+            else
+            {
+                mNode.Lines().Call(seat.mUser);
             }
         }
         // The owner has gone, and the next one hasn't said anything yet: perhaps it's this machine that is out.
