@@ -87,7 +87,10 @@ struct SealedLines::Line final : PacketCarrier
     {
         u8 payload[2 + kLargestLineMessage];
         memcpy(payload, &kind, sizeof kind);
-        memcpy(payload + 2, data.mData, data.mCount);
+        if (!data.IsEmpty())
+        {
+            memcpy(payload + 2, data.mData, data.mCount);
+        }
         return mChannel.Send({payload, 2 + data.mCount}, isReliable, mLines.mNow) != PacketSend::StoreFull;
     }
 
@@ -729,7 +732,10 @@ bool SealedLines::Send(u64 user, LineMessage kind, Span<const u8> data, bool isR
         FreeHeap(copy);
         return false;
     }
-    memcpy(copy, data.mData, data.mCount);
+    if (!data.IsEmpty())
+    {
+        memcpy(copy, data.mData, data.mCount);
+    }
     partner->mWaitingBytes += data.mCount;
     return true;
 }
