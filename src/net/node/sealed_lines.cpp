@@ -367,6 +367,11 @@ SealedLines::Partner *SealedLines::FindByToken(u32 token, Line *&outLine) const
     return nullptr;
 }
 
+bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
+{
+    return mSettings.mIsSameAsBefore && !mSettings.mIsSameAsBefore(user, key);
+}
+
 // Calling
 
 bool SealedLines::BeginCall(Partner &partner)
@@ -421,7 +426,8 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         }
         --mCallsLeft;
     }
-    if (!IsMessageSignedBy(call.mCaller, call) || Learn({call.mCaller, sender}) != user)
+    if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
+        Learn({call.mCaller, sender}) != user)
     {
         return;
     }
@@ -483,14 +489,15 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     {
         return;
     }
-    if (!IsMessageSignedBy(answer.mCalled, answer) || !AgreeOnLine(line->mFresh,
-                                                                   answer.mFresh,
-                                                                   answer.mCaller,
-                                                                   answer.mCalled,
-                                                                   line->mFresh.mPublic,
-                                                                   answer.mFresh,
-                                                                   true,
-                                                                   line->mKeys))
+    if (!IsMessageSignedBy(answer.mCalled, answer) || IsImpostor(partner->mUser, answer.mCalled) ||
+        !AgreeOnLine(line->mFresh,
+                     answer.mFresh,
+                     answer.mCaller,
+                     answer.mCalled,
+                     line->mFresh.mPublic,
+                     answer.mFresh,
+                     true,
+                     line->mKeys))
     {
         return;
     }
