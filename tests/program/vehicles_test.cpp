@@ -184,9 +184,23 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace, kBesideRoad), {});
     ASSERT_TRUE(mGame->WaitUntil(drives));
     SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider, 1000));
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + 4, 1000));
     ASSERT_TRUE(mGame->WaitUntil(isStopped));
     mGame->Wait(1);
     EXPECT_TRUE(isStopped());
+    // They stay where they died. The others get off.
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 2; }));
+    for (const u32 seat : {0u, 4u})
+    {
+        Vector3 place;
+        const ActorClient *rider = FindActorClient(kFirstRider + seat);
+        ASSERT_TRUE(rider && !rider->IsAlive() && !rider->IsRagdoll());
+        GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
+        EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f);
+    }
+    FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
+    mGame->Wait(0.5f);
+    EXPECT_TRUE(FindActorClient(kFirstRider)->IsRagdoll()) << "still in the burning wreck";
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -247,6 +261,33 @@ TEST_F(UnderFire, DISABLED_Looks)
                  lorry->GetPosition() + ToWorld(heading, {0, -1, -1.2f}),
                  "leave_" + std::to_string(picture / 10) + std::to_string(picture % 10));
     }
+}
+
+/// For people: build/pictures/dead_*.png.
+TEST_F(Drive, DISABLED_TheDeadLook)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    const auto look = [&](const char *name, const Vector3 &from)
+    {
+        const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+        LookFrom(*mGame,
+                 lorry->GetPosition() + ToWorld(lorry->GetOrientation(), from),
+                 lorry->GetPosition() + ToWorld(lorry->GetOrientation(), {0, -1.6f, -1}),
+                 std::string("dead_") + name);
+    };
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + seat, 1000));
+    }
+    look("0", {-3.4f, -3.3f, -3});
+    look("1", {-3.4f, -3.3f, -3});
+    mGame->Wait(1);
+    look("left", {-3.4f, -3.3f, -3});
+    look("right", {3.2f, -3.2f, -3});
+    look("front", {2.2f, -2.2f, 5});
+    FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
+    look("blast", {5, -3.5f, -8});
+    look("thrown", {5, -3.5f, -8});
 }
 
 /// For people: build/pictures/lorry_*.png.

@@ -76,6 +76,8 @@ static std::vector<Attribute> GetSeatAttributes(u32 seat)
     {
         add(kLeavesClip, "soldier_leaves_cab");
         add(kLeavesFastClip, "soldier_leaves_cab_fast");
+        add(kDiesClip, "soldier_dies_sitting_0");
+        add(kDeadClip, "soldier_dead_sitting_0");
         return attributes;
     }
     attributes.push_back(Hash(kAcrossLocator, isRight ? left : right));
@@ -86,6 +88,11 @@ static std::vector<Attribute> GetSeatAttributes(u32 seat)
     add(kJumpClip, "soldier_leaves_tail", 2);
     add(kJumpSideClip, "soldier_leaves_side", 3);
     add(kJumpAcrossClip, "soldier_leaves_across", 2);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        add(kBedDiesClip + i, ("soldier_dies_sitting_" + std::to_string(i)).c_str());
+        add(kBedDeadClip + i, ("soldier_dead_sitting_" + std::to_string(i)).c_str());
+    }
     for (u32 i = 0; i < 7; ++i)
     {
         add(kLandClip + i, i % 2 ? "soldier_land_3" : "soldier_land_2");

@@ -822,6 +822,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
             SetStateEffect(part->mPart, part->mIsSet && part->mIsShown);
         }
         return true;
+    case MessageId::OccupantVehicleDestroyed:
+        LeaveWreck(*this);
+        return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);
         return true;

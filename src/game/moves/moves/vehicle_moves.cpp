@@ -4,10 +4,12 @@
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
 
-#include <algorithm>
+#include <bit>
 
 namespace Kovra
 {
@@ -74,6 +76,92 @@ bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
                                          .mWalkLocator = fifth,
                                          .mJumpLocator = sixth};
     return true;
+}
+
+// Dying in his seat
+
+static constexpr NameHash kDies = HashName("Dravik2_Move_VehicleDeath");
+static constexpr NameHash kIsDead = HashName("Dravik2_Move_VehicleDeathIdle");
+static constexpr NameHash kHasLongDied = HashName("Dravik2_Move_VehicleDeathIdleFromCheckPoint");
+
+/// Of lorries and cars.
+static const Blueprint *FindSeat(const ActorClient &rider, const ModelClientObject &vehicle)
+{
+    const u32 places = (rider.mRiding & (RidesInTruck | RidesInCar)) >> 1;
+    constexpr u32 kTruckSeats = 8;
+    return places == 0 ? nullptr : FindVehicleSubRecord(vehicle, u32(std::countr_zero(places)) % kTruckSeats);
+}
+
+bool DieInVehicle(ActorClient &rider, bool hasLongDied)
+{
+    constexpr u32 kWays = 4;
+    const u32 way = rider.GetId() % kWays; // the same on all machines, and in all checkpoints
+    MoveManager *moves = rider.IsRiding() ? rider.GetMoveManager() : nullptr;
+    const EntityId known = rider.mVehicle; // on the host alone
+    const ModelClientObject *vehicle =
+        moves ? FindModelClientObject(known != kNoEntity ? known : FindRide(*moves)->mVehicle) : nullptr;
+    const Blueprint *seat = vehicle ? FindSeat(rider, *vehicle) : nullptr;
+    const bool isOnBed = GetBlueprintInt(seat, SeatAttribute::kBedDeadClip, 0) != 0;
+    VehicleDeathMoveRequest request;
+    request.mIdleClip =
+        GetBlueprintInt(seat, isOnBed ? SeatAttribute::kBedDeadClip + way : SeatAttribute::kDeadClip, 0);
+    request.mClip = GetBlueprintInt(seat, isOnBed ? SeatAttribute::kBedDiesClip + way : SeatAttribute::kDiesClip, 0);
+    if (request.mIdleClip == 0 || request.mClip == 0)
+    {
+        return false;
+    }
+    request.mMove = hasLongDied ? kHasLongDied : kDies;
+    request.mClip = hasLongDied ? request.mIdleClip : request.mClip;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
+    {
+        message->mAddress = message->mSecondId = rider.GetId();
+        moves->HandleMessage(*message); // each machine asks its own half
+        ReleaseEntityMessage(message);
+    }
+    return true;
+}
+
+void LeaveWreck(ActorClient &rider)
+{
+    rider.mVehicle = kNoEntity;
+    rider.mRiding = 0;
+    if (rider.IsAlive() || rider.IsRagdoll() || !rider.GetMoveManager())
+    {
+        return;
+    }
+    rider.GetMoveManager()->AbortCurrentMove();
+    rider.RagdollCharacterWithImpulse({}, {});
+}
+
+VehicleDeathMove::VehicleDeathMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mIsForTheDead = true;
+    mHasSilentStart = mHasSilentFinish = true;
+}
+
+bool VehicleDeathMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<VehicleDeathMoveRequest>(view);
+    static_cast<VehicleDeathIdleMove *>(mManager.FindMoveById(kIsDead))->mClip = request.mIdleClip;
+    SetMoveAnimation(request.mClip);
+    SetMoveAnimationBlend(0.2f, 0, true);
+    return GameMove::Begin(view);
+}
+
+VehicleDeathIdleMove::VehicleDeathIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : GameMove(manager, id, kind)
+{
+    mIsForTheDead = true;
+    mIsContinuous = mIsHolding = true;
+    mHasSilentStart = true;
+}
+
+bool VehicleDeathIdleMove::Begin(const MoveRequestView &view)
+{
+    mClip = view ? ReadMoveRequest<VehicleDeathMoveRequest>(view).mClip : mClip;
+    SetMoveAnimation(mClip);
+    SetMoveAnimationBlend(0, 0, true);
+    return GameMove::Begin(view);
 }
 
 // Getting off

@@ -44,6 +44,29 @@ public:
 /// False: it is none of the messages that tell a rider how to get off.
 bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
 
+/// Killed in his seat, he dies there and stays. hasLongDied: he has done so before a checkpoint. False: he doesn't
+/// ride, or his seat has no such clips.
+bool DieInVehicle(ActorClient &rider, bool hasLongDied);
+/// It has exploded.
+void LeaveWreck(ActorClient &rider);
+
+class VehicleDeathMove final : public GameMove
+{
+public:
+    VehicleDeathMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+};
+
+/// Follows it, or is asked for with its clip.
+class VehicleDeathIdleMove final : public GameMove
+{
+public:
+    VehicleDeathIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+
+    NameHash mClip = 0;
+};
+
 class DismountPartMove : public GameMove
 {
 public:

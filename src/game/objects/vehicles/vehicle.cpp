@@ -11,6 +11,7 @@
 #include "game/characters/kill_report.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/moves/vehicle_moves.h"
 #include "game/objects/blasts.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
@@ -125,6 +126,13 @@ void Vehicle::SeatOccupant(EntityId character, u32 seat)
     }
     SendEntityMessage(*rider, CreateEntityMessage(MessageId::LinkToEntity, place, GetClassId()));
     rider->SetTransform(GetPosition(), GetOrientation(), true);
+    ActorClient *client = FindActorClient(character);
+    if (client && rider->GetHealth() <= 0)
+    {
+        client->StopRagdoll();
+        DieInVehicle(*client, true);
+        return;
+    }
     PassengerMoveRequest request;
     request.mMove = MoveId::kVehiclePassengerIdle;
     request.mClip = GetBlueprintInt(blueprint, SeatAttribute::kClip, 0);
@@ -208,21 +216,26 @@ void Vehicle::OnBraked()
 /// A big one would only lose a fifth of his health by any other damage.
 void Vehicle::KillOccupants(const DamageEvent &event)
 {
-    for (const EntityId id : mOccupants)
+    for (u32 seat = 0; seat < kSeats; ++seat)
     {
+        const EntityId id = mOccupants[seat];
         Actor *rider = FindActor(id);
         if (!rider)
         {
             continue;
         }
         rider->SetDamageable(true);
-        SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
         DamageEvent death = MakeDamageEvent(kUnbandedDamage, id, 1000, GetId());
         death.mSecondId = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
         death.mShot = event.mShot;
         death.mDirection = kWorldUp;
         death.mNormal = kWorldDown;
         SendDamageEvent(death);
+        if (rider = FindActor(id); rider)
+        {
+            SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
+        }
+        ReleaseRider(seat);
     }
 }
 

@@ -57,7 +57,9 @@ namespace SeatAttribute
 {
 inline constexpr NameHash kLocator = 0x25071620; // where the feet of who sits there would stand
 inline constexpr NameHash kClip = 0x2C62D79B;
-inline constexpr NameHash kDeadClip = 0xE96F670B;
+// How he dies there, and how he sits there then: in a cab, and 4 on a bed, continued by adding 1.
+inline constexpr NameHash kDiesClip = HashName("DiesClip"), kDeadClip = 0xE96F670B;
+inline constexpr NameHash kBedDiesClip = HashName("BedDiesClip0"), kBedDeadClip = 0x447D7A86;
 // Locators that look where he goes: out on his side, without which nobody is let out; over the other side of a bed; and
 // to its tail, where he walks and jumps.
 inline constexpr NameHash kExitLocator = 0xD72F1582, kAcrossLocator = 0x7A5D25D3;
