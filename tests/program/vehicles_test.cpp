@@ -4,6 +4,8 @@
 
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/weapons/item.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -204,6 +206,52 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// Without its riders. He mustn't slide, nor jerk against what he sees of the lorry.
+TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
+    mGame->Wait(3); // the last one needs the tail
+    const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+    const ActorClient *player = FindLocalPlayerActor();
+    const auto getPlace = [&]
+    { return ToLocal(lorry->GetOrientation(), player->GetPosition() - lorry->GetPosition()); };
+    gLogicHooks.mPlaceObject(
+        player->GetId(), lorry->GetPosition() + ToWorld(lorry->GetOrientation(), {0, -1.3f, -1.2f}), {});
+    mGame->Wait(1);
+    f32 worstJerk = 0;
+    const auto ride = [&](f32 seconds)
+    {
+        Vector3 before = getPlace(), lastWay;
+        const Vector3 start = before;
+        for (f32 time = 0; time < seconds; time += GameDriver::kFrameTime)
+        {
+            mGame->Frame();
+            const Vector3 way = getPlace() - before;
+            worstJerk = time > 0 ? std::max(worstJerk, Length3(way - lastWay)) : worstJerk;
+            lastWay = way;
+            before = getPlace();
+        }
+        return before - start;
+    };
+    EXPECT_NEAR(getPlace().y, -1.14f, 0.05f) << "on the bed";
+    Tell(MessageId::StartDriving);
+    EXPECT_LT(Length3(ride(9)), 0.2f); // over the bumps
+    EXPECT_GT(FindVehicle(kLorry)->mSpeed, 8);
+    EXPECT_LT(worstJerk, 0.03f);
+    FeedKey('S', true);
+    const Vector3 walked = ride(0.6f);
+    FeedKey('S', false);
+    EXPECT_GT(Length3(walked), 0.4f);
+    EXPECT_NEAR(getPlace().y, -1.14f, 0.05f);
+    FeedMouseButton(0, true);
+    ride(0.2f);
+    FeedMouseButton(0, false);
+    EXPECT_EQ(player->GetCurrentWeapon()->GetState(), ItemState::Acting);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 namespace
 {
 /// An enemy waits beside the road.
@@ -240,6 +288,97 @@ TEST_F(UnderFire, EverybodyGetsOffAndKnowsOfTheEnemy)
         EXPECT_LT(std::fabs(GetHeightAboveGround(rider->GetPosition())), 0.2f);
     }
     EXPECT_LT(Length3(FindVehicle(kLorry)->GetPosition() - place), 0.05f) << "they push it away";
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Who stands before it flies; who is touched by its side is hurt alike at any frame rate.
+TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    Vehicle *lorry = FindVehicle(kLorry);
+    static_cast<Truck *>(lorry)->mUnloadsWhenStopped = false;
+    Actor *enemy = FindActor(kEnemy);
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
+    enemy->SetHealth(1000);
+    f32 hurt[3] = {};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        constexpr f32 kRates[] = {30, 60, 144};
+        lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+        enemy->Teleport(TestRoad::GetPlace(40, 1.3f), {});
+        mGame->Wait(1);
+        const f32 before = enemy->GetHealth();
+        Tell(MessageId::StartDriving);
+        for (f32 time = 0; time < 15 && GetWay() < 48; time += 1 / kRates[i])
+        {
+            mGame->Frame(1 / kRates[i]);
+        }
+        hurt[i] = before - enemy->GetHealth();
+        SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+        mGame->Wait(3);
+    }
+    lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+    enemy->Teleport(TestRoad::GetPlace(60), {});
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return FindActor(kEnemy)->GetHealth() <= 0; }));
+    const Vector3 place = FindActorClient(kEnemy)->GetPosition();
+    EXPECT_GT(hurt[0], 0);
+    EXPECT_NEAR(hurt[0], hurt[1], 0.1f);
+    EXPECT_NEAR(hurt[2], hurt[1], 0.1f);
+    const f32 speed = lorry->mSpeed;
+    EXPECT_GT(speed, 6);
+    mGame->Wait(0.15f);
+    if (std::getenv("PICTURES"))
+    {
+        LookFrom(*mGame, place + TestRoad::GetHeading(60) * 2 + Vector3{7, -2, 0}, place, "runs_over");
+    }
+    mGame->Wait(0.85f);
+    EXPECT_GT(Length3(FindActorClient(kEnemy)->GetPosition() - place), 4);
+    EXPECT_GT(lorry->mSpeed, speed) << "it hardly notices";
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Who sits there sits there again, alive or dead, and the lorry drives on.
+TEST_F(Drive, GoesOnFromACheckpoint)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + 4, 1000));
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > 40; }));
+    const f32 speed = FindVehicle(kLorry)->mSpeed;
+    ASSERT_TRUE(SaveCheckpoint());
+    mGame->Wait(4);
+    ASSERT_GT(GetWay(), 60);
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
+                mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    EXPECT_LT(GetWay(), 50);
+    mGame->Wait(0.5f);
+    EXPECT_NEAR(FindVehicle(kLorry)->mSpeed, speed, 3);
+    EXPECT_EQ(FindVehicle(kLorry)->CountOccupants(), Vehicle::kSeats);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        Vector3 place;
+        const ActorClient *rider = FindActorClient(kFirstRider + seat);
+        ASSERT_TRUE(rider);
+        EXPECT_EQ(rider->IsAlive(), seat != 4);
+        EXPECT_TRUE(rider->IsInMove()) << seat;
+        GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
+        EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f) << seat;
+    }
+    // And while they get off.
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < 5; }));
+    ASSERT_TRUE(SaveCheckpoint());
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
+                mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 1; })) << "the dead one stays";
+    mGame->Wait(3);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        const Vector3 place = FindActor(kFirstRider + seat)->GetPosition();
+        EXPECT_LT(std::fabs(GetHeightAboveGround(place)), seat == 4 ? 1.5f : 0.2f) << seat;
+    }
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

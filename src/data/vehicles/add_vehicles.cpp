@@ -137,11 +137,17 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     const HashedName category = NameForHash("", kVehicleCategory);
     const VehicleModel &model = row.mModel;
     const std::string name = model.mName, body = name + ".Body";
-    WorldMesh box;
-    box.AddBox({model.mBody.x.mMin, model.mBody.y.mMin, model.mBody.z.mMin},
-               {model.mBody.x.mMax, model.mBody.y.mMax, model.mBody.z.mMax},
-               GetSurface(Stuff::Iron));
-    WriteSolid(data.File(Names::kLevelsFile), body, box);
+    WorldMesh solid;
+    const auto addBox = [&](const Bounds &box) {
+        solid.AddBox(
+            {box.x.mMin, box.y.mMin, box.z.mMin}, {box.x.mMax, box.y.mMax, box.z.mMax}, GetSurface(Stuff::Iron));
+    };
+    std::for_each(model.mSolids.begin(), model.mSolids.end(), addBox);
+    if (model.mSolids.empty())
+    {
+        addBox(model.mBody);
+    }
+    WriteSolid(data.File(Names::kLevelsFile), body, solid, !model.mSolids.empty());
 
     const NameHash seats = HashName((name + ".Seats").c_str());
     std::vector<Attribute> attributes = {Bool(A::kIsDamageable, true),
@@ -200,6 +206,8 @@ void AddVehicles(DataSet &data)
     {
         AddVehicle(data, row);
     }
+    const Attribute throwsOver = Bool(DamageTypeAttribute::kIsExplosive, true); // as a blast does
+    data.AddBlueprint("damagetype", {kRunOverDamage, HashName("Base"), {&throwsOver, 1}});
     AddBlastBlueprint(data, kBlastName, {.mDamage = 130, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
     AddEyes(data);
     WriteTree(file, kTree, "drive");

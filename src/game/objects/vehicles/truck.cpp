@@ -50,6 +50,20 @@ void Truck::BoardPassengers()
     }
 }
 
+/// From a checkpoint who is still getting off begins anew.
+void Truck::ForgetWhoIsOff()
+{
+    for (u32 seat = 0; seat < kSeats; ++seat)
+    {
+        const EntityId id = mPassengers[seat];
+        const ActorClient *rider = id != kNoEntity && GetOccupant(seat) == kNoEntity ? FindActorClient(id) : nullptr;
+        if (rider && (!rider->IsAlive() || !rider->IsInMove()))
+        {
+            ForgetPassenger(id);
+        }
+    }
+}
+
 void Truck::LetRidersOff(u32 seats)
 {
     constexpr u32 kCab = 0b11;
@@ -64,7 +78,11 @@ void Truck::Update()
     {
         return;
     }
-    if (!mHasBoarded)
+    if (mHasBoarded)
+    {
+        ForgetWhoIsOff();
+    }
+    else
     {
         BoardPassengers();
     }

@@ -37,6 +37,7 @@ protected:
 
 private:
     void BoardPassengers();
+    void ForgetWhoIsOff();
 
     EntityId mPassengers[kSeats]; // by their seats
     RearDismount mRear;

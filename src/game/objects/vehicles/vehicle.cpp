@@ -29,7 +29,6 @@ namespace Kovra
 namespace
 {
 constexpr u32 kVersion = 7;
-constexpr NameHash kRunOver = 0x9528251C; // damage type
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
 }
@@ -84,6 +83,16 @@ const EntityCollisionShape *Vehicle::FindCollisionShape() const
     return model && model->mShape ? model->mShape : GamePhysicalObject::FindCollisionShape();
 }
 
+/// Where its data say what can be touched, one may stand on its bed, else only on the box around it.
+static void UseMesh(PhysicsComponent *body)
+{
+    const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
+    if (shape)
+    {
+        body->SetPhysicsBodyShapeKind(shape->GetMesh() ? BodyShapeKind::Mesh : BodyShapeKind::Box);
+    }
+}
+
 void Vehicle::ApplyBlueprint(const Blueprint &blueprint)
 {
     if (!mIsDestroyed)
@@ -96,6 +105,7 @@ void Vehicle::ApplyBlueprint(const Blueprint &blueprint)
     mHealth = mHealth * (health / mMaximumHealth); // one that is damaged stays so
     mMaximumHealth = health;
     SetModelPartWord(GetBlueprintInt(&blueprint, VehicleAttribute::kModel, 0), 0);
+    UseMesh(GetPhysicsComponent());
     if (PhysicsComponent *body = GetPhysicsComponent())
     {
         body->SetPhysicsBodyInverseMass(1 / GetBlueprintFloat(&blueprint, VehicleAttribute::kMass, 4500));
@@ -165,7 +175,6 @@ bool Vehicle::BoardSeat(EntityId character, u32 seat)
 void Vehicle::ReleaseRider(u32 seat)
 {
     const EntityId id = std::exchange(mOccupants[seat], kNoEntity);
-    ForgetPassenger(id);
     if (ActorClient *client = FindActorClient(id))
     {
         client->mVehicle = kNoEntity;
@@ -236,6 +245,7 @@ void Vehicle::KillOccupants(const DamageEvent &event)
             SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
         }
         ReleaseRider(seat);
+        ForgetPassenger(id);
     }
 }
 
@@ -306,10 +316,30 @@ void Vehicle::UpdateRest()
     RefreshNavBlocking(!isAtRest);
 }
 
-/// Before it nobody survives. At its sides one is hurt the more, the faster it is and the longer it takes.
+/// A touch of its side hurts once, and again for who stays there: however many frames it takes.
+bool Vehicle::HurtsAgain(EntityId touched)
+{
+    constexpr f32 kPause = 1; // second: by then it has passed
+    const f32 now = gFrameTimer.mScaledTime;
+    for (u32 i = mHurt.GetCount(); i > 0; --i)
+    {
+        if (now - mHurt[i - 1].mTime >= kPause)
+        {
+            mHurt.RemoveArrayElements(i - 1);
+        }
+        else if (mHurt[i - 1].mEntity == touched)
+        {
+            return false;
+        }
+    }
+    mHurt.GrowAndAppend({touched, now});
+    return true;
+}
+
+/// Before it nobody survives. At its sides one is hurt the more, the faster it is.
 void Vehicle::HurtTouched()
 {
-    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.03f * 60; // a second
+    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.3f;
     const PhysicsComponent *body = GetPhysicsComponent();
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
     if (mIsDestroyed || !shape || mSpeed < kLeastSpeed)
@@ -339,17 +369,17 @@ void Vehicle::HurtTouched()
         const Vector3 way = Normalised(actor->GetPosition() - place);
         const f32 ahead = Dot3(way, orientation.GetForward());
         const bool isOnTop = Dot3(actor->GetPosition() - place, -orientation.GetDown()) > half.y;
-        if (ahead < -front || isOnTop)
+        const bool isRunOver = ahead >= front;
+        if (ahead < -front || isOnTop || (!isRunOver && !HurtsAgain(id)))
         {
             continue;
         }
         const f32 side = std::max(mSpeed, reference) / reference * actor->GetMaximumHealth() * kShareOfHealth;
-        DamageEvent event =
-            MakeDamageEvent(kRunOver, id, ahead >= front ? 1000 : side * gFrameTimer.mScaledFrameTime, GetId());
+        DamageEvent event = MakeDamageEvent(kRunOverDamage, id, isRunOver ? 1000 : side, GetId());
         event.mPosition = GetEntityMiddlePoint(*actor);
-        event.mDirection = Normalised(way + kWorldUp * 0.4f);
+        event.mDirection = Normalised(way + kWorldUp * 0.7f);
         event.mNormal = kWorldUp;
-        event.mImpulse = ahead >= front ? 60 * mSpeed : 0;
+        event.mImpulse = isRunOver ? 36 * mSpeed : 0;
         SendDamageEvent(event);
     }
 }
@@ -382,6 +412,7 @@ void Vehicle::Update()
 void Vehicle::ReapplyState()
 {
     RebuildCollisionShape();
+    UseMesh(GetPhysicsComponent());
     GamePhysicalObject::ReapplyState();
 }
 

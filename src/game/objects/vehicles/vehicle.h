@@ -96,7 +96,7 @@ public:
     virtual u32 GetRidingBit(u32 seat) const { return 2u << seat; }
     /// Outside, on a lorry's bed.
     virtual bool IsBedSeat(u32 /*seat*/) const { return false; }
-    /// He has left.
+    /// He has gone for good.
     virtual void ForgetPassenger(EntityId /*character*/) {}
     virtual void KillOccupants(const DamageEvent &event);
 
@@ -129,10 +129,17 @@ protected:
 
 private:
     void UpdateRest();
+    bool HurtsAgain(EntityId touched);
     void HurtTouched();
     void Destroy(const DamageEvent &event);
     void SeatOccupant(EntityId character, u32 seat);
 
+    struct Touch
+    {
+        EntityId mEntity;
+        f32 mTime; // game time
+    };
+    DynamicArray<Touch> mHurt; // whom its sides have hurt just now
     EntityId mOccupants[kSeats];
     u8 mEjectedSeats = 0; // a bit each: who sits there is to get off
     bool mIsDestroyed = false;

@@ -10,6 +10,9 @@ namespace Kovra
 /// Of vehicles, of their sets of seats, and of seats.
 inline constexpr NameHash kVehicleCategory = 0x14638F2C;
 
+/// Damage type of who stands in its way.
+inline constexpr NameHash kRunOverDamage = 0x9528251C;
+
 namespace VehicleAttribute
 {
 // Booleans
