@@ -9,6 +9,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "flow/front_end_loading.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -52,7 +53,8 @@ static void StartFort()
     StartCharacters();
     const std::filesystem::path data =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "game";
-    if (!LoadChunkFile((data / "Misc/Common.asr").c_str()) || !LoadChunkFile((data / kFortFile).c_str()))
+    if (!LoadChunkFile((data / "Misc/Common.asr").c_str()) || !LoadChunkFile((data / kFortWorldFile).c_str()) ||
+        !LoadChunkFile((data / kFortFile).c_str()))
     {
         std::printf("The fort isn't built: make\n");
     }

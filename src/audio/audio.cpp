@@ -7,6 +7,7 @@
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
 #include "audio/mixer/mixer_states.h"
+#include "audio/music/music.h"
 #include "audio/sounds/menu_sounds.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/space/ambience.h"
@@ -45,7 +46,7 @@ static constexpr FlowStep kStartSteps[] = {
     {"sounds", InitSounds},
     {"sounds of the GUI", ConnectGUISounds},
     {"spoken lines", StartSpokenLines},
-    {"music", nullptr},
+    {"music", InitMusicLayers},
     {"reverb zones", StartReverbZones},
 };
 
@@ -64,7 +65,7 @@ static constexpr FlaggedStep kFlaggedSteps[] = {
     {kUpdateDialogue, {"spoken lines", UpdateSpokenLines}},
     {kUpdatePhonons, {"phonons", UpdatePhonons}},
     {kUpdateAmbientZones, {"ambient zones", UpdateAmbientZones}},
-    {kUpdateMusic, {"music", nullptr}},
+    {kUpdateMusic, {"music", UpdateMusic}},
     {kUpdateReverbZones, {"reverb zones", UpdateReverbZones}},
 };
 
@@ -72,7 +73,7 @@ static constexpr FlowStep kUnloadSteps[] = {
     {"mixer states", ResetMixerStates},
     {"spoken lines", ResetSpokenLines},
     {"ambient zones", ClearAmbientZones},
-    {"music: StopMusic", nullptr},
+    {"music", StopMusic},
     {"reverb zones", ClearReverbZones},
     {"sounds", StopAllSounds},
     {"phonons", ResetPhononRegistry},
@@ -83,7 +84,7 @@ static constexpr FlowStep kUnloadSteps[] = {
 static constexpr FlowStep kShutdownSteps[] = {
     {"reverb zones", ClearReverbZones},
     {"reverb", ReleaseReverb},
-    {"music: ReleaseMusic", nullptr},
+    {"music", ReleaseMusic},
     {"ambient zones", ClearAmbientZones},
     {"spoken lines", ResetSpokenLines},
     {"sounds", ShutdownSounds},

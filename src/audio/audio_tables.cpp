@@ -3,6 +3,7 @@
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
 #include "audio/mixer/mixer_data.h"
+#include "audio/music/music.h"
 #include "audio/sounds/sound_chunks.h"
 #include "audio/space/ambient_zones.h"
 #include "audio/space/phonon_chunk.h"
@@ -21,6 +22,7 @@ void RegisterAudioReaders()
     StartEffectChains();
     RegisterMixerReaders();
     RegisterSoundReaders();
+    RegisterMusicReaders();
     SetChunkReader(ChunkCode("SDPH"), ReadPhononChunk);
     RegisterAmbientZoneReaders();
     SetChunkReader(ChunkCode("RVBP"), ReadReverbPresetChunk);

@@ -11,6 +11,7 @@
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_states.h"
+#include "flow/network_steps.h"
 #include "flow/startup_loading.h"
 #include "frontend/frontend.h"
 #include "gui/core/open_pages.h"
@@ -20,6 +21,7 @@
 #include "online/profile/cloud_file.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
+#include "scenes/films/fullscreen_movie.h"
 
 namespace Kovra
 {
@@ -54,8 +56,20 @@ static void RunFrontEnd()
     }
 }
 
+/// In its place: the game stands still, but others hear of this machine.
+static void ShowFullscreenMovie()
+{
+    NetworkMessageStep();
+    StepFullscreenMovie();
+    NetworkSendStep();
+}
+
 static void RunStateStep()
 {
+    if (IsFullscreenMoviePlaying())
+    {
+        return ShowFullscreenMovie();
+    }
     switch (GetApplicationState())
     {
     case ApplicationState::Startup:

@@ -9,8 +9,11 @@
 #include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
 #include "flow/flow_steps.h"
+#include "flow/front_end_loading.h"
 #include "flow/level_commands.h"
+#include "flow/match_commands.h"
 #include "flow/level_states.h"
+#include "flow/partner_box.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
@@ -105,6 +108,7 @@ static void RegisterCoreCommands()
     RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
     RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
     RegisterGamePadFlag();
+    RegisterFrontEndWorld();
 }
 
 static void PrintVersion()
@@ -117,11 +121,12 @@ static constexpr FlowStep kSteps[] = {
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"restarts with others", StartRestarts},
+    {"who waits for others is told so", StartPartnerBox},
     {"names of the in-game menus", RegisterLevelCommands},
+    {"matches without a lobby", RegisterMatchCommands},
     {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
-    {"map rotation, statistics", nullptr},
     {"achievements", nullptr},
     {"votes", nullptr},
     {"version", PrintVersion},

@@ -6,6 +6,7 @@
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "audio/dialogue/spoken_lines.h"
+#include "audio/music/music.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/remote_requests.h"
@@ -47,6 +48,7 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/players.h"
+#include "game/match/match.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/deferred_spawns.h"
 #include "game/weapons/firearm.h"
@@ -93,6 +95,7 @@
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_names.h"
 #include "scenes/cutscene_registry.h"
+#include "scenes/films/movie_list.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -142,12 +145,13 @@ static void BeginLevelFadeIn()
     StartScreenFade(FadeMode::FromColour, 1, kBlack);
 }
 
-/// A game without warm-up. Nobody moves while the timer is 0.
+/// Nobody moves while the timer is 0. The others are told when they are let in.
 static void StartMatch()
 {
-    if (GetLevelTimer() == 0 && !IsAdversarialGame())
+    if (GetLevelTimer() == 0 && (RunsEntities() || !IsAdversarialGame()))
     {
-        SetLevelTimer(gFrameTimer.mGameClock);
+        const i32 warmup = IsAdversarialGame() ? gGameSettings.mOptions.mWarmupTime : 0;
+        SetLevelTimer(gFrameTimer.mGameClock + static_cast<f32>(warmup));
     }
 }
 
@@ -163,6 +167,12 @@ static void ApplyEntityStates()
     {
         entity->ReapplyState();
     }
+}
+
+/// Nobody comes into a scene, or when all is over.
+static void UpdateLobbyGame()
+{
+    GetLevelState() == LevelState::Play && !IsCutscenePlaying() ? OpenLobbyGame() : CloseLobbyGame();
 }
 
 static void CloseAllPages()
@@ -274,6 +284,7 @@ static constexpr FlowStep kStartSteps[] = {
 
 static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Load, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
+    {LevelState::Load, Moment::Enter, {"lobby: nobody comes while it loads", CloseLobbyGame}},
     {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
     {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
     {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
@@ -300,7 +311,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
-    {LevelState::StartWorld, Moment::Enter, {"multiplayer: match, first objectives", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"match: flags, if it has any", PlaceMatchThings}},
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
@@ -309,11 +320,10 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
-    {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
     {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
     {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
-    {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"lobby: nobody comes while it begins anew", CloseLobbyGame}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: the others begin anew, too", TellOthersToRestart}},
     {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
@@ -325,13 +335,13 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
     {LevelState::Results, Moment::Enter, {"checkpoint of a level that is won", ForgetWonLevel}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
-    {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
 
     {LevelState::End, Moment::Leave, {"loader", FinishLoading}},
 };
 
 static constexpr FlowStep kPlaySteps[] = {
     {"update tasks", RunUpdateTasks},
+    {"lobby: who may come", UpdateLobbyGame},
     {"network game: pause", nullptr},
     {"time that was played", CountPlayTime},
     {"benchmark", UpdateBenchmarkFrame},
@@ -350,7 +360,7 @@ static constexpr FlowStep kPrepareSteps[] = {
 
 static constexpr FlowStep kResetSteps[] = {
     {"cutscenes that play", StopAllCutscenes},
-    {"videos", nullptr},
+    {"films", StopAllMovies},
     {"screen effects", ClearCurrentScreenEffectStack},
     {"world geometry", UnloadWorldGeometry},
     {"instanced meshes", UnloadInstancedMeshes},
@@ -419,6 +429,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
     {"spoken lines", ResetSpokenLines},
+    {"music", StopMusic},
     {"HUD", ResetHUD},
 };
 

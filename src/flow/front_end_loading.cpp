@@ -1,5 +1,7 @@
 #include "flow/front_end_loading.h"
 
+#include "core/console/registry.h"
+#include "core/startup/command_line.h"
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
@@ -26,8 +28,13 @@ enum class WorldState : u8
 };
 WorldState sState;
 
-constexpr char kWorldFile[] = "Envs\\3D_FrontEnd\\3D_FrontEnd.pc";
 bool sHasWorld; // behind the menus
+}
+
+/// Without a graphics card the painting behind the pages is kinder to the processor.
+static bool IsSceneWanted()
+{
+    return (!GraphicsDevice::IsSoftware() || HasCommandLineSwitch("-menuscene")) && FileExists(kMenuSceneFile);
 }
 
 void LoadFrontEndSet(bool withLoadingScreen)
@@ -41,9 +48,12 @@ void LoadFrontEndSet(bool withLoadingScreen)
     {
         ShowLoadingScreen(Names::kLoadingPagesFile, HashName(Names::kFrontEndLoadingPage), true);
     }
-    sHasWorld = FileExists(kWorldFile);
-    QueueLoadFile(kWorldFile);
-    QueueLoadFile("Envs\\3D_FrontEnd\\3D_FrontEnd.ts");
+    sHasWorld = IsSceneWanted();
+    if (sHasWorld)
+    {
+        QueueLoadFile(kFortWorldFile);
+        QueueLoadFile(kMenuSceneFile);
+    }
     QueueNeededFile(Names::kFrontEndPagesFile);
     QueueLoadFile(Names::kOptionsPagesFile);
     QueueLoadFile(Names::kGlobalPagesFile);
@@ -121,5 +131,11 @@ void LeaveFrontEndWorld()
 void ResetFrontEndWorld()
 {
     sState = WorldState::Missing;
+    sHasWorld = false;
+}
+
+void RegisterFrontEndWorld()
+{
+    RegisterBoolVariable(u"FrontEnd.HasScene", &sHasWorld)->mReadOnly = true;
 }
 }

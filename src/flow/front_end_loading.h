@@ -11,6 +11,10 @@
 
 namespace Kovra
 {
+inline constexpr char kMenuSceneFile[] = "Envs\\3D_FrontEnd\\3D_FrontEnd.pc";
+/// The fort itself, which that scene shares with the level: it lies beside the level's file.
+inline constexpr char kFortWorldFile[] = "Envs/Fort/Fort_LVL01.world";
+
 /// Requests the front end's files. The program's start has screens of its own.
 void LoadFrontEndSet(bool withLoadingScreen);
 
@@ -25,4 +29,7 @@ void LeaveFrontEndWorld();
 
 /// Before the first frame.
 void ResetFrontEndWorld();
+
+/// "FrontEnd.HasScene", for pages.
+void RegisterFrontEndWorld();
 }

@@ -101,6 +101,7 @@ void LoadLevelSet()
     }
     SetLoadingScreenShown(true);
     QueueLoadFile(Names::kLevelsFile);
+    QueueLevelFile(".world"); // what is seen and touched of it, where another scene shows that too
     QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? gLevelProgress.mDigest : nullptr);
     if (!IsAdversarialGame())
     {

@@ -59,8 +59,11 @@ static void QueueTextFile(const char *path)
 static void LoadCommonFiles()
 {
     ResetLoadQueue();
-    for (const char *file :
-         {Names::kStreamedSoundsFile, Names::kSoundsFile, Names::kMenuSoundsFile, Names::kMenuTexturesFile})
+    for (const char *file : {Names::kStreamedSoundsFile,
+                             Names::kMusicFile,
+                             Names::kSoundsFile,
+                             Names::kMenuSoundsFile,
+                             Names::kMenuTexturesFile})
     {
         QueueLoadFile(file);
     }

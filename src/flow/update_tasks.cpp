@@ -15,12 +15,15 @@
 #include "flow/flow_steps.h"
 #include "flow/network_steps.h"
 #include "frontend/hud/hud.h"
+#include "frontend/match/match_end.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/view_driver.h"
 #include "game/characters/characters.h"
+#include "game/match/match.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
 #include "game/objects/collision_sounds.h"
@@ -45,6 +48,7 @@
 #include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
 #include "scenes/cutscene_registry.h"
+#include "scenes/films/movie_list.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -89,7 +93,7 @@ static constexpr UpdateTask kTasks[] = {
     {"EmptyTask", DoNothing},
     {"FrameClockTask", NetworkMessageStep},
     {"CutsceneRegistryTask", UpdateActiveCutscenes},
-    {"VideoTask: UpdateAllMoviePlayers", nullptr},
+    {"VideoTask", UpdateMovies},
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
     {"PlayerControllerTask", RunPlayerSteps, Where::Level},
     {"BulletCamTask", UpdateShotMessages, Where::Level},
@@ -115,7 +119,7 @@ static constexpr UpdateTask kTasks[] = {
     {"pickups that the player takes", TakePickupsInFront, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"what the player is shown", UpdateHUD, Where::Level},
-    {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
+    {"FrontEndCameraResumeTask", FrontEndCameraResumeTask, Where::FrontEnd},
     {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
     {"GuiUpdateTask", UpdateGUI},
     {"InputFinishTask", UpdatePointerIdle},
@@ -140,7 +144,8 @@ static constexpr UpdateTask kTasks[] = {
     {"AnimationPlayerTask", UpdateAnimation},
     {"MaterialUpdateTask", UpdateMaterialFlags},
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
-    {"MultiplayerMatchTask", nullptr, Where::Level},
+    {"MultiplayerMatchTask", UpdateMatch, Where::Level},
+    {"scores of a match", UpdateMatchPages, Where::Level},
     {"PauseTask", UpdatePause, Where::Level},
 };
 

@@ -7,7 +7,16 @@
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/online/invitations.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/lobby_pages.h"
+#include "frontend/online/map_rotation.h"
+#include "frontend/online/mode_questions.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/rule_lists.h"
+#include "frontend/online/server_browser.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/difficulty.h"
@@ -15,6 +24,7 @@
 #include "frontend/screens/game_options.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/loading_page.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
@@ -100,12 +110,18 @@ static void TellOfDamagedFiles()
 
 static void EnterFeMainMenu()
 {
-    gGameSettings.mIsCampaign = true;
+    const NameHash menu = HashName(GetMenuToReturnTo());
+    gGameSettings.mIsCampaign = menu == kMainMenuPage;
+    ForgetLobbyPage();
     CloseAllMessageBoxes();
     // In this order the pages that both share stay open, and the menu appears once the title has gone.
-    if (OpenMenuPage(kMainMenuPage) && IsMenuPageOpen(kTitlePage))
+    if (OpenMenuPage(menu) && IsMenuPageOpen(kTitlePage))
     {
-        SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
+        SetBackLink(*FindMenuPage(menu), *FindMenuPage(kTitlePage), true);
+    }
+    if (menu != kMainMenuPage)
+    {
+        SetPageBackTarget(menu, kMainMenuPage);
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
@@ -152,6 +168,8 @@ void UpdateFrontEnd(bool (*updateWorld)())
         }
         break;
     case FeMainMenu:
+        FollowModeNumber();
+        FollowLobby();
         updateWorld();
         if (UpdateLobbyController())
         {
@@ -170,6 +188,7 @@ void EnterFrontEnd()
 void LeaveFrontEnd()
 {
     CloseAllMessageBoxes();
+    ResetCameraTransitions();
     sFrontEnd.mState = FeStart;
     sFrontEnd.mRequested = FeStart;
 }
@@ -192,12 +211,22 @@ void StartFrontEnd()
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterMenuCommands();
+    RegisterMenuCamera();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
     RegisterGameOptions();
     RegisterProfileCommands();
     RegisterAchievementPage();
     RegisterLeaderboardCommands();
+    RegisterNetworkMenuCommands();
+    RegisterModeQuestions();
+    RegisterServerSettings();
+    RegisterRuleLists();
+    RegisterServerBrowser();
+    RegisterMapRotationCommands();
+    RegisterLobbyPages();
+    RegisterLobbyBoxes();
+    RegisterInvitations();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -211,6 +240,8 @@ void StartFrontEnd()
 
 void ShutdownFrontEnd()
 {
+    DeleteLobbyBoxes();
+    DeleteInvitationBox();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};

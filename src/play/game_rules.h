@@ -24,6 +24,17 @@ bool SetGameNotice(MessageId id, EntityMessageHandler handler); // on each machi
 bool HandleGameMessage(const EntityMessage &message);
 bool OnGameMessageReceived(const EntityMessage &message);
 
+/// Why a game with others is over; numbers of EndGamePayload.
+enum class GameOutcome : u32
+{
+    TimeIsUp = 1,
+    TooFewPlayers = 3,
+    HostLeaves = 4,
+    AllDead = 5,
+    ScoreReached = 7,
+    None = 9,
+};
+
 /// How the last level ended.
 const EndGamePayload &GetLevelResult();
 /// And when, in seconds of the game clock.

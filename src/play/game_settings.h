@@ -13,6 +13,8 @@ namespace Kovra
 /// What a host may choose. The defaults are those of the campaign.
 struct GameRuleOptions
 {
+    bool operator==(const GameRuleOptions &other) const = default;
+
     bool mBulletCam = true;
     bool mDeathCam = true;
     bool mShowsPlayersKiller = false;
@@ -46,6 +48,7 @@ struct GameRuleOptions
     // Seconds
     i32 mRespawnTime = 5;
     i32 mWarmupTime = 0;
+    i32 mScoreLimit = 0; // of a match; 0: its time alone ends it
 
     // Names of blueprints: "easy", "medium", "hard".
     NameHash mDifficulty = HashName("medium"); // 0: each of the others on its own
@@ -70,9 +73,38 @@ inline constexpr NameHash kWeapons = HashName("Weapons");
 inline constexpr NameHash kTactics = HashName("Tactics");
 }
 
-struct GameSettings
+/// Of GameMode::Domination.
+struct DominationRules
 {
+    bool operator==(const DominationRules &other) const = default;
+
+    i32 mMaximumScore = 100;
+    i32 mActiveTime = 60;  // seconds, at most
+    i32 mRespawnDelay = 5; // the same
+    i32 mHasTotalDomination = 1;
+    i32 mResetTime = 2;    // seconds
+    i32 mCaptureTime = 10; // the same
+};
+
+/// All that a host decides about his game. Menus edit a copy, the lobby tells it to everybody.
+struct HostSettings
+{
+    bool operator==(const HostSettings &other) const = default;
+
+    static constexpr u32 kTextSize = 128;
+
     GameMode mMode = GameMode::Solo;
+    NameHash mLevel = 0;         // as GetLevelPath takes it
+    u32 mMaximumPlayerCount = 1; // of a networked game
+    u32 mMatchTimeLimit = 0;     // minutes, 0 for none
+    GameRuleOptions mOptions;
+    DominationRules mDomination;
+    char16_t mLobbyName[kTextSize] = u"";
+    char16_t mPassword[kTextSize] = u"";
+};
+
+struct GameSettings : HostSettings
+{
     bool mIsHosting = true;          // this machine owns the game; always so in single player
     bool mIsCampaign = true;         // one player's campaign, no multiplayer game
     bool mIsNetworked = false;       // other machines take part
@@ -80,9 +112,6 @@ struct GameSettings
     bool mIsCompetitiveCoop = false; // friends who count their points
     bool mIsBenchmark = false;
     u32 mLocalPlayerCount = 1;
-    u32 mMaximumPlayerCount = 1; // of a networked game
-    u32 mMatchTimeLimit = 0;     // minutes, 0 for none
-    GameRuleOptions mOptions;
 };
 extern GameSettings gGameSettings;
 

@@ -88,6 +88,7 @@
 #include "resources/text/text_tables.h"
 #include "resources/textures/streaming.h"
 #include "scenes/cutscene_registry.h"
+#include "scenes/films/movie_list.h"
 #include "world/rules/delayed_responses.h"
 #include "world/world_objects.h"
 
@@ -200,7 +201,6 @@ constexpr Step kCoreSteps[] = {
     {"lights", StartLights},
     {"ambient occlusion", RegisterSsaoVariables},
     {"content store commands", nullptr},
-    {"full-screen video command", nullptr},
     {"engine entity classes", StartEntities},
 };
 
@@ -255,6 +255,7 @@ constexpr Step kSubsystemSteps[] = {
     {"camera shakes", StartCameraShakes},
     {"render passes", RegisterRenderPasses},
     {"cutscenes", StartCutscenes},
+    {"films", StartMovies},
     {"world geometry", StartWorldGeometry},
     {"instanced meshes", StartInstancedMeshes},
     {"ground cover", StartGroundCover},
@@ -282,6 +283,7 @@ constexpr Step kShutdownSteps[] = {
     {"cutscenes", DestroyAllCutscenes},
     {"coronas without lamps", ClearPlacedCoronas},
     {"world and entities", TearDownWorld},
+    {"films", ShutdownMovies},
     {"decals", ShutdownDecals},
     {"particle effects", ShutdownEffects},
     {"dynamic lights, after their owners", ResetLights},

@@ -3,6 +3,7 @@
 #include "ai/navigation/navigation.h"
 #include "core/text/name_hash.h"
 #include "data/level/shapes.h"
+#include "flow/front_end_loading.h"
 #include "physics/collision/static_world.h"
 #include "physics/physics.h"
 #include "render/core/view_drivers.h"
@@ -33,7 +34,10 @@ protected:
     void SetUp() override
     {
         StartStaticWorld();
-        ASSERT_TRUE(LoadChunkFile((GameDriver::GetBuiltDataFolder() + "/" + kFortFile).c_str()));
+        for (const char *file : {kFortWorldFile, kFortFile})
+        {
+            ASSERT_TRUE(LoadChunkFile((GameDriver::GetBuiltDataFolder() + "/" + file).c_str()));
+        }
     }
 
     void TearDown() override

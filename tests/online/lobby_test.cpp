@@ -1,5 +1,6 @@
 #include "online/lobby/lobby.h"
 
+#include "net/links/peer_links.h"
 #include "online/lobby/lobby_messages.h"
 #include "tests/online/lobby_fixture.h"
 
@@ -108,5 +109,111 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 3) << "his program has ended";
     Join(Add());
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
+}
+
+TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
+{
+    LoseDatagrams(0.1f);
+    Gather(3);
+    LobbyMachine &still = (*this)[1];
+    mFrozen = &still;
+    EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 16.5f);
+    mFrozen = nullptr;
+    EXPECT_LT(StepUntil([&] { return still.mLobby.GetState() == LobbyState::Idle; }, 20), 12);
+    EXPECT_EQ(still.mLobby.GetError(), DisconnectReason::Timeout);
+    Join(still);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+
+    // The host himself
+    LobbyMachine &host = (*this)[0];
+    mFrozen = &host;
+    EXPECT_LT(StepUntil([&] { return Agree(2); }, 30), 18);
+    mFrozen = nullptr;
+    StepUntil([&] { return host.mLobby.GetState() == LobbyState::Idle; }, 20);
+    EXPECT_EQ(host.mLobby.GetError(), DisconnectReason::Timeout) << "he doesn't sit alone in a lobby of his own";
+}
+
+namespace
+{
+/// A member whose program says whatever it likes.
+struct Liar : StreamLinkOwner
+{
+    explicit Liar(LobbyMachine &machine) : mLink(MakePeerClientLink(machine.mPeers, *this)) {}
+    ~Liar() { delete mLink; }
+
+    void OnLinkClosed(LinkCode code) override { mCode = code; }
+    void OnLinkMessage(u16, Span<const u8>) override {}
+
+    StreamLink *mLink;
+    LinkCode mCode = LinkCode::Accepted;
+};
+}
+
+TEST_F(LobbyTest, NobodySpeaksForOthers)
+{
+    Gather(2);
+    LobbyMachine &host = (*this)[0];
+    LobbyMachine &victim = (*this)[1];
+    LobbyMachine &machine = Add();
+    machine.mLobby.BeginListRefresh();
+    StepUntil([&] { return machine.mLobby.GetSearchState() == SearchState::Complete; });
+    const PlayerSlot found = *machine.mLobby.GetSearchResults().GetPlayerSlot(0);
+    machine.mLobby.ShutdownLobby();
+    NetAddress address;
+    u16 port = 0;
+    u32 error = 0;
+    StepUntil([&] { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
+    Liar liar(machine);
+    const auto step = [&](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= 1 / 60.0f)
+        {
+            machine.mNode.RunEvents();
+            machine.mPeers.PumpP2PPackets();
+            liar.mLink->Poll();
+            Step();
+        }
+    };
+
+    // Into another's seat
+    ReconnectRequest reconnection;
+    reconnection.mUser = victim.GetUser();
+    liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(reconnection));
+    step(1);
+    EXPECT_NE(liar.mCode, LinkCode::Accepted);
+
+    // A seat of his own, under another's number and without an end to his name
+    JoinRequest request;
+    request.mUser = victim.GetUser();
+    std::fill(std::begin(request.mName), std::end(request.mName), u'x');
+    liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(request));
+    step(1);
+    ASSERT_EQ(host.CountMembers(), 3u);
+    const LobbyMember *member = host.mLobby.GetMembers()->FindLobbyMemberByUser(machine.GetUser());
+    ASSERT_TRUE(member);
+    EXPECT_EQ(member->mName[32], 0);
+
+    // From there: all that only a host may say, and everything in wrong lengths
+    const u32 victimsLink = host.mLobby.GetMembers()->FindLobbyMemberByUser(victim.GetUser())->mLinkId;
+    liar.mLink->Send(u16(LobbyMessage::MemberLeft), GetMessageBytes(victimsLink));
+    MemberDataMessage choice;
+    choice.mWantedTeam = 77;
+    liar.mLink->Send(u16(LobbyMessage::MemberData), GetMessageBytes(choice));
+    u8 bytes[256];
+    std::fill(std::begin(bytes), std::end(bytes), u8(0xEE));
+    for (u16 type = 0; type < 20; ++type)
+    {
+        for (const u32 size : {0u, 1u, 43u, 76u, 183u, 256u})
+        {
+            liar.mLink->Send(type, {bytes, size});
+        }
+    }
+    step(1);
+    for (LobbyMachine *honest : {&host, &victim})
+    {
+        EXPECT_EQ(honest->CountMembers(), 3u);
+        EXPECT_TRUE(honest->IsInLobby());
+        EXPECT_LT(honest->mLobby.GetMembers()->FindLobbyMemberByUser(machine.GetUser())->mTeam, 2);
+    }
 }
 }

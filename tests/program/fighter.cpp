@@ -1,6 +1,5 @@
 #include "tests/program/fighter.h"
 
-#include "ai/navigation/routes.h"
 #include "data/characters/character_names.h"
 #include "data/fort/cart.h"
 #include "data/fort/fort_objectives.h"
@@ -79,40 +78,6 @@ static std::string Print(const char *format, auto... values)
 static std::string Print(const Vector3 &place)
 {
     return Print("(%.0f %.0f %.0f)", double(place.x), double(place.z), double(-place.y));
-}
-
-std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to)
-{
-    NavQueryFilter walks;
-    walks.mLinkMask = 0xffff;
-    return FindWay(from, to, walks);
-}
-
-std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to, const NavQueryFilter &walks)
-{
-    NavPath path;
-    NavigationRoute *route = CreateRoute(RouteKind::ToNode);
-    auto &way = static_cast<PathRoute &>(*route);
-    way.SetFilter(walks);
-    way.mPath = &path;
-    way.mStart = from;
-    way.mGoal = to;
-    way.mStartNode = FindNearestNavNode(from, walks);
-    way.mGoalNode = FindNearestNavNode(to, walks);
-    std::vector<Vector3> result;
-    if (route->IsRouteValid() && route->RunRoute() == RouteState::Done)
-    {
-        SmoothingRoute smoothing(false);
-        smoothing.SetFilter(walks);
-        smoothing.mPath = &path;
-        smoothing.RunRoute();
-        for (u32 i = 1; i < path.GetCount(); ++i)
-        {
-            result.push_back(path[i].mPosition);
-        }
-    }
-    ReleaseRoute(route);
-    return result;
 }
 
 static bool IsReady(u32 objective)

@@ -12,6 +12,7 @@
 #include "core/maths/random.h"
 #include "core/maths/vector.h"
 #include "tests/support/game_driver.h"
+#include "tests/support/find_way.h"
 
 #include <map>
 #include <set>
@@ -24,7 +25,6 @@ class Actor;
 class ActorClient;
 class Firearm;
 struct DamageRecord;
-struct NavQueryFilter;
 
 /// Angles in radians, times in seconds.
 struct FighterSkill
@@ -157,10 +157,6 @@ protected:
     bool mHasMark = false;
     std::map<u32, bool> mKeys, mButtons;
 };
-
-/// As somebody walks. Empty: there is none.
-std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to);
-std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to, const NavQueryFilter &filter);
 
 /// The kind of somebody who isn't a player: "Drudge".
 std::string GetEnemyName(const Actor &actor);

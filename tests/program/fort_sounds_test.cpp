@@ -2,90 +2,28 @@
 
 #include "audio/audio.h"
 #include "audio/engine/sound_voice.h"
-#include "audio/engine/voice_stream.h"
 #include "audio/mixer/categories.h"
+#include "audio/music/music.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "audio/space/phonons.h"
 #include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
+#include "data/sounds/music_cues.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "play/game_settings.h"
-#include "render/core/view_drivers.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
-#include "tests/program/player.h"
-#include "tests/support/sound_output.h"
+#include "tests/program/hearer.h"
 #include "tests/support/wave_writer.h"
 
 #include <cstring>
 
 namespace Kovra
 {
-namespace
-{
-constexpr Vector3 kEars = At(0, 0, 1.7f);
-constexpr f32 kSilence = -100; // decibels
-
-struct MemoryOutputChoice
-{
-    MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Memory); }
-    ~MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Card); }
-};
-
-/// Sound is mixed only while he listens.
-class Hearer : MemoryOutputChoice, public Player
-{
-public:
-    static constexpr f32 kStep = 0.1f; // seconds of a frame
-
-    Hearer() : Player({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false}) { SeedRandom(1); }
-
-    /// Left and right by turns.
-    Samples Hear(f32 seconds)
-    {
-        constexpr u32 kPasses = 10;
-        constexpr u32 kFrameSamples = kPasses * kAudioPassFrames * 2;
-        Samples sound(std::lround(seconds / kStep) * kFrameSamples);
-        for (size_t first = 0; first < sound.size(); first += kFrameSamples)
-        {
-            Frame(kStep);
-            WaitForVoiceStreams();
-            RenderAudio(kPasses, &sound[first]);
-        }
-        return sound;
-    }
-
-    /// For whoever draws the frames himself: what sounds in so many seconds.
-    void Record(f32 seconds, Samples &sound)
-    {
-        mUnheard += seconds * kAudioRate / kAudioPassFrames;
-        const u32 passes = static_cast<u32>(mUnheard);
-        mUnheard -= static_cast<f32>(passes);
-        const size_t first = sound.size();
-        sound.resize(first + size_t{passes} * kAudioPassFrames * 2);
-        WaitForVoiceStreams();
-        RenderAudio(passes, sound.data() + first);
-    }
-
-    /// Goes there, and waits until all has changed over.
-    void Stand(const Vector3 &eye, Heading heading = Heading::North, f32 seconds = 4)
-    {
-        ApplyCamera({eye, MatrixFromDirection(GetDirection(heading))});
-        Hear(seconds);
-    }
-
-private:
-    f32 mUnheard = 0; // passes
-};
-}
-
-static f64 GetLevel(const Samples &sound)
-{
-    return std::max<f64>(EnergyToDecibels(MeasureEnergy(sound) / f64(sound.size())), kSilence);
-}
+static constexpr Vector3 kEars = At(0, 0, 1.7f);
 
 /// Decibels by which the right side is louder.
 static f64 GetBalance(const Samples &sound)
@@ -265,6 +203,19 @@ TEST(HeardInTheGame, WhatAnnouncesAnAttackIsHeardFromItsSideOverWindAndSteps)
         PlaySound({.mEvent = FindSoundEvent(HashName("People.run.Own")), .mPosition = &beside});
         others[i] = HearOctaves(player, 3);
     }
+    // The loudest music, as it is while one of them sounds.
+    QueueMusicCue(u32(MusicMood::FirstHold));
+    player.Hear(4);
+    QueueMusicCue(u32(MusicMood::ThirdHold));
+    ASSERT_TRUE(PushMixerState(HashName(kHeraldMixerState)));
+    player.Hear(1);
+    Silence(kAmbientCategoryName);
+    Silence(kSceneryCategory);
+    player.Hear(0.2f);
+    const Heard music = HearOctaves(player, 6.4f);
+    PopMixerState(HashName(kHeraldMixerState));
+    StopMusic();
+    player.Hear(3);
     Silence(kAmbientCategoryName);
     Silence(kSceneryCategory);
     for (u32 i = 0; i < std::size(views); ++i)
@@ -276,14 +227,23 @@ TEST(HeardInTheGame, WhatAnnouncesAnAttackIsHeardFromItsSideOverWindAndSteps)
             ApplyCamera({eye, FaceBeside(eye, FindPhonon(herald.mPhonon)->mPosition)});
             BaseEntity &controller = *FindEntity(herald.mController);
             SendEntityMessage(controller, CreateEntityMessage(MessageId::Trigger), herald.mController);
+            player.Hear(0.3f);
+            EXPECT_TRUE(IsMixerStateActive(HashName(kHeraldMixerState))) << herald.mName;
+            Silence(kAmbientCategoryName); // which the mixer's change has brought back
+            Silence(kSceneryCategory);
             const Heard heard = HearOctaves(player, 4);
             SendEntityMessage(controller, CreateEntityMessage(MessageId::Deactivate), herald.mController);
             player.Hear(1);
-            f64 margin = kSilence;
+            f64 margin = kSilence, marginOverMusic = kSilence;
             for (u32 octave = 0; octave < std::size(heard.mOctaves); ++octave)
             {
-                margin = std::max(margin, heard.mOctaves[octave] - others[i].mOctaves[octave]);
+                const f64 below = others[i].mOctaves[octave];
+                const f64 withMusic =
+                    EnergyToDecibels(std::pow(10, below / 10) + std::pow(10, music.mOctaves[octave] / 10));
+                margin = std::max(margin, heard.mOctaves[octave] - below);
+                marginOverMusic = std::max(marginOverMusic, heard.mOctaves[octave] - withMusic);
             }
+            EXPECT_GT(marginOverMusic, margin - 1) << herald.mName << " from " << views[i];
             EXPECT_GT(margin, 6) << herald.mName << " from " << views[i];
             EXPECT_GT(heard.mBalance, 4) << herald.mName << " from " << views[i];
         }

@@ -3,6 +3,7 @@
 #include "core/startup/user_files.h"
 #include "core/text/name_hash.h"
 #include "data/fort/fort_plan.h"
+#include "flow/front_end_loading.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "game/moves/player/control_options.h"
@@ -101,9 +102,10 @@ static void AddBenchmarkLevel(const fs::path &folder)
             fs::create_symlink(entry.path(), folder / entry.path().filename());
         }
     }
-    const fs::path level = folder / Names::kBenchmarkFile;
+    fs::path level = folder / Names::kBenchmarkFile;
     fs::create_directories(level.parent_path());
     fs::create_symlink(built / kFortFile, level);
+    fs::create_symlink(built / kFortWorldFile, level.replace_extension(".world"));
 }
 
 static std::string TakeReport(const fs::path &folder)

@@ -30,6 +30,9 @@ public:
     {
     }
 
+    /// Takes another device from now on.
+    void Take(Device device) { mDevice = device; }
+
     /// The page has the focus and has faded in.
     [[nodiscard]] bool See(const char *page)
     {

@@ -2,6 +2,7 @@
 
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -12,6 +13,8 @@
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "tests/together/party.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -29,7 +32,7 @@ protected:
             {
                 EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
                 EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
-                EXPECT_TRUE(InitLobbyController());
+                EXPECT_TRUE(game.Run("FrontEnd.Main.OnCoopPressed"));
             });
         return *mPrograms.back();
     }
@@ -45,51 +48,89 @@ protected:
         }
     }
 
-    /// Seconds of the game's time until it's so for all; more than `limit` when it never was.
-    /// Or the first that isn't so is shown.
-    template <class Condition>
-    f32 WaitForAll(Condition condition, f32 limit = 30)
+    void Wait(f32 seconds)
     {
-        f32 time = 0;
-        for (; time <= limit; time += Party::kFrameTime)
+        for (; seconds > 0; seconds -= Party::kFrameTime)
         {
-            bool isTrue = true;
-            for (const auto &program : mPrograms)
-            {
-                isTrue = isTrue && (!program->IsRunning() || program->Ask(condition));
-            }
-            if (isTrue)
-            {
-                break;
-            }
             Frame();
         }
-        if (time > limit)
+    }
+
+    /// Seconds of the game's time until it's so for them; more than `limit` when it never was.
+    template <class Condition>
+    f32 WaitFor(std::initializer_list<Program *> programs, Condition condition, f32 limit = 30)
+    {
+        const auto isTrue = [&](Program *program) { return !program->IsRunning() || program->Ask(condition); };
+        f32 time = 0;
+        for (; time <= limit && !std::all_of(programs.begin(), programs.end(), isTrue); time += Party::kFrameTime)
         {
-            for (const auto &program : mPrograms)
-            {
-                program->Do(
-                    [](GameDriver &)
-                    {
-                        std::printf("lobby state %u, phase %u, error %u, program %d, level %d, machine %u\n",
-                                    u32(GetLobby().GetState()),
-                                    u32(GetLobby().GetPhase()),
-                                    u32(GetLobby().GetError()),
-                                    i32(GetApplicationState()),
-                                    i32(GetLevelState()),
-                                    GetLocalMachineId());
-                    });
-            }
+            Frame();
+        }
+        for (Program *program : programs)
+        {
+            time > limit ? program->Do(PrintState) : void();
         }
         return time;
     }
 
+    template <class Condition>
+    f32 WaitForAll(Condition condition, f32 limit = 30)
+    {
+        f32 time = 0;
+        for (const auto &program : mPrograms)
+        {
+            time += WaitFor({program.get()}, condition, limit);
+        }
+        return time;
+    }
+
+    /// The only lobby there is.
+    void FindAndJoin(Program &program)
+    {
+        program.Do([](GameDriver &game)
+                   { EXPECT_TRUE(game.Run("Frontend.Browse.Init") && game.Run("Frontend.Browse.Refresh")); });
+        ASSERT_LT(
+            WaitFor({&program}, [](GameDriver &) { return GetLobby().GetSearchState() == SearchState::Complete; }),
+            0.5f);
+        ASSERT_EQ(program.Ask([](GameDriver &) { return GetLobby().GetSearchResults().GetCount(); }), 1u);
+        program.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
+    }
+
+    /// What each of them sees: build/pictures/lobby_NAME_0.png for the host. Only when PICTURES is set.
+    void TakePictures(const char *name)
+    {
+        struct Name
+        {
+            char mText[64];
+        } file;
+        for (u32 i = 0; std::getenv("PICTURES") && i < mPrograms.size(); ++i)
+        {
+            std::snprintf(file.mText, sizeof(file.mText), "lobby_%s_%u", name, i);
+            mPrograms[i]->Do([file](GameDriver &game) { game.TakePicture(file.mText); });
+        }
+    }
+
+    /// For who looks for the reason of a failure.
+    static void PrintState(GameDriver &)
+    {
+        std::printf("lobby state %u, phase %u, error %u, program %d, level %d, machine %u\n",
+                    u32(GetLobby().GetState()),
+                    u32(GetLobby().GetPhase()),
+                    u32(GetLobby().GetError()),
+                    i32(GetApplicationState()),
+                    i32(GetLevelState()),
+                    GetLocalMachineId());
+    }
+
+    void PlayTogether(u32 games);
+    void WinAndGoBack();
+
     std::vector<std::unique_ptr<Program>> mPrograms;
 };
 
-void OpenLobby(GameDriver &)
+void OpenLobbyFor(GameMode mode)
 {
-    gGameSettings.mMode = GameMode::CoopCampaign;
+    gGameSettings.mMode = mode;
     gGameSettings.mMaximumPlayerCount = 4;
     char path[96];
     std::snprintf(path, sizeof path, "Envs/%s.pc", Names::kFortLevel);
@@ -97,9 +138,38 @@ void OpenLobby(GameDriver &)
     GetLobby().CreateLobby({});
 }
 
+void OpenLobby(GameDriver &game)
+{
+    EXPECT_TRUE(game.Run("Frontend.ServerSettings.Init") && game.Run("Frontend.ServerSettings.Create"));
+}
+
+void SayReady(GameDriver &game)
+{
+    game.Run("Network.Lobby.ToggleReady");
+}
+
+bool IsInMenus()
+{
+    return GetApplicationState() == ApplicationState::FrontEnd && GetFeSubState() == FeMainMenu;
+}
+
+u32 CountCharacters(Program &program)
+{
+    return program.Ask(
+        [](GameDriver &)
+        {
+            u32 count = 0;
+            for (const PlayerInfoClient *info : GetPlayerInfoClients())
+            {
+                count += FindActorClient(info->mState.mCharacter) != nullptr;
+            }
+            return count;
+        });
+}
+
 bool IsInLobby(GameDriver &)
 {
-    return GetApplicationState() == ApplicationState::FrontEnd && GetLobby().GetState() == LobbyState::PreGame;
+    return IsInMenus() && GetLobby().GetState() == LobbyState::PreGame;
 }
 
 bool IsPlaying(GameDriver &)
@@ -108,44 +178,109 @@ bool IsPlaying(GameDriver &)
 }
 }
 
-TEST_F(LobbyPlay, IntoTheFortAndBackTwice)
+/// Who has read enough waits in the lobby for the host.
+void LobbyPlay::WinAndGoBack()
 {
-    Program &host = Add();
-    Program &guest = Add();
+    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
+    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    Wait(2);
+    TakePictures("won");
+    EXPECT_TRUE(guest.Ask(IsInLobby));
+    EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
+}
+
+void LobbyPlay::PlayTogether(u32 games)
+{
+    Program &host = Add(), &guest = Add();
     host.Do(OpenLobby);
-    EXPECT_LT(WaitForAll(
-                  [](GameDriver &game) {
-                      return !GetLobby().IsInitialised() || IsInLobby(game) ||
-                             GetLobby().GetState() == LobbyState::Idle;
-                  }),
-              1);
-    Frame();
-    Frame();
-    guest.Do([](GameDriver &) { GetLobby().BeginListRefresh(); });
-    EXPECT_LT(WaitForAll([](GameDriver &) { return GetLobby().GetSearchState() != SearchState::Listing; }), 0.5f);
-    guest.Do([](GameDriver &) { GetLobby().JoinSearchResult(0); });
-    EXPECT_LT(WaitForAll(IsInLobby, 5), 0.5f);
-    for (u32 game = 0; game < 2; ++game)
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
+    for (u32 game = 0; game < games; ++game)
     {
+        Wait(1);
+        TakePictures(game == 0 ? "gathered" : "back");
         for (const auto &program : mPrograms)
         {
-            program->Do([](GameDriver &driver) { driver.Run("Network.Lobby.ToggleReady"); });
+            program->Do(SayReady);
         }
-        EXPECT_LT(WaitForAll(IsPlaying, 40), 10) << "game " << game;
+        Wait(2);
+        TakePictures("ready");
+        ASSERT_LT(WaitForAll(IsPlaying, 40), 8) << "game " << game;
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
-        const EntityId characters[] = {host.Ask(getCharacter), guest.Ask(getCharacter)};
-        EXPECT_NE(characters[0], characters[1]);
-        for (const auto &program : mPrograms)
+        EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
+        EXPECT_EQ(CountCharacters(host), 2u);
+        EXPECT_EQ(CountCharacters(guest), 2u);
+        if (game == 0)
         {
-            for (const EntityId id : characters)
-            {
-                EXPECT_TRUE(program->Ask([id](GameDriver &) { return FindActorClient(id) != nullptr; }));
-            }
+            WinAndGoBack();
         }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
-        EXPECT_LT(WaitForAll(IsInLobby), 20) << "back from game " << game;
+        ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
         EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
     }
+}
+
+TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
+{
+    PlayTogether(1);
+}
+
+// These take too long for every run.
+
+TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
+{
+    PlayTogether(3);
+}
+
+TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)
+{
+    Program &host = Add(), &guest = Add(), &late = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitFor({&host, &guest}, IsInLobby), 1);
+    host.Do(SayReady);
+    guest.Do(SayReady);
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying), 10);
+
+    FindAndJoin(late);
+    ASSERT_LT(WaitFor({&late}, IsPlaying), 5) << "he needn't wait for anybody";
+    EXPECT_EQ(CountCharacters(host), 3u);
+
+    guest.Do([](GameDriver &) { QuitNetworkGame(); });
+    ASSERT_LT(WaitFor({&guest}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle && IsInMenus(); }),
+              5);
+    EXPECT_EQ(CountCharacters(host), 2u);
+    EXPECT_TRUE(host.Ask(IsPlaying) && late.Ask(IsPlaying));
+
+    host.Kill();
+    ASSERT_LT(WaitFor({&late}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle && IsInMenus(); }),
+              5);
+    EXPECT_EQ(late.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::Timeout);
+}
+
+TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
+{
+    Program &host = Add(), &guest = Add(), &third = Add();
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(third);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Play; }), 10);
+    host.Kill();
+    ASSERT_LT(WaitForAll(IsInLobby), 5);
+    EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+    EXPECT_NE(guest.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }),
+              third.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }));
 }
 }

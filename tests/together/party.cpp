@@ -165,8 +165,9 @@ void Party::EnterLevel(u32 index, const char *level)
         char mPath[96];
         bool mIsHost;
         u32 mCount;
+        void (*mChooseRules)(); // all programs have the same code at the same place
     };
-    Entry entry{"", index == 0, GetCount()};
+    Entry entry{"", index == 0, GetCount(), mChooseRules};
     std::snprintf(entry.mPath, sizeof(entry.mPath), "Envs/%s.pc", level);
     mPrograms[index]->Do(
         [entry](GameDriver &game)
@@ -174,6 +175,7 @@ void Party::EnterLevel(u32 index, const char *level)
             EXPECT_TRUE(game.ReachFrontEnd());
             gGameSettings.mIsCampaign = false;
             gGameSettings.mMode = GameMode::CoopCampaign;
+            entry.mChooseRules();
             ApplyGameModeFlags();
             gGameSettings.mIsNetworked = true;
             gGameSettings.mIsHosting = entry.mIsHost;

@@ -89,6 +89,8 @@ public:
     Program &operator[](u32 index) { return *mPrograms[index]; }
     u32 GetCount() const { return static_cast<u32>(mPrograms.size()); }
 
+    /// What is played; else they are friends. Runs in each program before it enters a level.
+    void SetRules(void (*chooseRules)()) { mChooseRules = chooseRules; }
     /// All load the level and play it. The others may come later.
     [[nodiscard]] bool Begin(const char *level, u32 count = ~0u);
     [[nodiscard]] bool Join(u32 guest, const char *level);
@@ -113,5 +115,6 @@ private:
 
     std::vector<std::unique_ptr<Program>> mPrograms;
     std::vector<bool> mIsIn; // the game
+    void (*mChooseRules)() = [] {};
 };
 }

@@ -4,12 +4,12 @@
 #include "ai/characters/character_controller.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/perception/character_brain.h"
-#include "ai/tasks/vehicle_drive.h"
+#include "ai/tasks/tank_drive.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/tank.h"
 
 namespace Kovra
 {
@@ -26,7 +26,7 @@ TaskType VehicleAiController::GetTaskType(u32 type) const
 {
     if (type == kDriveTask)
     {
-        return MakeTask<VehicleDriveTask>();
+        return mVehicle.GetClassId() == Tank::kClass ? MakeTask<TankDriveTask>() : MakeTask<VehicleDriveTask>();
     }
     const NodeType *row = FindNodeType(type);
     return row ? row->mVehicleTask : TaskType{};
@@ -124,6 +124,7 @@ static bool TellOfEnemy(const Vehicle &vehicle, EntityId rider)
 
 void StartVehicleMinds()
 {
+    gCharacterHooks.mFindTankHatch = FindTankHatch;
     gVehicleHooks = {.mNoticeAttacker = NoticeAttacker, .mTellOfEnemy = TellOfEnemy};
     gObjectHooks.mCreateVehicleAi = [](Vehicle &vehicle) -> ObjectAi *
     { return new (std::nothrow) VehicleAiController(vehicle); };

@@ -54,7 +54,6 @@ void InfantrySquad::ApplyBlueprint(const Blueprint &)
 
 void InfantrySquad::TellMood()
 {
-    constexpr u16 kSearches = 10011, kSuspects = 10012, kFights = 10013, kIsCalm = 10014;
     u32 calm = 0, suspicious = 0, fighting = 0, searching = 0;
     for (const SquadMember &member : GetMembers())
     {
@@ -86,10 +85,10 @@ void InfantrySquad::TellMood()
             FireEvent(event);
         }
     };
-    fireNew(before.mAllCalm, now.mAllCalm, kIsCalm);
-    fireNew(before.mSuspicion, now.mSuspicion, kSuspects);
-    fireNew(before.mFight, now.mFight, kFights);
-    fireNew(before.mSearch, now.mSearch, kSearches);
+    fireNew(before.mAllCalm, now.mAllCalm, EventIsCalm);
+    fireNew(before.mSuspicion, now.mSuspicion, EventSuspects);
+    fireNew(before.mFight, now.mFight, EventFights);
+    fireNew(before.mSearch, now.mSearch, EventSearches);
 }
 
 /// They go to the front by turns, and do nothing else meanwhile.

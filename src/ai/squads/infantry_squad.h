@@ -13,6 +13,14 @@ class InfantrySquad final : public Squad
 {
 public:
     static constexpr u16 kClass = 0x8010;
+    /// Each is told once, until all are calm.
+    enum Event : u16
+    {
+        EventSearches = 10011,
+        EventSuspects = 10012,
+        EventFights = 10013,
+        EventIsCalm = 10014,
+    };
 
     explicit InfantrySquad(EntityId id) : Squad(kClass, id) {}
 

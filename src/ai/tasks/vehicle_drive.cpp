@@ -221,7 +221,7 @@ static f32 GetSpeedBefore(f32 speed, f32 way, f32 braking)
 f32 VehicleDriveTask::FindSpeedLimit(const GuidanceSpline &way) const
 {
     constexpr f32 kSideways = 3.5f, kStep = 5; // metres a second squared, metres
-    f32 limit = std::min(mTopSpeed, mClearSpeed);
+    f32 limit = IsHeldUp() ? 0 : std::min(mTopSpeed, mClearSpeed);
     if (EndsThere(way))
     {
         limit = std::min(limit, GetSpeedBefore(0, way.mSpline.GetLength() - mDistance, kGentleBraking));
@@ -345,8 +345,13 @@ void VehicleDriveTask::Move(const Vector3 &target, f32 step)
 
 void VehicleDriveTask::Stop(State next)
 {
-    const bool wasMoving = mVehicle.mDriveState != DriveState::Stopped;
     mState = next;
+    StandStill();
+}
+
+void VehicleDriveTask::StandStill()
+{
+    const bool wasMoving = mVehicle.mDriveState != DriveState::Stopped;
     mSpeed = 0;
     Move(FindPlaceAhead(kLookAhead), 0);
     mVehicle.mDriveState = DriveState::Stopped;
@@ -376,7 +381,7 @@ void VehicleDriveTask::Drive(f32 step)
     if (EndsThere(*way))
     {
         const EntityId node = way->mEndNode;
-        mSpeed = std::max(mSpeed, std::min(kCreep, mClearSpeed));
+        mSpeed = std::max(mSpeed, IsHeldUp() ? 0 : std::min(kCreep, mClearSpeed));
         if (left < kArrived)
         {
             GetDriver(*this).mLastNode = node;
@@ -386,8 +391,13 @@ void VehicleDriveTask::Drive(f32 step)
             return;
         }
     }
-    mVehicle.mDriveState = DriveState::Driving;
+    const bool stands = mSpeed == 0 && IsHeldUp();
+    mVehicle.mDriveState = stands ? mVehicle.mDriveState : DriveState::Driving;
     Move(FindPlaceAhead(kLookAhead), step);
+    if (stands && mVehicle.mDriveState == DriveState::Driving)
+    {
+        StandStill();
+    }
 }
 
 void VehicleDriveTask::Brake()

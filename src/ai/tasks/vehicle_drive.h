@@ -14,7 +14,7 @@ class GuidanceSpline;
 class Vehicle;
 struct NearbyBody;
 
-class VehicleDriveTask final : public TaskWithState<BehaviourTask, 5, 3>
+class VehicleDriveTask : public TaskWithState<BehaviourTask, 5, 3>
 {
 public:
     explicit VehicleDriveTask(AiController &controller);
@@ -25,6 +25,23 @@ public:
     void Think(f32 step) override;
     void OnTick(f32 step) override;
 
+protected:
+    // What a kind does in its own way.
+
+    /// Level, towards a place, with mSpeed.
+    virtual void Move(const Vector3 &target, f32 step);
+    /// It comes to a stand there, and goes on from there if there is a way on.
+    virtual bool EndsThere(const GuidanceSpline &way) const;
+    /// Something else than driving takes its time.
+    virtual bool IsHeldUp() const { return false; }
+
+    void StandStill();
+    const GuidanceSpline *FindWay() const;
+
+    Vehicle &mVehicle;
+    EntityId mWay = kNoEntity, mNextWay = kNoEntity; // splines
+    f32 mSpeed = 0;                                  // metres a second
+
 private:
     enum class State : u32 // stored
     {
@@ -33,11 +50,9 @@ private:
         Brakes = 7, // as it was told
     };
 
-    const GuidanceSpline *FindWay() const;
     void TakeWay(EntityId spline, f32 distance);
     void JoinNearestWay();
     EntityId ChooseWayOn(EntityId node) const;
-    bool EndsThere(const GuidanceSpline &way) const;
     void Drive(f32 step);
     void Stop(State next);
     void Brake();
@@ -45,17 +60,14 @@ private:
     void FireMarkers(const GuidanceSpline &way);
     Vector3 FindPlaceAhead(f32 distance) const;
     f32 FindSpeedLimit(const GuidanceSpline &way) const;
-    void Move(const Vector3 &way, f32 step);
     bool IsInTheWay(const NearbyBody &body) const;
     f32 FindFreeWay(const NearbyBody &body) const;
 
-    Vehicle &mVehicle;
     State mState = State::Waits;
-    EntityId mWay = kNoEntity, mNextWay = kNoEntity; // splines
-    EntityId mGoal = kNoEntity;                      // node
-    f32 mDistance = 0;                               // metres along its way
-    f32 mSpeed = 0, mTopSpeed = 15;                  // metres a second
-    f32 mClearSpeed = 1e30f;                         // that what stands before it allows
+    EntityId mGoal = kNoEntity; // node
+    f32 mDistance = 0;          // metres along its way
+    f32 mTopSpeed = 15;         // metres a second
+    f32 mClearSpeed = 1e30f;    // that what stands before it allows
     u32 mNextMarker = 0;
     bool mMayBrake = true, mBrakesSoon = false;
     bool mHasMoved = false; // since it was made or loaded

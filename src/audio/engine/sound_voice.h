@@ -26,6 +26,7 @@ namespace Kovra
 class VoiceStream;
 struct WaveFormat;
 struct WaveSample;
+struct StreamLoop;
 
 /// One that was released names no voice, not even a later one.
 using VoiceHandle = i32;
@@ -178,6 +179,9 @@ private:
 /// others are being opened.
 [[nodiscard]] VoiceHandle CreateStreamedVoice(NameHash source, bool useFilter, bool music, f32 startSeconds,
                                               NameHash chainKey);
+
+/// A layer of music, which loops from frame to frame without a seam.
+[[nodiscard]] VoiceHandle CreateMusicVoice(NameHash source, f32 startSeconds, const StreamLoop &loop);
 
 /// Plays what the caller submits, in 16-bit PCM.
 [[nodiscard]] VoiceHandle CreateFormatVoice(const WaveFormat &format, bool useFilter, bool music, NameHash chainKey);

@@ -13,7 +13,8 @@ class VoicePool
 {
 public:
     VoiceHandle CreateBuffered(NameHash sample, bool useFilter, bool music, NameHash chainKey);
-    VoiceHandle CreateStreamed(NameHash source, bool useFilter, bool music, f32 startSeconds, NameHash chainKey);
+    VoiceHandle CreateStreamed(NameHash source, bool useFilter, bool music, f32 startSeconds, NameHash chainKey,
+                               const StreamLoop &loop = {});
     VoiceHandle CreateFed(const WaveFormat &format, bool useFilter, bool music, NameHash chainKey);
     VoiceHandle CreateSubmix(bool useFilter, NameHash chainKey);
 
@@ -73,12 +74,13 @@ VoiceHandle VoicePool::CreateBuffered(NameHash sample, bool useFilter, bool musi
     return wave && wave->IsReady() ? Create(useFilter, music, chainKey, setUp) : kNoVoice;
 }
 
-VoiceHandle VoicePool::CreateStreamed(NameHash source, bool useFilter, bool music, f32 startSeconds, NameHash chainKey)
+VoiceHandle VoicePool::CreateStreamed(NameHash source, bool useFilter, bool music, f32 startSeconds, NameHash chainKey,
+                                      const StreamLoop &loop)
 {
     const auto setUp = [&](SoundVoice &voice)
     {
         voice.mIsOpening = true;
-        voice.mStream = OpenVoiceStream(source, startSeconds);
+        voice.mStream = OpenVoiceStream(source, startSeconds, loop);
         return voice.mStream != nullptr;
     };
     return Create(useFilter, music, chainKey, setUp);
@@ -164,6 +166,11 @@ VoiceHandle CreateBufferedVoice(NameHash sample, bool useFilter, bool music, Nam
 VoiceHandle CreateStreamedVoice(NameHash source, bool useFilter, bool music, f32 startSeconds, NameHash chainKey)
 {
     return sPool.CreateStreamed(source, useFilter, music, startSeconds, chainKey);
+}
+
+VoiceHandle CreateMusicVoice(NameHash source, f32 startSeconds, const StreamLoop &loop)
+{
+    return sPool.CreateStreamed(source, false, true, startSeconds, 0, loop);
 }
 
 VoiceHandle CreateFormatVoice(const WaveFormat &format, bool useFilter, bool music, NameHash chainKey)

@@ -18,7 +18,7 @@ public:
     ~StreamWorkers();
 
     bool Start();
-    VoiceStream *Open(NameHash name, f32 startSeconds);
+    VoiceStream *Open(NameHash name, f32 startSeconds, const StreamLoop &loop);
     void Attach(VoiceStream &stream, AudioVoice *source);
     void Release(VoiceStream &stream);
     void FreeReleased();
@@ -58,6 +58,7 @@ void VoiceStream::Open()
         mState = State::Failed;
         return;
     }
+    mReader.SetLoop(mLoop);
     constexpr f32 kLatestStart = 1e6f; // seconds
     mStartFrame = std::llround(f64{ClampValue(mStartSeconds, 0, kLatestStart)} * GetFormat().mSampleRate);
     mReader.SeekStreamedSound(mStartFrame);
@@ -126,7 +127,7 @@ StreamWorkers::~StreamWorkers()
     }
 }
 
-VoiceStream *StreamWorkers::Open(NameHash name, f32 startSeconds)
+VoiceStream *StreamWorkers::Open(NameHash name, f32 startSeconds, const StreamLoop &loop)
 {
     StreamedSource source;
     if (!FindStreamedSource(name, source) || std::count_if(mStreams.begin(), mStreams.end(), IsOpening) >= kMostOpening)
@@ -143,6 +144,7 @@ VoiceStream *StreamWorkers::Open(NameHash name, f32 startSeconds)
     stream->mName = name;
     stream->mFile = source;
     stream->mStartSeconds = startSeconds;
+    stream->mLoop = loop;
     mOpener.PostWorkerJob([](void *opened, u64) { static_cast<VoiceStream *>(opened)->Open(); }, stream, 0);
     return stream;
 }
@@ -243,9 +245,9 @@ void StopVoiceStreams()
     sWorkers = nullptr;
 }
 
-VoiceStream *OpenVoiceStream(NameHash source, f32 startSeconds)
+VoiceStream *OpenVoiceStream(NameHash source, f32 startSeconds, const StreamLoop &loop)
 {
-    return sWorkers ? sWorkers->Open(source, startSeconds) : nullptr;
+    return sWorkers ? sWorkers->Open(source, startSeconds, loop) : nullptr;
 }
 
 void ReleaseVoiceStream(VoiceStream *stream)

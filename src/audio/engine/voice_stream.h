@@ -61,6 +61,7 @@ private:
     NameHash mName = 0;
     StreamedSource mFile;
     f32 mStartSeconds = 0;
+    StreamLoop mLoop;
 
     // Of the thread that opens it, then of the one that reads.
     WaveReader mReader;
@@ -83,7 +84,7 @@ bool StartVoiceStreams();
 void StopVoiceStreams();
 
 /// Null when there is no such source, or too many are being opened.
-[[nodiscard]] VoiceStream *OpenVoiceStream(NameHash source, f32 startSeconds);
+[[nodiscard]] VoiceStream *OpenVoiceStream(NameHash source, f32 startSeconds, const StreamLoop &loop = {});
 
 /// Nothing is submitted from now on. Destroy its source before the next FreeReleasedStreams. Null is fine.
 void ReleaseVoiceStream(VoiceStream *stream);

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <iterator>
+#include <vector>
 
 namespace Kovra
 {
@@ -260,42 +261,74 @@ void DecodeWave(const WaveFormat &format, Span<const u8> data, i16 *outSamples)
     }
 }
 
-/// Always with the second of the usual predictors, which continues the slope of the two samples before.
+namespace
+{
+/// One channel of a block as one of the predictors makes it.
+struct EncodedChannel
+{
+    u8 mPredictor = 0;
+    AdpcmChannel mStart; // before the third frame
+    std::vector<u8> mSteps;
+    f64 mError = 0; // the sum of its squares
+};
+}
+
+/// `sampleAt`: by the frame.
+template <class SampleAt>
+static EncodedChannel EncodeChannel(u8 predictor, u32 frames, SampleAt &&sampleAt)
+{
+    EncodedChannel result = {.mPredictor = predictor};
+    AdpcmChannel state = {
+        {kUsualPredictors[predictor][0], kUsualPredictors[predictor][1]}, 0, sampleAt(1), sampleAt(0)};
+    state.mStep = std::clamp(std::abs(sampleAt(2) - state.Predict()) / 4, kLeastStep, 32767);
+    result.mStart = state;
+    for (u32 frame = 2; frame < frames; ++frame)
+    {
+        const i32 error = sampleAt(frame) - state.Predict();
+        const i32 steps = std::clamp((error + (error < 0 ? -state.mStep : state.mStep) / 2) / state.mStep, -8, 7);
+        const f64 missed = sampleAt(frame) - state.Advance(steps);
+        result.mError += missed * missed;
+        result.mSteps.push_back(steps & 15);
+    }
+    return result;
+}
+
+/// The usual predictors suit different sounds: each block takes the one that is nearest.
 static void WriteAdpcmBlock(Stream &stream, u32 channels, Span<const i16> samples, u32 frames)
 {
-    constexpr u8 kPredictor = 1;
-    const auto sampleAt = [&](u32 index) -> i32 { return index < samples.mCount ? samples[index] : 0; };
-    AdpcmChannel states[2];
+    EncodedChannel best[2];
     for (u32 channel = 0; channel < channels; ++channel)
     {
-        AdpcmChannel &state = states[channel];
-        state = {{kUsualPredictors[kPredictor][0], kUsualPredictors[kPredictor][1]},
-                 0,
-                 sampleAt(channels + channel),
-                 sampleAt(channel)};
-        state.mStep = std::clamp(std::abs(sampleAt(2 * channels + channel) - state.Predict()) / 4, kLeastStep, 32767);
-        WriteStreamU8(stream, kPredictor);
+        const auto sampleAt = [&](u32 frame) -> i32
+        {
+            const u32 index = frame * channels + channel;
+            return index < samples.mCount ? samples[index] : 0;
+        };
+        for (u8 predictor = 0; predictor < std::size(kUsualPredictors); ++predictor)
+        {
+            EncodedChannel encoded = EncodeChannel(predictor, frames, sampleAt);
+            if (predictor == 0 || encoded.mError < best[channel].mError)
+            {
+                best[channel] = std::move(encoded);
+            }
+        }
+        WriteStreamU8(stream, best[channel].mPredictor);
     }
     for (i32 AdpcmChannel::*word : {&AdpcmChannel::mStep, &AdpcmChannel::mLast, &AdpcmChannel::mBeforeLast})
     {
         for (u32 channel = 0; channel < channels; ++channel)
         {
-            WriteStreamU16(stream, u16(states[channel].*word));
+            WriteStreamU16(stream, u16(best[channel].mStart.*word));
         }
     }
-
-    const auto encode = [&](u32 index)
+    const auto stepAt = [&](u32 index) -> u32
     {
-        AdpcmChannel &state = states[index % channels];
-        const i32 error = sampleAt(index) - state.Predict();
-        const i32 steps = std::clamp((error + (error < 0 ? -state.mStep : state.mStep) / 2) / state.mStep, -8, 7);
-        state.Advance(steps);
-        return steps & 15;
+        const std::vector<u8> &steps = best[index % channels].mSteps;
+        return index / channels < steps.size() ? steps[index / channels] : 0;
     };
-    for (u32 index = 2 * channels; index < frames * channels; index += 2)
+    for (u32 index = 0; frames > 2 && index < (frames - 2) * channels; index += 2)
     {
-        const i32 high = encode(index);
-        WriteStreamU8(stream, u8(high << 4 | encode(index + 1)));
+        WriteStreamU8(stream, u8(stepAt(index) << 4 | stepAt(index + 1)));
     }
 }
 

@@ -30,7 +30,7 @@ const char *WaveReader::OpenStreamedSound(const StreamedSource &source)
     }
     mDataStart = mStream->GetPosition();
     mFrameCount = CountWaveFrames(format, mWave.mDataSize);
-    mLoops = source.mLoops;
+    mLoopEnd = source.mLoops ? mFrameCount : 0;
     if (mFrameCount == 0)
     {
         return "it has no samples";
@@ -44,9 +44,25 @@ const char *WaveReader::OpenStreamedSound(const StreamedSource &source)
     return nullptr;
 }
 
+void WaveReader::SetLoop(const StreamLoop &loop)
+{
+    const auto findFrame = [this](f32 seconds)
+    { return static_cast<u32>(std::clamp<f64>(f64{seconds} * GetFormat().mSampleRate + 0.5, 0, mFrameCount)); };
+    const u32 start = findFrame(loop.mStart), end = findFrame(loop.mEnd);
+    if (start < end)
+    {
+        mLoopStart = start;
+        mLoopEnd = end;
+    }
+}
+
 u32 WaveReader::WrapFrame(u64 frame) const
 {
-    return static_cast<u32>(mLoops ? frame % mFrameCount : std::min<u64>(frame, mFrameCount));
+    if (mLoopEnd == 0)
+    {
+        return static_cast<u32>(std::min<u64>(frame, mFrameCount));
+    }
+    return static_cast<u32>(frame < mLoopEnd ? frame : mLoopStart + (frame - mLoopEnd) % (mLoopEnd - mLoopStart));
 }
 
 void WaveReader::SeekStreamedSound(u64 frame)
@@ -60,12 +76,12 @@ bool WaveReader::ReadBytes(u32 start, u32 size, void *destination)
     return !mHasFailed;
 }
 
-/// Of PCM as far as the wave's end, of ADPCM as far as the block's.
+/// Of PCM as far as the end of the wave or its loop, of ADPCM as far as the block's.
 u32 WaveReader::ReadPiece(i16 *outSamples, u32 frames)
 {
     const WaveFormat &format = mWave.mFormat;
     const u32 blockBytes = GetWaveBlockBytes(format);
-    frames = std::min(frames, mFrameCount - mFrame);
+    frames = std::min(frames, (mLoopEnd != 0 ? mLoopEnd : mFrameCount) - mFrame);
     if (!mBlock)
     {
         return ReadBytes(mFrame * blockBytes, frames * blockBytes, outSamples) ? frames : 0;

@@ -12,6 +12,7 @@
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
 #include "game/characters/game_statistics.h"
+#include "game/match/teams.h"
 #include "game/objects/animation_entries.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
@@ -243,6 +244,16 @@ void AddCharacters(DataSet &data)
     for (const CharacterRow &row : GetCharacters())
     {
         AddCharacter(data, row);
+    }
+    // Players against each other wear the colour of their team.
+    constexpr const char *kTeams[] = {"soldier_4", "soldier_5"};
+    for (u32 team = 0; team < std::size(kTeams); ++team)
+    {
+        const BlueprintAttributeData look = Hash(HashName("Skin0"), HashName(kTeams[team]));
+        const BlueprintAttributeData member[] = {Hash(ActorAttribute::kAppearance, CharacterName::kOfTeams[team]),
+                                                 Integer(kStartTeamAttribute, static_cast<i32>(team))};
+        data.AddBlueprint("Appearance", {CharacterName::kOfTeams[team], 0, {&look, 1}});
+        data.AddBlueprint("Actor", {CharacterName::kOfTeams[team], CharacterName::kSoldier, member});
     }
     // Those round the well look up when one of them falls.
     const BlueprintAttributeData looksUp = IgnoresBodies(false);

@@ -42,6 +42,10 @@ struct WeaponRow
     const char *mClips = kSoldierClips; // of whoever holds it
     const char *mStowed = nullptr;      // where he carries it; null: on his back
     bool mHasMagazine = false;          // that falls while it is loaded
+    const char *mSound = nullptr;       // that of another one
+    i32 mShortestBurst = 1, mLongestBurst = 1;
+    const char *mHeld = nullptr; // where its vehicle has it; null: as people do
+    f32 mBlast[4] = {};          // of each round: damage, impulse, metres with all of it, and without any
 };
 
 constexpr WeaponRow kWeapons[] = {
@@ -81,6 +85,60 @@ constexpr WeaponRow kWeapons[] = {
      false,         "machine_gun",         "soldier.mounted"},
     {"binoculars", ItemType::kBinoculars, "",      0, 0, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 16, 5, true,
      nullptr,      kSoldierClips,         kLeftHip},
+    // Of vehicles.
+    {.mName = "car_gun",
+     .mType = ItemType::kMachineGun,
+     .mAmmo = "VehicleRounds",
+     .mDamage = 14,
+     .mPellets = 1,
+     .mFireRate = 9,
+     .mClip = 150,
+     .mCarried = 900,
+     .mSpread = 1.3f,
+     .mMostSpread = 3,
+     .mBulletSpeed = 380,
+     .mPower = 40,
+     .mAimFov = 40,
+     .mWideFov = 40,
+     .mNarrowFov = 40,
+     .mModel = "armoured_car_gun",
+     .mSound = "machine_gun",
+     .mShortestBurst = 5,
+     .mLongestBurst = 11},
+    {.mName = "tank_gun",
+     .mType = ItemType::kMachineGun,
+     .mAmmo = "TankRounds",
+     .mDamage = 12,
+     .mPellets = 1,
+     .mFireRate = 8,
+     .mClip = 120,
+     .mCarried = 900,
+     .mSpread = 1.6f,
+     .mMostSpread = 3.5f,
+     .mBulletSpeed = 380,
+     .mPower = 40,
+     .mAimFov = 40,
+     .mWideFov = 40,
+     .mNarrowFov = 40,
+     .mStowed = "SecondGun",
+     .mSound = "machine_gun",
+     .mShortestBurst = 4,
+     .mLongestBurst = 9,
+     .mHeld = "SecondGun"},
+    {.mName = "tank_cannon",
+     .mType = ItemType::kMachineGun,
+     .mAmmo = "TankShells",
+     .mPellets = 1,
+     .mFireRate = 0.17f,
+     .mClip = 1,
+     .mCarried = 60,
+     .mSpread = 0.5f,
+     .mMostSpread = 1,
+     .mBulletSpeed = 350,
+     .mAimFov = 40,
+     .mWideFov = 40,
+     .mNarrowFov = 40,
+     .mBlast = {95, 260, 1.3f, 5.5f}},
     // Who only strikes: these never fire.
     {"claws", ItemType::kRifle, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
     {"fists", ItemType::kRifle, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
@@ -134,13 +192,20 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     {
         weapon.Hash(kStowedLocator, HashName(row.mStowed));
     }
+    if (row.mHeld)
+    {
+        weapon.Hash(kHeldLocator, HashName(row.mHeld));
+    }
     if (row.mHasMagazine)
     {
         weapon.Hash(kMagazineModel, HashName("magazine"));
     }
-    weapon.Hash(kDamageType, kBullet);
+    weapon.Hash(kDamageType, row.mBlast[0] > 0 ? kBlastDamage : kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
-    const NameHash sound = HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName);
+    const NameHash sound = HashNameContinue(HashName("Weapon."),
+                                            row.mSound   ? row.mSound
+                                            : row.mModel ? row.mModel
+                                                         : row.mName);
     weapon.Hash(WeaponSound::kShot, sound);
     weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
     weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
@@ -185,8 +250,12 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Float(kNearMissOfPlayers, 3);
     weapon.Float(kNearMissOfOthers, 3);
     weapon.Integer(kPelletCount, row.mPellets);
-    weapon.Integer(kBurstMin, 1);
-    weapon.Integer(kBurstMax, 1);
+    weapon.Integer(kBurstMin, row.mShortestBurst);
+    weapon.Integer(kBurstMax, row.mLongestBurst);
+    for (u32 i = 0; i < std::size(kBlast); ++i)
+    {
+        weapon.Float(kBlast[i], row.mBlast[i]);
+    }
     weapon.Integer(kClipCapacity, row.mClip);
     weapon.Bool(kIsAutomatic, row.mIsAutomatic);
     weapon.Bool(kLoadsOneByOne, HashName(row.mClips) == HashName(kShellClips));
@@ -200,6 +269,10 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
     rounds.Hash(RoundsAttribute::kCasing, HashName("casing"));
+    if (row.mBlast[0] > 0)
+    {
+        rounds.Hash(RoundsAttribute::kImpactEffect, HashName(Names::kSmallBlast));
+    }
     rounds.Float(RoundsAttribute::kWindFactor, 4); // seen from 100 metres on
     rounds.Hash(RoundsAttribute::kTrailEffect, HashName(Names::kTracerEffect));
     rounds.Hash(RoundsAttribute::kRicochetEffect, HashName(Names::kRicochetEffect));

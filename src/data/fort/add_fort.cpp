@@ -24,6 +24,7 @@
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
 #include "entity/core/entity_record.h"
+#include "flow/front_end_loading.h"
 #include "game/cameras/places/view_point.h"
 #include "game/objects/turret.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -33,6 +34,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstViewPointId = 2010;
+constexpr EntityId kFirstTeamPlaceId = 2030;
 constexpr EntityId kRampartGunId = 2098;
 constexpr EntityId kFirstZoneId = 2170;
 constexpr EntityId kFirstShaftId = 2180;
@@ -46,6 +48,16 @@ constexpr Vector3 kBottles[] = {
 // Behind the barrels in the cellar, at the end of the gallery, in the shed, on the wall, and beside the lamp.
 constexpr Vector3 kGold[] = {
     At(-1.6f, 14.8f, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
+}
+
+/// One team comes over the bridge, the other one has the hall.
+static void WriteTeams(Stream &file)
+{
+    constexpr Vector3 kOutside[] = {At(12.2f, -41, 0), At(11, -44, 0), At(8, -44, 0), At(5.5f, -44, 0)};
+    constexpr Vector3 kInside[] = {At(-5, 9, 0), At(-5, 11.5f, 0), At(-5, 14, 0), At(-2, 14.2f, 0)};
+    const TeamPlaces teams[] = {{kOutside, At(0, -30, 1), At(1.5f, -44.5f, 0)},
+                                {kInside, At(-5, 3, 1), At(-8, 9.5f, 0)}};
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams);
 }
 
 static void WriteRampartGun(Stream &file)
@@ -72,24 +84,25 @@ static void WriteViewPoints(Stream &file)
     }
 }
 
-static void WriteGround(ChunkFileWriter &file, const LevelPlan &plan)
+/// world: what the menus show, too. file: where people can go in it.
+static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const LevelPlan &plan)
 {
-    WorldMesh world;
+    WorldMesh mesh;
     std::vector<Tuft> tufts;
     GroundCover cover;
     LightProbeSet probes;
-    AddPieces(world, plan);
-    AddGraves(world);
-    AddLand(world, GetFortLand(), tufts, cover);
-    WriteMeadow(file, cover);
-    WriteWorld(file, world, plan, probes);
-    if (!WriteTufts(file, tufts, probes))
+    AddPieces(mesh, plan);
+    AddGraves(mesh);
+    AddLand(mesh, GetFortLand(), tufts, cover);
+    WriteMeadow(world, cover);
+    WriteWorld(world, mesh, plan, probes);
+    if (!WriteTufts(world, tufts, probes))
     {
-        file.Fail("there is too much grass");
+        world.Fail("there is too much grass");
     }
-    AddSpan(world);
+    AddSpan(mesh);
     NavGraph ways;
-    WriteWays(file, world, plan, ways);
+    WriteWays(file, mesh, plan, ways);
     WriteHoistShaft(ways, file);
 }
 
@@ -121,12 +134,13 @@ void AddFort(DataSet &data)
                             .mGround = kFortGround};
     ChunkFileWriter &file = data.File(kFortFile);
     LinkSets links;
-    WriteGround(file, plan);
+    WriteGround(data.File(kFortWorldFile), file, plan);
     WriteDusk(file, plan, kFirstShaftId);
     WriteAir(file, kFirstZoneId);
     WriteCurrents(file);
     AddHazards(data, file);
     WriteStartPoint(file, plan);
+    WriteTeams(file);
     WriteViewPoints(file);
     WriteRampartGun(file);
     WriteHoist(file, links);

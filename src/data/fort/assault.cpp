@@ -2,6 +2,7 @@
 
 #include "data/characters/character_names.h"
 #include "data/fort/cart.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
@@ -73,6 +74,7 @@ struct Attack
     std::vector<Station> mStations;
     std::vector<Wave> mWaves;
     void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
+    MusicMood mMusic = {};                              // from then on; none: as before
 };
 
 constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
@@ -87,13 +89,15 @@ static std::vector<Attack> MakeAttacks()
              "Attack.Road",
              {{At(0, -38, 2), {}}},
              {{5, "Drudge", 6, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 1, 1, 1, 1, kRoad}},
-             AddGateRaisers},
+             AddGateRaisers,
+             MusicMood::FirstHold},
             {85,
              kKnockPhonon,
              "Attack.Tunnel",
              MakeWayToCellar(At(0.3f, 10.1f, -2)),
              {{10, "Rifleman", 1, 1, 1, 1, kTunnel}},
-             AddSapBurst},
+             AddSapBurst,
+             MusicMood::SecondHold},
             {140,
              kStonesPhonon,
              "Attack.Wall",
@@ -108,7 +112,8 @@ static std::vector<Attack> MakeAttacks()
               {30, "Rifleman", 2, 2, 3, 6, kRoad},
               {50, "Climber", 2, 2, 3, 6, kWalls},
               {100, CharacterName::kBuried, 4, 3, 2, 4, kYard}},
-             AddStartOfCart}};
+             AddStartOfCart,
+             MusicMood::ThirdHold}};
 }
 
 static void WritePoints(Stream &file, LinkSets &links, const Side &side)
@@ -169,13 +174,18 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
         controller.mPoints.GrowAndAppend({wave.mSide.mFirstPoint + i});
     }
     controller.SetEntityEnabled(false);
-    EventLinkSet killed;
+    EventLinkSet killed, allDead;
     if (objective != kNoEntity)
     {
         killed.AddLink(MessageId::IncrementObjective, objective);
     }
-    const EventLinkRef link = links.Add(SpawnerEvent::kKilled, std::move(killed));
-    if (controller.SetEventLinks({&link, 1}))
+    if (id == kCellarAmbush)
+    {
+        AddMood(allDead, kFortMusicId, CellarMood, Mood::Calm);
+    }
+    const EventLinkRef events[] = {links.Add(SpawnerEvent::kKilled, std::move(killed)),
+                                   links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
+    if (controller.SetEventLinks(events))
     {
         WriteEntityChunk(controller, 0, file);
     }
@@ -228,6 +238,12 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
         EventLinkSet opening;
         attack.mAddOpening(opening);
         schedule.Add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
+    }
+    if (attack.mMusic != MusicMood{})
+    {
+        const EntityId music = kFirstAttackMusicId + objective - FirstAttackObjective;
+        WriteMusicTrigger(file, music, attack.mMusic);
+        schedule.Send(attack.mTime + attack.mWaves[0].mDelay, MessageId::Trigger, music);
     }
     EntityId id = first;
     u32 count = 0;

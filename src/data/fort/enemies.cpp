@@ -5,6 +5,7 @@
 #include "data/fort/advice.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/patrols.h"
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
@@ -66,21 +67,27 @@ static std::vector<EnemyGroup> MakeGroups()
 }
 
 /// Two go ahead at a time, those who are farthest back.
-static void WriteSquad(EntityId id, Stream &file)
+static void WriteSquad(EntityId id, Stream &file, LinkSets &links)
 {
     constexpr u32 kGoAhead = 2;
     InfantrySquad squad(id);
     squad.SetTeam(kDeadTeam);
     squad.SetRoleLimits(0, kGoAhead);
     squad.SetTurretWeight(0);
-    WriteEntityChunk(squad, 0, file);
+    const std::vector<EventLinkRef> reports = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
+    if (squad.SetEventLinks({reports.data(), u32(reports.size())}))
+    {
+        WriteEntityChunk(squad, 0, file);
+    }
 }
 
 /// The objective counts them. It is over with the last one even if it hadn't begun yet.
 static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
     EventLinkSet killed, allDead;
+    AddMood(allDead, kFortMusicId, YardMood, Mood::Calm);
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
+    AddMood(killed, kFortMusicId, YardMood, Mood::Fights);
     AddFallenSleeper(killed);
     allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
     return {links.Add(SpawnerEvent::kKilled, std::move(killed)), links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
@@ -98,7 +105,7 @@ void AddEndOfGarrison(EventLinkSet &links)
 
 void WriteEnemies(Stream &file, LinkSets &links)
 {
-    WriteSquad(kGuardSquad, file);
+    WriteSquad(kGuardSquad, file, links);
     EntityId id = kFirstSpawnerId;
     for (const EnemyGroup &group : MakeGroups())
     {

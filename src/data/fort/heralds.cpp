@@ -156,7 +156,8 @@ void WriteHeralds(Stream &file, std::vector<PhononData> &phonons)
         const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
         const SoundEventSettings settings = {.mFlags = kSoundReverb | kSoundDucksOthers,
                                              .mVolume = {row.mVolume, row.mVolume},
-                                             .mPitch = {1 - row.mRoughness, 1 + row.mRoughness}};
+                                             .mPitch = {1 - row.mRoughness, 1 + row.mRoughness},
+                                             .mMixerState = HashName(kHeraldMixerState)};
         WriteComputedSound(file, {row.mEvent, kHeraldCategory, {}, settings, &falloff}, MakeTakes(row.mPhonon));
         phonons.push_back({.mGuid = row.mPhonon,
                            .mEvent = HashName(row.mEvent),

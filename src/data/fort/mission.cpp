@@ -7,6 +7,7 @@
 #include "data/fort/closing.h"
 #include "data/fort/column.h"
 #include "data/fort/enemies.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
@@ -128,11 +129,13 @@ static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
     if (next == ClearYardObjective)
     {
         MoveStart(set, kStartPointId, kYardStartId);
+        AddMood(set, kFortMusicId, YardMood, Mood::Searches);
     }
     if (next == CarryOilObjective)
     {
         set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
         set.AddLink(MessageId::Activate, kGritLookId);
+        AddMood(set, kFortMusicId, CellarMood, Mood::Fights);
     }
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
@@ -159,6 +162,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
 {
     EventLinkSet set;
     SwitchLamp(set, true);
+    AddEndOfMoods(set, kFortMusicId);
     MoveStart(set, kYardStartId, kLampStartId);
     set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
@@ -172,6 +176,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
     EventLinkSet set;
+    set.AddLink(MessageId::Trigger, kDawnMusicId);
     AddEndOfAssault(set);
     AddEndOfGarrison(set);
     AddClosing(set);
@@ -343,6 +348,8 @@ void WriteMission(Stream &file, LinkSets &links)
     {
         WriteLoss(file, links, loss);
     }
+    WriteMoodMusic(file, links, kFortMusicId, FortMoodCount);
+    WriteMusicTrigger(file, kDawnMusicId, MusicMood::Dawn);
     WriteIntruders(file, links);
     WriteAmbush(file, links);
     WriteGate(file, links);

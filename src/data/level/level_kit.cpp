@@ -15,6 +15,7 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
+#include "game/spawners/spawn_point.h"
 #include "physics/collision/static_world.h"
 #include "render/sky/sky_presets.h"
 #include "resources/chunks/chunk_file.h"
@@ -23,6 +24,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <vector>
 
 // The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in
@@ -91,12 +93,12 @@ static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
     WriteEntityChunk(entity, 0, file);
 }
 
-static void WriteSun(Stream &file)
+void WriteSun(ChunkFileWriter &file, const Vector3 &colour, const Vector3 &direction)
 {
     LightDefinition sun;
     sun.mKind = LightKind::Global;
-    sun.mOrientation = MatrixFromDirection(GetSunDirection(kSunHeight));
-    sun.mColour = kSunlight;
+    sun.mOrientation = MatrixFromDirection(direction);
+    sun.mColour = colour;
     WriteLight(file, kSunId, sun);
 }
 
@@ -152,6 +154,12 @@ static void WriteFires(Stream &file, Span<const PlanLamp> lamps)
             WriteEntityChunk(fire, 0, file);
         }
     }
+}
+
+void WriteLampsAndFires(ChunkFileWriter &file, Span<const PlanLamp> lamps)
+{
+    WriteLamps(file, lamps);
+    WriteFires(file, lamps);
 }
 
 void AddPieces(WorldMesh &mesh, const LevelPlan &plan)
@@ -245,9 +253,8 @@ void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaft
     FreeStaticCollisionQuads();
     WriteOccluders(file, plan.mPieces);
     WriteSky(file);
-    WriteSun(file);
-    WriteLamps(file, plan.mLamps);
-    WriteFires(file, plan.mLamps);
+    WriteSun(file, kSunlight, GetSunDirection(kSunHeight));
+    WriteLampsAndFires(file, plan.mLamps);
 }
 
 void WriteStartPoint(Stream &file, const LevelPlan &plan)
@@ -255,15 +262,42 @@ void WriteStartPoint(Stream &file, const LevelPlan &plan)
     WriteStartPoint(file, kStartPointId, plan.mStart, plan.mAhead, true);
 }
 
-void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive)
+static void WriteStart(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, NameHash character,
+                       bool isActive)
 {
     StartPoint start(id);
     start.mPosition = place;
     start.mRotation = BasisFromDirection(kWorldUp, ahead - place);
-    start.mBlueprintName = CharacterName::kSoldier;
+    start.mBlueprintName = character;
     start.mBlueprintCategory = kActorCategory;
     start.SetEntityEnabled(isActive);
     WriteEntityChunk(start, 0, file);
+}
+
+void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive)
+{
+    WriteStart(file, id, place, ahead, CharacterName::kSoldier, isActive);
+}
+
+void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2])
+{
+    EntityId id = firstId;
+    SpawnPoint first(id++);
+    OrientedNode second(id++);
+    first.mPosition = teams[0].mBase;
+    second.mPosition = teams[1].mBase;
+    const EntityId link = second.GetId();
+    first.SetNodeLinks({&link, 1});
+    first.mSpawnPointFlags = 0;
+    WriteEntityChunk(first, 0, file);
+    WriteEntityChunk(second, 0, file);
+    for (u32 team = 0; team < std::size(teams); ++team)
+    {
+        for (const Vector3 &place : teams[team].mStarts)
+        {
+            WriteStart(file, id++, place, teams[team].mAhead, CharacterName::kOfTeams[team], true);
+        }
+    }
 }
 
 void WriteLevel(ChunkFileWriter &file, const LevelPlan &plan)

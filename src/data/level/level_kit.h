@@ -33,10 +33,22 @@ void WriteWorld(ChunkFileWriter &file, WorldMesh &mesh, const LevelPlan &plan, L
 void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &plan, NavGraph &outWays);
 /// Sky, sun, sunbeams, lamps and fires. firstShaftId: of the beams, one for each window and door.
 void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaftId = 2600);
+/// Lamps that can be shot, and fires. A part of WriteDusk.
+void WriteLampsAndFires(ChunkFileWriter &file, Span<const PlanLamp> lamps);
+void WriteSun(ChunkFileWriter &file, const Vector3 &colour, const Vector3 &direction);
 void WriteStartPoint(Stream &file, const LevelPlan &plan);
 /// Where friends who die later come back, or who joins late. The mission activates it, and deactivates the one before.
 void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vector3 &ahead, bool isActive);
 inline constexpr EntityId kStartPointId = 2000; // the first
+
+/// For matches; other games pass them over. mAhead: what players look at when they begin.
+struct TeamPlaces
+{
+    Span<const Vector3> mStarts;
+    Vector3 mAhead;
+    Vector3 mBase; // of its flag
+};
+void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2]);
 
 /// Where the sun goes down: level, of length 1.
 Vector3 GetSunset();

@@ -94,9 +94,23 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
 }
 
+/// They go as soon as they are taken: the match makes new ones.
+static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind)
+{
+    BlueprintAttributeData type = BlueprintAttributeData::Integer("", static_cast<i32>(kind));
+    type.mName = PickupAttribute::kKind;
+    BlueprintAttributeData mass = BlueprintAttributeData::Float("", 4); // kilograms
+    mass.mName = 0x3306F4;
+    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Hash("Skin", HashName(name)), type, mass};
+    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(name), 0, attributes});
+}
+
 /// What can be taken.
 void AddPropBlueprints(DataSet &data)
 {
+    AddMatchPickup(data, "flag_red", PickupKind::Flag);
+    AddMatchPickup(data, "flag_blue", PickupKind::Flag);
+    AddMatchPickup(data, "tag", PickupKind::Tag);
     for (const PickupRow &row : kKinds)
     {
         AddPickupBlueprint(data, row);

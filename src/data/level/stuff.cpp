@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/fonts/painting.h"
 #include "data/level/glows.h"
 #include "data/sounds/surfaces.h"
 #include "data/textures/noise.h"
@@ -172,6 +173,20 @@ static LookupRow MakeLookupRow(f32 gloss)
     return row;
 }
 
+static constexpr char kFilmTexture[] = "\\FMV_Output.bmp";
+
+/// Shines with the film that the level shows (scenes/films/movie_entities.h).
+static MaterialRecord MakeFilmScreen()
+{
+    MaterialRecord screen;
+    screen.mHash = HashName("film_screen");
+    screen.mGlowStrength = 1;
+    screen.mPrelightStrength = 0;
+    screen.mTextureKeys[static_cast<u32>(MaterialTexture::Albedo)] = HashNameNoExtension(kFilmTexture);
+    screen.mShaderKey |= GetMapBit(MaterialTexture::Albedo);
+    return screen;
+}
+
 DynamicArray<MaterialRecord> GetStuffMaterials()
 {
     DynamicArray<MaterialRecord> materials;
@@ -185,13 +200,15 @@ DynamicArray<MaterialRecord> GetStuffMaterials()
         }
         materials.GrowAndAppend(material);
     }
+    materials.GrowAndAppend(MakeFilmScreen());
     return materials;
 }
 
 /// What levels are built of: textures and their animations, materials and their lookup rows. And what shines there.
+/// They stay from the start on, since the menus stand before a level too.
 void AddStuff(DataSet &data)
 {
-    ChunkFileWriter &file = data.File(Names::kLevelsFile);
+    ChunkFileWriter &file = data.File(Names::kCommonFile);
     std::vector<LookupRow> rows;
     for (const StuffRow &row : kStuff)
     {
@@ -203,6 +220,8 @@ void AddStuff(DataSet &data)
         }
         rows.push_back(MakeLookupRow(row.mGloss));
     }
+    rows.push_back(MakeLookupRow(0));         // the screen's
+    Painting(4, 4).Write(file, kFilmTexture); // black while there is no film
     WriteAnimations(file);
     const DynamicArray<MaterialRecord> materials = GetStuffMaterials();
     WriteMaterialChunk(file, {materials.begin(), materials.GetCount()});

@@ -32,6 +32,9 @@ static constexpr char kCategory[] = "Level";
 
 static constexpr Mission kMissions[] = {{"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"}};
 
+/// Where players fight each other, in all modes. Their files may also hold a mission.
+static constexpr Mission kMatchPlaces[] = {{"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
+
 /// The same mission stands in two lists: an entry is for one of them.
 static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)
 {
@@ -88,6 +91,10 @@ void AddMissions(DataSet &data)
         AddEntry(data, mission, GameMode::Solo, mission.mKey);
         AddEntry(data, mission, GameMode::CoopCampaign, std::string(mission.mKey) + ".Together");
         AddPicture(data, mission);
+    }
+    for (const Mission &place : kMatchPlaces)
+    {
+        AddEntry(data, place, GameMode::TeamDeathmatch, place.mKey);
     }
 }
 }

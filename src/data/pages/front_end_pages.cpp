@@ -10,7 +10,16 @@ static void AddBackdropPage(DataSet &data)
     constexpr i32 kBelowMenus = 100; // and above the HUD
     PageBuilder page(kBackdropPage);
     page.GetPage().mPriority = kBelowMenus;
-    AddFortPicture(page.GetBody());
+    Group &painting = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Painting");
+    AddFortPicture(painting);
+    ShowWhen(painting, "FrontEnd.HasScene", "0");
+    // Before the scene only what texts need: shade at the left.
+    Group &shade = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Shade");
+    constexpr f32 kFull = 200, kEnd = 1000;
+    const Vector4 night = WithAlpha(Look::kNight, 0.62f);
+    AddImage(shade, {Look::kWholeScreen.mMin, {kFull, Look::kWholeScreen.mMax.y}}, night);
+    AddShade(shade, {{kFull, Look::kWholeScreen.mMin.y}, {kEnd, Look::kWholeScreen.mMax.y}}, night);
+    ShowWhen(shade, "FrontEnd.HasScene", "1");
     page.Write(data, Names::kGlobalPagesFile);
 }
 
@@ -21,6 +30,12 @@ static void AddTitlePage(DataSet &data)
     PageBuilder page(Names::kTitlePage);
     page.ShowBackdrop();
     Group &body = page.GetBody();
+    AddText(body,
+            MakePlace(kMiddle - kWidth / 2, 150, kWidth, 36),
+            "Game.Series",
+            Look::kBodySize,
+            Look::kMuted,
+            kTextCentre);
     AddText(body, MakePlace(kMiddle - kWidth / 2, 180, kWidth, 110), "Game.Name", 2.6f, Look::kBright, kTextCentre);
     AddOrnament(body, {kMiddle, 300}, 560);
     for (const bool isForPad : {false, true})
@@ -64,10 +79,12 @@ static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
-    SetBindingName(page.GetPage().mInitCommand, "Frontend.SinglePlayer.Campaign.OnInit");
+    SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Main.OnInit");
     GUIWidget &first = AddContinue(page.GetBody());
     auto lines = AddMenu(page.GetBody(),
                          {{.mKey = "Main.Play", .mPage = Names::kCampaignPage},
+                          {.mKey = "Main.Together", .mCommand = "FrontEnd.Main.OnCoopPressed"},
+                          {.mKey = "Main.Versus", .mCommand = "FrontEnd.Main.OnMultiplayerPressed"},
                           {.mKey = "Main.Career", .mPage = "Career"},
                           {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
                           {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});

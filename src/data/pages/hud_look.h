@@ -8,6 +8,7 @@
 namespace Kovra::HUDLook
 {
 inline constexpr Vector4 kEmber = MakePaint(0xF0563C);
+inline constexpr Vector4 kRedTeam = MakePaint(0xF07A68), kBlueTeam = MakePaint(0x7FB0F5);
 inline constexpr Vector4 kSoft = MakePaint(0xD9D6CE); // of lesser texts
 
 // Textures

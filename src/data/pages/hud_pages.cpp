@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
+#include <string>
 #include <utility>
 
 namespace Kovra
@@ -491,6 +492,140 @@ static void AddOthers(GUIObject &parent)
     AddNewsOf(parent, "DV2.HUD.DisplayRevivedNotification", kMates, kMate, "Mate.IsUp");
 }
 
+/// On both sides of the clock. A diamond stands beside the own team.
+static void AddMatchScores(GUIObject &parent)
+{
+    constexpr f32 kMiddleX = Look::kPageSize.x / 2, kY = 40, kWidth = 90, kGap = 64, kHeight = 44;
+    constexpr struct
+    {
+        const char *mPoints, *mIsOwn;
+        const Vector4 &mColour;
+        f32 mSide;
+    } kTeams[] = {{"Dravik2.MP.Team1.GetTeamPoints", "Dravik2.MP.Team1.IsLocalPlayerTeam", kRedTeam, -1},
+                  {"Dravik2.MP.Team2.GetTeamPoints", "Dravik2.MP.Team2.IsLocalPlayerTeam", kBlueTeam, 1}};
+    Group &teams = AddGroup(parent, "TeamScores");
+    ShowWhenAnswered(teams, "Dravik2.Multiplayer.HasTeams", nullptr, "1");
+    for (const auto &team : kTeams)
+    {
+        const f32 x = kMiddleX + team.mSide * (kGap + kWidth / 2);
+        AddSign(teams, MakePlace(x - kWidth / 2, kY, kWidth, kHeight), team.mPoints, 1, team.mColour, kTextCentre);
+        ImageElement &sign = AddCentred(teams,
+                                        {x + team.mSide * (kWidth / 2 + 6), kY + kHeight / 2},
+                                        {12, 12},
+                                        Look::kDiamondTexture,
+                                        team.mColour);
+        ShowWhenAnswered(sign, team.mIsOwn, nullptr, "1");
+    }
+    // Alone against all others: his own score, and the best of theirs.
+    Group &alone = AddGroup(parent, "OwnScore");
+    ShowWhenAnswered(alone, "Dravik2.Multiplayer.HasTeams", nullptr, "0");
+    ShowWhenAnswered(alone, "Dravik2.Multiplayer.IsMatch", nullptr, "1");
+    AddSign(alone,
+            MakePlace(kMiddleX - kGap - kWidth, kY, kWidth, kHeight),
+            "Dravik2.Multiplayer.TDM.CMD.LocalScore",
+            1,
+            Look::kAccent,
+            kTextCentre);
+    AddSign(alone,
+            MakePlace(kMiddleX + kGap, kY, kWidth, kHeight),
+            "Dravik2.Multiplayer.TDM.CMD.OpposingScore",
+            1,
+            kSoft,
+            kTextCentre);
+}
+
+/// Who has killed whom, the newest first.
+static void AddKillFeed(GUIObject &parent)
+{
+    constexpr f32 kTop = 104, kRow = 28, kName = 170, kWeapon = 62, kDistance = 66;
+    constexpr f32 kX = kRight - 2 * kName - kWeapon - kDistance;
+    for (u32 row = 0; row < 5; ++row)
+    {
+        const std::string number = std::to_string(row);
+        const f32 y = kTop + kRow * static_cast<f32>(row);
+        Group &line = AddGroup(parent, ("Kill" + number).c_str());
+        ShowWhenAnswered(line, "Dravik2.Chat.GetKilledMessageForDisplay", number.c_str(), "1");
+        Group &own = AddGroup(line, ("OwnKill" + number).c_str());
+        ShowWhenAnswered(own, "Dravik2.Chat.KilledMessageIsLocalPlayer", number.c_str(), "1");
+        AddImage(own, MakePlace(kX + 40, y, kRight - kX - 40, kRow - 2), WithAlpha(Look::kNight, 0.5f));
+        const auto addName = [&](f32 x, const char *name, const char *isShown, const Vector4 &colour, u32 flags)
+        {
+            ShowWhenAnswered(AddSign(line, MakePlace(x, y, kName, kRow), name, 0.54f, colour, flags, row),
+                             isShown,
+                             number.c_str(),
+                             "1");
+        };
+        constexpr char kKiller[] = "Dravik2.Chat.KilledMessageKillerName";
+        constexpr char kVictim[] = "Dravik2.Chat.KilledMessageVictimName";
+        addName(kX, kKiller, "Dravik2.Chat.KilledMessageLocalKillerNameVisibility", Look::kWhite, kTextRight);
+        addName(kX, kKiller, "Dravik2.Chat.KilledMessageRemoteKillerNameVisibility", kEmber, kTextRight);
+        ImageElement &weapon = AddImage(
+            line, MakePlace(kX + kName + 6, y + 4, kWeapon - 12, kRow - 10), Look::kWhite, Look::kDiamondTexture);
+        FillFrom(weapon, "Dravik2.Chat.KilledMessageWeaponIcon");
+        weapon.GetOrCreateCommands().mPopulateNumber = row;
+        const f32 x = kX + kName + kWeapon;
+        addName(x, kVictim, "Dravik2.Chat.KilledMessageLocalVictimNameVisibility", Look::kWhite, 0);
+        addName(x, kVictim, "Dravik2.Chat.KilledMessageRemoteVictimNameVisibility", kEmber, 0);
+        TextElement &distance = AddSign(line,
+                                        MakePlace(x + kName, y, kDistance, kRow),
+                                        "Dravik2.Chat.KilledMessageDistance",
+                                        0.5f,
+                                        kSoft,
+                                        kTextRight,
+                                        row);
+        ShowWhenAnswered(distance, "Dravik2.Chat.KilledMessageDistanceVisibility", number.c_str(), "1");
+    }
+}
+
+/// Who has got him, and how.
+static void AddKiller(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Killer");
+    ShowWhen(group, "DV2.HUD.DisplayShotScoreForLocalPlayerDeath", "1");
+    AddSign(group, MakeCentredPlace(250, 500, 30), nullptr, 0.62f, kSoft, kTextCentre)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.KilledBy"));
+    AddSign(group, MakeCentredPlace(278, 600, 44), "DV2.HUD.RenderKillerNameFromShotScore", 1, kEmber, kTextCentre);
+    AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
+}
+
+/// What flags and tags do, and how many he has.
+static void AddModeNews(GUIObject &parent)
+{
+    constexpr char kEvent[] = "DV2.HUD.RenderGameModesNotifications";
+    for (const char *variable : {"DV2.HUD.FlagStatusChanged", "DV2.HUD.DogTagStatusChanged"})
+    {
+        Group &group = AddGroup(parent, variable);
+        ShowWhen(group, variable, "1");
+        AddSign(group, MakePlace(kLeft + 24, kNews, 600, kNewsLine), kEvent, 0.66f);
+    }
+    Group &tags = AddGroup(parent, "Tags");
+    ShowWhenAnswered(tags, "DV2.HUD.HasTags", nullptr, "1");
+    AddSign(tags, MakePlace(kLeft + 24, 560, 90, 40), "DV2.HUD.RenderTagHarvestHandScore", 0.9f, Look::kAccent);
+    AddSign(tags, MakePlace(kLeft + 96, 566, 300, 30), nullptr, 0.56f, kSoft)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Tag.InHand"));
+}
+
+/// Each team's has a sign and an arrow.
+static void AddFlagSigns(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderFlagIndicators");
+    for (const Vector4 &colour : {kRedTeam, kBlueTeam})
+    {
+        AddImage(element, MakePlace(0, 0, 26, 26), colour, kPlaceSign);
+        AddImage(element, MakePlace(0, 0, 30, 30), colour, kPlaceArrow);
+    }
+}
+
+static void AddReturn(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Return");
+    ShowWhen(group, "Dravik2.Player.DisplayRespawnTimer", "1");
+    AddSign(group, MakeCentredPlace(372, 600, 28), nullptr, 0.56f, kSoft, kTextCentre)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.Return"));
+    AddSign(group, MakeCentredPlace(398, 200, 50), "DV2.HUD.RenderRespawnTimer", 1.1f, Look::kAccent, kTextCentre);
+}
+
 static void AddMateSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -526,6 +661,7 @@ static void AddMainPage(DataSet &data)
     AddPlaceSigns(page.GetBody());
     AddTagSigns(page.GetBody());
     AddMateSigns(page.GetBody());
+    AddFlagSigns(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
@@ -543,6 +679,11 @@ static void AddMainPage(DataSet &data)
             AddScores(scores, 428);
             AddWaves(group);
             AddOthers(group);
+            AddMatchScores(group);
+            AddKillFeed(group);
+            AddKiller(group);
+            AddReturn(group);
+            AddModeNews(group);
             AddObjectives(group);
             AddAdvice(group);
             AddCheckpointNote(group);

@@ -2,8 +2,10 @@
 #include "data/data_set.h"
 #include "data/pages/hud_look.h"
 #include "data/textures/noise.h"
+#include "frontend/match/page_names.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+#include "resources/textures/tiles.h"
 
 #include <cmath>
 
@@ -161,6 +163,11 @@ void AddHUDPictures(DataSet &data)
               32,
               [](f32 x, f32 y) { return PaintSign(std::fabs(std::hypot(x - 16, y - 16) - 9) - 1.6f, 4); });
     WriteSign(data, kHeart, 64, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x, y), 5); });
+    // Of who dies without a killer, where others have the picture of a weapon: as wide as that.
+    constexpr char kDeath[] = "\\HUD\\death.dds";
+    const TextureTileData tile = {MatchNames::kDeathTile, 0, 0, 192, 64};
+    WriteSign(data, kDeath, 192, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x - 64, y), 5); });
+    WriteTextureTileChunk(data.File(Names::kMenuTexturesFile), kDeath, 192, 64, {&tile, 1});
     WriteSign(data, kPlaceSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlaceSign(x, y), 5); });
     WriteSign(data, kPlaceArrow, 64, 64, [](f32 x, f32 y) { return PaintSign(GetChevron(x, y), 5); });
     WriteSign(data, kPlayerSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlayerSign(x, y), 5); });

@@ -28,11 +28,12 @@ inline constexpr f32 kRowHeight = 50;
 /// What lies behind a page reaches so far beyond it, for screens from 5:4 to 24:9.
 inline constexpr Rect kWholeScreen = {{-320, -152}, {1600, 872}};
 
-// Textures: pictures.cpp and backdrop.cpp. The first five are white, to be given a colour.
+// Textures: pictures.cpp and backdrop.cpp. The first six are white, to be given a colour.
 inline constexpr char kGlowTexture[] = "\\GUI\\glow.dds";
 inline constexpr char kLineTexture[] = "\\GUI\\line.dds"; // level; fades at both ends
 inline constexpr char kDiamondTexture[] = "\\GUI\\diamond.dds";
 inline constexpr char kKeyTexture[] = "\\GUI\\key.dds";
+inline constexpr char kLockTexture[] = "\\GUI\\lock.dds";
 inline constexpr char kTowerTexture[] = "\\GUI\\tower.dds";
 inline constexpr char kMistTexture[] = "\\GUI\\mist.dds"; // repeats sideways
 inline constexpr char kFortTexture[] = "\\GUI\\fort.dds"; // covers kWholeScreen

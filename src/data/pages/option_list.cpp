@@ -5,6 +5,7 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/numeric.h"
 #include "gui/widgets/slider.h"
+#include "gui/widgets/text_box.h"
 
 #include <cstring>
 #include <initializer_list>
@@ -126,6 +127,27 @@ ListBox &OptionList::AddChoiceOf(u32 count, const char *key, const char *command
     list.mDirection = {1, 0}; // a line is as wide as the list, so that one shows at a time
     list.mEntryCapacity = count;
     return list;
+}
+
+void OptionList::AddTextLine(const char *key, const char *variable, u32 length, bool isPassword)
+{
+    TextBox &box = AddObject<TextBox>(mParent, TakePlace(), GetLastPart(key));
+    AddLine(box, key);
+    const Rect line = MakePlace(kValue + kArrow, kRow - 8, kValueWidth - 2 * kArrow, 2);
+    AddImage(box, line, WithAlpha(Look::kMuted, 0.5f));
+    TextElement &text = AddText(box, kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre);
+    text.mTextFlags &= ~u32(kTextWrap);
+    box.ResizeTextBuffer(length);
+    box.SetDisplay(text.GetId());
+    box.mVariable.SetBindingName(variable);
+    box.mOptions.mShowEmpty = box.mOptions.mShowCaret = true;
+    box.mOptions.mIsPassword = isPassword;
+}
+
+Button &OptionList::AddOtherAction(const MenuItem &item)
+{
+    mY -= kRow;
+    return AddAction(item);
 }
 
 Button &OptionList::AddAction(const MenuItem &item)

@@ -24,7 +24,11 @@ public:
     void AddSlider(const char *key, const char *variable);
     /// One of a few texts. The command gets their numbers, from 0 on, and fails behind the last.
     ListBox &AddChoiceOf(u32 count, const char *key, const char *command);
+    /// What the player types. length: at most so many characters.
+    void AddTextLine(const char *key, const char *variable, u32 length, bool isPassword = false);
     Button &AddAction(const MenuItem &item);
+    /// In the place of the action before it, for when that one is hidden.
+    Button &AddOtherAction(const MenuItem &item);
     /// One that stands elsewhere on the page gets the focus in its turn.
     void AddWidget(GUIWidget &widget) { mWidgets.push_back(&widget); }
 

@@ -19,6 +19,8 @@ static constexpr char kTower[] = "W34 E500 500 470 470 0 360 "
                                  "F346 700 346 790 418 790 418 700 F464 700 464 790 536 790 536 700 "
                                  "F582 700 582 790 654 790 654 700 F280 166 280 200 720 200 720 166";
 
+static constexpr char kLock[] = "W84 E500 560 170 230 0 180 F230 140 230 570 770 570 770 140";
+
 template <class Alpha>
 static void WriteWhite(Stream &file, const char *name, u32 width, u32 height, Alpha &&alpha)
 {
@@ -79,6 +81,7 @@ void AddMenuPictures(DataSet &data)
     WriteWhite(file, Look::kMistTexture, 512, 128, GetMist);
     WriteDrawing(file, Look::kDiamondTexture, 64, "F500 60 940 500 500 940 60 500");
     WriteDrawing(file, Look::kTowerTexture, 384, kTower);
+    WriteDrawing(file, Look::kLockTexture, 32, kLock);
 
     Painting console(256, 256);
     console.Cover(GetConsoleColour);

@@ -8,6 +8,7 @@
 #include "data/weapons/weapons.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+#include "resources/textures/tiles.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,7 +147,11 @@ static void WriteThing(DataSet &data, const std::string &name, const Sight &sigh
             painting.Blend(static_cast<u32>(x), static_cast<u32>(y), {light, light, light, 1}, covers[texel]);
         }
     }
-    painting.Write(data.File(Names::kMenuTexturesFile), (HUDLook::kThings + name + ".dds").c_str());
+    const std::string texture = HUDLook::kThings + name + ".dds";
+    const auto right = static_cast<f32>(width), bottom = static_cast<f32>(height);
+    const TextureTileData tile = {name.c_str(), 0, 0, right, bottom}; // lists of kills know it by its name alone
+    painting.Write(data.File(Names::kMenuTexturesFile), texture.c_str());
+    WriteTextureTileChunk(data.File(Names::kMenuTexturesFile), texture.c_str(), right, bottom, {&tile, 1});
 }
 
 void AddThingPictures(DataSet &data)

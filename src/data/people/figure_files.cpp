@@ -195,6 +195,21 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
     mMaterials.push_back(material);
 }
 
+void FigureWriter::AddGlow(const std::string &name, const Vector3 &colour)
+{
+    const f32 strength = std::max({colour.x, colour.y, colour.z});
+    if (strength <= 0)
+    {
+        return;
+    }
+    MaterialRecord glow;
+    glow.mHash = HashName((name + kGlowSuffix).c_str());
+    glow.mGlowStrength = strength;
+    glow.mAlbedoModifier = colour / strength;
+    glow.mVisibility = MaterialVisibility::NoShadow;
+    mMaterials.push_back(glow);
+}
+
 void FigureWriter::WriteTextures(const FigureFile &figure)
 {
     const std::string name = GetMaterialName(figure);
@@ -204,16 +219,7 @@ void FigureWriter::WriteTextures(const FigureFile &figure)
         return;
     }
     AddTextures(name, figure.mFigure->PaintTexture(), figure.mHasHoles);
-    if (figure.mGlow.x + figure.mGlow.y + figure.mGlow.z > 0)
-    {
-        const f32 strength = std::max({figure.mGlow.x, figure.mGlow.y, figure.mGlow.z});
-        MaterialRecord glow;
-        glow.mHash = HashName((name + kGlowSuffix).c_str());
-        glow.mGlowStrength = strength;
-        glow.mAlbedoModifier = figure.mGlow / strength;
-        glow.mVisibility = MaterialVisibility::NoShadow;
-        mMaterials.push_back(glow);
-    }
+    AddGlow(name, figure.mGlow);
 }
 
 void FigureWriter::Write(const FigureFile &figure)

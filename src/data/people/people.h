@@ -6,9 +6,10 @@
 
 namespace Kovra
 {
-/// Variant 0 is the player's; the others are his comrades.
+/// Variant 0 is the player's, the next three are his comrades, and the last two play in teams against each other.
 Figure MakeSoldier();
-constexpr u32 kSoldierVariants = 4;
+constexpr u32 kTeamColours[] = {0x6e332b, 0x34486e}; // red and blue
+constexpr u32 kFirstTeamVariant = 4, kSoldierVariants = 6;
 
 /// The dead. Each kind is told from afar by its form and its colour, and no two variants of it are alike.
 Figure MakeDrudge();

@@ -26,7 +26,7 @@ constexpr f32 kEyeHeight = 1.685f;
 constexpr u32 kHooded = 1 << 0 | 1 << 3;
 constexpr u32 kHelmeted = 1 << 1;
 constexpr u32 kCapped = 1 << 2;
-constexpr u32 kWithPack = 1 << 0 | 1 << 2;
+constexpr u32 kWithPack = 1 << 0 | 1 << 2 | 1 << 4 | 1 << 5;
 }
 
 static Surface MakeCoatBody()
@@ -557,31 +557,60 @@ static void AddClothes(Figure &figure)
                   LevelRing(1.66f, 11, 5, 13.4f)});
     nape.mShape = [](f32, f32 v, const Vector3 &outwards, Vector3 &place)
     { place += outwards * (0.005f * std::sin(16 * v + 5 * outwards.x)); };
-    figure.Add({.mSurface = nape,
-                .mSegments = 18,
-                .mRows = 7,
-                .mSkin = onNeck,
-                .mPaint = Cloth({.mColour = kCapeColour, .mFolds = 1.1f, .mHem = 0, .mFoldsRunDown = true}),
-                .mVariants = kHooded});
-    figure.Add({.mSurface = hood,
-                .mSegments = 18,
-                .mRows = 16,
-                .mSkin = onNeck,
-                .mPaint =
-                    [cloth = Cloth({.mColour = kCapeColour, .mFolds = 0.9f, .mHem = 0})](const PaintSite &site)
-                {
-                    Paint paint = cloth(site);
-                    const f32 rim = std::fabs(site.v - 0.34f) * site.mLength;
-                    paint.mColour *= 1 + 0.4f * SmoothStep(0.012f, 0.004f, rim);
-                    const f32 stitch = std::fabs(site.v * site.mLength - 0.34f * site.mLength - 0.026f);
-                    const bool isStitch = stitch < 0.0013f && std::fmod(site.mAcross, 0.012f) < 0.007f;
-                    paint.mColour *= isStitch ? 1.5f : 1;
-                    const f32 crest = std::fabs(site.mPlace.x);
-                    paint.mColour *= site.mNormal.y < 0.2f ? 1 - 0.45f * SmoothStep(0.003f, 0.001f, crest) : 1;
-                    return paint;
-                },
-                .mTexelScale = 1.15f,
-                .mVariants = kHooded});
+    const auto addHood = [&](u32 colour, f32 texelScale, u32 variants)
+    {
+        figure.Add({.mSurface = nape,
+                    .mSegments = 18,
+                    .mRows = 7,
+                    .mSkin = onNeck,
+                    .mPaint = Cloth({.mColour = colour, .mFolds = 1.1f, .mHem = 0, .mFoldsRunDown = true}),
+                    .mTexelScale = texelScale,
+                    .mVariants = variants});
+        figure.Add({.mSurface = hood,
+                    .mSegments = 18,
+                    .mRows = 16,
+                    .mSkin = onNeck,
+                    .mPaint =
+                        [cloth = Cloth({.mColour = colour, .mFolds = 0.9f, .mHem = 0})](const PaintSite &site)
+                    {
+                        Paint paint = cloth(site);
+                        const f32 rim = std::fabs(site.v - 0.34f) * site.mLength;
+                        paint.mColour *= 1 + 0.4f * SmoothStep(0.012f, 0.004f, rim);
+                        const f32 stitch = std::fabs(site.v * site.mLength - 0.34f * site.mLength - 0.026f);
+                        const bool isStitch = stitch < 0.0013f && std::fmod(site.mAcross, 0.012f) < 0.007f;
+                        paint.mColour *= isStitch ? 1.5f : 1;
+                        const f32 crest = std::fabs(site.mPlace.x);
+                        paint.mColour *= site.mNormal.y < 0.2f ? 1 - 0.45f * SmoothStep(0.003f, 0.001f, crest) : 1;
+                        return paint;
+                    },
+                    .mTexelScale = 1.15f * texelScale,
+                    .mVariants = variants});
+    };
+    addHood(kCapeColour, 1, kHooded);
+    // Who plays in a team wears its colour, over the cape.
+    Surface tabard = cape;
+    tabard.mShape = [shape = cape.mShape](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
+    {
+        constexpr f32 kAbove = 0.009f; // metres
+        if (shape)
+        {
+            shape(u, v, outwards, place);
+        }
+        place += outwards * kAbove;
+    };
+    for (u32 team = 0; team < std::size(kTeamColours); ++team)
+    {
+        const u32 variant = 1u << (kFirstTeamVariant + team);
+        addHood(kTeamColours[team], 0.5f, variant);
+        figure.Add(
+            {.mSurface = tabard,
+             .mSegments = 24,
+             .mRows = 6,
+             .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
+             .mPaint = Cloth({.mColour = kTeamColours[team], .mFolds = 1, .mHem = 0.022f, .mFoldsRunDown = true}),
+             .mTexelScale = 0.5f,
+             .mVariants = variant});
+    }
     AddBelt(figure, body);
     // Braces of the pack, over the cape.
     for (const bool isRight : {false, true})

@@ -49,13 +49,14 @@ struct StateRow
     MixerStateSettings mSettings;
 };
 
-/// Of those that the game asks for by itself.
+/// Of those that the game and its sounds ask for.
 constexpr StateRow kStates[] = {
     {kCalmMixerState, {.mMusic = 0.6f}, {.mPriority = 1, .mFadeIn = 3, .mFadeOut = 1}},
     {kLowHealthMixerState, {0.6f, 0.7f, 0.4f}, {.mPriority = 2, .mFadeIn = 0.5f, .mFadeOut = 2}},
     {kPlayerMode3MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // behind a scope
     {kPlayerMode4MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // and binoculars
     {kBulletCamMixerState, {0.3f, 1, 0.15f}, {.mPriority = 3, .mFadeIn = 0.15f, .mFadeOut = 0.4f}},
+    {HashName(kHeraldMixerState), {.mMusic = 0.06f}, {.mPriority = 1, .mFadeIn = 0.25f, .mFadeOut = 2.5f}},
     {kDeadMixerState, {1, 0.25f, 0.25f}, {.mPriority = 4, .mFadeIn = 1.5f, .mFadeOut = 1}},
 };
 }

@@ -137,7 +137,11 @@ constexpr Word kWords[] = {
     {"man", 1025, "$"},     // a sniper point
     {"snipe", 1028},
     {"lurk", 1027},
-    {"drive", 1018, "-"}, // a vehicle
+    // Of vehicles: the first gun with what is heavy, the second in bursts, the first with both.
+    {"drive", 1018, "-"},
+    {"fire_cannon", 1022, "- -"},
+    {"fire_second", 1024},
+    {"fire_turret", 1033, "- -"},
     // To somebody's side, from place to place. "on" fails behind the last one.
     {"flank", 1009, "here target_place 1"},
     {"on", 1010},

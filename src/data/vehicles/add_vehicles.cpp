@@ -1,6 +1,7 @@
 // What vehicles are made of, and what they can do.
 
 #include "ai/perception/vehicle_sight.h"
+#include "ai/squads/squad.h"
 #include "data/data_set.h"
 #include "data/level/breakables.h"
 #include "data/level/shapes.h"
@@ -9,7 +10,9 @@
 #include "data/trees/minds.h"
 #include "data/vehicles/vehicles.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -19,18 +22,24 @@ using Attribute = BlueprintAttributeData;
 
 namespace
 {
+constexpr char kBlastName[] = "Vehicle.Blast", kDrives[] = "Vehicle.Drives", kPatrols[] = "Vehicle.Patrols";
+constexpr char kFights[] = "Vehicle.Fights", kEyesName[] = "Vehicle.Eyes";
+
 struct VehicleRow
 {
     const char *mName; // of its blueprint
     VehicleModel mModel;
-    const char *mTeam;
+    NameHash mTeam;
     f32 mHealth, mMass; // kilograms
     f32 mTopSpeed, mAcceleration;
     bool mIsCareful; // stops for people of its side, and for things
+    const char *mTree = kDrives;
+    // Of what has guns.
+    const char *mHeavyWeapon = "", *mLightWeapon = "";
+    f32 mHurtByBullets = 1, mHurtByBlasts = 1; // elsewhere than at its weak parts
+    f32 mSight = 0;                            // metres, all round
+    bool mStopsToFight = false;
 };
-
-constexpr char kBlastName[] = "Vehicle.Blast", kTree[] = "Vehicle.Drives";
-constexpr char kSeatClip[] = "soldier_sits", kEyesName[] = "Vehicle.Eyes";
 }
 
 static Attribute Named(NameHash name, Attribute attribute)
@@ -56,14 +65,15 @@ static Attribute Bool(NameHash name, bool value)
 }
 
 /// Which side a seat is on, and how its rider gets off.
-static std::vector<Attribute> GetSeatAttributes(u32 seat)
+static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 seat)
 {
     using namespace SeatAttribute;
     const std::string locator = "Seat" + std::to_string(seat);
-    const bool isInCab = seat < 2, isRight = seat == 1 || seat > 4;
+    const bool isInCab = seat < model.mSeatsWithDoor;
+    const bool isRight = isInCab ? seat % 2 == 1 : seat > 4;
     const NameHash left = HashName(kLeftExitLocator), right = HashName(kRightExitLocator);
     std::vector<Attribute> attributes = {Hash(kLocator, HashName(locator.c_str())),
-                                         Hash(kClip, HashName(kSeatClip)),
+                                         Hash(kClip, HashName(model.mSeatClip)),
                                          Hash(kExitLocator, isRight ? right : left)};
     const auto add = [&](NameHash name, const char *clip, u32 count = 1)
     {
@@ -106,11 +116,66 @@ static void AddSeats(DataSet &data, const char *category, const VehicleRow &row,
     for (u32 seat = 0; seat < row.mModel.mSeats; ++seat)
     {
         const NameHash name = HashName((row.mName + (".Seat" + std::to_string(seat))).c_str());
-        const std::vector<Attribute> attributes = GetSeatAttributes(seat);
+        const std::vector<Attribute> attributes = GetSeatAttributes(row.mModel, seat);
         data.AddBlueprint(category, {name, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
         seats.push_back(Hash(kFirstSeat + seat, name));
     }
     data.AddBlueprint(category, {set, 0, {seats.data(), static_cast<u32>(seats.size())}});
+}
+
+/// What a rifle breaks it by counts in full.
+static void AddArmour(DataSet &data, const VehicleRow &row, std::vector<Attribute> &vehicle)
+{
+    const NameHash name = HashName((std::string(row.mName) + ".Armour").c_str());
+    const Attribute factors[] = {Float(HashName("Bullet"), row.mHurtByBullets),
+                                 Float(kBlastDamage, row.mHurtByBlasts),
+                                 Float(kWeakPartDamage, 1),
+                                 Float(kScopedWeakPartDamage, 1)};
+    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {name, 0, factors});
+    vehicle.push_back(Hash(ActorAttribute::kDamageTable, name));
+    vehicle.push_back(Bool(VehicleAttribute::kStopsToFight, row.mStopsToFight));
+    vehicle.push_back(Hash(PenetrationAttribute::kWeakParts[0], VehicleAttribute::kWeakParts[0]));
+    vehicle.push_back(Hash(PenetrationAttribute::kWeakParts[1], VehicleAttribute::kWeakParts[1]));
+}
+
+static void AddGuns(const VehicleRow &row, std::vector<Attribute> &vehicle)
+{
+    namespace G = GunAttribute;
+    const auto addWeapon = [&](NameHash attribute, const char *name)
+    {
+        if (*name)
+        {
+            vehicle.push_back(Hash(attribute, HashName(name)));
+        }
+    };
+    addWeapon(G::kHeavyWeapon, row.mHeavyWeapon);
+    addWeapon(G::kLightWeapon, row.mLightWeapon);
+    for (u32 i = 0; i < row.mModel.mGuns.size(); ++i)
+    {
+        const VehicleGunModel &gun = row.mModel.mGuns[i];
+        const Attribute attributes[] = {Integer(G::kMountBones[i], gun.mMountBone),
+                                        Integer(G::kGunBones[i], gun.mGunBone),
+                                        Float(G::kTurnRates[i], gun.mTurnRate),
+                                        Float(G::kMostYaws[i], gun.mMostYaw),
+                                        Float(G::kLowest[i], gun.mLowest),
+                                        Float(G::kHighest[i], gun.mHighest)};
+        vehicle.insert(vehicle.end(), std::begin(attributes), std::end(attributes));
+    }
+}
+
+/// It looks out of its turret, ahead and behind.
+static NameHash AddGunnersEyes(DataSet &data, const VehicleRow &row)
+{
+    const auto &place = VehicleSightAttribute::kPlaces[2];
+    const NameHash name = HashName((std::string(row.mName) + ".Eyes").c_str());
+    const Attribute eyes[] = {Hash(place.mLocator, HashName(kLookoutLocator)),
+                              Float(place.mRange, row.mSight),
+                              Float(place.mDown, 40),
+                              Float(place.mUp, 60),
+                              Float(VehicleSightAttribute::kReactionTime, 1.5f),
+                              Float(VehicleSightAttribute::kForgetAge, 12)};
+    data.AddBlueprint("AI", {name, 0, eyes});
+    return name;
 }
 
 /// Far ahead, and less far all around.
@@ -150,6 +215,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     WriteSolid(data.File(Names::kLevelsFile), body, solid, !model.mSolids.empty());
 
     const NameHash seats = HashName((name + ".Seats").c_str());
+    const NameHash eyes = row.mSight > 0 ? AddGunnersEyes(data, row) : HashName(kEyesName);
     std::vector<Attribute> attributes = {Bool(A::kIsDamageable, true),
                                          Float(A::kMaximumHealth, row.mHealth),
                                          Float(A::kTopSpeed, row.mTopSpeed),
@@ -160,7 +226,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kModel, HashName(model.mName)),
                                          Hash(A::kBody, HashName(body.c_str())),
                                          Hash(A::kSeats, seats),
-                                         Hash(VehicleSightAttribute::kEyes, HashName(kEyesName)),
+                                         Hash(VehicleSightAttribute::kEyes, eyes),
                                          Hash(A::kWreckModel, HashName((name + "_wreck").c_str())),
                                          Hash(A::kFire, HashName(kVehicleFireEffect)),
                                          Hash(A::kFireLocator, HashName(kEngineLocator)),
@@ -177,13 +243,30 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kEngineSound, HashName(kEngineSound)),
                                          Hash(A::kWheelSound, HashName(kRollingSound)),
                                          Integer(A::kSteeringWheelBone, model.mSteeringWheelBone),
-                                         Hash(ActorAttribute::kTeam, HashName(row.mTeam)),
+                                         Hash(ActorAttribute::kTeam, row.mTeam),
                                          Hash(ActorAttribute::kSurfaceMaterial, GetPhysicalClass(Stuff::Iron)),
-                                         Hash(ActorAttribute::kBehaviourTree, HashName(kTree))};
+                                         Hash(ActorAttribute::kBehaviourTree, HashName(row.mTree))};
     for (u32 i = 0; i < 4; ++i)
     {
         attributes.push_back(Integer(A::kWheelBones[i], model.mWheelBones[i]));
         attributes.push_back(Integer(A::kDoorBones[i], model.mDoorBones[i]));
+    }
+    for (const VehiclePart &part : model.mParts)
+    {
+        attributes.push_back(Hash(part.mSlot, HashName(part.mName)));
+    }
+    for (const auto &[attribute, value] : model.mFloats)
+    {
+        attributes.push_back(Float(attribute, value));
+    }
+    for (const auto &[attribute, bone] : model.mBones)
+    {
+        attributes.push_back(Integer(attribute, bone));
+    }
+    if (row.mSight > 0)
+    {
+        AddArmour(data, row, attributes);
+        AddGuns(row, attributes);
     }
     data.AddBlueprint(category.mText,
                       {HashName(row.mName), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
@@ -196,12 +279,46 @@ void AddVehicles(DataSet &data)
     WriteVehicleModels(file);
     const VehicleRow rows[] = {{.mName = "Lorry",
                                 .mModel = GetLorryModel(),
-                                .mTeam = "Allies",
+                                .mTeam = HashName("Allies"),
                                 .mHealth = 900,
                                 .mMass = 4500,
                                 .mTopSpeed = 11,
                                 .mAcceleration = 1.6f,
-                                .mIsCareful = true}};
+                                .mIsCareful = true},
+                               {.mName = "StaffCar",
+                                .mModel = GetStaffCarModel(),
+                                .mTeam = HashName("Allies"),
+                                .mHealth = 500,
+                                .mMass = 1500,
+                                .mTopSpeed = 14,
+                                .mAcceleration = 2.4f,
+                                .mIsCareful = true},
+                               {.mName = "ArmouredCar",
+                                .mModel = GetArmouredCarModel(),
+                                .mTeam = kDeadTeam,
+                                .mHealth = 600,
+                                .mMass = 5200,
+                                .mTopSpeed = 9,
+                                .mAcceleration = 1.8f,
+                                .mTree = kPatrols,
+                                .mLightWeapon = "car_gun",
+                                .mHurtByBullets = 0.12f,
+                                .mHurtByBlasts = 1.5f,
+                                .mSight = 90},
+                               {.mName = "Tank",
+                                .mModel = GetTankModel(),
+                                .mTeam = kDeadTeam,
+                                .mHealth = 2000,
+                                .mMass = 24000,
+                                .mTopSpeed = 5,
+                                .mAcceleration = 1,
+                                .mTree = kFights,
+                                .mHeavyWeapon = "tank_cannon",
+                                .mLightWeapon = "tank_gun",
+                                .mHurtByBullets = 0,
+                                .mHurtByBlasts = 2,
+                                .mSight = 110,
+                                .mStopsToFight = true}};
     for (const VehicleRow &row : rows)
     {
         AddVehicle(data, row);
@@ -210,7 +327,9 @@ void AddVehicles(DataSet &data)
     data.AddBlueprint("damagetype", {kRunOverDamage, HashName("Base"), {&throwsOver, 1}});
     AddBlastBlueprint(data, kBlastName, {.mDamage = 130, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
     AddEyes(data);
-    WriteTree(file, kTree, "drive");
+    WriteTree(file, kDrives, "drive");
+    WriteTree(file, kPatrols, "while { drive  fire_turret }");
+    WriteTree(file, kFights, "while { drive  fire_cannon  fire_second }");
     WriteVehicleEffects(file);
     WriteVehicleSounds(file);
 }

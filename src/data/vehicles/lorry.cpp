@@ -3,6 +3,7 @@
 #include "data/level/plan.h"
 #include "data/people/figure_files.h"
 #include "data/textures/noise.h"
+#include "data/vehicles/vehicle_shapes.h"
 #include "data/vehicles/vehicles.h"
 
 #include <cmath>
@@ -25,7 +26,7 @@ enum Bone : u8
 };
 
 // Metres: to the side, up, and ahead of the middle between the axles.
-constexpr f32 kWheel = 0.46f, kTyreWidth = 0.21f;
+constexpr f32 kWheel = 0.46f;
 constexpr f32 kFrontAxle = 1.72f, kRearAxle = -1.72f, kTrack = 0.87f;
 constexpr f32 kFloor = 0.86f, kRoof = 2.2f, kCabBack = 0.12f, kCabFront = 1.08f, kCabSide = 0.96f;
 constexpr f32 kSill = 1.5f; // of the windows
@@ -58,7 +59,6 @@ private:
     void AddBed();
     void AddHoops();
     void AddGear();
-    void Crumple();
 
     PanelMesh mMesh;
     const bool mIsWreck;
@@ -103,82 +103,17 @@ void Lorry::AddFrame()
 
 void Lorry::AddWheels()
 {
-    for (const bool isRear : {false, true})
-    {
-        const u32 first = mMesh.GetCount();
-        const f32 axle = isRear ? kRearAxle : kFrontAxle;
-        const u8 bone = isRear ? RearRight : FrontRight;
-        const Vector3 hub = At(kTrack, axle, kWheel);
-        const Vector3 out = {1, 0, 0};
-        const auto addTyre = [&](f32 at)
-        {
-            const f32 w = kTyreWidth / 2;
-            if (!mIsWreck)
-            {
-                Use(Coat::Rubber, bone);
-                mMesh.AddTurned(hub + out * at,
-                                out,
-                                {{0.27f, -0.8f * w},
-                                 {0.32f, -w},
-                                 {0.4f, -w},
-                                 {0.445f, -0.82f * w},
-                                 {0.445f, 0.82f * w},
-                                 {0.4f, w},
-                                 {0.32f, w},
-                                 {0.27f, 0.8f * w}},
-                                22);
-                Use(Coat::Rubber, bone, true);
-                constexpr i32 kLugs = 26;
-                for (i32 lug = 0; lug < 2 * kLugs; ++lug)
-                {
-                    const f32 angle = kPi * static_cast<f32>(lug) / kLugs;
-                    const Vector3 up = {0, std::cos(angle), std::sin(angle)};
-                    const f32 side = lug % 2 ? 0.6f : -0.6f;
-                    mMesh.AddBar(hub + out * (at + (side - 0.4f) * w) + up * 0.445f,
-                                 hub + out * (at + (side + 0.35f) * w) + up * 0.445f,
-                                 0.055f,
-                                 0.024f);
-                }
-            }
-            Use(Coat::Paint, bone);
-            mMesh.AddTurned(hub + out * at,
-                            out,
-                            {{0.28f, -0.85f * w},
-                             {0.25f, -0.5f * w},
-                             {0.25f, 0.5f * w},
-                             {0.28f, 0.85f * w},
-                             {0.265f, 0.85f * w},
-                             {0.24f, 0.4f * w},
-                             {0.24f, -0.9f * w}},
-                            18);
-        };
-        if (isRear) // twins
-        {
-            addTyre(-0.2f);
-        }
-        addTyre(0.03f);
-        // The disc, dished, with its nuts and holes.
-        const f32 dish = isRear ? -0.09f : 0.05f;
-        mMesh.AddTurned(hub,
-                        out,
-                        {{0.25f, 0.04f},
-                         {0.19f, dish},
-                         {0.11f, dish},
-                         {0.1f, dish + 0.03f},
-                         {0.075f, dish + 0.09f},
-                         {0, dish + 0.1f}},
-                        18);
-        mMesh.AddTurned(hub, out, {{0, -0.06f}, {0.2f, -0.06f}, {0.24f, 0}}, 12);
-        Use(Coat::Iron, bone, true);
-        for (u32 nut = 0; nut < 6; ++nut)
-        {
-            const f32 angle = 2 * kPi * (static_cast<f32>(nut) + 0.5f) / 6;
-            const Vector3 up = {0, std::cos(angle), std::sin(angle)};
-            mMesh.AddTurned(hub + up * 0.142f + out * dish, out, {{0.017f, 0}, {0.017f, 0.02f}, {0, 0.024f}}, 5);
-            mMesh.AddTurned(hub + up * 0.205f + out * (dish * 0.4f + 0.03f), out, {{0.026f, 0}, {0, 0.002f}}, 7);
-        }
-        mMesh.Mirror(first, isRear ? RearLeft : FrontLeft);
-    }
+    Kovra::AddWheels(mMesh,
+                     {.mHub = At(kTrack, kFrontAxle, kWheel),
+                      .mIsBurnt = mIsWreck,
+                      .mLeftBone = FrontLeft,
+                      .mRightBone = FrontRight});
+    Kovra::AddWheels(mMesh,
+                     {.mHub = At(kTrack, kRearAxle, kWheel),
+                      .mIsTwin = true,
+                      .mIsBurnt = mIsWreck,
+                      .mLeftBone = RearLeft,
+                      .mRightBone = RearRight});
 }
 
 /// From the radiator to the windscreen: half widths and heights.
@@ -589,26 +524,6 @@ void Lorry::AddGear()
     }
 }
 
-/// Heat has bent it, and it has sunk on its rims.
-void Lorry::Crumple()
-{
-    constexpr f32 kSunk = 0.17f;
-    for (Panel &panel : mMesh.mPanels)
-    {
-        for (Vector3 &corner : panel.mCorners)
-        {
-            const f32 height = -corner.y;
-            const f32 bent = SmoothStep(0.9f, 2.4f, height);
-            const Vector3 shift = {LandNoise(corner.z, corner.y, 0.9f, 2, 1),
-                                   LandNoise(corner.x, corner.z, 0.7f, 2, 2) + 0.7f,
-                                   LandNoise(corner.x, corner.y, 0.9f, 2, 3)};
-            corner += shift * (0.02f + 0.13f * bent);
-            corner.y += kSunk * (1 + 0.25f * corner.x) - 0.03f * corner.z;
-        }
-        panel.mBone = Body;
-    }
-}
-
 PanelMesh Lorry::Make()
 {
     AddFrame();
@@ -622,7 +537,7 @@ PanelMesh Lorry::Make()
     AddGear();
     if (mIsWreck)
     {
-        Crumple();
+        Crumple(mMesh, 0.17f, 1);
     }
     return mMesh;
 }

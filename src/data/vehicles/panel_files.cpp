@@ -21,7 +21,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kBorder = 2; // texels round a panel, painted like its rim
-constexpr f32 kRimCosine = 0.62f;
+constexpr f32 kRimCosine = 0.62f, kFlatCosine = 0.995f;
 
 struct Texels
 {
@@ -49,7 +49,6 @@ public:
     [[nodiscard]] bool Shade();
     FigureTexture Paint() const;
     Vector2 GetUv(u32 panel, u32 corner) const;
-    const CollisionMesh &GetSolid() const { return mSolid; }
 
 private:
     Vector3 Blend(u32 panel, const Vector3 (&values)[4], f32 s, f32 t) const;
@@ -123,8 +122,8 @@ void PanelPainter::Smooth()
             bool hasNeighbour = false;
             for (const u32 other : here)
             {
-                const bool isBlunt =
-                    Dot3(normals[i], normals[other]) > kRimCosine && mPanels[other].mCoat == panel.mCoat;
+                const f32 sharpest = panel.mIsFlat || mPanels[other].mIsFlat ? kFlatCosine : kRimCosine;
+                const bool isBlunt = Dot3(normals[i], normals[other]) > sharpest && mPanels[other].mCoat == panel.mCoat;
                 sum += isBlunt ? normals[other] : Vector3();
                 hasNeighbour |= isBlunt && other != i && std::find(next.begin(), next.end(), other) != next.end();
             }
@@ -186,6 +185,48 @@ bool PanelPainter::Pack()
     return false;
 }
 
+/// Null: the panel belongs to the vehicle itself.
+static const PanelPart *FindPart(const PanelFile &file, const Panel &panel)
+{
+    const auto found = std::find_if(
+        file.mParts.begin(), file.mParts.end(), [&](const PanelPart &part) { return part.mBone == panel.mBone; });
+    return found != file.mParts.end() ? &*found : nullptr;
+}
+
+/// Where the model at rest has the bone. All on the way there stand straight.
+static Vector3 GetBonePlace(const PanelFile &file, i32 bone)
+{
+    Vector3 place;
+    for (; bone != kNoBone; bone = file.mBones[static_cast<size_t>(bone)].mParent)
+    {
+        place += file.mBones[static_cast<size_t>(bone)].mReference.mPosition;
+    }
+    return place;
+}
+
+/// Without what is small. False when it has too many corners.
+static bool MakeSolid(const PanelFile &file, const PanelPart *part, bool isWhole, CollisionMesh &outSolid)
+{
+    const Vector3 origin = part ? GetBonePlace(file, part->mBone) : Vector3();
+    outSolid.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
+    for (const Panel &panel : file.mMesh->mPanels)
+    {
+        if (panel.mIsSmall || (!isWhole && FindPart(file, panel) != part))
+        {
+            continue;
+        }
+        const auto first = static_cast<u16>(outSolid.mVertices.GetCount());
+        for (const Vector3 &corner : panel.mCorners)
+        {
+            const Vector3 place = corner - origin;
+            outSolid.mVertices.GrowAndAppend({place.x, place.y, place.z, 1});
+            outSolid.mBounds.IncludePoint(place);
+        }
+        outSolid.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), u16(first + 3)}});
+    }
+    return outSolid.mVertices.GetCount() <= 0xFFFF && BuildCollisionMeshTree(outSolid);
+}
+
 f32 PanelPainter::FindOpenness(const Vector3 &place, const Vector3 &normal) const
 {
     constexpr u32 kRays = 40;
@@ -215,18 +256,7 @@ f32 PanelPainter::FindOpenness(const Vector3 &place, const Vector3 &normal) cons
 
 bool PanelPainter::Shade()
 {
-    mSolid.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
-    for (const Panel &panel : mPanels)
-    {
-        const auto first = static_cast<u16>(mSolid.mVertices.GetCount());
-        for (const Vector3 &corner : panel.mCorners)
-        {
-            mSolid.mVertices.GrowAndAppend({corner.x, corner.y, corner.z, 1});
-            mSolid.mBounds.IncludePoint(corner);
-        }
-        mSolid.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), u16(first + 3)}});
-    }
-    if (mSolid.mVertices.GetCount() > 0xFFFF || !BuildCollisionMeshTree(mSolid))
+    if (!MakeSolid(mFile, nullptr, true, mSolid))
     {
         return false;
     }
@@ -334,6 +364,30 @@ static Kovra::Paint PaintCoat(const Site &site)
         return {Vector3{0.07f, 0.04f, 0.024f} * (1 + 0.4f * fine), 0.5f * fine, 0.25f};
     case Coat::Glass:
         return {Vector3{0.16f, 0.17f, 0.165f} * (1 + 0.08f * fine), 0, 1};
+    case Coat::Grim:
+    {
+        const Vector3 streaked = {site.mPlace.x * 6, site.mPlace.y * 0.7f, site.mPlace.z * 6};
+        const f32 streak = Noise(streaked, 0.5f, 2, 404) * (1 - site.mNormal.y * site.mNormal.y);
+        Vector3 colour = LerpVector3({0.034f, 0.037f, 0.034f}, {0.07f, 0.07f, 0.058f}, 0.4f + 0.4f * broad);
+        colour *= 1 + 0.12f * fine + 0.2f * streak;
+        const f32 eaten = broad + 0.55f * fine + 0.5f * streak + 0.35f - 0.45f * site.mOpenness;
+        const f32 rust = SmoothStep(0.15f, 0.55f, eaten);
+        colour = LerpVector3(colour, LerpVector3(kRust * 0.7f, kRust * 1.5f, 0.5f + 0.5f * fine), 0.85f * rust);
+        const f32 bare = SmoothStep(0.006f, 0.002f, site.mRim + 0.012f * fine);
+        colour = LerpVector3(colour, kSteel * 0.8f, 0.7f * bare * (1 - rust));
+        return {colour, 0.35f * fine - 0.5f * rust, 0.3f * (1 - 0.8f * rust) + 0.2f * bare};
+    }
+    case Coat::Bone:
+        return {Vector3{0.4f, 0.35f, 0.25f} * (0.62f + 0.3f * broad + 0.25f * fine + 0.3f * site.mOpenness),
+                0.3f * fine,
+                0.14f};
+    case Coat::Fuel:
+    {
+        const f32 worn = SmoothStep(0.25f, 0.7f, fine + 0.6f * broad) + SmoothStep(0.006f, 0.002f, site.mRim);
+        return {LerpVector3({0.26f, 0.028f, 0.018f}, kRust, ClampToUnit(worn)), 0.25f * (1 - worn), 0.25f};
+    }
+    case Coat::Glow:
+        return {{0.5f, 0.5f, 0.5f}, 0, 0};
     case Coat::Burnt:
     {
         const f32 ash = SmoothStep(0.15f, 0.9f, broad + 0.6f * fine);
@@ -442,60 +496,100 @@ struct PanelGeometry
 {
     std::vector<MeshVertex> mVertices;
     std::vector<u16> mIndices;
-    MeshGroup mGroup;
+    std::vector<MeshGroup> mGroups;
 
     MeshDesc Get() const
     {
         return {{mVertices.data(), static_cast<u32>(mVertices.size())},
                 {mIndices.data(), static_cast<u32>(mIndices.size())},
-                {&mGroup, 1}};
+                {mGroups.data(), static_cast<u32>(mGroups.size())}};
     }
 };
 }
 
-static PanelGeometry MakeGeometry(const PanelFile &file, const PanelPainter &painter, bool isFar)
+/// part: null for the vehicle itself.
+static PanelGeometry MakeGeometry(const PanelFile &file, const PanelPainter &painter, const PanelPart *part, bool isFar)
 {
     PanelGeometry geometry;
     const std::vector<Panel> &panels = file.mMesh->mPanels;
-    for (u32 index = 0; index < panels.size(); ++index)
+    const Vector3 origin = part ? GetBonePlace(file, part->mBone) : Vector3();
+    for (const bool glows : {false, true})
     {
-        const Panel &panel = panels[index];
-        if (isFar && panel.mIsSmall)
+        const auto firstIndex = static_cast<u32>(geometry.mIndices.size());
+        for (u32 index = 0; index < panels.size(); ++index)
         {
-            continue;
+            const Panel &panel = panels[index];
+            if ((isFar && panel.mIsSmall) || FindPart(file, panel) != part || (panel.mCoat == Coat::Glow) != glows)
+            {
+                continue;
+            }
+            const auto first = static_cast<u16>(geometry.mVertices.size());
+            const Vector3 tangent =
+                Normalised(panel.mCorners[1] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[3]);
+            const Vector3 binormal =
+                Normalised(panel.mCorners[3] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[1]);
+            for (u32 corner = 0; corner < 4; ++corner)
+            {
+                geometry.mVertices.push_back({.mPosition = panel.mCorners[corner] - origin,
+                                              .mNormal = panel.mNormals[corner],
+                                              .mTangent = tangent,
+                                              .mBinormal = binormal,
+                                              .mUv = painter.GetUv(index, corner),
+                                              .mBones = {part ? u8(0) : panel.mBone}});
+            }
+            const bool isTriangle = panel.mCorners[2] == panel.mCorners[3];
+            for (const u16 corner : {0, 1, 2, 2, 3, 0})
+            {
+                geometry.mIndices.push_back(static_cast<u16>(first + corner));
+            }
+            if (isTriangle)
+            {
+                geometry.mIndices.resize(geometry.mIndices.size() - 3);
+            }
         }
-        const auto first = static_cast<u16>(geometry.mVertices.size());
-        const Vector3 tangent =
-            Normalised(panel.mCorners[1] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[3]);
-        const Vector3 binormal =
-            Normalised(panel.mCorners[3] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[1]);
-        for (u32 corner = 0; corner < 4; ++corner)
+        if (const auto count = static_cast<u32>(geometry.mIndices.size()) - firstIndex)
         {
-            geometry.mVertices.push_back({.mPosition = panel.mCorners[corner],
-                                          .mNormal = panel.mNormals[corner],
-                                          .mTangent = tangent,
-                                          .mBinormal = binormal,
-                                          .mUv = painter.GetUv(index, corner),
-                                          .mBones = {panel.mBone}});
-        }
-        const bool isTriangle = panel.mCorners[2] == panel.mCorners[3];
-        for (const u16 corner : {0, 1, 2, 2, 3, 0})
-        {
-            geometry.mIndices.push_back(static_cast<u16>(first + corner));
-        }
-        if (isTriangle)
-        {
-            geometry.mIndices.resize(geometry.mIndices.size() - 3);
+            geometry.mGroups.push_back(
+                {.mMaterial = HashName((file.mName + (glows ? "_glow" : "")).c_str()), .mIndexCount = count});
         }
     }
-    geometry.mGroup = {.mMaterial = HashName(file.mName.c_str()),
-                       .mIndexCount = static_cast<u32>(geometry.mIndices.size())};
     return geometry;
+}
+
+static void WritePanelModel(FigureWriter &writer, const PanelFile &file, const PanelPainter &painter,
+                            const PanelPart *part)
+{
+    constexpr f32 kFarOff = 30; // metres
+    const std::string &name = part ? part->mName : file.mName;
+    const PanelGeometry near = MakeGeometry(file, painter, part, false), far = MakeGeometry(file, painter, part, true);
+    const std::string farName = name + "_1";
+    const ModelLevel level = {farName.c_str(), kFarOff, far.Get()};
+    std::vector<ModelLocatorDesc> locators = part ? part->mLocators : file.mLocators;
+    for (const PanelPart &other : file.mParts)
+    {
+        if (!part)
+        {
+            locators.push_back({other.mName.c_str(), other.mBone, {}, {}});
+        }
+    }
+    const std::vector<ModelBone> bones = part ? std::vector<ModelBone>{ModelBone()} : file.mBones;
+    CollisionMesh solid;
+    const bool isSolid = !file.mIsTouched || MakeSolid(file, part, false, solid);
+    const ModelDesc model = {.mName = name.c_str(),
+                             .mBones = {bones.data(), static_cast<u32>(bones.size())},
+                             .mMesh = near.Get(),
+                             .mLevels = {&level, 1},
+                             .mLocators = {locators.data(), static_cast<u32>(locators.size())},
+                             .mIsSkinned = false,
+                             .mCollision = file.mIsTouched ? &solid : nullptr};
+    if (!isSolid || !WriteModel(writer.GetFile(), model))
+    {
+        writer.GetFile().Fail("a vehicle doesn't fit together");
+    }
 }
 
 void WritePanels(FigureWriter &writer, const PanelFile &file)
 {
-    constexpr f32 kFarOff = 30; // metres
     PanelPainter painter(file);
     painter.Smooth();
     if (!painter.Pack() || !painter.Shade())
@@ -503,20 +597,12 @@ void WritePanels(FigureWriter &writer, const PanelFile &file)
         writer.GetFile().Fail("a vehicle has too many panels");
         return;
     }
-    const PanelGeometry near = MakeGeometry(file, painter, false), far = MakeGeometry(file, painter, true);
-    const std::string farName = file.mName + "_1";
-    const ModelLevel level = {farName.c_str(), kFarOff, far.Get()};
-    const ModelDesc model = {.mName = file.mName.c_str(),
-                             .mBones = {file.mBones.data(), static_cast<u32>(file.mBones.size())},
-                             .mMesh = near.Get(),
-                             .mLevels = {&level, 1},
-                             .mLocators = {file.mLocators.data(), static_cast<u32>(file.mLocators.size())},
-                             .mIsSkinned = false,
-                             .mCollision = file.mIsTouched ? &painter.GetSolid() : nullptr};
-    if (!WriteModel(writer.GetFile(), model))
+    WritePanelModel(writer, file, painter, nullptr);
+    for (const PanelPart &part : file.mParts)
     {
-        writer.GetFile().Fail("a vehicle doesn't fit together");
+        WritePanelModel(writer, file, painter, &part);
     }
     writer.AddTextures(file.mName, painter.Paint());
+    writer.AddGlow(file.mName, file.mGlow);
 }
 }

@@ -9,7 +9,7 @@ namespace Kovra
 {
 void PanelMesh::AddPanel(const Vector3 (&corners)[4], const Vector3 &outwards)
 {
-    Panel panel{.mCoat = mCoat, .mBone = mBone, .mIsSmall = mIsSmall};
+    Panel panel{.mCoat = mCoat, .mBone = mBone, .mIsSmall = mIsSmall, .mIsFlat = mIsFlat};
     const bool isTurned = Dot3(Cross3(corners[2] - corners[0], corners[3] - corners[1]), outwards) < 0;
     for (u32 corner = 0; corner < 4; ++corner)
     {

@@ -33,6 +33,10 @@ enum class Coat : u8
     Leather,
     Glass, // of lamps and mirrors
     Burnt, // whatever it was
+    Grim,  // armour of the dead: more rust than paint
+    Bone,
+    Fuel, // drums with what burns: dull red, to be known from afar
+    Glow, // shines by itself
 };
 
 struct Panel
@@ -42,6 +46,7 @@ struct Panel
     Coat mCoat = Coat::Paint;
     u8 mBone = 0;
     bool mIsSmall = false; // not seen from afar
+    bool mIsFlat = false;  // a plate: light bends at its rims alone
     bool mHasRim[4] = {};  // behind each corner: there it ends, or bends sharply
 };
 
@@ -58,6 +63,7 @@ public:
     Coat mCoat = Coat::Paint;
     u8 mBone = 0;
     bool mIsSmall = false;
+    bool mIsFlat = false;
 
     /// It is seen from the side to which `outwards` points.
     void AddPanel(const Vector3 (&corners)[4], const Vector3 &outwards);
@@ -82,6 +88,15 @@ public:
     std::vector<Panel> mPanels;
 };
 
+/// What hangs on one bone as a model of its own, in the same paint: it is hit where it has turned to, and can go alone.
+/// The vehicle has a locator for it that is called like it.
+struct PanelPart
+{
+    std::string mName;
+    u8 mBone = 0;
+    std::vector<ModelLocatorDesc> mLocators; // from the bone on
+};
+
 struct PanelFile
 {
     std::string mName; // of the model, its material and its texture
@@ -89,6 +104,8 @@ struct PanelFile
     u32 mTextureSide = 2048; // texels
     std::vector<ModelBone> mBones;
     std::vector<ModelLocatorDesc> mLocators;
+    std::vector<PanelPart> mParts;
+    Vector3 mGlow;                // of what shines
     std::vector<Vector3> mWheels; // which throw mud: their hubs
     bool mIsTouched = true;       // bullets and people meet its panels, not a box
 };

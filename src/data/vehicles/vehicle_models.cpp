@@ -8,6 +8,9 @@ void WriteVehicleModels(ChunkFileWriter &file)
 {
     FigureWriter writer(file);
     WriteLorry(writer);
+    WriteArmouredCar(writer);
+    WriteTank(writer);
+    WriteStaffCar(writer);
     writer.WriteMaterials();
 }
 }

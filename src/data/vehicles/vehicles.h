@@ -10,6 +10,21 @@ namespace Kovra
 {
 class ChunkFileWriter;
 
+struct VehiclePart
+{
+    NameHash mSlot; // see VehicleAttribute::kParts
+    const char *mName;
+};
+
+/// Angles in degrees.
+struct VehicleGunModel
+{
+    i32 mMountBone = -1, mGunBone = -1;
+    f32 mMostYaw = 180; // to each side
+    f32 mLowest = -10, mHighest = 20;
+    f32 mTurnRate = 40; // a second
+};
+
 /// What of a vehicle its rig and its riders need to know, by the numbers of its bones and the names of its locators.
 struct VehicleModel
 {
@@ -23,15 +38,33 @@ struct VehicleModel
     i32 mSteeringWheelBone = -1;
     i32 mDoorBones[4] = {-1, -1, -1, -1};
     u32 mSeats = 0; // locators "Seat0" and so on
+    u32 mSeatsWithDoor = 2;
+    const char *mSeatClip = "soldier_sits";
+    std::vector<VehiclePart> mParts;
+    std::vector<VehicleGunModel> mGuns; // up to two
+    // What else its rig wants to know, by the names of the attributes.
+    std::vector<std::pair<NameHash, f32>> mFloats;
+    std::vector<std::pair<NameHash, i32>> mBones;
 };
 
 /// Locators of all vehicles.
 inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
 /// They look where riders get off.
 inline constexpr char kLeftExitLocator[] = "LeftExit", kRightExitLocator[] = "RightExit", kTailLocator[] = "Tail";
+inline constexpr char kSecondGunLocator[] = "SecondGun";
+inline constexpr char kLookoutLocator[] = "Lookout"; // of who commands it
+
+/// As their eyes.
+inline constexpr Vector3 kGlowOfTheDead = {0.1f, 1.25f, 0.95f};
 
 void WriteLorry(FigureWriter &writer);
 VehicleModel GetLorryModel();
+void WriteArmouredCar(FigureWriter &writer);
+VehicleModel GetArmouredCarModel();
+void WriteTank(FigureWriter &writer);
+VehicleModel GetTankModel();
+void WriteStaffCar(FigureWriter &writer);
+VehicleModel GetStaffCarModel();
 
 /// All of them. A new kind has its line there.
 void WriteVehicleModels(ChunkFileWriter &file);

@@ -41,6 +41,10 @@ Figure MakeGoldBar();
 Figure MakeBandages();
 Figure MakeGrenades();
 
+// Of matches.
+Figure MakeFlag(u32 colour);
+Figure MakeTag();
+
 Figure MakeCasing();
 Figure MakeBullet(); ///< As the bullet camera sees it.
 Figure MakeSpentBullet();

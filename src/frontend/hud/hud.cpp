@@ -22,6 +22,9 @@
 #include "frontend/hud/team_mates.h"
 #include "frontend/hud/waves.h"
 #include "frontend/hud/weapon_wheel.h"
+#include "frontend/match/kill_notes.h"
+#include "frontend/match/match_end.h"
+#include "frontend/match/mode_notices.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
@@ -37,6 +40,7 @@
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
 #include "online/profile/profile_files.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/screen_fade.h"
 #include "render/draw2d/batch2d.h"
@@ -101,6 +105,8 @@ void ResetHUD()
     ResetWaves();
     ResetTeamMates();
     ResetMatchNotices();
+    ResetKillNotes();
+    ResetModeNotices();
 }
 
 static void ShowHit(const ActorClient &victim, const DamageRecord &record)
@@ -262,12 +268,17 @@ static void ShowRevival(const ActorClient &character)
         gHUD.mShowsRevival ? ClampToUnit(1 - std::max(lying->mReviveTimeLeft, 0.0f) / lying->mReviveDuration) : 0;
 }
 
-/// While he holds the key he sees the map.
+/// While he holds the key he sees the map, or how the match stands.
 static void ShowObjectives(const ActorClient &character, const HUDFrame &frame)
 {
     constexpr f32 kMapDelay = 0.25f; // seconds
     static f32 sHeldTime;
     const PlayerController *controls = frame.mIsPlaying ? character.GetPlayerController() : nullptr;
+    if (IsAdversarialGame())
+    {
+        ShowScoreboard(controls && controls->IsHeld(PlayerAction::Scoreboard));
+        return;
+    }
     const bool isHeld = controls && controls->IsHeld(PlayerAction::Objectives) && character.IsAlive();
     sHeldTime = isHeld ? sHeldTime + frame.mTime : 0;
     UpdateMap(sHeldTime >= kMapDelay);
@@ -351,6 +362,7 @@ void StartHUD()
     RegisterWaves();
     RegisterMatchNotices();
     RegisterMatchClocks();
+    RegisterMatchNames();
     RegisterTeamMates();
     StartObjectivePanel();
     StartMap();

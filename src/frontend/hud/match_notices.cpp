@@ -3,10 +3,13 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
+#include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
 #include "game/characters/player_info.h"
 #include "play/game_settings.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 
 #include <algorithm>
 #include <iterator>
@@ -41,6 +44,22 @@ bool MatchNoticeQueue::Push(const MatchNotice &notice)
     return true;
 }
 
+bool MatchNoticeQueue::PushFirst(const MatchNotice &notice)
+{
+    if (mCount == kCapacity)
+    {
+        return false;
+    }
+    MatchNotice *end = mNotices + mCount;
+    MatchNotice *place =
+        std::find_if(mNotices, end, [&](const MatchNotice &other) { return other.mKind != notice.mKind; });
+    mTime = place == mNotices ? 0 : mTime;
+    std::copy_backward(place, end, end + 1);
+    *place = notice;
+    ++mCount;
+    return true;
+}
+
 void MatchNoticeQueue::Update(f32 seconds)
 {
     constexpr f32 kShownAlone = 5, kShown = 3; // seconds
@@ -62,6 +81,11 @@ void ResetMatchNotices()
     sQueue = {};
     sLeaders = {};
     std::fill(std::begin(sIsShown), std::end(sIsShown), false);
+}
+
+void PushMatchNotice(const MatchNotice &notice)
+{
+    notice.mKind == MatchNotice::Kind::Flag ? sQueue.PushFirst(notice) : sQueue.Push(notice);
 }
 
 u32 GetLeadingTeam()
@@ -136,6 +160,20 @@ static bool PrintName(bool showHelp)
     return showHelp || ConsolePrintLine(notice ? GetPlayerName(notice->mPlayer) : u"");
 }
 
+/// What has become of a flag or a tag.
+static bool PrintEvent(bool showHelp)
+{
+    const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
+    const char16_t *format =
+        notice && notice->mText ? FindText(HashName(Names::kMenuTexts), HashName(notice->mText)) : nullptr;
+    char16_t text[128] = {};
+    if (format)
+    {
+        FormatWideString(text, std::size(text), format, GetPlayerName(notice->mPlayer));
+    }
+    return showHelp || ConsolePrintLine(text);
+}
+
 static bool PrintDistance(bool showHelp)
 {
     const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
@@ -171,7 +209,9 @@ void RegisterMatchNotices()
     constexpr const char16_t *kNames[] = {u"DV2.HUD.DisplayDMLeaderChanged",
                                           u"DV2.HUD.AxisHaveTakenTheLead",
                                           u"DV2.HUD.AlliesHaveTakenTheLead",
-                                          u"DV2.HUD.DisplayDMShotLeaderChanged"};
+                                          u"DV2.HUD.DisplayDMShotLeaderChanged",
+                                          u"DV2.HUD.FlagStatusChanged",
+                                          u"DV2.HUD.DogTagStatusChanged"};
     static_assert(std::size(kNames) == std::size(sIsShown));
     for (u32 kind = 0; kind < std::size(kNames); ++kind)
     {
@@ -181,6 +221,7 @@ void RegisterMatchNotices()
     RegisterCommand(u"DV2.HUD.RenderDeathMatchTimer", PrintClock);
     RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", PrintIsAnyTeamWinning);
     RegisterCommand(u"DV2.HUD.RenderDMLeaderName", PrintName);
+    RegisterCommand(u"DV2.HUD.RenderGameModesNotifications", PrintEvent);
     RegisterCommand(u"DV2.HUD.RenderDMShotLeaderDistance", PrintDistance);
 }
 }

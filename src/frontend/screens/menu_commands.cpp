@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/player_options.h"
 
 namespace Kovra
@@ -24,13 +25,9 @@ struct MenuSwitch
 // Names that pages may use once what stands beside them is built. Whoever builds it registers the name and takes its
 // line out.
 static constexpr MenuCommand kUnbuilt[] = {
-    {u"FrontEnd.Main.OnInit", "multiplayer menus"},
     {u"FrontEnd.Main.OnUpdate", "multiplayer menus"},
     {u"FrontEnd.Main.OnDeInit", "multiplayer menus"},
-    {u"FrontEnd.Main.OnCoopPressed", "multiplayer menus"},
-    {u"FrontEnd.Main.OnMultiplayerPressed", "multiplayer menus"},
     {u"FrontEnd.Main.OnLeaderboardsPressed", "leaderboards"},
-    {u"FrontEnd.Multiplayer.OnInit", "multiplayer menus"},
     {u"FrontEnd.Multiplayer.OnUpdate", "multiplayer menus"},
     {u"FrontEnd.Multiplayer.OnDeInit", "multiplayer menus"},
     {u"FrontEnd.NetworkError.OnContinuePressed", "multiplayer menus"},
@@ -38,10 +35,7 @@ static constexpr MenuCommand kUnbuilt[] = {
     {u"FrontEnd.Leaderboards.OnUpdate", "leaderboards"},
     {u"FrontEnd.GetMenuHeader", "headers of the network menus"},
     {u"FrontEnd.PopulateEndslateText", "end slate"},
-    {u"FrontEnd.ActivateCutscene", "camera of the front end"},
-    {u"FrontEnd.IsTransitionCutscene", "camera of the front end"},
-    {u"Frontend.Options.OnInit", "camera of the front end"},
-    {u"Frontend.Options.Display.OnBack", "camera of the front end"},
+    {u"Frontend.Options.Display.OnBack", "a display page of its own for depth"},
 };
 
 // For the conditions of pages.
@@ -63,12 +57,12 @@ static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
     return true;
 }
 
-/// The argument names a way of the front end's camera, which stands still as yet.
-static bool LeaveOptions(const char *, bool, bool showHelp)
+static bool LeaveOptions(const char *way, bool noArgument, bool showHelp)
 {
     if (!showHelp)
     {
         SavePlayerOptions();
+        ActivateCutscene(noArgument ? "" : way);
     }
     return true;
 }

@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
+#include "frontend/match/match_end.h"
 #include "frontend/online/leaderboards_page.h"
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
@@ -37,12 +38,20 @@ static const LevelEntry *FindNextLevel()
 
 bool IsShowingResults()
 {
-    return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage);
+    return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage) || IsMatchEndShown();
 }
 
 void OnLevelEnd()
 {
-    if (IsAdversarialGame() || gGameSettings.mIsBenchmark)
+    if (IsAdversarialGame())
+    {
+        if (GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves))
+        {
+            OpenMatchEnd();
+        }
+        return;
+    }
+    if (gGameSettings.mIsBenchmark)
     {
         return;
     }

@@ -14,6 +14,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
+#include "game/match/match.h"
 #include "game/objects/explosion.h"
 #include "game/objects/object_hooks.h"
 #include "game/spawners/spawn_controller.h"
@@ -41,6 +42,7 @@ void StartCharacters()
     StartFallenPoses();
     SetGameRule(MessageId::RequestRespawn, RespawnPlayer);
     StartKillFactor();
+    StartMatches();
     gHasOtherSounds = [](const ModelInstance &model)
     { return model.mOwner != kNoEntity && !IsPlayerCharacter(model.mOwner); };
     gDownRules = {};

@@ -1,13 +1,18 @@
 #include "game/characters/match_score.h"
 
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/match/tags.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/shot_score.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -81,12 +86,52 @@ static void SetTeamScore(u32 side, i32 score)
     }
 }
 
+void CountForMode(PlayerInfoRecord &player, ModeCounter counter, u8 count)
+{
+    u8 &sum = player.mScore.mOfModes[static_cast<u32>(counter)];
+    sum = static_cast<u8>(std::min(sum + count, 255));
+}
+
+void AddMatchPoints(PlayerInfoRecord &player, i32 points)
+{
+    player.mScore.mScore += points;
+    const GameMode mode = gGameSettings.mMode;
+    if (const u32 side = u32(player.mSide);
+        points != 0 && side < 2 && IsTeamGameType(mode) && mode != GameMode::RifleVersusMachineGun)
+    {
+        SetTeamScore(side, player.mScore.mTeamScores[side] + points);
+    }
+}
+
+void (*gShowMatchKill)(const MatchKillPayload &kill);
+
+static void TellKill(const Actor *killer, const Actor &victim, const DamageEvent &event)
+{
+    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(victim.mPlayer);
+    MatchKillPayload kill{.mVictim = victim.mPlayer, .mWeapon = event.mWeapon, .mDistance = event.mDistance};
+    kill.mKiller = killer && killer != &victim ? killer->mPlayer : kNoEntity;
+    kill.mHitsHead = event.mHitsHead;
+    kill.mIsExplosion = event.mType == kBlastDamage;
+    if (info)
+    {
+        SendReliably(*info, CreateEntityMessage(kMatchKill, kill, info->GetClassId()), ToClientObjects);
+    }
+}
+
 bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent &event)
 {
     PlayerInfoRecord *own = FindRecord(killer);
     PlayerInfoRecord *other = FindRecord(victim);
-    if (!victim || !own)
+    const bool isWarmup = GetLevelTimer() > gFrameTimer.mGameClock;
+    if (!victim || isWarmup || IsLevelComplete())
     {
+        return false;
+    }
+    TellKill(killer, *victim, event);
+    LeaveTag(*victim, killer);
+    if (!own)
+    {
+        CountDeath(other);
         return false;
     }
     if (killer == victim)
@@ -100,16 +145,9 @@ bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent 
         return false;
     }
     const f32 distance = event.mIsScoped ? std::pow(std::clamp(event.mDistance, 0.0f, 1e5f), GetDistanceExponent()) : 0;
-    const i32 points = GetKillPoints(*own, other, distance);
-    own->mScore.mScore += points;
+    AddMatchPoints(*own, GetKillPoints(*own, other, distance));
     own->mScore.mKills += own->mScore.mKills < 255;
     own->mScore.mLongestShot = std::max(own->mScore.mLongestShot, u32(std::lround(distance * 10)));
-    const GameMode mode = gGameSettings.mMode;
-    if (const u32 side = u32(own->mSide);
-        points != 0 && side < 2 && IsTeamGameType(mode) && mode != GameMode::RifleVersusMachineGun)
-    {
-        SetTeamScore(side, own->mScore.mTeamScores[side] + points);
-    }
     CountDeath(other);
     return true;
 }

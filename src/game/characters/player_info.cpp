@@ -10,17 +10,20 @@
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "game/match/teams.h"
 #include "play/game_settings.h"
 #include "play/last_checkpoint.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
+#include <cstring>
 #include <iterator>
 #include <new>
 
@@ -129,8 +132,26 @@ void PlayerInfo::SetCharacter(EntityId character)
     SendState();
 }
 
+static PlayerStandingPayload GetStanding(const PlayerInfoRecord &record)
+{
+    return {record.mSide, record.mTeamSlot, record.mTeamChangeTime, record.mScore};
+}
+
+/// When it has changed.
+void PlayerInfo::TellStanding()
+{
+    const PlayerInfoRecord *record = IsAdversarialGame() ? FindPlayerRecord(GetId()) : nullptr;
+    const PlayerStandingPayload standing = record ? GetStanding(*record) : mTold;
+    if (std::memcmp(&standing, &mTold, sizeof(standing)) != 0)
+    {
+        mTold = standing;
+        SendReliably(*this, CreateEntityMessage(kPlayerStanding, standing, GetClassId()), ToClientObjects);
+    }
+}
+
 void PlayerInfo::Update()
 {
+    TellStanding();
     const Actor *character = FindActor(mCharacter);
     const ActorClient *client = FindActorClient(mCharacter);
     const bool isAlive = character && character->GetHealth() > 0 && !(client && client->mFlags.mHasHadKillingReaction);
@@ -176,6 +197,8 @@ void PlayerInfo::ReplicateState(EntityId player, bool reliable)
     WriteStreamBytes(data, sizeof(state), &state);
     const PlayerInfoRecord *record = FindPlayerRecord(GetId());
     WriteStreamBytes(data, sizeof(record->mLocalName), record ? record->mLocalName : PlayerInfoRecord().mLocalName);
+    const PlayerStandingPayload standing = record ? GetStanding(*record) : PlayerStandingPayload();
+    WriteStreamBytes(data, sizeof(standing), &standing);
     SendCreationData(*this, data, player, reliable);
 }
 
@@ -263,9 +286,16 @@ PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag)
     PlayerInfo *info = record ? new (std::nothrow) PlayerInfo(player) : nullptr;
     if (info)
     {
-        record->mSide = side;
-        record->mTeamSlot = teamSlot;
         record->mFlag = flag;
+        if (IsAdversarialGame())
+        {
+            GiveTeam(*record);
+        }
+        else
+        {
+            record->mSide = side;
+            record->mTeamSlot = teamSlot;
+        }
         info->ReapplyState();
     }
     return info;
@@ -292,8 +322,45 @@ PlayerInfoClient::~PlayerInfoClient()
     sClients.RemoveClassInstance(*this);
 }
 
+static void TakeStanding(PlayerInfoRecord &record, const PlayerStandingPayload &standing)
+{
+    record.mSide = standing.mSide;
+    record.mTeamSlot = standing.mTeamSlot;
+    record.mTeamChangeTime = standing.mTeamChangeTime;
+    record.mScore = standing.mScore;
+}
+
+/// What only matches tell. True: it was that.
+static bool TakeMatchMessage(const EntityMessage &message, EntityId player)
+{
+    if (message.mId == kPlayerStanding)
+    {
+        PlayerInfoRecord *record = FindPlayerRecord(player);
+        const auto *standing = message.GetPayload<PlayerStandingPayload>();
+        if (record && standing)
+        {
+            TakeStanding(*record, *standing);
+        }
+        return true;
+    }
+    if (message.mId == kMatchKill)
+    {
+        const auto *kill = message.GetPayload<MatchKillPayload>();
+        if (kill && gShowMatchKill)
+        {
+            gShowMatchKill(*kill);
+        }
+        return true;
+    }
+    return false;
+}
+
 bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
 {
+    if (TakeMatchMessage(message, GetId()))
+    {
+        return true;
+    }
     switch (message.mId)
     {
     case MessageId::ClassState:
@@ -313,6 +380,11 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
             mState = state;
             name[63] = 0;
             SetPlayerClientName(*record, name);
+            PlayerStandingPayload standing;
+            if (IsAdversarialGame() && ReadStreamBytes(stream, sizeof(standing), &standing))
+            {
+                TakeStanding(*record, standing);
+            }
         }
         return true;
     }

@@ -22,7 +22,17 @@ struct PlayerInfoRecord
     char16_t mClientName[64] = {}; // that came with the player
     i32 mSide = 2;                 // 0 or 1; 2: none
     i32 mTeamSlot = kNoTeam;
-    i32 mFlag = 0; // from the lobby
+    i32 mFlag = 0;            // from the lobby
+    f32 mTeamChangeTime = -1; // game clock; below 0: never
+    MemberScoreBlock mScore;
+};
+
+/// Payload of kPlayerStanding: what all machines must know of each player in a match.
+struct PlayerStandingPayload
+{
+    i32 mSide = 2;
+    i32 mTeamSlot = kNoTeam;
+    f32 mTeamChangeTime = -1;
     MemberScoreBlock mScore;
 };
 
@@ -83,7 +93,9 @@ public:
 private:
     void RequestPause();
     void RequestResume();
+    void TellStanding();
 
+    PlayerStandingPayload mTold;
     EntityId mCharacter = kNoEntity;
     f32 mCharacterChangeTime = 0; // game clock
     f32 mIdleTime = 0;            // seconds without a living character

@@ -11,6 +11,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/clearance.h"
@@ -128,7 +129,12 @@ bool SpawnPlayer(EntityId player)
     {
         return false;
     }
-    const StartPoint *point = FindFirstStartPoint();
+    if (IsAdversarialGame())
+    {
+        CreatePlayerInfo(player, 0, kNoTeam, 0); // his team says where he begins
+    }
+    const StartPoint *matchStart = IsAdversarialGame() ? ChooseMatchStart(player) : nullptr;
+    const StartPoint *point = matchStart ? matchStart : FindFirstStartPoint();
     if (!point)
     {
         ConsolePrint(u"The level has no start point for player %d", player);

@@ -12,6 +12,8 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/match/flags.h"
+#include "game/match/tags.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/object_states.h"
@@ -388,6 +390,18 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
         break;
     case PickupKind::Refill: // it stays, for the next one
         RefillWeapon(*holder, content);
+        return;
+    case PickupKind::Flag:
+        if (Actor *character = FindActor(taker.GetId()))
+        {
+            TouchFlag(*pickup, *character);
+        }
+        return;
+    case PickupKind::Tag:
+        if (const Actor *character = FindActor(taker.GetId()))
+        {
+            TouchTag(*pickup, *character);
+        }
         return;
     default:
         return;

@@ -380,11 +380,12 @@ static NameHash GetDamageType(const Bullet &bullet)
 static bool IsWeakPoint(const Bullet &bullet, const RayHit &hit)
 {
     const PhysicalObjectClient *object = bullet.mIsPlayers && bullet.mWeapon.mClassCode == WeaponPlace::kRifle &&
-                                                 hit.mPart != -1 && !FindActorClient(hit.mEntity)
+                                                 hit.mPart != -1 && hit.mPart != 0 && !FindActorClient(hit.mEntity)
                                              ? FindPhysicalObjectClient(hit.mEntity)
                                              : nullptr;
-    return object && GetBlueprintInt(FindObjectBlueprint(*object), PenetrationAttribute::kWeakPart, 0) ==
-                         static_cast<NameHash>(hit.mPart);
+    const auto isIt = [&](NameHash attribute)
+    { return GetBlueprintInt(FindObjectBlueprint(*object), attribute, 0) == static_cast<NameHash>(hit.mPart); };
+    return object && std::ranges::any_of(PenetrationAttribute::kWeakParts, isIt);
 }
 
 /// The event, neutral but for where the bullet is.
@@ -442,7 +443,7 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mHitsNeck = body.mIsBelly;
     if (IsWeakPoint(bullet, hit))
     {
-        event.mType = bullet.mIsScoped ? 0x6B9A27BA : 0x3B20F7B1;
+        event.mType = bullet.mIsScoped ? kScopedWeakPartDamage : kWeakPartDamage;
         event.mAmount = kDeadly;
     }
     SendShotDamage(bullet, event, way.mPenetrates ? &way.mPosition : nullptr);

@@ -128,7 +128,8 @@ void Weapon::UpdateModel()
     }
     mIsOnBack = isOnBack;
     ShowModel(true);
-    mAttachment->AttachToLocator(*body, isOnBack ? mStowedLocator : kHand, false);
+    const NameHash held = GetBlueprintInt(GetDataRecord(), WeaponAttribute::kHeldLocator, kHand);
+    mAttachment->AttachToLocator(*body, isOnBack ? mStowedLocator : held, false);
 }
 
 bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const

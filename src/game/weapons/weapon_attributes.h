@@ -26,6 +26,7 @@ inline constexpr NameHash kDisplayName = 0x07D3E1FD;
 // Hashes
 inline constexpr NameHash kModel = HashName("Model");
 inline constexpr NameHash kStowedLocator = 0x0E875596;           // of its holder, where it hangs
+inline constexpr NameHash kHeldLocator = HashName("HeldAt");     // the same; his right hand
 inline constexpr NameHash kMagazineModel = HashName("Magazine"); // that falls while it is loaded
 inline constexpr NameHash kHolderClips = 0xB039C7AD;             // blueprint of animation/character/clip_names.h
 inline constexpr NameHash kDamageType = 0x9643CB29;
@@ -116,8 +117,12 @@ inline constexpr NameHash kCostPerMetre = 0x85137739;
 inline constexpr NameHash kRicochetCost = 0x0AA831F4;
 inline constexpr NameHash kMinAngle = 0xB17780DF, kMaxAngle = 0x1B561D0D;
 inline constexpr NameHash kDeflection = 0xB7FB44E1;
-inline constexpr NameHash kWeakPart = HashName("WeakPart"); // of an object: its part that no rifle may hit. Hash
+// Of an object: its parts that no rifle may hit. Hashes
+inline constexpr NameHash kWeakParts[] = {HashName("WeakPart"), HashName("OtherWeakPart")};
 }
+
+/// Damage of a rifle that has found a weak part, without its scope and through it.
+inline constexpr NameHash kWeakPartDamage = 0x3B20F7B1, kScopedWeakPartDamage = 0x6B9A27BA;
 
 /// Of the rules, booleans: what bends the way of a player's bullet.
 namespace BallisticRule

@@ -160,7 +160,7 @@ void RegisterMessageBoxCommands()
     RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleNumericInput", &sShowNumericInput);
     RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleTextInput", &sShowTextInput);
     RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleActivity", &sShowActivity);
-    RegisterStringVariable(u"GUIMenu.Messagebox.TextInput", sTextInput, 32);
+    RegisterStringVariable(u"GUIMenu.Messagebox.TextInput", sTextInput, 32)->mSecret = true; // passwords
     RegisterIntVariable(u"GUIMenu.Messagebox.NumericInput", &sNumericInput, INT_MIN, INT_MAX);
     RegisterIntVariable(u"GUIMenu.Messagebox.StatusTextButtonYes", &sYesStatus, 0, 100);
     RegisterIntVariable(u"GUIMenu.Messagebox.StatusTextButtonNo", &sNoStatus, 0, 100);

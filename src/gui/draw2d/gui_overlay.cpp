@@ -65,9 +65,9 @@ void DrawGUIOverlay(bool intoTexture)
 void GuiDrawPass()
 {
     DrawGUIOverlay();
-    if (gOverlayHooks.mDrawSubtitles)
+    if (gOverlayHooks.mShowFilms)
     {
-        gOverlayHooks.mDrawSubtitles();
+        gOverlayHooks.mShowFilms();
     }
 }
 

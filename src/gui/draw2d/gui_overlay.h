@@ -16,7 +16,7 @@ void Shutdown2dOverlay();
 /// What others draw with the pages. Their owners set them; missing ones are skipped.
 struct OverlayHooks
 {
-    void (*mDrawSubtitles)() = nullptr; // of films
+    void (*mShowFilms)() = nullptr; // brings their next pictures to their textures, and draws subtitles
     bool (*mIsPauseMenuShown)() = nullptr;
 };
 extern OverlayHooks gOverlayHooks;

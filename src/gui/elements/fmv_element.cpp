@@ -3,6 +3,7 @@
 #include "core/streams/maths_io.h"
 #include "core/text/name_hash.h"
 #include "gui/core/object_records.h"
+#include "resources/textures/texture_views.h"
 
 namespace Kovra
 {
@@ -49,7 +50,7 @@ void FMVElement::Update(f32 seconds)
 
 void FMVElement::DrawContent(u32 drawMask, const Rect &rect)
 {
-    if (mMovie != -1)
+    if (mMovie != -1 && GetTexture(mTexture) != GetDefaultTexture()) // not before its first picture
     {
         ImageElement::DrawContent(drawMask, rect);
     }

@@ -1,5 +1,6 @@
 #include "net/game/lasting_messages.h"
 
+#include "audio/music/music.h"
 #include "core/containers/dynamic_array.h"
 #include "entity/messages/message_router.h"
 
@@ -23,6 +24,7 @@ struct LastingRow
 constexpr LastingRow kRows[] = {
     {MessageId::QueueMixerPreset, offsetof(MixerPresetPayload, mPreset), MessageId::UnqueueMixerPreset},
     {MessageId::SetMusicState, kNoKey},
+    {MessageId::QueueMusicCue, offsetof(MusicCuePayload, mCue)},
     {MessageId::SetSoundZone, offsetof(SoundZonePayload, mZone)},
     {MessageId::SetTextureAnimation, offsetof(TextureAnimationPayload, mAnimation)},
     {MessageId::ShowPrompt, offsetof(PromptPayload, mSlot), MessageId::HidePrompt, true},
@@ -37,8 +39,15 @@ struct Lasting
 DynamicArray<Lasting> sLasting; // in the order in which they were told
 }
 
+/// The last cue that chose a track, and the last one since then that faded its layers.
+static constexpr u32 kTrackKey = 0, kLayersKey = 1;
+
 static u32 ReadKey(const EntityMessage &message, u32 offset)
 {
+    if (const auto *cue = message.GetPayload<MusicCuePayload>(); cue && message.mId == MessageId::QueueMusicCue)
+    {
+        return IsMusicCueForTrack(cue->mCue) ? kTrackKey : kLayersKey;
+    }
     u32 key = 0;
     if (offset != kNoKey && message.mPayloadSize >= offset + sizeof(key))
     {
@@ -71,6 +80,10 @@ void NoteLastingMessage(const EntityMessage &message)
         {
             const u32 key = ReadKey(message, row.mKey);
             Forget(row, key);
+            if (message.mId == MessageId::QueueMusicCue && key == kTrackKey)
+            {
+                Forget(row, kLayersKey);
+            }
             EntityMessage *copy = CloneEntityMessage(message);
             if (copy && !sLasting.GrowAndAppend({&row, key, copy}))
             {

@@ -13,8 +13,10 @@
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/program_state.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 
@@ -248,7 +250,7 @@ bool UpdateLobbyController()
     }
     const LobbyPhase phase = lobby.GetPhase();
     const bool isRunning = phase >= LobbyPhase::PreparingGame && phase <= LobbyPhase::InGame;
-    if (lobby.IsJoiningInProgress() && isRunning)
+    if (lobby.IsJoiningInProgress() && isRunning && (!lobby.HasLeftGame() || lobby.IsReady()))
     {
         lobby.RequestStartGame();
     }
@@ -263,7 +265,8 @@ bool UpdateLobbyController()
 
 void QuitNetworkGame()
 {
-    if (IsLobbyGame() && !IsHost())
+    const bool isOver = GetLevelState() == LevelState::Results;
+    if (IsLobbyGame() && !IsHost() && !isOver)
     {
         GetLobby().LeaveLobby(DisconnectReason::ClientQuit); // the level ends by that
     }
@@ -271,6 +274,16 @@ void QuitNetworkGame()
     {
         ReturnToFrontEnd();
     }
+}
+
+void OpenLobbyGame()
+{
+    GetLobby().RestoreJoinInProgress();
+}
+
+void CloseLobbyGame()
+{
+    GetLobby().CloseJoinInProgress();
 }
 
 void LeaveLobbyGame()
@@ -310,6 +323,15 @@ DisconnectReason CheckLobbyJoiner(u64 user)
                                                                         : DisconnectReason::NotInLobby;
 }
 
+void NoteLobbyPing(EntityId player, u32 roundTrip)
+{
+    LobbyMemberList *members = GetLobby().GetMembers();
+    if (LobbyMember *member = members ? members->FindLobbyMemberById(player) : nullptr)
+    {
+        member->mPing = i16(std::min(roundTrip, 999u));
+    }
+}
+
 void NoteLobbyPlayer(u64 user, EntityId player)
 {
     GetLobby().MarkMemberLoaded(user, player);
@@ -333,16 +355,21 @@ static void ShareMembers()
             continue;
         }
         SetPlayerClientName(*record, member->mName);
-        if (IsTeamGameType(gGameSettings.mMode) && member->mTeam < 2)
+        // From then on the game itself tells them (PlayerStandingPayload), and the lobby follows.
+        if (IsTeamGameType(gGameSettings.mMode) && record->mTeamSlot == kNoTeam && member->mTeam < 2)
         {
             record->mSide = member->mTeam;
             record->mTeamSlot = member->mTeam;
         }
-        if (!members->mIsHosting)
+        if (members->mIsHosting && record->mTeamSlot < 2 && record->mTeamSlot != member->mTeam)
+        {
+            members->SetMemberTeam(*member, static_cast<u8>(record->mTeamSlot));
+        }
+        if (!members->mIsHosting && !IsAdversarialGame())
         {
             memcpy(&record->mScore, member->mScore, sizeof record->mScore);
         }
-        else if (memcmp(member->mScore, &record->mScore, sizeof record->mScore) != 0)
+        if (members->mIsHosting && memcmp(member->mScore, &record->mScore, sizeof record->mScore) != 0)
         {
             memcpy(member->mScore, &record->mScore, sizeof record->mScore);
             member->mIsChanged = true;

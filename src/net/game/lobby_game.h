@@ -44,6 +44,9 @@ bool IsMatchStartForced();
 void QuitNetworkGame();
 /// The program leaves the level for the menus.
 void LeaveLobbyGame();
+// Whether others may come into the running level: not while it loads or ends, nor into a scene.
+void OpenLobbyGame();
+void CloseLobbyGame();
 
 // For net/game/network_game.cpp
 /// This machine plays, or begins to, the game of its lobby.
@@ -53,4 +56,5 @@ Transport *MakeLobbyTransport();
 DisconnectReason CheckLobbyJoiner(u64 user);
 /// Host: he is connected, and his player has that id.
 void NoteLobbyPlayer(u64 user, EntityId player);
+void NoteLobbyPing(EntityId player, u32 roundTrip); // milliseconds
 }

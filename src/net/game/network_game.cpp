@@ -24,7 +24,9 @@
 #include "play/level_state.h"
 #include "play/selected_level.h"
 
+#include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -60,6 +62,8 @@ public:
     ReplicationSender mSender{*this};
     ReplicationReceiver mReceiver;
     DisconnectReason mPutOutFor = DisconnectReason::None; // of who has joined
+    PlayerPing mPings[16];                                // of all players, the first mPingCount
+    u32 mPingCount = 0;
 
 private:
     // ConnectedGame
@@ -79,7 +83,15 @@ private:
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                             bool isReliable) override;
     bool IsLevelRunning() const override;
-    void ApplyPingList(Span<const PlayerPing>) override {} // lobbies will show them
+    void ApplyPingList(Span<const PlayerPing> pings) override
+    {
+        mPingCount = std::min(pings.mCount, u32(std::size(mPings)));
+        std::copy_n(pings.mData, mPingCount, mPings);
+        for (const PlayerPing &ping : pings)
+        {
+            NoteLobbyPing(ping.mPlayer, ping.mRoundTrip);
+        }
+    }
     Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &answer) override;
 
     // MessageCarrier
@@ -385,6 +397,18 @@ NetworkDriver *GetNetworkDriver()
 f32 GetNetworkLatency()
 {
     return sGame ? sGame->mDriver.GetLatency() : 0;
+}
+
+i32 GetPlayerPing(EntityId player)
+{
+    for (u32 i = 0; sGame && i < sGame->mPingCount; ++i)
+    {
+        if (sGame->mPings[i].mPlayer == player)
+        {
+            return static_cast<i32>(sGame->mPings[i].mRoundTrip);
+        }
+    }
+    return -1;
 }
 
 DisconnectReason GetNetworkEnd()

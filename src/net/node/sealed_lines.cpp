@@ -128,6 +128,7 @@ struct SealedLines::Line final : PacketCarrier
     u32 mLastUsed = 0; // by more than keep-alives
     u32 mSuspected = 0;
     bool mIsSuspected = false;
+    bool mHangsUp = false; // once all has arrived
 
     PacketChannel mChannel{*this, {.mPayload = kLargestLongPayload, .mStoredPackets = 240, .mStoredBytes = 128 * 1024}};
 };
@@ -167,7 +168,6 @@ struct SealedLines::Partner
     OnlineContact mContact;
     char mName[OnlinePerson::kNameSize] = "";
     bool mIsProven = false; // has shown that the key is his
-    bool mHangsUp = false;
     Line *mLine = nullptr;
     Line *mCalling = nullptr;
     Line *mAnswered = nullptr;
@@ -742,9 +742,10 @@ bool SealedLines::Call(u64 user)
 
 void SealedLines::HangUp(u64 user)
 {
-    if (Partner *partner = FindPartner(user))
+    Partner *partner = FindPartner(user);
+    if (partner && partner->mLine)
     {
-        partner->mHangsUp = true;
+        partner->mLine->mHangsUp = true;
     }
 }
 
@@ -764,9 +765,8 @@ void SealedLines::UpdateOpenLine(Partner &partner)
         return;
     }
     const bool isIdle = mNow - line.mLastUsed >= kStrangerIdle && !mOwner.IsKnown(partner.mUser);
-    if (isIdle || (partner.mHangsUp && partner.mWaiting.IsEmpty() && line.mChannel.GetFillLevel() == 0))
+    if (isIdle || (line.mHangsUp && partner.mWaiting.IsEmpty() && line.mChannel.GetFillLevel() == 0))
     {
-        partner.mHangsUp = false;
         line.Send(LineMessage::Goodbye, {}, false);
         partner.DropLine(partner.mLine);
         return;

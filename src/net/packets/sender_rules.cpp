@@ -98,6 +98,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::BulletCamRecord, Named, kGame, kGame, FindMarksman},
     {MessageId::Tag, Named, kGame},
     {MessageId::RequestRespawn, Named, kGame},
+    {MessageId::RequestTeam, Named, kGame},
     {MessageId::SkipCutscenes, Named, kGame},
 
     // What everybody may ask for.

@@ -2,6 +2,7 @@
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "net/voice/push_to_talk.h"
 #include "online/users/local_user.h"
 
 #include <cstdlib>
@@ -31,6 +32,7 @@ struct SteamClient
     OnlineNode mNode;
     Peers mPeers{mNode};
     OnlineService mService{mPeers};
+    VoiceChat mVoice{mPeers};
     DynamicArray<OnlineInvitation> mInvitations;
     SteamCallbackObject mInvited = SteamCallbackObject::To<&SteamClient::OnInvited>(this);
     u32 mLastFrame = ~0u;
@@ -93,6 +95,8 @@ void UpdateSteam()
     sClient->mNode.RunEvents();
     sClient->mPeers.PumpP2PPackets();
     sClient->mService.UpdateFrame();
+    UpdatePushToTalk(sClient->mVoice, sClient->mPeers);
+    sClient->mVoice.Update();
 }
 
 OnlineNode &GetOnlineNode()
@@ -108,6 +112,11 @@ Peers &GetPeers()
 OnlineService &GetOnlineService()
 {
     return sClient->mService;
+}
+
+VoiceChat &GetVoiceChat()
+{
+    return sClient->mVoice;
 }
 
 Span<const OnlineInvitation> GetInvitations()

@@ -5,6 +5,7 @@
 // Main thread.
 
 #include "net/service/online_service.h"
+#include "net/voice/voice_chat.h"
 
 namespace Kovra
 {
@@ -19,6 +20,7 @@ void UpdateSteam();
 OnlineNode &GetOnlineNode();
 Peers &GetPeers();
 OnlineService &GetOnlineService();
+VoiceChat &GetVoiceChat();
 
 struct OnlineInvitation
 {

@@ -137,10 +137,13 @@ VoiceChat::~VoiceChat()
 
 // Talking
 
-bool VoiceChat::StartVoiceChat()
+void VoiceChat::StartVoiceChat()
 {
-    mIsRecording = mIsRecording || StartMicrophone();
-    return mIsRecording;
+    if (!mIsRecording)
+    {
+        StartMicrophone();
+        mIsRecording = true;
+    }
 }
 
 void VoiceChat::StopVoiceChat()

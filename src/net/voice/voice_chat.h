@@ -19,8 +19,8 @@ public:
     VoiceChat(const VoiceChat &) = delete;
     VoiceChat &operator=(const VoiceChat &) = delete;
 
-    /// While the player holds his key. The microphone is open only then. False when there is none.
-    bool StartVoiceChat();
+    /// While the player holds his key. The microphone is open only then; without one he stays silent.
+    void StartVoiceChat();
     void StopVoiceChat();
     bool IsRecording() const { return mIsRecording; }
 

@@ -81,6 +81,7 @@ LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
     block.mWindStrength = i8(options.mWindStrength);
     block.mRespawnTime = u8(options.mRespawnTime);
     block.mSimulatedPlayers = options.mSimulatedPlayers;
+    block.mScoreLimit = u32(options.mScoreLimit);
     block.mDifficulty = options.mDifficulty;
     block.mAiDifficulty = options.mAiDifficulty;
     block.mWeaponDifficulty = options.mWeaponDifficulty;
@@ -104,6 +105,7 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
     options.mWindStrength = std::clamp<i32>(block.mWindStrength, -1, 3);
     options.mRespawnTime = std::clamp<i32>(block.mRespawnTime, 2, 30);
     options.mSimulatedPlayers = std::clamp(block.mSimulatedPlayers, 0, 4);
+    options.mScoreLimit = i32(std::min(block.mScoreLimit, 9999u));
     options.mDifficulty = block.mDifficulty;
     options.mAiDifficulty = block.mAiDifficulty;
     options.mWeaponDifficulty = block.mWeaponDifficulty;

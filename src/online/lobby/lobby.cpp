@@ -58,7 +58,7 @@ void Lobby::ShutdownLobby()
 
 void Lobby::UpdateLobby()
 {
-    constexpr u32 kLongestStandstill = 15000; // then the others have given this machine up
+    constexpr u32 kLongestStandstill = 13000; // the others give a machine up after 15 s without a word
     if (!mService)
     {
         return;
@@ -99,6 +99,8 @@ void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
     mIsJoiningInProgress = false;
     mHasLobbyBlock = false;
     mSavedGameCounter = 0;
+    mIsJoiningClosed = false;
+    mHasLeftGame = false;
     mWantedTeam = kNoLobbyTeam;
     mMemberData = {};
     mIsDataChanged = false;
@@ -198,6 +200,7 @@ void Lobby::JoinLobby(const PlayerSlot &slot)
     }
     mError = DisconnectReason::None;
     mTarget = slot;
+    mAttempts = 0;
     if (slot.mAdvert.mHasPassword && !HasPassword())
     {
         SetLobbyState(LobbyState::AwaitingPassword);
@@ -257,6 +260,10 @@ void Lobby::LeaveLobby(DisconnectReason reason)
         return;
     }
     mError = reason;
+    if (IsJoiningLobby(mState))
+    {
+        NoteFailure();
+    }
     if (mState == LobbyState::InGame)
     {
         return; // the level ends by that, then this is called again
@@ -282,6 +289,17 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);
+}
+
+/// Who searches again sees which ones he needn't try.
+void Lobby::NoteFailure()
+{
+    const bool isHostsFault = mError == DisconnectReason::Unknown || mError == DisconnectReason::Timeout ||
+                              mError == DisconnectReason::LobbyGone;
+    if (isHostsFault && mTarget.mLobby != 0)
+    {
+        mFailures[mNextFailure++ % kMostFailures] = mTarget.mLobby;
+    }
 }
 
 void Lobby::KickMember(LobbyMember &member)
@@ -368,6 +386,29 @@ void Lobby::SetAllowJoinInProgress(bool isAllowed)
             SendLobbySettings();
         }
     }
+}
+
+void Lobby::SetJoiningClosed(bool isClosed)
+{
+    if (mIsJoiningClosed != isClosed)
+    {
+        mIsJoiningClosed = isClosed;
+        if (IsLobbyActive())
+        {
+            mMembers->mBlock.mAllowsJoining = mAllowsJoining && !isClosed;
+            mMembers->mIsBlockChanged = true;
+        }
+    }
+}
+
+void Lobby::CloseJoinInProgress()
+{
+    SetJoiningClosed(true);
+}
+
+void Lobby::RestoreJoinInProgress()
+{
+    SetJoiningClosed(false);
 }
 
 bool Lobby::CanStartGame() const
@@ -494,7 +535,8 @@ void Lobby::UpdateSearch()
     const Span<PlayerSlot> results = mService->GetResults();
     for (; mSeenResults < results.mCount; ++mSeenResults)
     {
-        const PlayerSlot &slot = results[mSeenResults];
+        PlayerSlot &slot = results[mSeenResults];
+        slot.mHasFailedRecently = std::find(mFailures, std::end(mFailures), slot.mLobby) != std::end(mFailures);
         if (!mKeepsResult || mKeepsResult(slot))
         {
             mSearchResults.Add(slot);

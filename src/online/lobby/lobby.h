@@ -129,6 +129,8 @@ public:
     void ClearError();
     /// The game of this lobby runs already.
     bool IsJoiningInProgress() const { return mIsJoiningInProgress; }
+    /// And this machine has come back from it before the host did.
+    bool HasLeftGame() const { return mIsJoiningInProgress && mHasLeftGame; }
 
     // Ways in and out
     void CreateLobby(const LobbyOptions &options);
@@ -156,6 +158,9 @@ public:
     /// Whether others may come while the game runs.
     void SetAllowJoinInProgress(bool isAllowed);
     bool IsJoinInProgressAllowed() const { return mAllowsJoining; }
+    /// Nobody may join for a moment, whatever is allowed.
+    void CloseJoinInProgress();
+    void RestoreJoinInProgress();
     void KickMember(LobbyMember &member);
     bool CanStartGame() const;
     void RequestStartGame();
@@ -192,6 +197,8 @@ private:
     void PublishLobby();
 
     // lobby_states.cpp
+    void NoteFailure();
+    void SetJoiningClosed(bool isClosed);
     void SetLobbyState(LobbyState state);
     void EnterLobbyState(LobbyState state);
     void LeaveLobbyState(LobbyState state);
@@ -261,7 +268,10 @@ private:
     bool mIsInGame = false;
     bool mIsGameFinished = false;
     bool mAllowsJoining = true;
+    bool mIsJoiningClosed = false;
+    bool mHasLeftGame = false;
     PlayerSlot mTarget; // that is joined
+    u32 mAttempts = 0;
     char16_t mPassword[32] = {};
 
     bool mIsReady = false;
@@ -279,6 +289,9 @@ private:
     u32 mSeenResults = 0;
     bool (*mKeepsResult)(const PlayerSlot &slot) = nullptr;
     SearchResults mSearchResults;
+    static constexpr u32 kMostFailures = 32;
+    u64 mFailures[kMostFailures] = {}; // lobbies that couldn't be joined, the newest over the oldest
+    u32 mNextFailure = 0;
 };
 
 /// The program's.

@@ -54,7 +54,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
-    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && !mAllowsJoining))
+    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed)))
     {
         return LobbyRefusal::kGameIsClosed;
     }
@@ -426,7 +426,12 @@ void Lobby::OnLinkClosed(LinkCode code)
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LinkCode::OtherVersion;
-    if (!isUnwanted && IsMigrationAllowed())
+    constexpr u32 kMostAttempts = 3;
+    if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
+    {
+        SetLobbyState(LobbyState::JoiningLobby); // an old line to the host was still about to end
+    }
+    else if (!isUnwanted && IsMigrationAllowed())
     {
         if (LobbyMember *host = mMembers->GetHostMember())
         {

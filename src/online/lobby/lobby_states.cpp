@@ -79,6 +79,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         break;
     case LobbyState::PreGame:
         SetPhase(LobbyPhase::Lobby);
+        RestoreJoinInProgress();
         mIsJoiningInProgress = !mMembers->mIsHosting && mMembers->mBlock.mGameCounter == mSavedGameCounter;
         break;
     case LobbyState::MigratingAfterLoss:
@@ -215,6 +216,11 @@ void Lobby::UpdateAwaitingPassword()
 
 void Lobby::UpdateJoining()
 {
+    constexpr f32 kTimeToForget = 0.5f; // seconds, for the host's machine after an attempt that failed
+    if (mAttempts != 0 && GetTimeInState() < kTimeToForget)
+    {
+        return;
+    }
     NetAddress address;
     u16 port = 0;
     u32 error = 0;
@@ -257,7 +263,7 @@ void Lobby::UpdatePreGame()
     {
     case LobbyPhase::Lobby:
     case LobbyPhase::Ending:
-        mIsJoiningInProgress = false;
+        mIsJoiningInProgress = mHasLeftGame = false;
         break;
     case LobbyPhase::PreparingGame:
     case LobbyPhase::Starting:
@@ -363,6 +369,7 @@ void Lobby::UpdatePostGame()
 void Lobby::UpdateReturning()
 {
     mService->EndGame();
+    mHasLeftGame = !mMembers->mIsHosting;
     SetLobbyState(LobbyState::PreGame);
     SendLobbySettings();
 }

@@ -314,7 +314,7 @@ static void DrawModelXRay(ModelInstance &instance, u32 firstSlot, u32 slots, boo
     const auto bind = [](ModelInstance &user, const GroupDraw &group)
     {
         BindMaterialPairNoShader(
-            ComputeShaderKey(group.mFirst, group.mSecond, true), group.mFirst, group.mSecond, {&user, &user.mClock});
+            ComputeShaderKey(group.mFirst, group.mSecond, true), group.mFirst, group.mSecond, {&user.mClock});
         gContext->SetShader(ShaderStage::Pixel, sResources.mModelPixel);
     };
     gContext->SetRaster(kWorldRaster);

@@ -86,7 +86,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Select_Mine",
     "Select_Item_Kind_9",
     "Select_Item_Kind_10",
-    "Action_73",
+    "Talk",
     "Action_74",
     "Action_75",
 };

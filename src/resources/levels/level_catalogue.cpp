@@ -212,9 +212,32 @@ const LevelEntry *FindLevelEntry(NameHash levelName)
     return nullptr;
 }
 
+const LevelEntry *GetMatchLevel(u32 index)
+{
+    for (const LevelEntry &level : sLevels)
+    {
+        if (IsAdversarialMode(GetLevelKind(level)) && index-- == 0)
+        {
+            return &level;
+        }
+    }
+    return nullptr;
+}
+
+const LevelEntry *FindMatchLevel(NameHash levelName)
+{
+    u32 index = 0;
+    const LevelEntry *level;
+    while ((level = GetMatchLevel(index++)) && GetLevelEntryNameHash(*level) != levelName)
+    {
+    }
+    return level;
+}
+
 bool GetLevelPath(NameHash levelName, char *path, u32 size, NameHash *outFolder)
 {
     const LevelEntry *level = FindLevelEntry(levelName);
+    level = level ? level : FindMatchLevel(levelName);
     if (!level || !BuildLevelPath(GetLevelFolder(*level), GetLevelName(*level), path, size))
     {
         return false;

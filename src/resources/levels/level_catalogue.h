@@ -75,7 +75,13 @@ i32 FindLevelIndex(NameHash levelName, LevelList list);
 /// Only levels that are played alone. Null when there is none of that name.
 const LevelEntry *FindLevelEntry(NameHash levelName);
 
-/// "envs\<folder>\<name>.pc" for those that FindLevelEntry finds. False also when it doesn't fit.
+/// The levels in which players fight each other, in the order of their files; null behind the last. Their "gamemode" is
+/// one of those modes, and stands for all of them.
+const LevelEntry *GetMatchLevel(u32 index);
+/// Null when there is none of that name.
+const LevelEntry *FindMatchLevel(NameHash levelName);
+
+/// "envs\<folder>\<name>.pc" for those that are found by their name. False also when it doesn't fit.
 [[nodiscard]] bool GetLevelPath(NameHash levelName, char *path, u32 size, NameHash *outFolder = nullptr);
 bool LevelFileExists(const LevelEntry &level);
 

@@ -82,10 +82,11 @@ static constexpr KeyCommand kCommands[] = {
     On("Use", 15, PlayerAction::Interact, PlayerAction::ContextUse, PlayerAction::Pickup, PlayerAction::Search),
     On("Map", 26, PlayerAction::ShowMarkers, PlayerAction::Objectives, PlayerAction::Scoreboard),
     On("Chat", 29, PlayerAction::Chat),
+    On("Talk", 41, PlayerAction::Talk),
 };
 static_assert(std::size(kCommands) == kKeyCommandCount);
 
-static constexpr Group kGroups[] = {{"Move", "Cover"}, {"Aim", "Binoculars"}, {"Arms", "Satchel"}, {"Other", "Chat"}};
+static constexpr Group kGroups[] = {{"Move", "Cover"}, {"Aim", "Binoculars"}, {"Arms", "Satchel"}, {"Other", "Talk"}};
 
 /// By their stored numbers.
 static constexpr u8 kSharing[][2] = {{5, 13}, {13, 15}, {11, 20}, {11, 21}, {12, 20}, {12, 21}};

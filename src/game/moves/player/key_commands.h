@@ -10,7 +10,7 @@
 namespace Kovra
 {
 /// The first four are the ways to go, in the order of W, A, S and D.
-inline constexpr u32 kKeyCommandCount = 35;
+inline constexpr u32 kKeyCommandCount = 36;
 
 /// Its text is "Keys." and this, its line in the settings "Key." and this.
 const char *GetKeyCommandName(u32 command);

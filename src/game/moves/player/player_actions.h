@@ -74,5 +74,6 @@ enum class PlayerAction : u32
     SelectMine = 70,
     SelectKind9 = 71,
     SelectKind10 = 72,
+    Talk = 73,
 };
 }

@@ -28,42 +28,6 @@ void Truck::ForgetPassenger(EntityId character)
     std::replace(mPassengers, mPassengers + kSeats, character, kNoEntity);
 }
 
-void Truck::BoardPassengers()
-{
-    const auto isMissing = [](EntityId id)
-    {
-        const ActorClient *client = FindActorClient(id);
-        return id != kNoEntity && !(client && client->GetAnimationController()); // without it he would stand
-    };
-    const ModelClientObject *client = FindModelClientObject(GetId());
-    if (!client || !client->GetModel() || std::any_of(mPassengers, mPassengers + kSeats, isMissing))
-    {
-        return;
-    }
-    mHasBoarded = true;
-    for (u32 seat = 0; seat < kSeats; ++seat)
-    {
-        if (mPassengers[seat] != kNoEntity)
-        {
-            BoardSeat(mPassengers[seat], seat);
-        }
-    }
-}
-
-/// From a checkpoint who is still getting off begins anew.
-void Truck::ForgetWhoIsOff()
-{
-    for (u32 seat = 0; seat < kSeats; ++seat)
-    {
-        const EntityId id = mPassengers[seat];
-        const ActorClient *rider = id != kNoEntity && GetOccupant(seat) == kNoEntity ? FindActorClient(id) : nullptr;
-        if (rider && (!rider->IsAlive() || !rider->IsInMove()))
-        {
-            ForgetPassenger(id);
-        }
-    }
-}
-
 void Truck::LetRidersOff(u32 seats)
 {
     constexpr u32 kCab = 0b11;
@@ -80,11 +44,11 @@ void Truck::Update()
     }
     if (mHasBoarded)
     {
-        ForgetWhoIsOff();
+        ForgetWhoIsOff(mPassengers);
     }
     else
     {
-        BoardPassengers();
+        mHasBoarded = BoardTogether(mPassengers);
     }
     const Vector3 velocity = GetVelocity();
     if (mUnloadsWhenStopped && !mHasUnloaded && mNearestEnemy != kNoEntity && Dot3(velocity, velocity) < 1e-6f)

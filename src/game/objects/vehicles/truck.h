@@ -36,9 +36,6 @@ protected:
     void LetRidersOff(u32 seats) override;
 
 private:
-    void BoardPassengers();
-    void ForgetWhoIsOff();
-
     EntityId mPassengers[kSeats]; // by their seats
     RearDismount mRear;
     bool mHasBoarded = false;

@@ -172,6 +172,42 @@ bool Vehicle::BoardSeat(EntityId character, u32 seat)
     return true;
 }
 
+bool Vehicle::BoardTogether(Span<const EntityId> passengers)
+{
+    const auto isMissing = [](EntityId id)
+    {
+        const ActorClient *client = FindActorClient(id);
+        return id != kNoEntity && !(client && client->GetAnimationController()); // without it he would stand
+    };
+    const ModelClientObject *client = FindModelClientObject(GetId());
+    if (!client || !client->GetModel() ||
+        std::any_of(passengers.mData, passengers.mData + passengers.mCount, isMissing))
+    {
+        return false;
+    }
+    for (u32 seat = 0; seat < passengers.mCount; ++seat)
+    {
+        if (passengers.mData[seat] != kNoEntity)
+        {
+            BoardSeat(passengers.mData[seat], seat);
+        }
+    }
+    return true;
+}
+
+void Vehicle::ForgetWhoIsOff(Span<const EntityId> passengers)
+{
+    for (u32 seat = 0; seat < passengers.mCount; ++seat)
+    {
+        const EntityId id = passengers.mData[seat];
+        const ActorClient *rider = id != kNoEntity && mOccupants[seat] == kNoEntity ? FindActorClient(id) : nullptr;
+        if (rider && (!rider->IsAlive() || !rider->IsInMove()))
+        {
+            ForgetPassenger(id);
+        }
+    }
+}
+
 void Vehicle::ReleaseRider(u32 seat)
 {
     const EntityId id = std::exchange(mOccupants[seat], kNoEntity);
@@ -190,7 +226,7 @@ void Vehicle::ReleaseRider(u32 seat)
 
 void Vehicle::OpenDoor(u32 seat)
 {
-    const EntityFlagPayload door = {.mEntity = 0, .mFlag = seat % 2 == 0};
+    const EntityFlagPayload door = {.mEntity = seat / 2, .mFlag = seat % 2 == 0}; // row, and whether on the left
     SendEntityMessage(*this, CreateEntityMessage(MessageId::PlayDoorClip, door, GetClassId()), ToClientObjects);
 }
 

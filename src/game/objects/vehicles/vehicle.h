@@ -118,6 +118,11 @@ protected:
     /// Each frame, as long as any are told to get off.
     virtual void LetRidersOff(u32 seats);
 
+    /// By their seats, once all of them are there: false until then.
+    bool BoardTogether(Span<const EntityId> passengers);
+    /// Each frame afterwards. Who is still getting off counts as a passenger: from a checkpoint he begins anew.
+    void ForgetWhoIsOff(Span<const EntityId> passengers);
+
     void FillState(VehicleStateRecord &state) const;
     void FillWheeledState(WheeledStateRecord &state) const;
     /// As MessageId::ClassState.

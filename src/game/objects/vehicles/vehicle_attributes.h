@@ -19,6 +19,8 @@ namespace VehicleAttribute
 inline constexpr NameHash kIsDamageable = 0xA0D3F1F3; // false
 /// It stops for people of its side and for things. All stop for other vehicles. False
 inline constexpr NameHash kIsCareful = HashName("IsCareful");
+/// As long as it knows of an enemy. False
+inline constexpr NameHash kStopsToFight = 0x0A062C72;
 
 // Floats
 inline constexpr NameHash kMaximumHealth = 0x4DB5A07C; // 1000
@@ -46,11 +48,55 @@ inline constexpr NameHash kSplash = HashName("Splash"), kWetGround = HashName("W
 // Sounds that loop.
 inline constexpr NameHash kIdleSound = 0x19AEAF55, kEngineSound = 0x19B0AB52, kWheelSound = 0xC2A2F737;
 
+// Models that hang on it at the locator of their name. What is hit there has the attribute as its part.
+inline constexpr NameHash kTurret = 0x2289E7A4, kHatch = 0x5841BB6B; // the driver's
+/// What a rifle breaks it by. The last one that was hit says which wreck stays.
+inline constexpr NameHash kWeakParts[] = {0x15183612, 0x8E44ED71};
+inline constexpr NameHash kParts[] = {kTurret, kHatch, kWeakParts[0], kWeakParts[1]};
+
 // Integers: bones of the model, by their numbers.
 inline constexpr NameHash kWheelBones[] = {0x492C715B, 0xDCB81B48, 0x4FF0F61F, 0xAE842F04}; // the front ones first
+inline constexpr NameHash kHatchBone = HashName("Hatch"), kCommanderBone = HashName("Commander"); // of a tank
 inline constexpr NameHash kSteeringWheelBone = HashName("SteeringWheel");
 // On their hinges; those with even places are on the left.
 inline constexpr NameHash kDoorBones[] = {HashName("Door0"), HashName("Door1"), HashName("Door2"), HashName("Door3")};
+}
+
+/// Of a tank's tracks, by bones of the model that each move a stretch of links: along a straight line, or round a
+/// wheel. The left track first. Continued by adding the stretch's number.
+namespace TankTrackAttribute
+{
+inline constexpr u32 kStretches = 8, kWheels = 7;                                                       // of each side
+inline constexpr NameHash kFirstBone = HashName("TrackBone"), kFirstWheelBone = HashName("TrackWheel"); // integers
+// Floats: what the stretch does while it moves on by a link.
+inline constexpr NameHash kAhead = HashName("TrackAhead"), kDown = HashName("TrackDown"); // metres
+inline constexpr NameHash kTurn = HashName("TrackTurn");                                  // radians
+inline constexpr NameHash kWheelRadius = HashName("TrackWheelRadius");                    // metres
+inline constexpr NameHash kLink = HashName("TrackLink");                                  // metres
+}
+
+/// Of what has guns: the first one, of its turret, and the second.
+namespace GunAttribute
+{
+// Hashes: weapons.
+inline constexpr NameHash kHeavyWeapon = 0xE8B0EDFC; // fired as soon as it is loaded and aimed
+inline constexpr NameHash kLightWeapon = 0x038C3B11; // in bursts
+
+// Integers: bones that turn to the sides, and up and down.
+inline constexpr NameHash kMountBones[] = {HashName("GunMount0"), HashName("GunMount1")};
+inline constexpr NameHash kGunBones[] = {HashName("GunBone0"), HashName("GunBone1")};
+// Floats, degrees.
+inline constexpr NameHash kTurnRates[] = {0xFE6FE2FA, HashName("TurnRate1")};        // a second, 40
+inline constexpr NameHash kMostYaws[] = {HashName("MostYaw0"), 0xCCBC47E9};          // to each side, 180: all round
+inline constexpr NameHash kLowest[] = {HashName("Lowest0"), HashName("Lowest1")};    // -10
+inline constexpr NameHash kHighest[] = {HashName("Highest0"), HashName("Highest1")}; // 20
+}
+
+/// Of its model. A muzzle turns with its gun, a pivot doesn't: from there the mind sees how far a gun has to turn.
+namespace GunLocator
+{
+inline constexpr NameHash kMuzzles[] = {0xACC75FA6, 0x3AF3ADEB};
+inline constexpr NameHash kPivots[] = {0x11147152, 0x2BFA215D};
 }
 
 /// Of a set of seats: their blueprints.

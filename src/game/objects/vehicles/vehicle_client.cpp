@@ -90,7 +90,7 @@ bool VehicleClient::HandleMessage(const EntityMessage &message)
     case MessageId::PlayDoorClip:
         if (const auto *door = message.GetPayload<EntityFlagPayload>(); door && mRig)
         {
-            mRig->OpenDoor(door->mFlag ? 0 : 1);
+            mRig->OpenDoor(2 * door->mEntity + (door->mFlag ? 0 : 1));
         }
         return true;
     default:

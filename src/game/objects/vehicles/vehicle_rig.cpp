@@ -3,20 +3,79 @@
 #include "effects/effects.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "render/models/model_attachment.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <iterator>
+#include <new>
+
 namespace Kovra
 {
-VehicleRig::VehicleRig(VehicleClient &owner) : mOwner(owner), mModel(*owner.GetModel()) {}
+VehicleRig::VehicleRig(VehicleClient &owner) : mOwner(owner), mModel(*owner.GetModel())
+{
+    HangParts();
+}
 
 VehicleRig::~VehicleRig()
 {
+    for (InstanceAttachment *part : mParts)
+    {
+        if (part)
+        {
+            part->Detach();
+            delete part;
+        }
+    }
     StopEffect(mExhaust, false);
     for (Trail &trail : mTrails)
     {
         StopEffect(trail.mHandle, false);
     }
+}
+
+void VehicleRig::HangParts()
+{
+    static_assert(std::size(VehicleAttribute::kParts) == kMostParts);
+    const Blueprint *blueprint = FindObjectBlueprint(mOwner);
+    for (u32 i = 0; i < kMostParts; ++i)
+    {
+        const NameHash slot = VehicleAttribute::kParts[i], name = GetBlueprintInt(blueprint, slot, 0);
+        ModelPlace place;
+        auto *model = name != 0 && FindModelResource(name) && mModel.FindModelLocator(name, place, false)
+                          ? new (std::nothrow) ModelInstance(name)
+                          : nullptr;
+        if (!model)
+        {
+            continue;
+        }
+        mParts[i] = new (std::nothrow) InstanceAttachment(model, true);
+        if (!mParts[i])
+        {
+            delete model;
+            continue;
+        }
+        mParts[i]->mGroup = static_cast<i32>(slot);
+        mParts[i]->AttachToLocator(mModel, name, false);
+    }
+}
+
+/// Below their bones as the model has them at rest.
+bool VehicleRig::FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const
+{
+    const Blueprint *blueprint = FindObjectBlueprint(mOwner);
+    const ModelResource *model = mModel.GetPart(0);
+    for (u32 wheel = 0; wheel < VehicleSprings::kWheels; ++wheel)
+    {
+        const auto bone = static_cast<u32>(GetBlueprintInteger(blueprint, VehicleAttribute::kWheelBones[wheel], -1));
+        if (!model || bone >= model->mBindMatrices.GetCount())
+        {
+            return false;
+        }
+        const f32(&place)[4] = model->mBindMatrices[bone].m[3];
+        outPlaces[wheel] = {place[0], 0, place[2]};
+    }
+    return true;
 }
 
 void VehicleRig::UpdateExhaust()

@@ -5,7 +5,7 @@
 // (wheeled_rig.cpp); it also shows exhaust, dust and splashes.
 //
 // A new kind of rig derives from this one or, with four wheels, from WheeledRig:
-//   - it says where the vehicle stands on the ground (FindWheels): for tracks, the four ends of what touches that;
+//   - the data's four wheel bones say where it stands on the ground: for tracks, the ends of what touches that;
 //   - it asks its owner in Update for speed, turn and aim, and moves its bones there.
 
 #include "core/maths/vector.h"
@@ -14,6 +14,7 @@
 
 namespace Kovra
 {
+class InstanceAttachment;
 class ModelInstance;
 class VehicleClient;
 
@@ -26,9 +27,9 @@ public:
     VehicleRig &operator=(const VehicleRig &) = delete;
 
     /// Where they touch level ground, from the vehicle's origin. False when the data don't say.
-    virtual bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const = 0;
+    bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const;
     virtual void Update(f32 time);
-    /// 0 and 1: the front ones, left and right.
+    /// 0 and 1: the front ones, left and right. 2 and 3: those behind.
     virtual void OpenDoor(u32 /*door*/) {}
 
 protected:
@@ -42,8 +43,12 @@ private:
         EffectHandle mHandle = kNoEffect;
         NameHash mEffect = 0;
     };
+    void HangParts();
     void UpdateExhaust();
     void UpdateTrail(u32 wheel);
+
+    static constexpr u32 kMostParts = 4;
+    InstanceAttachment *mParts[kMostParts] = {}; // turret, drums: models of their own that hang on it
 
     EffectHandle mExhaust = kNoEffect;
     bool mIsRunning = false; // its engine

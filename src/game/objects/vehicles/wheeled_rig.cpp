@@ -34,23 +34,6 @@ WheeledRig::WheeledRig(VehicleClient &owner) : VehicleRig(owner), mBones(mModel)
     }
 }
 
-/// Below their bones as the model has them at rest.
-bool WheeledRig::FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const
-{
-    for (u32 wheel = 0; wheel < kWheels; ++wheel)
-    {
-        const ModelResource *model = mModel.GetPart(0);
-        const auto bone = static_cast<u32>(mBones.mWheels[wheel].mBone);
-        if (!model || bone >= model->mBindMatrices.GetCount())
-        {
-            return false;
-        }
-        const f32(&place)[4] = model->mBindMatrices[bone].m[3];
-        outPlaces[wheel] = {place[0], 0, place[2]};
-    }
-    return true;
-}
-
 void WheeledRig::Modifier::Apply(u32 first, u32 last)
 {
     ModelInstance *model = GetModel();

@@ -12,7 +12,6 @@ class WheeledRig : public VehicleRig
 public:
     explicit WheeledRig(VehicleClient &owner);
 
-    bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const override;
     void Update(f32 time) override;
     void OpenDoor(u32 door) override;
 

@@ -1,0 +1,90 @@
+#include "ai/tasks/tank_drive.h"
+
+#include "ai/control/vehicle_controller.h"
+#include "ai/guidance/guidance_entities.h"
+#include "core/maths/scalar.h"
+#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+void TankDriveTask::TransferState(NodeFields &state)
+{
+    VehicleDriveTask::TransferState(state);
+    state(mTurns, mTurnRate);
+}
+
+/// Also where its way goes on at an angle.
+bool TankDriveTask::EndsThere(const GuidanceSpline &way) const
+{
+    constexpr f32 kStraight = 0.95f; // cosine
+    const GuidanceSpline *next = GetGuidanceSplines().FindClassInstance(mNextWay);
+    const auto getLevel = [](const Vector3 &tangent) { return Normalised({tangent.x, 0, tangent.z}); };
+    const bool isBent = next && Dot3(getLevel(GetSplineTangent(way.mSpline, way.mSpline.GetLength())),
+                                     getLevel(GetSplineTangent(next->mSpline, 0))) < kStraight;
+    return isBent || VehicleDriveTask::EndsThere(way);
+}
+
+/// Whom its gun is for, as long as it knows of him.
+bool TankDriveTask::FindFoe(Vector3 &outPlace) const
+{
+    const PerceptionRecord &record = static_cast<const VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
+    outPlace = record.mPerceivedPosition;
+    return record.mEntity != kNoEntity;
+}
+
+bool TankDriveTask::IsHeldUp() const
+{
+    Vector3 place;
+    return GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kStopsToFight, false) && FindFoe(place);
+}
+
+void TankDriveTask::Move(const Vector3 &target, f32 step)
+{
+    constexpr f32 kBegins = 0.3f, kEnds = 0.04f;                         // radians to the side
+    constexpr f32 kFastest = 0.8f, kSlowest = 0.12f, kQuickening = 0.5f; // radians a second, and a second squared
+    constexpr HostRequest kRequest = {false, 2};
+    const PhysicsComponent *body = mVehicle.GetPhysicsComponent();
+    if (!body)
+    {
+        return;
+    }
+    const Vector3 ahead = mVehicle.GetOrientation().GetForward(), heading = Normalised({ahead.x, 0, ahead.z});
+    const Vector3 right = Cross3(kWorldDown, heading), here = mVehicle.GetPosition();
+    Vector3 place = target, foe;
+    const auto *record = &static_cast<VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
+    const bool facesFoe = mSpeed == 0 && IsHeldUp() && FindFoe(foe) && FindVehicle(record->mEntity);
+    place = facesFoe ? foe : place;
+    const Vector3 way = place - here;
+    const f32 angle = std::atan2(Dot3(way, right), Dot3(way, heading));
+    const bool mayTurn = facesFoe || !IsHeldUp();
+    mTurns = mayTurn && std::fabs(angle) > (mTurns ? kEnds : kBegins);
+    // It slows down towards the end of the turn.
+    const f32 most = mTurns ? std::min(kFastest, kSlowest + std::fabs(angle)) : std::min(0.15f * mSpeed, 0.5f);
+    const f32 wanted = mayTurn ? ClampValue(2 * angle, -most, most) : 0;
+    mTurnRate = ClampValue(wanted, mTurnRate - kQuickening * step * 2, mTurnRate + kQuickening * step * 2);
+    mSpeed = mTurns ? std::max(mSpeed - 4 * step, 0.0f) : mSpeed;
+    const f32 turn = mTurnRate * step;
+    const Vector3 velocity = heading * mSpeed;
+    GetController().RequestVelocity({velocity.x, body->GetFrameVelocity().y, velocity.z}, kRequest);
+    if (turn != 0)
+    {
+        GetController().RequestFacing(heading * std::cos(turn) + right * std::sin(turn), kRequest);
+    }
+    mVehicle.mTurn = ClampValue(mTurnRate, -1, 1);
+    mVehicle.mSpeed = mSpeed;
+    if (mTurns && mSpeed == 0 && step > 0)
+    {
+        mVehicle.mDriveState = DriveState::TurningOnSpot;
+    }
+    else if (mVehicle.mDriveState == DriveState::TurningOnSpot)
+    {
+        mVehicle.mDriveState = mSpeed > 0 ? DriveState::Driving : DriveState::Stopped;
+    }
+}
+}

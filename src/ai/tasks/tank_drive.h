@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ai/tasks/vehicle_drive.h"
+
+namespace Kovra
+{
+/// A tank goes the same ways as all others, on tracks: where two of them meet at an angle it stops and turns on the
+/// spot. It stands still to shoot, and turns its front to other vehicles.
+class TankDriveTask final : public VehicleDriveTask
+{
+public:
+    explicit TankDriveTask(AiController &controller) : VehicleDriveTask(controller) {}
+
+    void TransferState(NodeFields &state) override;
+
+protected:
+    void Move(const Vector3 &target, f32 step) override;
+    bool EndsThere(const GuidanceSpline &way) const override;
+    bool IsHeldUp() const override;
+
+private:
+    bool FindFoe(Vector3 &outPlace) const;
+
+    bool mTurns = false; // on the spot
+    f32 mTurnRate = 0;   // radians a second, to the right
+};
+}

@@ -1,0 +1,177 @@
+// Where players gather before a game: one list of all, or one for each of two teams.
+
+#include "data/pages/page_builder.h"
+#include "resources/data_names.h"
+
+#include <string>
+
+namespace Kovra
+{
+#define LOBBY(name) "Frontend.Lobby." name
+
+static constexpr f32 kHeadingLine = 140;
+static constexpr f32 kMenuTop = 336;
+static constexpr f32 kListLeft = 560;
+static constexpr f32 kListWidth = 620;
+static constexpr f32 kListTop = 190;
+static constexpr f32 kRow = 34;
+
+static void AddFact(GUIObject &parent, f32 y, const char *command, f32 size, const Vector4 &colour)
+{
+    FillFrom(AddText(parent, MakePlace(Look::kMargin, y, 430, 42), nullptr, size, colour), command);
+}
+
+/// What will be played, and what the player can do about it.
+static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
+{
+    page.ShowBackdrop();
+    SetBindingName(page.GetPage().mInitCommand, LOBBY("EnterLobby"));
+    SetBindingName(page.GetPage().mUpdateCommand, LOBBY("UpdateLobby"));
+    Group &body = page.GetBody();
+    AddHeading(body, "Lobby.Heading", kHeadingLine);
+    AddFact(body, 160, LOBBY("Pop.Map"), Look::kItemSize, Look::kAccent);
+    AddFact(body, 200, LOBBY("Pop.Mode"), Look::kBodySize, Look::kBright);
+    AddFact(body, 234, LOBBY("Pop.Details"), Look::kHintSize, Look::kMuted);
+    AddFact(body, 282, LOBBY("Pop.Status"), Look::kHintSize, Look::kAccent);
+
+    std::vector<GUIWidget *> lines;
+    f32 y = kMenuTop;
+    const auto add = [&](const MenuItem &item) -> Button &
+    {
+        Button &line = AddButton(body, MakePlace(Look::kMargin - 30, y, 440, Look::kRowHeight), item);
+        line.mButtonFlags &= ~u32(Button::ClosesPage);
+        lines.push_back(&line);
+        y += Look::kRowHeight;
+        return line;
+    };
+    AddChoice(add({.mKey = "Lobby.Ready", .mCommand = LOBBY("ToggleReady")}), LOBBY("Pop.Ready"));
+    if (hasTeams)
+    {
+        add({.mKey = "Lobby.ChangeTeam", .mCommand = LOBBY("ChangeTeam")});
+    }
+    add({.mKey = "Lobby.Invite", .mCommand = LOBBY("OpenInvitePage")});
+    // Whoever isn't the host sees only the last line, in the place of the first.
+    const auto addForHost = [&](const MenuItem &item, bool isHost)
+    { ShowWhenAnswered(add(item), LOBBY("IsHost"), nullptr, isHost ? "1" : "0"); };
+    addForHost({.mKey = "Lobby.Settings", .mCommand = LOBBY("OpenSettings")}, true);
+    addForHost({.mKey = "Lobby.Leave", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, true);
+    y -= 2 * Look::kRowHeight;
+    addForHost({.mKey = "Lobby.LeaveHost", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, false);
+    LinkColumn(lines);
+    PreferFocus(*lines.front());
+}
+
+/// Over everything while it runs.
+static void AddCountdown(GUIObject &parent, f32 y)
+{
+    Group &countdown = AddObject<Group>(parent, MakePlace(kListLeft, y, kListWidth, 60));
+    ShowWhenAnswered(countdown, LOBBY("IsMatchLaunching"), nullptr, "1");
+    AddText(countdown, MakePlace(0, 0, kListWidth - 90, 60), "Lobby.Countdown", Look::kItemSize, Look::kBright, kTextRight);
+    FillFrom(AddText(countdown, MakePlace(kListWidth - 80, 0, 80, 60), nullptr, 1.5f, Look::kAccent, kTextCentre),
+             LOBBY("PopulateCountdownTime"));
+}
+
+static void AddInvitePage(DataSet &data)
+{
+#define INVITE(name) "Frontend.Invite." name
+    constexpr f32 kRows = 12, kWidth = 720;
+    PageBuilder page(Names::kInvitePage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, INVITE("Init"));
+    SetBindingName(page.GetPage().mUpdateCommand, INVITE("Update"));
+    Group &body = page.GetBody();
+    AddHeading(body, "Lobby.Invite", kHeadingLine);
+    ListBox &list = AddList(
+        body,
+        {.mName = "List",
+         .mPlace = MakePlace(Look::kMargin, 180, kWidth, kRow * kRows),
+         .mCapacity = 64,
+         .mRowHeight = kRow,
+         .mChoose = INVITE("Invite")},
+        {{.mCommand = INVITE("IsFriend"), .mWidth = 36, .mSign = Look::kTowerTexture, .mColour = Look::kAccent},
+         {.mCommand = INVITE("Name"), .mWidth = 380, .mColour = Look::kBright},
+         {.mCommand = INVITE("State"), .mTextFlags = kTextRight}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    PreferFocus(list);
+    ShowWhenAnswered(AddText(body,
+                             MakePlace(Look::kMargin + 20, 260, kWidth - 40, 80),
+                             "Invite.Nobody",
+                             Look::kBodySize,
+                             Look::kMuted,
+                             kTextCentre),
+                     INVITE("IsEmpty"),
+                     nullptr,
+                     "1");
+    page.AddHints(true, {}, "Lobby.Invite.Hint");
+    page.Write(data, Names::kFrontEndPagesFile);
+#undef INVITE
+}
+
+static void AddLobbyPage(DataSet &data)
+{
+    constexpr f32 kRows = 12;
+    PageBuilder page(Names::kLobbyPage);
+    BeginLobbyPage(page, false);
+    Group &body = page.GetBody();
+    ListBox &list = AddList(
+        body,
+        {.mName = "Players",
+         .mPlace = MakePlace(kListLeft, kListTop, kListWidth, kRow * kRows),
+         .mCapacity = 12,
+         .mRowHeight = kRow,
+         .mChoose = LOBBY("Cmd.TogglePlayerMute")},
+        {{.mCommand = LOBBY("Vis.PlayerReady"), .mWidth = 36, .mSign = Look::kDiamondTexture, .mColour = Look::kAccent},
+         {.mCommand = LOBBY("Pop.PlayerOrFree"), .mWidth = 300, .mHeading = "Lobby.Players", .mColour = Look::kBright},
+         {.mCommand = LOBBY("Pop.PlayerState"), .mWidth = 180},
+         {.mCommand = LOBBY("Pop.PlayerPing"), .mTextFlags = kTextRight}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    SetBindingName(list.mSelectedTemplateCommand, "FrontEnd.PlayerList.GetSelectedEntry");
+    AddCountdown(body, kListTop + kRow * kRows + 18);
+    page.AddHints(false);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void AddTeamLobbyPage(DataSet &data)
+{
+    constexpr f32 kRows = 6, kGap = 52, kWidth = (kListWidth - kGap) / 2;
+    PageBuilder page(Names::kTeamLobbyPage);
+    BeginLobbyPage(page, true);
+    Group &body = page.GetBody();
+    for (u32 team = 0; team < 2; ++team)
+    {
+        const f32 left = kListLeft + static_cast<f32>(team) * (kWidth + kGap);
+        const std::string fromOne = LOBBY("Team") + std::to_string(team + 1);
+        const std::string fromZero = "Team" + std::to_string(team);
+        const std::string name = "Players" + std::to_string(team + 1);
+        const std::string title = "Team." + std::to_string(team + 1);
+        ListBox &list = AddList(body,
+                                {.mName = name.c_str(),
+                                 .mPlace = MakePlace(left, kListTop, kWidth, kRow * kRows),
+                                 .mCapacity = 12,
+                                 .mRowHeight = kRow,
+                                 .mChoose = ("Network.Lobby.DoPlayerListAction" + fromZero).c_str()},
+                                {{.mCommand = (fromOne + ".IsPlayerReady").c_str(),
+                                  .mWidth = 32,
+                                  .mSign = Look::kDiamondTexture,
+                                  .mColour = Look::kAccent},
+                                 {.mCommand = (fromOne + ".GetPlayerName").c_str(),
+                                  .mWidth = 180,
+                                  .mHeading = title.c_str(),
+                                  .mColour = Look::kBright},
+                                 {.mCommand = (fromOne + ".GetPlayerLatency").c_str(), .mTextFlags = kTextRight}});
+        list.mListFlags |= ListBox::RefreshesAlways;
+    }
+    AddCountdown(body, kListTop + kRow * 12 + 18);
+    page.AddHints(false);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+#undef LOBBY
+
+void AddLobbyPages(DataSet &data)
+{
+    AddInvitePage(data);
+    AddLobbyPage(data);
+    AddTeamLobbyPage(data);
+}
+}

@@ -1,0 +1,146 @@
+// How a match stands, while the player holds the key, and how it has ended.
+
+#include "data/data_set.h"
+#include "data/pages/hud_look.h"
+#include "data/pages/page_builder.h"
+#include "frontend/match/page_names.h"
+#include "resources/data_names.h"
+
+#include <string>
+
+namespace Kovra
+{
+using namespace HUDLook;
+
+namespace
+{
+constexpr f32 kRowHeight = 30, kLine = 44;
+
+struct Column
+{
+    const char *mCommand; // of a team
+    f32 mWidth;
+    const char *mHeading = nullptr;
+};
+constexpr Column kColumns[] = {{"GetPlayerName", 190},
+                               {"GetPlayerScore", 72, "Match.Score"},
+                               {"GetPlayerKills", 62, "Match.Kills"},
+                               {"GetPlayerDeaths", 66, "Match.Deaths"},
+                               {"GetPlayerLongestShot", 82, "Match.Shot"},
+                               {"GetPlayerLatency", 58, "Match.Ping"}};
+constexpr f32 kBoardWidth = 190 + 72 + 62 + 66 + 82 + 58;
+}
+
+static std::string OfTeam(u32 team, const char *command)
+{
+    return "Dravik2.MP.Team" + std::to_string(team + 1) + "." + command;
+}
+
+static void AddCell(GUIObject &parent, const Rect &place, const std::string &command, u32 row, const Vector4 &colour,
+                    u32 flags)
+{
+    TextElement &text = AddText(parent, place, nullptr, 0.6f, colour, flags);
+    FillFrom(text, command.c_str());
+    text.GetOrCreateCommands().mPopulateNumber = row;
+}
+
+/// heading: the text over it. Rows without a player stay empty.
+static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 rows, const char *heading,
+                     const Vector4 &colour)
+{
+    constexpr f32 kBorder = 12;
+    const f32 height = kLine + kRowHeight * static_cast<f32>(rows + 1);
+    AddImage(parent,
+             MakePlace(corner.x - kBorder, corner.y - kBorder, kBoardWidth + 2 * kBorder, height + 2 * kBorder),
+             WithAlpha(Look::kNight, 0.66f));
+    AddText(parent, MakePlace(corner.x, corner.y, 300, kLine), heading, 0.9f, colour);
+    AddCell(parent,
+            MakePlace(corner.x + kBoardWidth - 120, corner.y, 120, kLine),
+            OfTeam(team, "GetTeamPoints"),
+            0,
+            colour,
+            kTextRight);
+    AddImage(parent, MakePlace(corner.x, corner.y + kLine + kRowHeight - 2, kBoardWidth, 2), colour);
+    f32 x = corner.x;
+    for (const Column &column : kColumns)
+    {
+        const bool isName = !column.mHeading;
+        if (column.mHeading)
+        {
+            AddText(parent,
+                    MakePlace(x, corner.y + kLine, column.mWidth, kRowHeight - 2),
+                    column.mHeading,
+                    0.46f,
+                    Look::kMuted,
+                    kTextRight);
+        }
+        for (u32 row = 0; row < rows; ++row)
+        {
+            const f32 y = corner.y + kLine + kRowHeight * static_cast<f32>(row + 1);
+            const std::string number = std::to_string(row);
+            if (isName)
+            {
+                ImageElement &own =
+                    AddImage(parent, MakePlace(x, y + 1, kBoardWidth, kRowHeight - 2), WithAlpha(Look::kAccent, 0.22f));
+                ShowWhenAnswered(own, OfTeam(team, "IsLocalPlayer").c_str(), number.c_str(), "1");
+            }
+            AddCell(parent,
+                    MakePlace(x + (isName ? 8 : 0), y, column.mWidth - 8, kRowHeight),
+                    OfTeam(team, column.mCommand),
+                    row,
+                    isName ? Look::kBright : Look::kMuted,
+                    isName ? 0u : u32(kTextRight));
+        }
+        x += column.mWidth;
+    }
+}
+
+/// Two boards, or one where everybody plays for himself.
+static void AddBoards(GUIObject &parent, f32 y)
+{
+    constexpr f32 kMiddle = Look::kPageSize.x / 2, kGap = 20;
+    constexpr u32 kRows = 6, kAll = 12;
+    Group &teams = AddObject<Group>(parent, {{}, Look::kPageSize}, "Teams");
+    ShowWhenAnswered(teams, "Dravik2.Multiplayer.HasTeams", nullptr, "1");
+    AddBoard(teams, {kMiddle - kGap - kBoardWidth, y}, 0, kRows, "Match.Red", kRedTeam);
+    AddBoard(teams, {kMiddle + kGap, y}, 1, kRows, "Match.Blue", kBlueTeam);
+    Group &all = AddObject<Group>(parent, {{}, Look::kPageSize}, "All");
+    ShowWhenAnswered(all, "Dravik2.Multiplayer.HasTeams", nullptr, "0");
+    AddBoard(all, {kMiddle - kBoardWidth / 2, y}, 0, kAll, "Match.All", Look::kAccent);
+}
+
+static void AddScoreboardPage(DataSet &data)
+{
+    PageBuilder page(MatchNames::kScoreboardPage);
+    page.GetPage().mPageFlags = kFillScreen;
+    page.GetPage().mPriority = 60;
+    AddBoards(page.GetBody(), 130);
+    page.Write(data, Names::kLevelPagesFile);
+}
+
+static void AddMatchEndPage(DataSet &data)
+{
+    PageBuilder page(MatchNames::kEndPage);
+    page.ShowBackdrop();
+    Group &body = page.GetBody();
+    FillFrom(AddText(body, MakePlace(Look::kMargin, 30, 500, 76), nullptr, Look::kHeadingSize, Look::kBright),
+             "Dravik2.Multiplayer.Pop.LocalWinLoseState");
+    const auto addLine = [&](f32 y, const char *command, const Vector4 &colour)
+    { FillFrom(AddText(body, MakePlace(660, y, 524, 34), nullptr, 0.72f, colour, kTextRight), command); };
+    addLine(38, "Dravik2.Multiplayer.Pop.CurrentLeaderName", Look::kBright);
+    addLine(70, "Dravik2.Multiplayer.MatchEndResultsMessage", Look::kMuted);
+    AddBoards(body, 132);
+    AddMenu(body, {{"Match.Continue", "Dravik2.Multiplayer.MatchEndTimeOutSkip"}}, 590);
+    AddText(body, MakePlace(780, 596, 340, 34), "Match.Closes", 0.6f, Look::kMuted, kTextRight);
+    FillFrom(AddText(body, MakePlace(1124, 596, 60, 34), nullptr, 0.8f, Look::kAccent, kTextRight),
+             "Frontend.MP.PopulateMatchEndTimer");
+    page.AddHints(false);
+    page.Write(data, Names::kLevelPagesFile);
+}
+
+void AddMatchPages(DataSet &data)
+{
+    AddScoreboardPage(data);
+    AddMatchEndPage(data);
+}
+}

@@ -1,0 +1,240 @@
+// Games with others: where they are found and set up.
+
+#include "data/pages/option_list.h"
+#include "resources/data_names.h"
+
+#include <utility>
+
+namespace Kovra
+{
+static constexpr f32 kHeadingLine = 150;
+static constexpr f32 kTop = 170;
+
+/// The menu of one of the two kinds.
+static void AddNetworkMenuPage(DataSet &data, const char *name, const char *heading, const char *settingsPage)
+{
+    PageBuilder page(name);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Multiplayer.OnInit");
+    AddHeading(page.GetBody(), heading);
+    AddMenu(page.GetBody(),
+            {{.mKey = "Online.Find", .mPage = Names::kBrowserPage},
+             {.mKey = "Online.Host", .mPage = settingsPage},
+             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    page.AddHints(true);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void AddBrowserPage(DataSet &data)
+{
+#define BROWSE(name) "Frontend.Browse." name
+    constexpr f32 kWidth = 1080, kFirstRow = 206, kRow = 34, kRows = 12;
+    PageBuilder page(Names::kBrowserPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, BROWSE("Init"));
+    SetBindingName(page.GetPage().mUpdateCommand, BROWSE("Update"));
+    SetBindingName(page.GetPage().mDeinitCommand, BROWSE("DeInit"));
+    Group &body = page.GetBody();
+    AddHeading(body, "Online.Find", 134);
+    ListBox &list = AddList(
+        body,
+        {.mName = "List",
+         .mPlace = MakePlace(Look::kMargin, kFirstRow, kWidth, kRow * kRows),
+         .mCapacity = 512,
+         .mRowHeight = kRow,
+         .mChoose = BROWSE("ListJoinGame")},
+        {{.mCommand = BROWSE("Vis.HasPassword"), .mWidth = 32, .mSign = Look::kLockTexture, .mColour = Look::kAccent},
+         {.mCommand = BROWSE("Pop.Desc"),
+          .mWidth = 316,
+          .mHeading = "Browser.Name",
+          .mSortCommand = BROWSE("SortServerName"),
+          .mColour = Look::kBright},
+         {.mCommand = BROWSE("Pop.GameType"),
+          .mWidth = 236,
+          .mHeading = "Browser.Mode",
+          .mSortCommand = BROWSE("SortGametype")},
+         {.mCommand = BROWSE("Pop.MapName"),
+          .mWidth = 176,
+          .mHeading = "Browser.Map",
+          .mSortCommand = BROWSE("SortMap")},
+         {.mCommand = BROWSE("Vis.NumPlayers"),
+          .mWidth = 100,
+          .mHeading = "Browser.Players",
+          .mSortCommand = BROWSE("SortPlayers"),
+          .mTextFlags = kTextCentre},
+         {.mCommand = BROWSE("Vis.InProgress"),
+          .mWidth = 110,
+          .mHeading = "Browser.InGame",
+          .mSortCommand = BROWSE("SortProgress"),
+          .mSign = Look::kDiamondTexture},
+         {.mCommand = BROWSE("Pop.PingActual"),
+          .mHeading = "Browser.Ping",
+          .mSortCommand = BROWSE("SortLatency"),
+          .mTextFlags = kTextRight}});
+    SetBindingName(list.mRefreshCommand, BROWSE("ServerListAllowUpdate"));
+    // Below the heading of the column by which the games are sorted
+    constexpr std::pair<const char *, f32> kMarks[] = {
+        {"0", 140}, {"1", 456}, {"2", 692}, {"3", 893}, {"4", 968}, {"5", 1128}};
+    for (const auto &[column, x] : kMarks)
+    {
+        ShowWhen(AddImage(body, MakePlace(x, kFirstRow - 4, 36, 2), Look::kAccent), BROWSE("SortColumn"), column);
+    }
+    list.mSelectionSource.SetBindingName(BROWSE("SelectedGame"));
+    list.mSelectionTarget.SetBindingName(BROWSE("SelectedGame"));
+    PreferFocus(list);
+    const Rect middle = MakePlace(Look::kMargin, kFirstRow + 3 * kRow, kWidth, 60);
+    ShowWhenAnswered(AddText(body, middle, "Browser.Empty", Look::kBodySize, Look::kMuted, kTextCentre),
+                     BROWSE("NoResults"),
+                     nullptr,
+                     "1");
+    TextElement &searching = AddText(body,
+                                     MakePlace(Look::kMargin + kWidth - 400, 96, 400, 34),
+                                     "Browser.Searching",
+                                     Look::kBodySize,
+                                     Look::kAccent,
+                                     kTextRight);
+    ShowWhenAnswered(searching, BROWSE("IsRefreshing"), nullptr, "1");
+    Animate(searching, Look::kPulse);
+    page.AddHints(true,
+                  {{"Hint.Refresh", kInputX, BROWSE("Refresh")},
+                   {"Hint.Filter", kInputY, BROWSE("OpenFilter")},
+                   {"Hint.Sort", kInputStart, BROWSE("SortNextWay")}},
+                  "Hint.Join");
+    page.Write(data, Names::kFrontEndPagesFile);
+#undef BROWSE
+}
+
+/// Lines of which each is switched on and off. prefix: of the list's commands.
+static void AddRuleList(PageBuilder &page, u32 capacity, const char *group, const char *name, const char *value,
+                        const char *next, const char *previous)
+{
+    constexpr f32 kRow = 34, kRows = 12, kWidth = 860;
+    ListBox &list = AddList(page.GetBody(),
+                            {.mName = "List",
+                             .mPlace = MakePlace(Look::kMargin, 180, kWidth, kRow * kRows),
+                             .mCapacity = capacity,
+                             .mRowHeight = kRow,
+                             .mChoose = next},
+                            {{.mCommand = group, .mWidth = 190, .mColour = Look::kBright},
+                             {.mCommand = name, .mWidth = 480},
+                             {.mCommand = value, .mTextFlags = kTextRight, .mColour = Look::kBright}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    BindInput(list, kInputRight, next);
+    BindInput(list, kInputLeft, previous);
+    PreferFocus(list);
+}
+
+#define RULES(prefix) \
+    prefix ".Rules.Group", prefix ".Rules.Name", prefix ".Rules.Value", prefix ".Rules.Next", prefix ".Rules.Previous"
+
+static void AddFilterPage(DataSet &data)
+{
+    PageBuilder page(Names::kBrowserFilterPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, "Frontend.Lobby.FilterBeginEditing");
+    SetBindingName(page.GetPage().mDeinitCommand, "Frontend.Lobby.FiltersAccept");
+    AddHeading(page.GetBody(), "Browser.Filter", 140);
+    AddRuleList(page, 40, RULES("Frontend.Lobby.Filter"));
+    page.AddHints(true,
+                  {{"Hint.Reset", kInputX, "Frontend.Lobby.FiltersReset"},
+                   {"Hint.Undo", kInputY, "Frontend.Lobby.FiltersCancel"}},
+                  "Hint.Change");
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+#define SERVER(name) "Frontend.ServerSettings." name
+
+static void AddMatchRulesPage(DataSet &data)
+{
+    PageBuilder page(Names::kMatchRulesPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    AddHeading(page.GetBody(), "Host.Rules", 140);
+    AddRuleList(page, 40, RULES("Frontend.ServerSettings"));
+    page.AddHints(true, {}, "Hint.Change");
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void BeginSettingsPage(PageBuilder &page)
+{
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, SERVER("Init"));
+    SetBindingName(page.GetPage().mUpdateCommand, SERVER("Update"));
+    SetBindingName(page.GetPage().mDeinitCommand, SERVER("DeInit"));
+    AddHeading(page.GetBody(), "Online.Host", kHeadingLine);
+}
+
+static void AddChoice(OptionList &list, u32 count, const char *key, const char *command, const char *variable)
+{
+    ListBox &choice = list.AddChoiceOf(count, key, command);
+    choice.mSelectionSource.SetBindingName(variable);
+    choice.mSelectionTarget.SetBindingName(variable);
+}
+
+/// Who is in a lobby already changes its game.
+static void EndSettingsPage(DataSet &data, PageBuilder &page, OptionList &list)
+{
+    Button &create = list.AddAction({.mKey = "Host.Create", .mCommand = SERVER("Create")});
+    create.mButtonFlags = 0;
+    ShowWhenAnswered(create, SERVER("IsInLobby"), nullptr, "0");
+    ShowWhenAnswered(list.AddOtherAction({.mKey = "Host.Done", .mIsBack = true, .mGoesBack = true}),
+                     SERVER("IsInLobby"),
+                     nullptr,
+                     "1");
+    list.Link();
+    page.AddHints(true);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void AddLobbyName(OptionList &list)
+{
+    list.AddTextLine("Host.Name", SERVER("LobbyName"), 40);
+    list.AddTextLine("Host.Password", SERVER("LobbyPassword"), 31, true);
+}
+
+static void AddMissionSettingsPage(DataSet &data)
+{
+    PageBuilder page(Names::kCoopSettingsPage);
+    BeginSettingsPage(page);
+    OptionList list(page.GetBody(), kTop);
+    AddChoice(list, 5, "Host.Map", SERVER("PopulateMapList"), SERVER("MapIndex"));
+    AddChoice(list, 3, "Host.Difficulty", SERVER("PopulateDifficultyList"), SERVER("CurrentDifficultyIndex"));
+    AddChoice(
+        list, 5, "Host.MoreEnemies", SERVER("PopulateSimulatePlayerList"), SERVER("CurrentSimulatePlayerIndex"));
+    list.AddLevel("Host.Players", SERVER("MaxPlayers"), SERVER("Pop.Players"));
+    AddLobbyName(list);
+    EndSettingsPage(data, page, list);
+}
+
+static void AddMatchSettingsPage(DataSet &data)
+{
+    PageBuilder page(Names::kMatchSettingsPage);
+    BeginSettingsPage(page);
+    OptionList list(page.GetBody(), kTop);
+    AddChoice(list, 7, "Host.Mode", SERVER("PopulateGameTypeList"), SERVER("GameTypeIndex"));
+    AddChoice(list, 8, "Host.Map", SERVER("PopulateMapList"), SERVER("MapIndex"));
+    list.AddLevel("Host.Players", SERVER("MaxPlayers"), SERVER("Pop.Players"));
+    list.AddLevel("Host.Time", SERVER("TimeLimitMins"), SERVER("Pop.TimeLimit"));
+    list.AddLevel("Host.Score", SERVER("ScoreLimit"), SERVER("Pop.ScoreLimit"));
+    list.AddLevel("Host.Respawn", SERVER("RespawnTimeSecs"), SERVER("Pop.RespawnTime"));
+    AddLobbyName(list);
+    list.AddAction({.mKey = "Host.Rules", .mPage = Names::kMatchRulesPage});
+    EndSettingsPage(data, page, list);
+}
+#undef SERVER
+
+void AddOnlinePages(DataSet &data)
+{
+    AddNetworkMenuPage(data, Names::kCoopMenuPage, "Main.Together", Names::kCoopSettingsPage);
+    AddNetworkMenuPage(data, Names::kMatchMenuPage, "Main.Versus", Names::kMatchSettingsPage);
+    AddBrowserPage(data);
+    AddFilterPage(data);
+    AddMissionSettingsPage(data);
+    AddMatchSettingsPage(data);
+    AddMatchRulesPage(data);
+}
+}

@@ -1,0 +1,61 @@
+#include "data/people/paints.h"
+#include "data/people/shapes.h"
+#include "data/weapons/weapons.h"
+
+#include <cmath>
+
+// What teams fight for.
+
+namespace Kovra
+{
+static void Add(Figure &figure, Surface surface, u32 segments, u32 rows, const Painter &paint, f32 lining = 0)
+{
+    figure.Add({.mSurface = std::move(surface),
+                .mSegments = segments,
+                .mRows = rows,
+                .mSkin = {{kRootBone}},
+                .mPaint = paint,
+                .mLining = lining});
+}
+
+Figure MakeFlag(u32 colour)
+{
+    constexpr f32 kHeight = 2.5f, kWidth = 0.95f, kDrop = 0.65f; // metres
+    Figure flag(GetBodyPlan(Build::Soldier), 1);
+    Add(flag, Rod(Measure(0, 0, 0), Measure(0, kHeight, 0), 0.022f, 0.016f), 8, 6, Wood(0x5a4634));
+    Add(flag,
+        Rod(Measure(0, kHeight, 0), Measure(0, kHeight + 0.12f, 0), 0.03f, 0.004f),
+        8,
+        4,
+        Metal({.mColour = 0x9d875a}));
+    Add(flag, Box(Measure(0, 0.05f, 0), 0.16f, 0.05f, 0.16f, 0, 4), 12, 5, Wood(0x48392f));
+    // It hangs from a bar, and the wind has left folds in it.
+    Add(flag, Rod(Measure(0, kHeight - 0.08f, 0), Measure(kWidth, kHeight - 0.05f, 0), 0.012f), 6, 4, Wood(0x5a4634));
+    Surface cloth =
+        Box(Measure(0.02f + kWidth / 2, kHeight - 0.09f - kDrop / 2, 0), kWidth / 2, kDrop / 2, 0.006f, 0, 9);
+    cloth.mShape = [shape = cloth.mShape](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
+    {
+        if (shape)
+        {
+            shape(u, v, outwards, place);
+        }
+        place.z += 0.05f * std::sin(11 * place.x) + 0.02f * std::sin(7 * place.y + 4 * place.x);
+    };
+    Add(flag, cloth, 40, 14, Cloth({.mColour = colour, .mFolds = 0.7f, .mHem = 0, .mFoldsRunDown = true}));
+    return flag;
+}
+
+/// A disc of brass on its chain, larger than such tags are, so that it is seen.
+Figure MakeTag()
+{
+    const Painter brass = Metal({.mColour = 0xd0a850});
+    Figure tag(GetBodyPlan(Build::Soldier), 1);
+    Add(tag, Rod(Measure(0, 0.1f, -0.012f), Measure(0, 0.1f, 0.012f), 0.1f), 18, 5, brass);
+    Add(tag, Rod(Measure(0, 0.1f, -0.016f), Measure(0, 0.1f, 0.016f), 0.03f), 10, 5, Metal({.mColour = 0x5a4420}));
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        Add(tag, Rod(Measure(0.05f * side, 0.18f, 0), Measure(0.02f * side, 0.34f, 0), 0.006f), 5, 4, brass);
+    }
+    return tag;
+}
+}

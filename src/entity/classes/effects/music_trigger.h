@@ -1,0 +1,49 @@
+#pragma once
+
+#include "entity/core/trigger_base.h"
+
+namespace Kovra
+{
+/// Has the music of all machines change when it is triggered.
+class DynamicMusicTrigger final : public TriggerBase
+{
+public:
+    static constexpr u16 kClass = 84;
+    enum class Kind : u32
+    {
+        Cue,      // see audio/music/music.h
+        Sequence, // see audio/music/music_sequences.h
+    };
+
+    explicit DynamicMusicTrigger(EntityId id) : TriggerBase(kClass, id) {}
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    u32 mCue = 0; // or the sequence's key
+    Kind mKind = Kind::Cue;
+
+protected:
+    bool ShouldTrigger() override { return false; }
+    void OnTrigger() override;
+};
+
+/// While it is active, an ambient zone is heard (audio/space/ambient_zones.h).
+class BackgroundSoundController final : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 76;
+
+    explicit BackgroundSoundController(EntityId id);
+
+    void OnActivated() override;
+    void OnDeactivated() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    u32 mZone = 0;
+
+private:
+    void SwitchZone(bool isOn);
+};
+}

@@ -1,0 +1,81 @@
+#include "flow/match_commands.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "game/match/match.h"
+#include "net/game/network_game.h"
+#include "play/game_settings.h"
+#include "play/program_state.h"
+#include "play/selected_level.h"
+#include "resources/data_names.h"
+#include "resources/levels/game_modes.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace Kovra
+{
+/// text: "CTF", or "CTF Folder/Level". Without a level it is the fort.
+static bool EnterMatch(const char *text, bool isHosting)
+{
+    constexpr u32 kMostPlayers = 12, kUsualTime = 10; // minutes
+    const GameMode mode = ParseGameTypeName(text);
+    if (!IsAdversarialMode(mode))
+    {
+        return !ConsolePrint(u"There is no mode \"%S\"", text);
+    }
+    const char *space = std::strchr(text, ' ');
+    char path[96];
+    FormatString(path, sizeof(path), "Envs/%s.pc", space ? space + 1 : Names::kFortLevel);
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mMode = mode;
+    ApplyGameModeFlags();
+    gGameSettings.mIsNetworked = true;
+    gGameSettings.mIsHosting = isHosting;
+    gGameSettings.mMaximumPlayerCount = kMostPlayers;
+    if (gGameSettings.mMatchTimeLimit == 0)
+    {
+        gGameSettings.mMatchTimeLimit = kUsualTime;
+    }
+    SelectLevel(path);
+    RequestApplicationState(ApplicationState::InLevel);
+    return true;
+}
+
+static bool HostMatch(const char *text, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Hosts a match: TDM, DM, TDK, DK, CTF, TH or TTH, then the level if it isn't the fort");
+    }
+    return GetApplicationState() != ApplicationState::FrontEnd || EnterMatch(text, true);
+}
+
+static bool JoinMatch(const char *text, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Joins a match: the host's address, then what he plays, as for Core.HostMatch");
+    }
+    const char *space = std::strchr(text, ' ');
+    if (!space || GetApplicationState() != ApplicationState::FrontEnd)
+    {
+        return false;
+    }
+    char address[64];
+    FormatString(address, std::min<u32>(sizeof(address), static_cast<u32>(space - text) + 1), "%s", text);
+    SetGameHost(address);
+    return EnterMatch(space + 1, false);
+}
+
+void RegisterMatchCommands()
+{
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    constexpr i32 kLongest = 60, kMostPoints = 9999;
+    RegisterTextCommand(u"Core.HostMatch", HostMatch);
+    RegisterTextCommand(u"Core.JoinMatch", JoinMatch);
+    RegisterIntVariable(u"Match.ScoreLimit", &gScoreLimit, 0, kMostPoints);
+    RegisterIntVariable(u"Match.WarmupTime", &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
+}
+}

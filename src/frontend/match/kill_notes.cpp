@@ -1,0 +1,121 @@
+#include "frontend/match/kill_notes.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "frontend/hud/shot_scores.h"
+#include "frontend/hud/team_mates.h"
+#include "frontend/match/page_names.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/match_score.h"
+#include "game/match/teams.h"
+#include "game/moves/player/player_object.h"
+#include "gui/draw2d/chat_display.h"
+#include "gui/draw2d/kill_feed.h"
+#include "play/game_settings.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+struct KillNotes
+{
+    MatchKillPayload mOwnDeath;
+    f32 mDeathTime = 0; // seconds that it is still shown
+    bool mIsDeathShown = false;
+    EntityId mVictim = kNoEntity; // of his own last shot
+};
+KillNotes sNotes;
+}
+
+static FeedPlayer Describe(EntityId player)
+{
+    return {GetPlayerName(player), GetPlayerTeam(player), player};
+}
+
+static KillWeaponKind GetWeaponKind(const MatchKillPayload &kill)
+{
+    return kill.mIsExplosion || !FindBlueprint(kWeaponCategory, kill.mWeapon) ? KillWeaponKind::Item
+           : kill.mWeapon == HashName("pistol")                               ? KillWeaponKind::Pistol
+                                                                              : KillWeaponKind::Rifle;
+}
+
+static void ShowMatchKill(const MatchKillPayload &kill)
+{
+    constexpr f32 kShownTime = 5;
+    const EntityId own = GetLocalPlayerEntityId();
+    gFeedViewer = {own, GetPlayerTeam(own), IsTeamGameType(gGameSettings.mMode)};
+    if (kill.mKiller == kNoEntity)
+    {
+        AddDeathMessage(Describe(kill.mVictim), HashName(MatchNames::kDeathTile));
+        return;
+    }
+    AddKillMessage(Describe(kill.mKiller), Describe(kill.mVictim), kill.mWeapon, GetWeaponKind(kill), kill.mDistance);
+    if (kill.mVictim == own)
+    {
+        sNotes.mOwnDeath = kill;
+        sNotes.mDeathTime = kShownTime;
+    }
+    else if (kill.mKiller == own)
+    {
+        sNotes.mVictim = kill.mVictim;
+    }
+}
+
+void UpdateKillNotes(f32 seconds)
+{
+    ExpireChatLines();
+    sNotes.mDeathTime = std::max(sNotes.mDeathTime - seconds, 0.0f);
+    sNotes.mIsDeathShown = sNotes.mDeathTime > 0;
+}
+
+void ResetKillNotes()
+{
+    sNotes = {};
+}
+
+// What the pages ask
+
+static bool PrintKiller(bool showHelp)
+{
+    return showHelp || ConsolePrintLine(sNotes.mIsDeathShown ? GetPlayerName(sNotes.mOwnDeath.mKiller) : u"");
+}
+
+static bool PrintKillersShot(bool showHelp)
+{
+    const MatchKillPayload &kill = sNotes.mOwnDeath;
+    char16_t text[128] = {};
+    if (sNotes.mIsDeathShown && (kill.mHitsHead || kill.mIsExplosion))
+    {
+        FormatShotScoreString({.mKillCount = 1,
+                               .mDistance = kill.mDistance,
+                               .mHitsHead = kill.mHitsHead != 0,
+                               .mIsExplosion = kill.mIsExplosion != 0},
+                              text);
+    }
+    else if (sNotes.mIsDeathShown && kill.mDistance > 0)
+    {
+        FormatWideString(text, std::size(text), u"%.1f m", kill.mDistance);
+    }
+    return showHelp || ConsolePrintLine(text);
+}
+
+static bool PrintVictim(bool showHelp)
+{
+    return showHelp || ConsolePrintLine(IsAdversarialGame() && IsScoreShown() ? GetPlayerName(sNotes.mVictim) : u"");
+}
+
+void RegisterKillNotes()
+{
+    ResetKillNotes();
+    gShowMatchKill = ShowMatchKill;
+    RegisterBoolVariable(u"DV2.HUD.DisplayShotScoreForLocalPlayerDeath", &sNotes.mIsDeathShown);
+    RegisterCommand(u"DV2.HUD.RenderKillerNameFromShotScore", PrintKiller);
+    RegisterCommand(u"DV2.HUD.RenderShotScoreStringForKiller", PrintKillersShot);
+    RegisterCommand(u"DV2.HUD.RenderVictimNameFromShotScore", PrintVictim);
+}
+}

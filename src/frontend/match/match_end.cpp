@@ -1,0 +1,283 @@
+#include "frontend/match/match_end.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/team_mates.h"
+#include "frontend/match/kill_notes.h"
+#include "frontend/match/mode_notices.h"
+#include "frontend/match/page_names.h"
+#include "frontend/match/scoreboard.h"
+#include "frontend/screens/confirm_box.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/player_info.h"
+#include "game/match/match.h"
+#include "game/moves/player/player_object.h"
+#include "gui/gui.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+#include "play/program_state.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr NameHash kScoreboardPage = HashName(MatchNames::kScoreboardPage);
+static constexpr NameHash kEndPage = HashName(MatchNames::kEndPage);
+static constexpr f32 kReadingTime = 15; // seconds
+
+namespace
+{
+struct MatchView
+{
+    // Of the match that runs. Its own first.
+    i32 mScores[2] = {};
+    f32 mProgress[2] = {}; // towards the limit
+    bool mIsRecorded = false;
+    f32 mEndTime = -1; // real seconds when the page of its end opened; below 0: it hasn't
+};
+MatchView sView;
+}
+
+static bool HasTeams()
+{
+    return IsAdversarialGame() && IsTeamGameType(gGameSettings.mMode);
+}
+
+static i32 GetOwnTeam()
+{
+    return GetPlayerTeam(GetLocalPlayerEntityId());
+}
+
+static i32 GetOwnScore()
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(GetLocalPlayerEntityId());
+    return record ? record->mScore.mScore : 0;
+}
+
+/// Of all others.
+static i32 GetBestScore()
+{
+    i32 best = 0;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
+        best = record && player->GetId() != GetLocalPlayerEntityId() ? std::max(best, record->mScore.mScore) : best;
+    }
+    return best;
+}
+
+static void UpdateScores()
+{
+    const i32 own = GetOwnTeam();
+    const bool isIn = own == 0 || own == 1;
+    sView.mScores[0] = HasTeams() ? GetTeamScore(isIn ? static_cast<u32>(own) : 0) : GetOwnScore();
+    sView.mScores[1] = HasTeams() ? GetTeamScore(isIn ? static_cast<u32>(1 - own) : 1) : GetBestScore();
+    const i32 limit = gScoreLimit;
+    for (u32 side = 0; side < 2; ++side)
+    {
+        sView.mProgress[side] =
+            limit > 0 ? ClampToUnit(static_cast<f32>(sView.mScores[side]) / static_cast<f32>(limit)) : 0;
+    }
+}
+
+static f32 GetReadingTime()
+{
+    return sView.mEndTime < 0 ? kReadingTime : kReadingTime - (gFrameTimer.mUnscaledTime - sView.mEndTime);
+}
+
+void UpdateMatchPages()
+{
+    if (!IsAdversarialGame())
+    {
+        return;
+    }
+    if (GetLevelState() == LevelState::Play)
+    {
+        sView.mEndTime = -1;
+        UpdateScoreboards();
+        UpdateScores();
+        UpdateKillNotes(gFrameTimer.mScaledFrameTime);
+        UpdateModeNotices();
+    }
+    else if (IsMatchEndShown() && GetReadingTime() <= 0)
+    {
+        CloseMenuPage(kEndPage, false);
+    }
+}
+
+void ShowScoreboard(bool isShown)
+{
+    if (isShown != IsMenuPageListedOpen(kScoreboardPage))
+    {
+        isShown ? OpenMenuPage(kScoreboardPage, false) : CloseMenuPage(kScoreboardPage);
+    }
+}
+
+void OpenMatchEnd()
+{
+    sView.mEndTime = gFrameTimer.mUnscaledTime;
+    CloseAllMenuPages(true);
+    OpenMenuPage(kEndPage);
+}
+
+bool IsMatchEndShown()
+{
+    return IsMenuPageListedOpen(kEndPage);
+}
+
+// What the pages ask
+
+static bool PrintText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(text ? text : u"");
+}
+
+template <bool (*Test)()>
+static bool PrintTest(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", Test());
+}
+
+template <i32 Side>
+static bool PrintSideScore(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sView.mScores[Side]);
+}
+
+static bool IsWinning()
+{
+    return IsLocalNotBehind() && (!HasTeams() || GetBoardWinner() != kNoTeam);
+}
+
+static bool IsDrawing()
+{
+    return HasTeams() && GetBoardWinner() == kNoTeam;
+}
+
+static bool IsLosing()
+{
+    return !IsLocalNotBehind();
+}
+
+/// Victory, defeat or a draw, as this machine's player sees it.
+static bool PrintResult(bool showHelp)
+{
+    return showHelp || PrintText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
+}
+
+/// Who has won.
+static bool PrintWinner(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    if (HasTeams())
+    {
+        const i32 winner = GetBoardWinner();
+        return PrintText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
+    }
+    const Scoreboard &all = GetScoreboard(0);
+    return ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
+}
+
+/// Why it is over.
+static bool PrintReason(bool showHelp)
+{
+    const auto outcome = static_cast<GameOutcome>(GetLevelResult().mOutcome);
+    return showHelp || PrintText(outcome == GameOutcome::TimeIsUp        ? "Match.TimeIsUp"
+                                 : outcome == GameOutcome::ScoreReached  ? "Match.ScoreReached"
+                                 : outcome == GameOutcome::TooFewPlayers ? "Match.TooFewPlayers"
+                                                                         : "Match.IsOver");
+}
+
+static bool PrintReadingTime(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
+}
+
+static bool IsReadingTimeUp()
+{
+    return GetReadingTime() <= 0;
+}
+
+static bool PrintPlace(bool showHelp)
+{
+    return showHelp || (!HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1));
+}
+
+static bool SkipEnd(bool showHelp)
+{
+    if (!showHelp && IsMatchEndShown())
+    {
+        CloseMenuPage(kEndPage, false);
+    }
+    return true;
+}
+
+static bool MayChangeTeam()
+{
+    return CanChangeTeam(GetLocalPlayerEntityId());
+}
+
+static bool ChangeTeam(bool showHelp)
+{
+    if (!showHelp && MayChangeTeam())
+    {
+        ShowConfirmBox(MatchNames::kTeamQuestion, AskForOtherTeam);
+    }
+    return true;
+}
+
+static bool PrintRespawnTime(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
+}
+
+static bool PrintKills(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
+}
+
+void RegisterMatchNames()
+{
+    sView = {};
+    RegisterScoreboards();
+    RegisterKillNotes();
+    RegisterModeNotices();
+    constexpr i32 kMostPoints = 9999;
+    RegisterIntVariable(u"Dravik2.Multiplayer.TDM.VAR.LocalScore", &sView.mScores[0], 0, kMostPoints);
+    RegisterIntVariable(u"Dravik2.Multiplayer.TDM.VAR.OpposingScore", &sView.mScores[1], 0, kMostPoints);
+    RegisterFloatVariable(u"Dravik2.Multiplayer.TDM.VAR.LocalScoreProgress", &sView.mProgress[0], 0, 1);
+    RegisterFloatVariable(u"Dravik2.Multiplayer.TDM.VAR.OpposingScoreProgress", &sView.mProgress[1], 0, 1);
+    RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.LocalScore", PrintSideScore<0>);
+    RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.OpposingScore", PrintSideScore<1>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalWinning", PrintTest<IsWinning>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalDrawing", PrintTest<IsDrawing>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalLosing", PrintTest<IsLosing>);
+    RegisterCommand(u"Dravik2.Multiplayer.Pop.LocalWinLoseState", PrintResult);
+    RegisterCommand(u"Dravik2.Multiplayer.Pop.CurrentLeaderName", PrintWinner);
+    RegisterCommand(u"Dravik2.Multiplayer.MatchEndResultsMessage", PrintReason);
+    RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutRemaining", PrintReadingTime);
+    RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutSkip", SkipEnd);
+    RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", PrintTest<MayChangeTeam>);
+    RegisterCommand(u"Dravik2.Multiplayer.ChangeTeam", ChangeTeam);
+    RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);
+    RegisterCommand(u"Dravik2.Multiplayer.IsMatch", PrintTest<IsAdversarialGame>);
+    RegisterCommand(u"DV2.HUD.RenderRespawnTimer", PrintRespawnTime);
+    RegisterCommand(u"Frontend.MP.LocalPlayerKills", PrintKills);
+    RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", PrintTest<IsReadingTimeUp>);
+    RegisterCommand(u"Frontend.MP.PopulateMatchEndTimer", PrintReadingTime);
+    RegisterCommand(u"Frontend.MP.IsTeamVictorious", PrintTest<IsWinning>);
+    RegisterCommand(u"Frontend.MP.IsTeamMatchADraw", PrintTest<IsDrawing>);
+    RegisterCommand(u"Frontend.MP.MatchEndPosition", PrintPlace);
+}
+}

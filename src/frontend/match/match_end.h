@@ -1,0 +1,21 @@
+#pragma once
+
+// What pages ask of a match: how it stands, and how it has ended.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+void RegisterMatchNames();
+/// Each frame of a level.
+void UpdateMatchPages();
+
+/// The scores, for as long as the player holds the key.
+void ShowScoreboard(bool isShown);
+
+/// It is over: the pages say who has won, until everybody has read it.
+void OpenMatchEnd();
+bool IsMatchEndShown();
+}

@@ -1,0 +1,236 @@
+#include "frontend/match/mode_notices.h"
+
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/match_notices.h"
+#include "frontend/hud/objective_markers.h"
+#include "frontend/hud/screen_place.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/match/tags.h"
+#include "game/match/teams.h"
+#include "game/moves/player/player_object.h"
+#include "game/objects/pickup.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/image_element.h"
+#include "play/game_settings.h"
+#include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
+
+namespace Kovra
+{
+namespace
+{
+struct FlagSight
+{
+    bool mIsAtHome = false, mIsLying = false;
+    EntityId mCarrier = kNoEntity; // a player
+    Vector3 mPlace;
+
+    bool IsKnown() const { return mIsAtHome || mIsLying || mCarrier != kNoEntity; }
+};
+
+struct ModeView
+{
+    FlagSight mFlags[kMatchTeams];
+    i32 mTagsInHand = 0, mScore = 0;
+};
+ModeView sView;
+}
+
+static bool HasFlags()
+{
+    return IsAdversarialGame() && gGameSettings.mMode == GameMode::KeepTheFlag;
+}
+
+static bool HasTags()
+{
+    return IsAdversarialGame() &&
+           (gGameSettings.mMode == GameMode::TagHarvest || gGameSettings.mMode == GameMode::TeamTagHarvest);
+}
+
+// Flags
+
+static FlagSight LookForFlag(u32 team)
+{
+    FlagSight sight;
+    for (const ActorClient *character : GetActorClients())
+    {
+        if (character->mFlags.mCarriesFlag && character->GetActorTeam() != i32(team))
+        {
+            sight.mCarrier = character->GetPlayerId();
+            sight.mPlace = character->GetPosition() + kWorldUp * 2.1f;
+            return sight;
+        }
+    }
+    for (const PickupObjectClient *pickup : GetPickupClients())
+    {
+        const PickupContent &content = pickup->GetContent();
+        if (content.mKind == PickupKind::Flag && content.mTeam == team && !pickup->IsTaken())
+        {
+            (content.mIsAtHome ? sight.mIsAtHome : sight.mIsLying) = true;
+            sight.mPlace = pickup->GetPosition() + kWorldUp * 2.8f;
+        }
+    }
+    return sight;
+}
+
+static void Tell(u32 team, EntityId player, const char *const (&texts)[kMatchTeams], bool isGood)
+{
+    PushMatchNotice({MatchNotice::Kind::Flag, player, texts[team]});
+    PlaySound({.mEvent = FindSoundEvent(isGood ? gHUDTuning.mFriendUpSound : gHUDTuning.mFriendLostSound)});
+}
+
+static void CompareFlag(u32 team, const FlagSight &before, const FlagSight &now)
+{
+    constexpr const char *kTaken[] = {"Flag.RedTaken", "Flag.BlueTaken"};
+    constexpr const char *kDropped[] = {"Flag.RedDropped", "Flag.BlueDropped"};
+    constexpr const char *kCaptured[] = {"Flag.RedCaptured", "Flag.BlueCaptured"};
+    constexpr const char *kReturned[] = {"Flag.RedReturned", "Flag.BlueReturned"};
+    const bool isOwn = GetPlayerTeam(GetLocalPlayerEntityId()) == i32(team);
+    if (now.mCarrier != before.mCarrier && now.mCarrier != kNoEntity)
+    {
+        Tell(team, now.mCarrier, kTaken, !isOwn);
+    }
+    else if (before.mCarrier != kNoEntity && now.mIsAtHome)
+    {
+        Tell(team, before.mCarrier, kCaptured, !isOwn);
+    }
+    else if (before.mCarrier != kNoEntity && now.mIsLying)
+    {
+        Tell(team, before.mCarrier, kDropped, isOwn);
+    }
+    else if (before.mIsLying && now.mIsAtHome)
+    {
+        Tell(team, kNoEntity, kReturned, isOwn);
+    }
+}
+
+static void UpdateFlagNotices()
+{
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        const FlagSight now = LookForFlag(team);
+        if (now.IsKnown()) // else it is on its way from one to the other
+        {
+            if (HasFlags())
+            {
+                CompareFlag(team, sView.mFlags[team], now);
+            }
+            sView.mFlags[team] = now;
+        }
+    }
+}
+
+// Tags
+
+static void UpdateTagNotices()
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(GetLocalPlayerEntityId());
+    if (!record)
+    {
+        return;
+    }
+    const i32 inHand = record->mScore.mOfModes[u32(ModeCounter::TagsInHand)], score = record->mScore.mScore;
+    const char *text = score > sView.mScore         ? "Tag.Banked"
+                       : inHand > sView.mTagsInHand ? "Tag.Collected"
+                       : inHand < sView.mTagsInHand ? "Tag.Lost"
+                                                    : nullptr;
+    if (text)
+    {
+        PushMatchNotice({MatchNotice::Kind::Tag, record->mPlayer, text});
+    }
+    sView.mTagsInHand = inHand;
+    sView.mScore = score;
+}
+
+void UpdateModeNotices()
+{
+    if (HasFlags() || HasTags())
+    {
+        UpdateFlagNotices();
+    }
+    if (HasTags())
+    {
+        UpdateTagNotices();
+    }
+}
+
+void ResetModeNotices()
+{
+    sView = {};
+}
+
+// What the pages ask
+
+static bool PrintHasTags(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", HasTags());
+}
+
+static bool PrintTagsInHand(bool showHelp)
+{
+    return showHelp || !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags);
+}
+
+static bool PrintTagScore(bool showHelp)
+{
+    return showHelp || !HasTags() || ConsolePrint(u"%d", sView.mScore);
+}
+
+/// The element has a sign and an arrow for each team.
+static void DrawSign(const CustomElement &element, u32 team, const Vector3 &place)
+{
+    const ImageElement *sign = AsImage(element.GetChild(2 * team));
+    const ImageElement *arrow = AsImage(element.GetChild(2 * team + 1));
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    const ScreenPlace seen = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), place);
+    if (sign && arrow && seen.mIsSeen)
+    {
+        DrawPlaceSign(*sign, seen.mPoint, 0, gHUD.mGlobalAlpha);
+    }
+    else if (sign && arrow)
+    {
+        DrawBorderArrow(*arrow, seen.mPoint, seen.mAngle, gHUD.mGlobalAlpha);
+    }
+}
+
+/// Where tags are played for the flags only show where to bring them.
+static bool IsFlagWanted(u32 team)
+{
+    const EntityId own = GetLocalPlayerEntityId();
+    const i32 ownTeam = GetPlayerTeam(own);
+    const FlagSight &flag = sView.mFlags[team];
+    const bool isOwnBase = ownTeam == kNoTeam || ownTeam == i32(team);
+    return flag.IsKnown() && (HasFlags() ? flag.mCarrier != own : HasTags() && sView.mTagsInHand > 0 && isOwnBase);
+}
+
+static bool DrawFlags(bool showHelp)
+{
+    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    for (u32 team = 0; team < kMatchTeams && element && MayShowPlaces(); ++team)
+    {
+        if (IsFlagWanted(team))
+        {
+            DrawSign(*element, team, sView.mFlags[team].mPlace);
+        }
+    }
+    return true;
+}
+
+void RegisterModeNotices()
+{
+    ResetModeNotices();
+    RegisterCommand(u"DV2.HUD.HasTags", PrintHasTags);
+    RegisterCommand(u"DV2.HUD.RenderTagHarvestHandScore", PrintTagsInHand);
+    RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore", PrintTagScore);
+    RegisterCommand(u"DV2.HUD.RenderFlagIndicators", DrawFlags);
+}
+}

@@ -1,0 +1,267 @@
+#include "frontend/match/scoreboard.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/team_mates.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/match/match.h"
+#include "game/moves/player/player_object.h"
+#include "net/game/network_game.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+static Scoreboard sBoards[kMatchTeams];
+
+const Scoreboard &GetScoreboard(u32 team)
+{
+    return sBoards[team];
+}
+
+bool IsBetter(const ScoreRow &row, const ScoreRow &other)
+{
+    const MemberScoreBlock &a = row.mScore, &b = other.mScore;
+    return a.mScore != b.mScore               ? a.mScore > b.mScore
+           : a.mKills != b.mKills             ? a.mKills > b.mKills
+           : a.mDeaths != b.mDeaths           ? a.mDeaths < b.mDeaths
+           : a.mLongestShot != b.mLongestShot ? a.mLongestShot > b.mLongestShot
+                                              : row.mPlayer > other.mPlayer;
+}
+
+void UpdateScoreboards()
+{
+    const bool hasTeams = IsTeamGameType(gGameSettings.mMode);
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        sBoards[team].mCount = 0;
+        sBoards[team].mPoints = GetTeamScore(team);
+    }
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
+        const u32 team = record && hasTeams ? static_cast<u32>(record->mTeamSlot) : 0;
+        if (!record || team >= kMatchTeams || sBoards[team].mCount == Scoreboard::kMostRows)
+        {
+            continue;
+        }
+        ScoreRow &row = sBoards[team].mRows[sBoards[team].mCount++];
+        row.mPlayer = player->GetId();
+        row.mScore = record->mScore;
+        FormatWideString(row.mName, std::size(row.mName), u"%s", GetPlayerName(row.mPlayer));
+    }
+    for (Scoreboard &board : sBoards)
+    {
+        std::sort(board.mRows, board.mRows + board.mCount, IsBetter);
+    }
+}
+
+i32 GetBoardWinner()
+{
+    const i32 first = sBoards[0].mPoints, second = sBoards[1].mPoints;
+    return !IsTeamGameType(gGameSettings.mMode) || first == second ? kNoTeam : second > first;
+}
+
+bool IsLocalNotBehind()
+{
+    const EntityId player = GetLocalPlayerEntityId();
+    if (IsTeamGameType(gGameSettings.mMode))
+    {
+        const i32 winner = GetBoardWinner(), own = GetPlayerTeam(player);
+        return own != kNoTeam && (winner == own || winner == kNoTeam);
+    }
+    const Scoreboard &all = sBoards[0];
+    const ScoreRow *end = all.mRows + all.mCount;
+    const ScoreRow *own = std::find_if(all.mRows, end, [=](const ScoreRow &row) { return row.mPlayer == player; });
+    return own != end && own->mScore.mScore == all.mRows[0].mScore.mScore;
+}
+
+// What the pages ask
+
+static EntityId FindLongestShot()
+{
+    u32 longest = 0;
+    EntityId player = kNoEntity;
+    for (const Scoreboard &board : sBoards)
+    {
+        for (u32 i = 0; i < board.mCount; ++i)
+        {
+            const ScoreRow &row = board.mRows[i];
+            player = row.mScore.mLongestShot > longest ? row.mPlayer : player;
+            longest = std::max(longest, row.mScore.mLongestShot);
+        }
+    }
+    return player;
+}
+
+static const ActorClient *FindCharacterOf(const ScoreRow &row)
+{
+    const PlayerInfoClient *player = GetPlayerInfoClients().FindClassInstance(row.mPlayer);
+    return player ? FindActorClient(player->mState.mCharacter) : nullptr;
+}
+
+static bool IsDead(const ScoreRow &row)
+{
+    const ActorClient *character = FindCharacterOf(row);
+    return !character || !character->IsAlive();
+}
+
+static bool IsLocal(const ScoreRow &row)
+{
+    return row.mPlayer == GetLocalPlayerEntityId();
+}
+
+static bool PrintNumber(i64 number)
+{
+    return ConsolePrint(u"%d", static_cast<i32>(number));
+}
+
+static bool PrintCounter(const ScoreRow &row, ModeCounter counter)
+{
+    return PrintNumber(row.mScore.mOfModes[static_cast<u32>(counter)]);
+}
+
+static bool PrintLatency(const ScoreRow &row)
+{
+    const i32 ping = GetPlayerPing(row.mPlayer);
+    return PrintNumber(ping >= 0 ? ping : 999);
+}
+
+namespace
+{
+struct RowFunction
+{
+    const char *mName;
+    const char *mHelp, *mEnding; // around the team's number
+    bool (*mPrint)(const ScoreRow &row);
+};
+
+constexpr RowFunction kRowFunctions[] = {
+    {"GetPlayerName",
+     "List player name in team",
+     " of current game",
+     [](const ScoreRow &row) { return ConsolePrintLine(row.mName); }},
+    {"GetPlayerScore",
+     "List player score in team",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(row.mScore.mScore); }},
+    {"GetPlayerKills",
+     "List player kills in team",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(row.mScore.mKills); }},
+    {"GetPlayerDeaths",
+     "List player deaths in team",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(row.mScore.mDeaths); }},
+    {"GetPlayerTagsCollected",
+     "List player tags collected in team",
+     " of current game",
+     [](const ScoreRow &row) { return PrintCounter(row, ModeCounter::TagsCollected); }},
+    {"GetPlayerTagsLost",
+     "List player tags lost in team",
+     " of current game",
+     [](const ScoreRow &row) { return PrintCounter(row, ModeCounter::TagsLost); }},
+    {"GetPlayerTagAssists",
+     "List player tag assist kills in team",
+     " of current game",
+     [](const ScoreRow &row) { return PrintCounter(row, ModeCounter::TagAssists); }},
+    {"GetPlayerLatency", "List player latency", " of current game", PrintLatency},
+    {"IsPlayerLongestShot",
+     "Return true if players longest shot in team",
+     " is the greatest of all players, regardless of teams.",
+     [](const ScoreRow &row) { return PrintNumber(row.mPlayer == FindLongestShot()); }},
+    {"GetPlayerLongestShot",
+     "List player longest shot in team",
+     " of current game",
+     [](const ScoreRow &row) { return ConsolePrint(u"%.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
+    {"IsPlayerDead",
+     "Is the player dead ",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(IsDead(row)); }},
+    {"IsLocalPlayer",
+     "Is the player local ",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(IsLocal(row)); }},
+    {"IsDefault",
+     "Is the player neither dead or local ",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(!IsLocal(row) && !IsDead(row)); }},
+    {"ScoreboardTemplateLookup",
+     "Template look up for local team ",
+     " of current game",
+     [](const ScoreRow &row) { return PrintNumber(IsLocal(row) ? 2 : IsDead(row)); }},
+};
+}
+
+static bool PrintHelp(const char *help, u32 team, const char *ending)
+{
+    return ConsolePrint(u"%S%d%S", help, team, ending);
+}
+
+/// False ends a list.
+template <u32 Team, size_t Function>
+static bool PrintOfRow(i32 row, bool noArgument, bool showHelp)
+{
+    const RowFunction &function = kRowFunctions[Function];
+    if (noArgument || showHelp)
+    {
+        return PrintHelp(function.mHelp, Team, function.mEnding);
+    }
+    const Scoreboard &board = sBoards[Team];
+    return static_cast<u32>(row) < board.mCount && function.mPrint(board.mRows[row]);
+}
+
+template <u32 Team>
+static bool PrintTeamSize(i32 row, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp ? PrintHelp("List team", Team, " size.")
+                                  : row == 0 && PrintNumber(sBoards[Team].mCount);
+}
+
+template <u32 Team>
+static bool PrintTeamPoints(i32 row, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp ? PrintHelp("List team points", Team, " size.")
+                                  : row == 0 && PrintNumber(sBoards[Team].mPoints);
+}
+
+template <u32 Team>
+static bool PrintIsOwnTeam(bool showHelp)
+{
+    return showHelp ? PrintHelp("Return true if team", Team, " is local players team.")
+                    : PrintNumber(GetPlayerTeam(GetLocalPlayerEntityId()) == i32(Team));
+}
+
+template <u32 Team, size_t... Functions>
+static void RegisterTeam(std::index_sequence<Functions...>)
+{
+    char16_t name[64];
+    const auto makeName = [&name](const char *ending) -> const char16_t *
+    {
+        FormatWideString(name, std::size(name), u"Dravik2.MP.Team%d.%S", Team + 1, ending);
+        return name;
+    };
+    RegisterUnsignedCommand(makeName("GetTeamSize"), PrintTeamSize<Team>);
+    RegisterUnsignedCommand(makeName("GetTeamPoints"), PrintTeamPoints<Team>);
+    RegisterCommand(makeName("IsLocalPlayerTeam"), PrintIsOwnTeam<Team>);
+    (RegisterUnsignedCommand(makeName(kRowFunctions[Functions].mName), PrintOfRow<Team, Functions>), ...);
+}
+
+void RegisterScoreboards()
+{
+    for (Scoreboard &board : sBoards)
+    {
+        board = {};
+    }
+    RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());
+    RegisterTeam<1>(std::make_index_sequence<std::size(kRowFunctions)>());
+}
+}

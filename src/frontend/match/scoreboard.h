@@ -1,0 +1,40 @@
+#pragma once
+
+// The players of a match by their teams, the best first, as pages show them. Without teams all stand in the first list.
+//
+// Main thread.
+
+#include "game/characters/match_score.h"
+#include "game/match/teams.h"
+
+namespace Kovra
+{
+struct ScoreRow
+{
+    EntityId mPlayer = kNoEntity;
+    MemberScoreBlock mScore;
+    char16_t mName[33] = {};
+};
+
+struct Scoreboard
+{
+    static constexpr u32 kMostRows = 12;
+
+    ScoreRow mRows[kMostRows];
+    u32 mCount = 0;
+    i32 mPoints = 0; // of the team
+};
+const Scoreboard &GetScoreboard(u32 team);
+
+/// Better: more points; else more kills, fewer deaths, a longer shot; else the higher id.
+bool IsBetter(const ScoreRow &row, const ScoreRow &other);
+
+void RegisterScoreboards();
+/// Each frame of play. When the match is over they stay as they were, whoever leaves.
+void UpdateScoreboards();
+
+/// The pages' names for who has won: 0 or 1; kNoTeam for a draw, and without teams.
+i32 GetBoardWinner();
+/// Nobody is ahead of this machine's player, or of his team.
+bool IsLocalNotBehind();
+}

@@ -1,0 +1,195 @@
+#include "frontend/online/lobby_boxes.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "frontend/frontend.h"
+#include "frontend/online/lobby_pages.h"
+#include "frontend/online/menu_text.h"
+#include "frontend/screens/confirm_box.h"
+#include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+
+namespace Kovra
+{
+static bool IsLeftByPlayer(DisconnectReason reason)
+{
+    return reason == DisconnectReason::None || reason == DisconnectReason::ClientQuit;
+}
+
+/// "" when there is no text at all.
+static const char16_t *GetReasonText(DisconnectReason reason)
+{
+    char key[32];
+    FormatString(key, sizeof key, kDisconnectTextKey, static_cast<u32>(reason));
+    const char16_t *text = GetMenuText(key);
+    FormatString(key, sizeof key, kDisconnectTextKey, static_cast<u32>(DisconnectReason::Unknown));
+    return text[0] != 0 ? text : GetMenuText(key);
+}
+
+namespace
+{
+/// Stands over the menus while the player can only wait, and says why he is no longer in the lobby.
+class LobbyStateBox final : public MessageBox
+{
+public:
+    LobbyStateBox() : MessageBox(Activity, kPriority, 0) {}
+
+    bool IsWanted() override
+    {
+        return GetFeSubState() == FeMainMenu && (IsWaiting(GetLobby().GetState()) || HasNews());
+    }
+
+    void OnQueued() override { Follow(); }
+
+    Result Poll() override
+    {
+        const LobbyState state = GetLobby().GetState();
+        if (state != mState || HasNews())
+        {
+            Follow();
+        }
+        if (state == LobbyState::PreGame)
+        {
+            return Result::Remove;
+        }
+        const bool isOver = !IsWaiting(state) && !HasNews();
+        return isOver && gFrameTimer.mMilliseconds - mSince > kLastLook ? Result::Remove : Result::Keep;
+    }
+
+    Result OnAccept() override
+    {
+        GetLobby().ClearError();
+        return Result::Remove;
+    }
+
+    bool PopulateText() override
+    {
+        ConsolePrintLine(HasNews() ? GetReasonText(GetLobby().GetError()) : GetMenuText(GetStateKey()));
+        return true;
+    }
+
+private:
+    static constexpr i32 kPriority = 1;
+    static constexpr u32 kLastLook = 500; // milliseconds, so that it doesn't flicker
+
+    static bool IsWaiting(LobbyState state)
+    {
+        return state != LobbyState::Idle && state != LobbyState::PreGame && state != LobbyState::InGame;
+    }
+
+    static bool HasNews()
+    {
+        return GetLobby().GetState() == LobbyState::Idle && !IsLeftByPlayer(GetLobby().GetError());
+    }
+
+    void Follow()
+    {
+        mState = GetLobby().GetState();
+        mSince = gFrameTimer.mMilliseconds;
+        SetBoxButtons(HasNews() ? ConfirmWithStatus : Activity);
+    }
+
+    const char *GetStateKey() const
+    {
+        switch (mState)
+        {
+        case LobbyState::Creating:
+            return "Lobby.Creating";
+        case LobbyState::AwaitingPassword:
+        case LobbyState::JoiningLobby:
+        case LobbyState::Connecting:
+        case LobbyState::AwaitingLobbyReady:
+            return "Lobby.Joining";
+        case LobbyState::MigratingAfterLoss:
+        case LobbyState::MigratingBeforeStart:
+        case LobbyState::MigratingOnRequest:
+            return "Lobby.NewHost";
+        case LobbyState::EndingGame:
+        case LobbyState::PostGame:
+        case LobbyState::ReturningToLobby:
+            return "Lobby.Returning";
+        case LobbyState::Terminating:
+            return "Lobby.Leaving";
+        default:
+            return "Lobby.Starting";
+        }
+    }
+
+    LobbyState mState = LobbyState::Idle;
+    u32 mSince = 0; // milliseconds
+};
+
+class PasswordBox final : public MessageBox
+{
+public:
+    PasswordBox() : MessageBox(YesNoWithStatus | TextInput, kPriority, HashName("Lobby.Password")) {}
+
+    void OnQueued() override { ForgetTyped(); }
+    void OnRemoved() override { ForgetTyped(); }
+    Result OnAccept() override
+    {
+        const Var *typed = FindConsoleVariable(kTyped);
+        GetLobby().SetLobbyPassword(typed ? typed->mStorage.mString : u"");
+        GetLobby().JoinSearchResult(mRow);
+        return Result::Remove;
+    }
+
+    u32 mRow = 0; // of the game that wants it
+
+private:
+    static constexpr i32 kPriority = 2;
+    static void ForgetTyped() { SetConsoleVariableFromText(kTyped, u""); }
+
+    static constexpr char16_t kTyped[] = u"GUIMenu.Messagebox.TextInput";
+};
+
+LobbyStateBox *sStateBox;
+PasswordBox *sPasswordBox;
+}
+
+void JoinGame(u32 row, bool needsPassword)
+{
+    if (needsPassword)
+    {
+        sPasswordBox->mRow = row;
+        ShowMessageBox(*sPasswordBox);
+        return;
+    }
+    GetLobby().SetLobbyPassword(u"");
+    GetLobby().JoinSearchResult(row);
+}
+
+void ShowLobbyFailure(DisconnectReason reason)
+{
+    constexpr i32 kPriority = 3;
+    char key[32];
+    FormatString(key, sizeof key, kDisconnectTextKey, static_cast<u32>(reason));
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(key)), true);
+}
+
+void AskToLeaveLobby()
+{
+    ShowConfirmBox("Question.LeaveLobby", [] { GetLobby().LeaveLobby(DisconnectReason::ClientQuit); });
+}
+
+void DeleteLobbyBoxes()
+{
+    delete sStateBox;
+    delete sPasswordBox;
+    sStateBox = nullptr;
+    sPasswordBox = nullptr;
+}
+
+void RegisterLobbyBoxes()
+{
+    DeleteLobbyBoxes();
+    sStateBox = new LobbyStateBox;
+    sPasswordBox = new PasswordBox;
+}
+}

@@ -1,0 +1,722 @@
+#include "frontend/online/lobby_pages.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
+#include "core/time/frame_timer.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/menu_text.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/server_settings.h"
+#include "frontend/online/team_lists.h"
+#include "gui/core/message_box.h"
+#include "gui/core/message_box_page.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
+#include "net/game/lobby_game.h"
+#include "net/service/steam.h"
+#include "online/lobby/lobby.h"
+#include "online/users/local_user.h"
+#include "play/game_settings.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+static i32 sSelectedRow; // of the list of players
+static bool sWasInLobby; // in the frame before
+
+static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
+
+// From page to page
+
+u32 GetLobbyPageId()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const u32 teams = members ? members->GetTeamCount() : 0;
+    return teams >= 1 && teams <= std::size(kLobbyPages) ? HashName(kLobbyPages[teams - 1]) : 0;
+}
+
+/// In place of the one that the player sees, whatever he is doing there.
+static void ReplacePage(u32 id, u32 backTarget)
+{
+    const u32 current = GetCurrentMenuPageName();
+    const u32 before = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
+    MenuPage *page = FindMenuPage(id);
+    if (!page || before == id || !OpenMenuPage(id))
+    {
+        return;
+    }
+    if (const MenuPage *left = FindMenuPage(before))
+    {
+        SetBackLink(*page, *left, true);
+        CloseMenuPage(before);
+    }
+    SetPageBackTarget(id, backTarget);
+}
+
+void FollowLobby()
+{
+    const Lobby &lobby = GetLobby();
+    const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0;
+    const bool isOut = lobby.GetState() == LobbyState::Idle;
+    const u32 menu = HashName(GetMenuToReturnTo());
+    if (isInLobby && !sWasInLobby)
+    {
+        ReplacePage(GetLobbyPageId(), menu);
+        CloseMenuPage(menu); // it opens in this frame when the player comes from a level, so nobody has the focus yet
+    }
+    else if (isOut && sWasInLobby)
+    {
+        ReplacePage(menu, HashName(Names::kMainMenuPage));
+    }
+    sWasInLobby = isInLobby || (sWasInLobby && !isOut);
+}
+
+void ForgetLobbyPage()
+{
+    sWasInLobby = false;
+}
+
+/// Another mode may have another number of teams, and so another page.
+static void UpdateLobbyPage()
+{
+    const u32 wanted = GetLobbyPageId();
+    for (const char *name : kLobbyPages)
+    {
+        const u32 id = HashName(name);
+        if (wanted != 0 && id != wanted && IsMenuPageListedOpen(id))
+        {
+            ReplacePage(wanted, FindMenuPage(id)->mBackPageId);
+        }
+    }
+    CommitEditedSettings();
+}
+
+static void CloseLobbyPage()
+{
+    CloseMenuPage(GetLobbyPageId(), true);
+}
+
+// The list of players. With several teams each has a row of its own above its places.
+
+namespace
+{
+struct ListRow
+{
+    bool mExists = false;
+    bool mIsHeader = false;
+    u32 mTeam = 0;
+    u32 mSlot = 0;
+};
+}
+
+static u32 GetSlotsPerTeam(const LobbyMemberList &members)
+{
+    const u32 teams = std::max(members.GetTeamCount(), 1u);
+    return (members.mBlock.mCapacity + teams - 1) / teams;
+}
+
+static ListRow GetListRow(i32 row)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    if (!members || row < 0)
+    {
+        return {};
+    }
+    const u32 place = static_cast<u32>(row);
+    const u32 teams = members->GetTeamCount();
+    if (teams < 2)
+    {
+        return {.mExists = place < members->mBlock.mCapacity, .mSlot = place};
+    }
+    const u32 block = GetSlotsPerTeam(*members) + 1;
+    const u32 placeInBlock = place % block;
+    return {.mExists = place < teams + members->mBlock.mCapacity,
+            .mIsHeader = placeInBlock == 0,
+            .mTeam = place / block,
+            .mSlot = placeInBlock == 0 ? 0 : placeInBlock - 1};
+}
+
+/// Null for a header and for a free place.
+static LobbyMember *FindMember(const ListRow &row)
+{
+    return row.mExists && !row.mIsHeader ? FindTeamMember(row.mTeam, row.mSlot) : nullptr;
+}
+
+/// Headers and free places answer 0; behind the last row the list ends.
+template <bool (*kAsk)(const LobbyMember &)>
+static bool ForPlayer(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return showHelp;
+    }
+    const ListRow place = GetListRow(row);
+    const LobbyMember *member = FindMember(place);
+    PrintAnswer(member && kAsk(*member));
+    return place.mExists;
+}
+
+template <bool (*kAsk)(const ListRow &)>
+static bool ForPlace(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return showHelp;
+    }
+    const ListRow place = GetListRow(row);
+    PrintAnswer(place.mExists && kAsk(place));
+    return place.mExists;
+}
+
+static bool IsHeader(const ListRow &place)
+{
+    return place.mIsHeader;
+}
+
+static bool HasPlayer(const ListRow &place)
+{
+    return FindMember(place);
+}
+
+static bool IsFree(const ListRow &place)
+{
+    return !place.mIsHeader && !FindMember(place);
+}
+
+static bool IsOwnTeam(const ListRow &place)
+{
+    const LobbyMember *local = GetLobby().FindLocalLobbyMember();
+    return place.mIsHeader && local && local->mTeam == place.mTeam;
+}
+
+static bool IsNoOwnTeam(const ListRow &place)
+{
+    return !IsOwnTeam(place);
+}
+
+static bool IsNotReady(const LobbyMember &member)
+{
+    return !IsMemberReady(member);
+}
+
+static bool PrintPlayer(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return showHelp;
+    }
+    const ListRow place = GetListRow(row);
+    const LobbyMember *member = FindMember(place);
+    ConsolePrintLine(member ? member->mName : u"");
+    return place.mExists;
+}
+
+static bool PrintTeamOfRow(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return showHelp;
+    }
+    const ListRow place = GetListRow(row);
+    ConsolePrintLine(place.mExists && place.mIsHeader ? GetTeamName(place.mTeam) : u"");
+    return place.mExists;
+}
+
+static bool SelectRow(i32 row, bool noArgument, bool showHelp)
+{
+    if (!noArgument && !showHelp)
+    {
+        sSelectedRow = row;
+    }
+    return ForPlace<IsHeader>(row, noArgument, showHelp);
+}
+
+static bool ToggleMuteOf(i32 row)
+{
+    const ListRow place = GetListRow(row);
+    if (LobbyMember *member = FindMember(place); member && !member->mIsLocal)
+    {
+        member->mIsMuted = !member->mIsMuted;
+    }
+    return place.mExists;
+}
+
+static bool ToggleMute(i32, bool noArgument, bool showHelp)
+{
+    return showHelp || noArgument || ToggleMuteOf(sSelectedRow);
+}
+
+static bool DoPlayerAction(i32 row, bool noArgument, bool showHelp)
+{
+    return showHelp || noArgument || ToggleMuteOf(row);
+}
+
+// Teams
+
+static bool HasRoom(const LobbyMemberList &members, u32 team)
+{
+    return members.GetTeam(team).mCount < GetSlotsPerTeam(members);
+}
+
+static bool JoinTeam(i32 row, bool noArgument, bool showHelp)
+{
+    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    if (place.mExists && HasRoom(*GetLobby().GetMembers(), place.mTeam))
+    {
+        GetLobby().RequestTeam(static_cast<u8>(place.mTeam));
+    }
+    return noArgument || showHelp || place.mExists;
+}
+
+static void ChangeTeam()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *local = GetLobby().FindLocalLobbyMember();
+    if (local && members->GetTeamCount() > 1)
+    {
+        const u32 next = (local->mTeam + 1) % members->GetTeamCount();
+        if (HasRoom(*members, next))
+        {
+            GetLobby().RequestTeam(static_cast<u8>(next));
+        }
+    }
+}
+
+// Roles: on a few maps one shoots, and the other looks for him.
+
+static bool DoRolesApply()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return members && members->mBlock.mSettings.mGameMode == static_cast<u32>(GameMode::CoopSniperTeams);
+}
+
+static u32 GetRole(const LobbyMember &member)
+{
+    return DoRolesApply() ? member.mData.mIsSpotter & 1u : 0;
+}
+
+static LobbyMember *FindMemberOfRow(i32 row)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return members && row >= 0 ? members->GetLobbyMember(static_cast<u32>(row)) : nullptr;
+}
+
+static bool PrintRole(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Returns player role, Sniper=0, Spotter=1");
+    }
+    const LobbyMember *member = FindMemberOfRow(row);
+    return member && ConsolePrint(u"%d", static_cast<i32>(GetRole(*member)));
+}
+
+static bool PrintRoleName(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Populate list box with player slot");
+    }
+    const LobbyMember *member = FindMemberOfRow(row);
+    return member && PrintMenuText(GetRole(*member) == 0 ? "Lobby.Sniper" : "Lobby.Spotter");
+}
+
+static bool HasInvalidRoles()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    for (u32 i = 1; DoRolesApply() && i < members->GetCount(); ++i)
+    {
+        if (GetRole(*members->GetLobbyMember(i)) == GetRole(*members->GetLobbyMember(i - 1)))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+// The start of the game
+
+static bool IsReady()
+{
+    return GetLobby().IsReady();
+}
+
+static void ToggleReady()
+{
+    GetLobby().SetReady(!IsReady());
+}
+
+static bool CanUnready()
+{
+    constexpr f32 kTooLate = 5; // seconds
+    const f32 left = GetMatchCountdown();
+    return left < 0 || left > kTooLate;
+}
+
+static bool IsLaunching()
+{
+    return GetMatchCountdown() >= 0 && (!GetLobby().IsJoiningInProgress() || IsReady());
+}
+
+static bool PrintCountdown(i32 row, bool noArgument, bool showHelp)
+{
+    const f32 left = std::max(GetMatchCountdown(), 0.0f);
+    return showHelp || noArgument || (row == 0 && ConsolePrint(u"%02d", static_cast<i32>(std::ceil(left))));
+}
+
+static bool CanInvite()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return GetLobby().IsLobbyActive() && members && members->GetFreePlaces() > 0;
+}
+
+static bool IsAnyoneFinishing()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return members && std::ranges::any_of(members->GetMembers(),
+                                          [](const LobbyMember *member) { return member->mData.mReadsResults == 1; });
+}
+
+/// Whom the player doesn't want to hear.
+static bool IsUserMuted(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    return member && member->mIsMuted;
+}
+
+/// Who has come in shows the others what he is.
+static void EnterLobby()
+{
+    EndEditingSettings();
+    ApplyLobbyGameSettings(gGameSettings, false);
+    LobbyMemberData data = GetLobby().GetLocalMemberData();
+    data.mReadsResults = 0;
+    GetLobby().SetLocalMemberData(data);
+    if (IsSteamRunning())
+    {
+        GetVoiceChat().SetMuteCheck(IsUserMuted);
+    }
+}
+
+static bool IsHost()
+{
+    return GetLobby().IsLobbyActive();
+}
+
+static void OpenInvitePage()
+{
+    LeadToPage(HashName(Names::kInvitePage));
+}
+
+static void OpenSettings()
+{
+    if (IsHost())
+    {
+        LeadToPage(HashName(IsAdversarialMenuActive() ? Names::kMatchSettingsPage : Names::kCoopSettingsPage));
+    }
+}
+
+/// With the rules that are usual.
+static bool CreateGame(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Create Lobby from hosts settings.");
+    }
+    if (GetLobby().GetState() == LobbyState::Idle)
+    {
+        ApplyLobbyGameSettings(GetDefaultHostSettings(), true);
+        HostLobby(GetEditedSettings());
+    }
+    return true;
+}
+
+static void ToggleCharacter()
+{
+    constexpr u8 kCharacters = 4;
+    if (!IsReady())
+    {
+        LobbyMemberData data = GetLobby().GetLocalMemberData();
+        data.mCharacter = static_cast<u8>((data.mCharacter + 1) % kCharacters);
+        GetLobby().SetLocalMemberData(data);
+    }
+}
+
+static void ToggleRole()
+{
+    LobbyMemberData data = GetLobby().GetLocalMemberData();
+    data.mIsSpotter ^= 1;
+    GetLobby().SetLocalMemberData(data);
+}
+
+// What stands beside the list
+
+static bool PrintPlayerCount(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Display the current and max player count for the lobby.");
+    }
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return row == 0 && members &&
+           ConsolePrint(GetMenuText("Lobby.PlayerCount"),
+                        static_cast<i32>(members->GetCount()),
+                        static_cast<i32>(members->mBlock.mCapacity));
+}
+
+static bool PrintReady(bool showHelp)
+{
+    return showHelp || PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No");
+}
+
+static bool PrintMap(bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LevelEntry *level = members ? FindMap(members->mBlock.mSettings.mLevel) : nullptr;
+    const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
+    return showHelp || ConsolePrintLine(name ? name : u"");
+}
+
+static GameMode GetLobbyMode(const LobbyMemberList &members)
+{
+    return static_cast<GameMode>(std::min(members.mBlock.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
+}
+
+static bool PrintMode(bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return showHelp || ConsolePrintLine(members ? GetGameTypeName(GetLobbyMode(*members)) : u"");
+}
+
+/// Of a mission how hard it is, of a match how it ends.
+static bool PrintDetails(bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    if (showHelp || !members)
+    {
+        return showHelp || ConsolePrintLine(u"");
+    }
+    const LobbySettingsBlock &settings = members->mBlock.mSettings;
+    if (!IsAdversarialMode(GetLobbyMode(*members)))
+    {
+        return ConsolePrintLine(GetDifficultyName(settings.mDifficulty));
+    }
+    char16_t time[64] = u"", score[64] = u"";
+    if (settings.mTimeLimit != 0)
+    {
+        FormatWideString(time, std::size(time), u"%d min", static_cast<i32>(settings.mTimeLimit));
+    }
+    if (settings.mScoreLimit != 0)
+    {
+        FormatWideString(
+            score, std::size(score), GetMenuText("Lobby.UpTo"), static_cast<i32>(settings.mScoreLimit));
+    }
+    return ConsolePrint(time[0] && score[0] ? u"%s, %s" : u"%s%s", time, score);
+}
+
+/// What it waits for.
+static bool PrintStatus(bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
+    return showHelp || PrintMenuText(!members ? "" : isTooSmall ? "Lobby.TooFew" : "Lobby.WhenReady");
+}
+
+// What a row tells of its player
+
+static bool PrintPlayerOrFree(i32 row, bool noArgument, bool showHelp)
+{
+    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const LobbyMember *member = FindMember(place);
+    return showHelp ||
+           (place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace")));
+}
+
+static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
+{
+    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const LobbyMember *member = FindMember(place);
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const char *key = !member                              ? ""
+                      : member->mIsMuted                   ? "Lobby.IsMuted"
+                      : IsTalking(*member)                 ? "Lobby.IsTalking"
+                      : IsInGame(*member)                  ? "Lobby.IsInGame"
+                      : members->GetHostMember() == member ? "Lobby.IsHost"
+                                                           : "";
+    return showHelp || (place.mExists && PrintMenuText(key));
+}
+
+static bool PrintPlayerPing(i32 row, bool noArgument, bool showHelp)
+{
+    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const LobbyMember *member = FindMember(place);
+    return showHelp || (place.mExists && (member && member->mPing > 0
+                                              ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
+                                              : ConsolePrintLine(u"")));
+}
+
+static bool PrintNameOfMember(i32 row, bool noArgument, bool showHelp)
+{
+    const LobbyMember *member = noArgument || showHelp ? nullptr : FindMemberOfRow(row);
+    return showHelp || noArgument || ConsolePrintLine(member ? member->mName : u"");
+}
+
+template <u32 (*kGet)(const LobbyMemberList &, const LobbyMember &)>
+static bool PrintLocal(bool showHelp)
+{
+    const LobbyMember *local = GetLobby().FindLocalLobbyMember();
+    return showHelp || ConsolePrint(u"%d", local ? static_cast<i32>(kGet(*GetLobby().GetMembers(), *local)) : 0);
+}
+
+static u32 GetLocalIndex(const LobbyMemberList &members, const LobbyMember &local)
+{
+    const auto all = members.GetMembers();
+    return static_cast<u32>(std::ranges::find(all, &local) - all.begin());
+}
+
+static u32 GetLocalTeam(const LobbyMemberList &, const LobbyMember &local)
+{
+    return local.mTeam;
+}
+
+// Muting by name, from the console
+
+static bool ContainsNoCase(const char16_t *text, const char16_t *part)
+{
+    char16_t piece[33];
+    const u32 length = GetWideTextLength(part);
+    for (; GetWideTextLength(text) >= length; ++text)
+    {
+        CopyWideStringBounded(piece, text, std::min(length + 1, static_cast<u32>(std::size(piece))));
+        if (CompareWideNoCase(piece, part) == 0)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+template <bool kIsMuted>
+static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(
+            kIsMuted ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
+                     : u"Clear a player mute status");
+    }
+    LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
+    for (u32 i = 0; members && i < members->GetCount(); ++i)
+    {
+        LobbyMember &member = *members->GetLobbyMember(i);
+        if (ContainsNoCase(member.mName, text))
+        {
+            if (CompareWideNoCase(member.mName, text) != 0)
+            {
+                ConsolePrint(u"Matched '%s' to player %s", text, member.mName);
+            }
+            member.mIsMuted = kIsMuted;
+            break;
+        }
+    }
+    return true;
+}
+
+template <auto kAction>
+static bool RunAction(bool showHelp)
+{
+    if (!showHelp)
+    {
+        kAction();
+    }
+    return true;
+}
+
+template <auto kAsk>
+static bool Answer(bool showHelp)
+{
+    return showHelp || PrintAnswer(kAsk());
+}
+
+#define LOBBY(name) u"Frontend.Lobby." name
+
+static void RegisterPlayerList()
+{
+    RegisterUnsignedCommand(LOBBY("TemplateLookup"), ForPlace<IsHeader>);
+    RegisterUnsignedCommand(u"FrontEnd.PlayerList.GetSelectedEntry", SelectRow);
+    RegisterUnsignedCommand(LOBBY("DoPlayerListAction"), DoPlayerAction);
+    RegisterUnsignedCommand(LOBBY("Pop.TeamName"), PrintTeamOfRow);
+    RegisterUnsignedCommand(LOBBY("Pop.PlayerDetails"), PrintPlayer);
+    RegisterUnsignedCommand(LOBBY("Vis.TeamIsLocal"), ForPlace<IsOwnTeam>);
+    RegisterUnsignedCommand(LOBBY("Vis.TeamIsRemote"), ForPlace<IsNoOwnTeam>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerInSlot"), ForPlace<HasPlayer>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsNoPlayerInSlot"), ForPlace<IsFree>);
+    RegisterUnsignedCommand(LOBBY("Vis.PlayerReady"), ForPlayer<IsMemberReady>);
+    RegisterUnsignedCommand(LOBBY("Vis.PlayerNotReady"), ForPlayer<IsNotReady>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsMicAttached"), ForPlayer<HasMicrophone>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerTalking"), ForPlayer<IsTalking>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerMuted"), ForPlayer<IsMuted>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerInGame"), ForPlayer<IsInGame>);
+    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerAFriend"), ForPlayer<IsMemberFriend>);
+    RegisterUnsignedCommand(LOBBY("Cmd.TogglePlayerMute"), ToggleMute);
+    RegisterUnsignedCommand(LOBBY("GetPlayerName"), PrintNameOfMember);
+    RegisterUnsignedCommand(LOBBY("GetPlayerSlot"), PrintRoleName);
+    RegisterUnsignedCommand(LOBBY("GetPlayerRole"), PrintRole);
+    RegisterUnsignedCommand(LOBBY("Pop.PlayerCount"), PrintPlayerCount);
+    RegisterCommand(LOBBY("GetLocalPlayerIndex"), PrintLocal<GetLocalIndex>);
+    RegisterCommand(LOBBY("GetLocalPlayerTeam"), PrintLocal<GetLocalTeam>);
+}
+
+void RegisterLobbyPages()
+{
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    sSelectedRow = 0;
+    sWasInLobby = false;
+    RegisterPlayerList();
+    RegisterTeamLists();
+    RegisterUnsignedCommand(LOBBY("Pop.PlayerOrFree"), PrintPlayerOrFree);
+    RegisterUnsignedCommand(LOBBY("Pop.PlayerState"), PrintPlayerState);
+    RegisterUnsignedCommand(LOBBY("Pop.PlayerPing"), PrintPlayerPing);
+    RegisterCommand(LOBBY("Pop.Ready"), PrintReady);
+    RegisterCommand(LOBBY("Pop.Map"), PrintMap);
+    RegisterCommand(LOBBY("Pop.Mode"), PrintMode);
+    RegisterCommand(LOBBY("Pop.Details"), PrintDetails);
+    RegisterCommand(LOBBY("Pop.Status"), PrintStatus);
+    RegisterCommand(LOBBY("IsHost"), Answer<IsHost>);
+    RegisterCommand(LOBBY("OpenInvitePage"), RunAction<OpenInvitePage>);
+    RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
+    RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
+    RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
+    RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
+    RegisterCommand(LOBBY("CreateGame"), CreateGame);
+    RegisterCommand(LOBBY("IsReady"), Answer<IsReady>);
+    RegisterCommand(LOBBY("ToggleReady"), RunAction<ToggleReady>);
+    RegisterCommand(LOBBY("CanStartGame"), Answer<CanLaunchMatch>);
+    RegisterCommand(LOBBY("ForceStartGame"), RunAction<ForceMatchStart>);
+    RegisterCommand(LOBBY("HasForcedStartGame"), Answer<IsMatchStartForced>);
+    RegisterCommand(LOBBY("CanPlayersUnready"), Answer<CanUnready>);
+    RegisterCommand(LOBBY("CanInviteFriends"), Answer<CanInvite>);
+    RegisterCommand(LOBBY("OnBackKeypress"), RunAction<AskToLeaveLobby>);
+    RegisterCommand(LOBBY("IsMatchLaunching"), Answer<IsLaunching>);
+    RegisterUnsignedCommand(LOBBY("PopulateCountdownTime"), PrintCountdown);
+    RegisterCommand(LOBBY("CanSelectRole"), Answer<[] { return true; }>);
+    RegisterCommand(LOBBY("InvalidRoleSelection"), Answer<HasInvalidRoles>);
+    RegisterUnsignedCommand(LOBBY("JoinTeam"), JoinTeam);
+    RegisterCommand(LOBBY("ChangeTeam"), RunAction<ChangeTeam>);
+    RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
+    RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>);
+    RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>);
+    RegisterRawTextCommand(u"Voice.Mute", MuteByName<true>);
+    RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>);
+}
+#undef LOBBY
+}

@@ -1,0 +1,167 @@
+#include "frontend/online/mode_questions.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "frontend/online/menu_text.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/setting_names.h"
+#include "online/lobby/lobby.h"
+#include "online/profile/player_profile.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+#include "play/selected_level.h"
+#include "resources/levels/level_catalogue.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+static i32 sModeNumber; // console variable
+static bool sIsModeSet; // by its name, since the last frame
+
+static GameMode GetMode()
+{
+    return gGameSettings.mMode;
+}
+
+template <GameMode... kModes>
+static bool IsOneOf()
+{
+    return ((GetMode() == kModes) || ...);
+}
+
+static bool IsTeamGame()
+{
+    return IsTeamGameType(GetMode());
+}
+
+static bool IsCompetitiveCoop()
+{
+    return IsCoopMultiplayerGame() && gGameSettings.mIsCompetitiveCoop;
+}
+
+static bool IsCoopMenuActive()
+{
+    return !gGameSettings.mIsCampaign && !IsAdversarialMenuActive();
+}
+
+static bool IsTimedMatch()
+{
+    return IsAdversarialGame() && gGameSettings.mMatchTimeLimit > 0;
+}
+
+static bool IsTimerShown()
+{
+    return IsTimedMatch() && GetLevelState() == LevelState::Play;
+}
+
+/// Nobody else would have to wait.
+static bool DoesGamePause()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return !IsMultiplayerGame() || (IsCoopMultiplayerGame() && members && members->GetCount() == 1);
+}
+
+namespace
+{
+struct Question
+{
+    const char16_t *mName;
+    bool (*mAsk)();
+    const char *mHelp = "";
+};
+
+constexpr Question kQuestions[] = {
+    {u"IsTeamGame", IsTeamGame, "Return true is playing a team game mode."},
+    {u"IsCampaign", IsOneOf<GameMode::CoopCampaign, GameMode::Solo>, "Returns true is playing a campaign."},
+    {u"IsCoopMP", IsCoopMultiplayerGame, "Return true if playing a coop mulitplayer game mode."},
+    {u"IsCompetitiveCoopMP",
+     IsCompetitiveCoop,
+     "Return true if playing a competitive coop mulitplayer game mode."},
+    {u"IsAdversarialMP", IsAdversarialGame, "Return true if playing a adversarial mulitplayer game mode."},
+    {u"IsCoopFE", IsCoopMenuActive, "Return true if in a coop mulitplayer front end."},
+    {u"IsAdversarialFE", IsAdversarialMenuActive, "Return true if in a adversarial mulitplayer front end."},
+    {u"DisplayAMPTimer", IsTimerShown, "Return true if we should display the timer for AMP games."},
+    {u"IsTimedDeathMatch", IsTimedMatch, "Return true if playing a timed adversarial game mode."},
+    {u"IsDeathMatch",
+     IsOneOf<GameMode::TeamDeathmatch, GameMode::Deathmatch>,
+     "Return true if playing a death match game mode."},
+    {u"IsDistanceKing",
+     IsOneOf<GameMode::TeamDistanceKing, GameMode::DistanceKing>,
+     "Return true if playing a distance king game mode."},
+    {u"IsBombingRun", IsOneOf<GameMode::CoopBombingRun>},
+    {u"IsKeepTheFlag", IsOneOf<GameMode::KeepTheFlag>, "Return true if playing a 'Keep The Flag' game mode."},
+    {u"IsRifleVsMG", IsOneOf<GameMode::RifleVersusMachineGun>, "Return true if playing a 'Rifle Vs MG' game mode."},
+    {u"IsTagHarvest",
+     IsOneOf<GameMode::TagHarvest, GameMode::TeamTagHarvest>,
+     "Return true if playing a 'Tag Harvest' game mode."},
+    {u"IsDomination", IsOneOf<GameMode::Domination>, "Return true if playing a domination game mode."},
+    {u"DoesGamePause", DoesGamePause, "Return true if playing solo, either in SP or 1 player coop."},
+};
+}
+
+template <u32 kQuestion>
+static bool Answer(bool showHelp)
+{
+    const Question &question = kQuestions[kQuestion];
+    return showHelp ? ConsolePrint(u"%s", question.mHelp) : PrintAnswer(question.mAsk());
+}
+
+template <u32... kNumbers>
+static void RegisterQuestions(std::integer_sequence<u32, kNumbers...>)
+{
+    char16_t name[64];
+    ((FormatWideString(name, std::size(name), u"Dravik2.Settings.%s", kQuestions[kNumbers].mName),
+      RegisterCommand(name, Answer<kNumbers>)),
+     ...);
+}
+
+static bool PrintTeamCount(bool showHelp)
+{
+    return ConsolePrint(showHelp ? u"Return number of teams." : u"%d",
+                        static_cast<i32>(GetTeamCountForGameType(GetMode())));
+}
+
+static bool PrintLevelName(bool showHelp)
+{
+    const NameHash name = GetCurrentLevelName();
+    const LevelEntry *level = IsAdversarialMode(GetMode()) ? FindMatchLevel(name) : FindLevelEntry(name);
+    const char16_t *text = level ? GetLevelDisplayName(*level) : nullptr;
+    return showHelp || ConsolePrintLine(text ? text : u"");
+}
+
+void FollowModeNumber()
+{
+    constexpr i32 kLast = static_cast<i32>(GameMode::RifleVersusMachineGun);
+    if (std::exchange(sIsModeSet, false))
+    {
+        gGameSettings.mMode = static_cast<GameMode>(sModeNumber);
+        ApplyGameModeFlags();
+    }
+    sModeNumber = std::min(static_cast<i32>(GetMode()), kLast);
+}
+
+void RegisterModeQuestions()
+{
+#define SETTINGS(name) u"Dravik2.Settings." name
+    GameRuleOptions &options = gGameSettings.mOptions;
+    sModeNumber = 0;
+    sIsModeSet = false;
+    RegisterQuestions(std::make_integer_sequence<u32, std::size(kQuestions)>());
+    RegisterCommand(SETTINGS("NumOfTeams"), PrintTeamCount);
+    RegisterCommand(SETTINGS("DisplayLevelName"), PrintLevelName);
+    RegisterIntVariable(SETTINGS("GameType"), &sModeNumber, 0, 13)->mChanged = &sIsModeSet;
+    RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
+    RegisterBoolVariable(SETTINGS("IsSinglePlayer"), &gGameSettings.mIsCampaign)->mReadOnly = true;
+    RegisterStoredGameSettingsVariables(gGameSettings, SETTINGS(""));
+    // The same by other names
+    RegisterBoolVariable(SETTINGS("FriendlyFireOn"), &options.mFriendlyFire);
+    RegisterBoolVariable(u"Player.UseSpectatorCamera", &options.mSpectatorCam);
+    RegisterBoolVariable(u"Player.UseDeathCamera", &options.mDeathCam);
+    RegisterBoolVariable(u"Dravik2.ScopeGlint.Enabled", &options.mScopeGlint);
+#undef SETTINGS
+}
+}

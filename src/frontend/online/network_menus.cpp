@@ -1,0 +1,92 @@
+#include "frontend/online/network_menus.h"
+
+#include "core/console/registry.h"
+#include "core/console/run.h"
+#include "core/text/name_hash.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/server_settings.h"
+#include "gui/core/open_pages.h"
+#include "net/game/lobby_game.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+#include "play/game_settings.h"
+#include "resources/data_names.h"
+
+namespace Kovra
+{
+namespace
+{
+enum class Menus : u8
+{
+    Alone,
+    Together,
+    Versus,
+};
+Menus sMenus;
+}
+
+bool IsAdversarialMenuActive()
+{
+    return sMenus == Menus::Versus;
+}
+
+const char *GetMenuToReturnTo()
+{
+    return sMenus == Menus::Alone      ? Names::kMainMenuPage
+           : sMenus == Menus::Together ? Names::kCoopMenuPage
+                                       : Names::kMatchMenuPage;
+}
+
+/// From now on others can see this machine.
+template <Menus kMenus>
+static bool EnterNetworkMenu(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    if (!InitLobbyController())
+    {
+        ShowLobbyFailure(DisconnectReason::NetworkingError);
+        return false;
+    }
+    sMenus = kMenus;
+    return LeadToPage(HashName(GetMenuToReturnTo()));
+}
+
+/// The player is back where he can play alone.
+static bool OpenMainMenu(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    if (sMenus != Menus::Alone && !GetLobby().GetMembers())
+    {
+        ShutdownLobbyController();
+    }
+    sMenus = Menus::Alone;
+    gGameSettings.mIsCampaign = true;
+    return RunConsoleLine(u"Frontend.SinglePlayer.Campaign.OnInit"); // the menu offers to continue it
+}
+
+static bool OpenNetworkMenu(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Called when entering the adversarial menus.");
+    }
+    gGameSettings.mIsCampaign = false;
+    EndEditingSettings();
+    return true;
+}
+
+void RegisterNetworkMenuCommands()
+{
+    sMenus = Menus::Alone;
+    RegisterCommand(u"FrontEnd.Main.OnInit", OpenMainMenu);
+    RegisterCommand(u"FrontEnd.Multiplayer.OnInit", OpenNetworkMenu);
+    RegisterCommand(u"FrontEnd.Main.OnCoopPressed", EnterNetworkMenu<Menus::Together>);
+    RegisterCommand(u"FrontEnd.Main.OnMultiplayerPressed", EnterNetworkMenu<Menus::Versus>);
+}
+}

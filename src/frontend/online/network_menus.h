@@ -1,0 +1,19 @@
+#pragma once
+
+// The menus of games with others. There are two of a kind: for friends who fight together, and for those who play
+// against each other. Which of them the player has entered decides what a search finds and what a host can choose.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// False in the menus of somebody who plays alone.
+bool IsAdversarialMenuActive();
+
+/// The menu to which the player comes back from a game: that from which he has begun it.
+const char *GetMenuToReturnTo();
+
+void RegisterNetworkMenuCommands();
+}

@@ -1,0 +1,432 @@
+#include "frontend/online/server_browser.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
+#include "core/time/frame_timer.h"
+#include "frontend/online/browser_filter.h"
+#include "frontend/online/lobby_boxes.h"
+#include "frontend/online/menu_text.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/server_settings.h"
+#include "gui/core/open_pages.h"
+#include "online/lobby/lobby.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+enum class SortColumn : u32
+{
+    Name,
+    Mode,
+    Map,
+    Players,
+    Progress,
+    Ping,
+};
+constexpr u32 kColumnCount = 6;
+constexpr u32 kPingBars = 5;
+constexpr u32 kListInterval = 150; // milliseconds, at least, between two looks of the list
+constexpr u16 kNoPing = 0xFFFF; // not measured yet
+
+struct Browser
+{
+    bool mIsOpen = false;
+    bool mHasRefreshed = true; // by itself, after the page was opened
+    SortColumn mColumn = SortColumn::Ping;
+    bool mIsAscending = true;
+    i32 mShownColumn = 5; // console variable, the column
+    i32 mSelected = 0;    // console variable, a row
+    u32 mListedAt = 0;   // milliseconds, when the rows were last filled
+    u32 mSortedAt = 0;   // the same
+    u32 mResultCount = 0; // that are sorted
+    u32 mPingTimes[SearchResults::kMost] = {}; // milliseconds, when the bars of a row began to fill; 0: not yet
+};
+Browser sBrowser;
+}
+
+static bool IsSearching()
+{
+    const SearchState state = GetLobby().GetSearchState();
+    return state == SearchState::Listing || state == SearchState::Measuring;
+}
+
+/// Null in a lobby, and behind the last.
+static const PlayerSlot *FindGame(i32 row)
+{
+    return row >= 0 && GetLobby().GetState() == LobbyState::Idle
+               ? GetLobby().GetSearchResults().GetPlayerSlot(static_cast<u32>(row))
+               : nullptr;
+}
+
+static GameMode GetMode(const PlayerSlot &game)
+{
+    return static_cast<GameMode>(std::min(GetGameSettings(game).mGameMode, static_cast<u32>(GameMode::Unknown)));
+}
+
+static bool IsInProgress(const PlayerSlot &game)
+{
+    return GetGameSettings(game).mSwitches & LobbySettingsBlock::IsInProgress;
+}
+
+/// Null for one that this machine doesn't have.
+static const char16_t *GetMapName(const PlayerSlot &game)
+{
+    const LevelEntry *entry = FindMap(GetGameSettings(game).mLevel);
+    return entry ? GetLevelDisplayName(*entry) : nullptr;
+}
+
+// Sorting
+
+static i32 CompareMaps(const PlayerSlot &first, const PlayerSlot &second)
+{
+    const char16_t *firstName = GetMapName(first);
+    const char16_t *secondName = GetMapName(second);
+    // Those that aren't known stand together, or the order would contradict itself.
+    return firstName && secondName ? CompareWideNoCase(firstName, secondName)
+                                   : (firstName ? 0 : 1) - (secondName ? 0 : 1);
+}
+
+static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
+{
+    switch (sBrowser.mColumn)
+    {
+    case SortColumn::Name:
+        return CompareWideNoCase(first.mName, second.mName);
+    case SortColumn::Mode:
+        return static_cast<i32>(GetMode(first)) - static_cast<i32>(GetMode(second));
+    case SortColumn::Map:
+        return CompareMaps(first, second);
+    case SortColumn::Players:
+        return static_cast<i32>(first.mAdvert.mMembers) - static_cast<i32>(second.mAdvert.mMembers);
+    case SortColumn::Progress:
+        return IsInProgress(first) - IsInProgress(second);
+    case SortColumn::Ping:
+        return first.mPing - second.mPing; // those that aren't measured come last
+    }
+    return 0;
+}
+
+static void SortGames()
+{
+    SearchResults &results = GetLobby().GetSearchResults();
+    results.Sort([](const PlayerSlot &first, const PlayerSlot &second)
+                 { return sBrowser.mIsAscending ? CompareGames(first, second) < 0 : CompareGames(second, first) < 0; });
+    sBrowser.mResultCount = results.GetCount();
+    sBrowser.mSortedAt = gFrameTimer.mMilliseconds;
+}
+
+/// The same column once more turns the order round.
+static void SortBy(SortColumn column)
+{
+    sBrowser.mIsAscending = column != sBrowser.mColumn || !sBrowser.mIsAscending;
+    sBrowser.mColumn = column;
+    sBrowser.mShownColumn = static_cast<i32>(column);
+    SortGames();
+}
+
+template <SortColumn kColumn>
+static bool SortCommand(bool showHelp)
+{
+    static constexpr const char *kNames[] = {"server name", "gametype", "map", "player count", "in game/lobby", "latency"};
+    if (showHelp)
+    {
+        return ConsolePrint(
+            u"Set sorting search results by %s. If already set then toggle ascending or descending sort.",
+            kNames[static_cast<u32>(kColumn)]);
+    }
+    SortBy(kColumn);
+    return true;
+}
+
+/// For who has no pointer: each column, first one way and then the other.
+static void SortNextWay()
+{
+    const bool isNextColumn = !sBrowser.mIsAscending;
+    SortBy(isNextColumn ? static_cast<SortColumn>((static_cast<u32>(sBrowser.mColumn) + 1) % kColumnCount)
+                        : sBrowser.mColumn);
+}
+
+// What the page does
+
+static void Refresh()
+{
+    if (!sBrowser.mIsOpen || GetLobby().GetState() != LobbyState::Idle || IsSearching())
+    {
+        return;
+    }
+    std::ranges::fill(sBrowser.mPingTimes, 0u);
+    sBrowser.mSelected = 0;
+    GetLobby().SetSearchFilter(PassesBrowserFilter);
+    constexpr u32 kModeAttribute = 1;
+    constexpr i32 kFirstMatch = static_cast<i32>(GameMode::TeamDeathmatch);
+    const SearchFilter filter =
+        IsAdversarialMenuActive() ? SearchFilter{kModeAttribute, SearchFilter::Comparison::AtLeast, kFirstMatch}
+                                  : SearchFilter{kModeAttribute, SearchFilter::Comparison::AtMost, kFirstMatch - 1};
+    GetLobby().BeginListRefresh({&filter, 1});
+}
+
+static void OpenBrowser()
+{
+    sBrowser = {};
+    sBrowser.mIsOpen = true;
+    sBrowser.mHasRefreshed = GetLobby().GetState() != LobbyState::Idle;
+    SortGames();
+}
+
+static void UpdateBrowser()
+{
+    KeepOneKindOfServer();
+    if (sBrowser.mIsOpen && !sBrowser.mHasRefreshed)
+    {
+        Refresh();
+        sBrowser.mHasRefreshed = true;
+    }
+    // While games come in, and their distances are measured
+    const bool isTime = gFrameTimer.mMilliseconds - sBrowser.mSortedAt > kListInterval;
+    if (GetLobby().GetSearchResults().GetCount() != sBrowser.mResultCount || (IsSearching() && isTime))
+    {
+        SortGames();
+    }
+}
+
+static void CloseBrowser()
+{
+    sBrowser.mIsOpen = false;
+    GetLobby().CancelSearch();
+}
+
+static void JoinSelected()
+{
+    if (const PlayerSlot *game = FindGame(sBrowser.mSelected))
+    {
+        JoinGame(static_cast<u32>(sBrowser.mSelected), game->mAdvert.mHasPassword);
+    }
+}
+
+static bool JoinRow(i32 row, bool noArgument, bool showHelp)
+{
+    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    if (game)
+    {
+        JoinGame(static_cast<u32>(row), game->mAdvert.mHasPassword);
+    }
+    return game != nullptr;
+}
+
+// What a row shows
+
+using Game = const PlayerSlot &;
+
+/// outText: "" or "0" where there is no game.
+template <auto kPrint>
+static bool ForRow(i32 row, bool noArgument, bool showHelp)
+{
+    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    return game && kPrint(*game);
+}
+
+template <auto kPrint>
+static bool ForSelected(bool showHelp)
+{
+    const PlayerSlot *game = showHelp ? nullptr : FindGame(sBrowser.mSelected);
+    return game ? kPrint(*game) : showHelp;
+}
+
+static bool PrintName(Game game)
+{
+    return ConsolePrintLine(game.mName);
+}
+
+static bool PrintMap(Game game)
+{
+    const char16_t *name = GetMapName(game);
+    return ConsolePrintLine(name ? name : u"");
+}
+
+static bool PrintMode(Game game)
+{
+    return ConsolePrintLine(GetGameTypeName(GetMode(game)));
+}
+
+static bool PrintPlayers(Game game)
+{
+    return ConsolePrint(u"%d/%d", static_cast<i32>(game.mAdvert.mMembers), static_cast<i32>(game.mAdvert.mCapacity));
+}
+
+template <LobbySettingsBlock::Switch kSwitch, bool kWanted = true>
+static bool PrintSwitch(Game game)
+{
+    return PrintAnswer(((GetGameSettings(game).mSwitches & kSwitch) != 0) == kWanted);
+}
+
+static bool PrintHasPassword(Game game)
+{
+    return PrintAnswer(game.mAdvert.mHasPassword);
+}
+
+static bool PrintHasTimeLimit(Game game)
+{
+    return PrintAnswer(GetGameSettings(game).mTimeLimit != 0);
+}
+
+static bool PrintTimeLimit(Game game)
+{
+    const i32 limit = GetGameSettings(game).mTimeLimit;
+    return limit == 0 ? ConsolePrintLine(u"") : ConsolePrint(u"%d", limit);
+}
+
+static bool PrintIsSelected(i32 row, bool noArgument, bool showHelp)
+{
+    return !noArgument && !showHelp && FindGame(row) && PrintAnswer(row == sBrowser.mSelected);
+}
+
+// How far a game is away. Its bars fill one after the other; until that is known, one of them wanders.
+
+static u32 GetBarsOfPing(i32 ping)
+{
+    constexpr i32 kLimits[] = {400, 150, 80, 40}; // milliseconds
+    return 1 + static_cast<u32>(std::ranges::count_if(kLimits, [ping](i32 limit) { return ping < limit; }));
+}
+
+static bool IsBarLit(Game game, u32 row, u32 bar)
+{
+    constexpr u32 kStep = 200; // milliseconds
+    const u32 now = gFrameTimer.mMilliseconds;
+    u32 &start = sBrowser.mPingTimes[row];
+    if (start == 0)
+    {
+        if (game.mPing != kNoPing && (0 - now / kStep) % kPingBars == 1)
+        {
+            start = now;
+            return false;
+        }
+        return (bar - now / kStep) % kPingBars == 1;
+    }
+    return game.mPing != kNoPing && bar < GetBarsOfPing(game.mPing) && now - start > bar * kStep;
+}
+
+template <u32 kBar>
+static bool PrintPingBar(i32 row, bool noArgument, bool showHelp)
+{
+    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    return game && PrintAnswer(IsBarLit(*game, static_cast<u32>(row), kBar));
+}
+
+static bool PrintPingRange(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Output the ping range from 0 to 1.");
+    }
+    const PlayerSlot *game = FindGame(row);
+    u32 bars = game ? kPingBars : 0;
+    while (bars > 0 && !IsBarLit(*game, static_cast<u32>(row), bars - 1))
+    {
+        --bars;
+    }
+    return game && ConsolePrint(u"%f", static_cast<f32>(bars) / kPingBars);
+}
+
+static bool PrintPing(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(u"Output the numeric value of the servers ping.");
+    }
+    const PlayerSlot *game = FindGame(row);
+    return game && (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
+}
+
+/// The rows needn't be filled in each frame.
+static bool PrintMayUpdate(bool showHelp)
+{
+    const u32 now = gFrameTimer.mMilliseconds;
+    const bool isTime = !showHelp && now - sBrowser.mListedAt > kListInterval;
+    sBrowser.mListedAt = isTime ? now : sBrowser.mListedAt;
+    return showHelp || PrintAnswer(isTime);
+}
+
+template <auto kAction>
+static bool RunAction(bool showHelp)
+{
+    if (!showHelp)
+    {
+        kAction();
+    }
+    return true;
+}
+
+template <auto kAsk>
+static bool Answer(bool showHelp)
+{
+    return showHelp || PrintAnswer(kAsk());
+}
+
+static void RegisterRowNames()
+{
+#define BROWSE(name) u"Frontend.Browse." name
+    using Block = LobbySettingsBlock;
+    RegisterUnsignedCommand(BROWSE("ListJoinGame"), JoinRow);
+    RegisterUnsignedCommand(BROWSE("Pop.Desc"), ForRow<PrintName>);
+    RegisterUnsignedCommand(BROWSE("Pop.MapName"), ForRow<PrintMap>);
+    RegisterUnsignedCommand(BROWSE("Pop.GameType"), ForRow<PrintMode>);
+    RegisterUnsignedCommand(BROWSE("Vis.NumPlayers"), ForRow<PrintPlayers>);
+    RegisterUnsignedCommand(BROWSE("Vis.InLobby"), ForRow<PrintSwitch<Block::IsInProgress, false>>);
+    RegisterUnsignedCommand(BROWSE("Vis.InProgress"), ForRow<PrintSwitch<Block::IsInProgress>>);
+    RegisterUnsignedCommand(BROWSE("Vis.PingA"), PrintPingBar<0>);
+    RegisterUnsignedCommand(BROWSE("Vis.PingB"), PrintPingBar<1>);
+    RegisterUnsignedCommand(BROWSE("Vis.PingC"), PrintPingBar<2>);
+    RegisterUnsignedCommand(BROWSE("Vis.PingD"), PrintPingBar<3>);
+    RegisterUnsignedCommand(BROWSE("Vis.PingE"), PrintPingBar<4>);
+    RegisterUnsignedCommand(BROWSE("Pop.PingRange"), PrintPingRange);
+    RegisterUnsignedCommand(BROWSE("Pop.PingActual"), PrintPing);
+    RegisterUnsignedCommand(BROWSE("Vis.IsDedicated"), ForRow<PrintSwitch<Block::IsDedicated>>);
+    RegisterUnsignedCommand(BROWSE("Vis.IsPeerToPeer"), ForRow<PrintSwitch<Block::IsDedicated, false>>);
+    RegisterUnsignedCommand(BROWSE("Vis.HasPassword"), ForRow<PrintHasPassword>);
+    RegisterUnsignedCommand(BROWSE("Vis.IsSelected"), PrintIsSelected);
+    RegisterCommand(BROWSE("Vis.Selected.IsDedicated"), ForSelected<PrintSwitch<Block::IsDedicated>>);
+    RegisterCommand(BROWSE("Vis.Selected.IsFriendlyFire"), ForSelected<PrintSwitch<Block::FriendlyFire>>);
+    RegisterCommand(BROWSE("Vis.Selected.IsTimeLimit"), ForSelected<PrintHasTimeLimit>);
+    RegisterCommand(BROWSE("Pop.Selected.TimeLimit"), ForSelected<PrintTimeLimit>);
+    // No game has a limit for its score.
+    RegisterCommand(BROWSE("Vis.Selected.IsScoreLimit"), ForSelected<[](Game) { return PrintAnswer(false); }>);
+    RegisterCommand(BROWSE("Pop.Selected.ScoreLimit"), ForSelected<[](Game) { return ConsolePrintLine(u""); }>);
+}
+
+void RegisterServerBrowser()
+{
+    constexpr i32 kMostRows = 0x7FFFFFFF;
+    sBrowser = {};
+    RegisterBrowserFilter();
+    RegisterRowNames();
+    RegisterIntVariable(BROWSE("SelectedGame"), &sBrowser.mSelected, -kMostRows - 1, kMostRows);
+    RegisterIntVariable(BROWSE("SortColumn"), &sBrowser.mShownColumn, 0, kColumnCount - 1)->mReadOnly = true;
+    RegisterCommand(BROWSE("Init"), RunAction<OpenBrowser>);
+    RegisterCommand(BROWSE("Update"), RunAction<UpdateBrowser>);
+    RegisterCommand(BROWSE("DeInit"), RunAction<CloseBrowser>);
+    RegisterCommand(BROWSE("Refresh"), RunAction<Refresh>);
+    RegisterCommand(BROWSE("CanRefresh"), Answer<[] { return !IsSearching(); }>);
+    RegisterCommand(BROWSE("CancelRefresh"), RunAction<[] { GetLobby().CancelSearch(); }>);
+    RegisterCommand(BROWSE("IsRefreshing"), Answer<IsSearching>);
+    RegisterCommand(BROWSE("NoResults"),
+                    Answer<[] { return !IsSearching() && GetLobby().GetSearchResults().GetCount() == 0; }>);
+    RegisterCommand(BROWSE("JoinLobby"), RunAction<JoinSelected>);
+    RegisterCommand(BROWSE("SortServerName"), SortCommand<SortColumn::Name>);
+    RegisterCommand(BROWSE("SortGametype"), SortCommand<SortColumn::Mode>);
+    RegisterCommand(BROWSE("SortMap"), SortCommand<SortColumn::Map>);
+    RegisterCommand(BROWSE("SortPlayers"), SortCommand<SortColumn::Players>);
+    RegisterCommand(BROWSE("SortProgress"), SortCommand<SortColumn::Progress>);
+    RegisterCommand(BROWSE("SortLatency"), SortCommand<SortColumn::Ping>);
+    RegisterCommand(BROWSE("SortNextWay"), RunAction<SortNextWay>);
+    RegisterCommand(BROWSE("OpenFilter"), RunAction<[] { LeadToPage(HashName(Names::kBrowserFilterPage)); }>);
+    RegisterCommand(BROWSE("ServerListAllowUpdate"), PrintMayUpdate);
+#undef BROWSE
+}
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+// The page that lists the games of others: "Frontend.Browse.". The search and its results are the lobby's
+// (online/lobby/lobby.h).
+//
+// Main thread.
+
+namespace Kovra
+{
+void RegisterServerBrowser();
+}

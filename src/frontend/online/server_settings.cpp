@@ -1,0 +1,533 @@
+#include "frontend/online/server_settings.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
+#include "frontend/online/menu_text.h"
+#include "frontend/online/network_menus.h"
+#include "frontend/online/setting_names.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
+#include "gui/widgets/list_box.h"
+#include "gui/widgets/numeric.h"
+#include "online/lobby/lobby.h"
+#include "online/profile/campaign_progress.h"
+#include "online/profile/player_profile.h"
+#include "online/profile/profile_files.h"
+#include "online/users/local_user.h"
+#include "play/selected_level.h"
+#include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+constexpr const char *kPresets[] = {"easy", "medium", "hard"};
+constexpr const char *kSettingsPages[] = {Names::kMatchSettingsPage, Names::kCoopSettingsPage, Names::kMatchRulesPage};
+
+/// What the player has chosen in a list of the pages.
+struct ListChoice
+{
+    i32 mIndex = 0;          // console variable
+    bool mHasChanged = true; // since the last update
+};
+
+struct ServerSettingsPage
+{
+    HostSettings mEdited;
+    ListChoice mMode;
+    ListChoice mMap;
+    ListChoice mDifficulty;
+    ListChoice mSimulatedPlayers;
+    i32 mPreviousMap = 0;
+    bool mIsBegun = false; // one of its pages leads to another and back
+    // Which rules the pages show beside those of all games
+    bool mShowsTagRules = false;
+    bool mShowsFlagRules = false;
+    bool mShowsDominationRules = false;
+};
+ServerSettingsPage sPage;
+}
+
+const char16_t *GetGameTypeName(GameMode mode)
+{
+    char key[64];
+    FormatString(key, sizeof key, "Mode.%s", mode < GameMode::Unknown ? GetGameModeName(mode) : "");
+    return GetMenuText(key);
+}
+
+const char16_t *GetDifficultyName(NameHash preset)
+{
+    const auto *name = std::ranges::find(kPresets, preset, [](const char *text) { return HashName(text); });
+    char key[32];
+    FormatString(key, sizeof key, "Difficulty.%s", name == std::end(kPresets) ? "own" : *name);
+    return GetMenuText(key);
+}
+
+const LevelEntry *FindMap(NameHash level)
+{
+    const LevelEntry *entry = FindLevelEntry(level);
+    return entry ? entry : FindMatchLevel(level);
+}
+
+const LevelEntry *GetMapOfMode(u32 index, GameMode mode)
+{
+    if (IsAdversarialMode(mode))
+    {
+        return GetMatchLevel(index);
+    }
+    const u32 farthest = mode == GameMode::CoopCampaign ? GetCampaignProgressIndex(false) + 1 : 0;
+    for (u32 place = 0; place < std::min(farthest, kLevelsInList); ++place)
+    {
+        const LevelEntry *level = GetListedLevel(place, LevelList::Campaign);
+        if (level && index-- == 0)
+        {
+            return level;
+        }
+    }
+    return nullptr;
+}
+
+static NameHash GetMapNameHash(i32 index, GameMode mode)
+{
+    const LevelEntry *level = index < 0 ? nullptr : GetMapOfMode(static_cast<u32>(index), mode);
+    return level ? GetLevelEntryNameHash(*level) : 0;
+}
+
+/// 0 for one that isn't in the list.
+static i32 FindMapIndex(NameHash level, GameMode mode)
+{
+    i32 index = 0;
+    while (GetMapOfMode(static_cast<u32>(index), mode) && GetMapNameHash(index, mode) != level)
+    {
+        ++index;
+    }
+    return GetMapOfMode(static_cast<u32>(index), mode) ? index : 0;
+}
+
+static GameMode GetFirstMode()
+{
+    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
+}
+
+HostSettings GetDefaultHostSettings()
+{
+    HostSettings settings;
+    settings.mMode = GetFirstMode();
+    settings.mLevel = GetMapNameHash(0, settings.mMode);
+    settings.mMaximumPlayerCount = 4;
+    settings.mOptions.mInfinitePistolAmmo = false;
+    settings.mOptions.mSingleBulletReload = false;
+    if (!IsAdversarialMenuActive())
+    {
+        const DifficultyChoice &difficulty = gPlayerProfile.mDifficultyTogether;
+        settings.mOptions.mDifficulty = difficulty.mPreset;
+        settings.mOptions.mAiDifficulty = difficulty.mAi;
+        settings.mOptions.mWeaponDifficulty = difficulty.mWeapons;
+        settings.mOptions.mTacticalDifficulty = difficulty.mTactics;
+    }
+    char16_t name[33];
+    GetUserName(name);
+    CopyWideStringBounded(settings.mLobbyName, name, HostSettings::kTextSize);
+    return settings;
+}
+
+HostSettings &GetEditedSettings()
+{
+    return sPage.mEdited;
+}
+
+void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced)
+{
+    sPage.mMode.mHasChanged |= isForced || settings.mMode != sPage.mEdited.mMode;
+    sPage.mMap.mHasChanged |= isForced || settings.mLevel != sPage.mEdited.mLevel;
+    sPage.mEdited = settings;
+    sPage.mMode.mIndex = std::max(static_cast<i32>(settings.mMode) - static_cast<i32>(GetFirstMode()), 0);
+    sPage.mMap.mIndex = FindMapIndex(settings.mLevel, settings.mMode);
+}
+
+// What follows from a choice
+
+/// On whichever of the pages is open.
+static void SelectInList(const char *list, i32 index)
+{
+    for (const char *page : {Names::kMatchSettingsPage, Names::kCoopSettingsPage})
+    {
+        char name[64];
+        FormatString(name, sizeof name, "%s.%s", page, list);
+        if (ListBox *box = AsListBox(FindGUIWidget(HashName(name))))
+        {
+            box->SetListBoxSelection(index);
+        }
+    }
+}
+
+/// So that a few presses lead to a score that a match can reach.
+static void SetScoreStep(GameMode mode)
+{
+    constexpr f32 kSteps[] = {1000, 1000, 1000, 1000, 5, 5, 500, 100, 1, 3, 3, 100, 1, 5};
+    GUIWidget *line = FindGUIWidget(HashName("HostMatch.Score"));
+    if (line && line->GetGUIObjectType() == GUIType::Numeric && static_cast<u32>(mode) < std::size(kSteps))
+    {
+        static_cast<Numeric *>(line)->SetNumericStep(kSteps[static_cast<u32>(mode)]);
+    }
+}
+
+static void TakeMode()
+{
+    HostSettings &edited = sPage.mEdited;
+    const GameMode mode = static_cast<GameMode>(sPage.mMode.mIndex + static_cast<i32>(GetFirstMode()));
+    const u32 fewest = 2, most = IsAdversarialMode(mode) ? 12 : 4;
+    if (Var *players = FindConsoleVariable(u"Frontend.ServerSettings.MaxPlayers"))
+    {
+        players->mMaximum.mInt = static_cast<i32>(most);
+    }
+    SetScoreStep(mode);
+    SelectInList("Mode", sPage.mMode.mIndex);
+    edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
+    const bool hasFlags = mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend;
+    edited.mOptions.mRespawnTime = hasFlags ? 10 : 5;
+    edited.mMaximumPlayerCount = std::clamp(edited.mMaximumPlayerCount, fewest, most);
+    sPage.mShowsTagRules = mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
+    sPage.mShowsDominationRules = mode == GameMode::Domination;
+    sPage.mShowsFlagRules = mode == GameMode::KeepTheFlag;
+    if (mode == GameMode::AttackDefend)
+    {
+        edited.mOptions.mHasFixedFlags = false;
+        edited.mMatchTimeLimit = 0;
+    }
+    else if (mode == GameMode::RifleVersusMachineGun)
+    {
+        edited.mOptions.mTagging = false;
+    }
+}
+
+/// Behind the last one the first follows, and the other way round.
+static void TakeMap()
+{
+    const GameMode mode = sPage.mEdited.mMode;
+    i32 &map = sPage.mMap.mIndex;
+    i32 last = 0;
+    while (GetMapOfMode(static_cast<u32>(last + 1), mode))
+    {
+        ++last;
+    }
+    if (map > last)
+    {
+        map = sPage.mPreviousMap == 0 ? last : 0;
+    }
+    sPage.mEdited.mLevel = GetMapNameHash(map, mode);
+    sPage.mPreviousMap = map;
+    SelectInList("Map", map);
+}
+
+static void TakeDifficulty()
+{
+    const i32 index = sPage.mDifficulty.mIndex;
+    const NameHash preset = HashName(kPresets[index]);
+    gPlayerProfile.mDifficultyTogether = {preset, preset, preset, preset};
+    ChangeProfile(ProfileFile::Settings);
+    SetDifficultyPreset(sPage.mEdited.mOptions, preset);
+    SelectInList("Difficulty", index);
+}
+
+static void UpdateSettings()
+{
+    const bool isModeChanged = sPage.mMode.mHasChanged;
+    if (isModeChanged)
+    {
+        TakeMode();
+    }
+    if (isModeChanged || sPage.mMap.mHasChanged)
+    {
+        if (isModeChanged && !IsAdversarialMenuActive() && !GetMapNameHash(sPage.mMap.mIndex, sPage.mEdited.mMode))
+        {
+            sPage.mMap.mIndex = 0;
+        }
+        TakeMap();
+    }
+    if (sPage.mDifficulty.mHasChanged)
+    {
+        TakeDifficulty();
+    }
+    if (sPage.mSimulatedPlayers.mHasChanged)
+    {
+        sPage.mEdited.mOptions.mSimulatedPlayers = sPage.mSimulatedPlayers.mIndex;
+    }
+    for (ListChoice *choice : {&sPage.mMode, &sPage.mMap, &sPage.mDifficulty, &sPage.mSimulatedPlayers})
+    {
+        choice->mHasChanged = false;
+    }
+}
+
+void EndEditingSettings()
+{
+    sPage.mIsBegun = false;
+}
+
+/// Outside a lobby the pages begin with what is usual.
+static void OpenSettings()
+{
+    if (std::exchange(sPage.mIsBegun, true))
+    {
+        return;
+    }
+    if (!GetLobby().GetMembers())
+    {
+        static_cast<HostSettings &>(gGameSettings) = GetDefaultHostSettings();
+        ApplyLobbyGameSettings(gGameSettings, true);
+    }
+    else
+    {
+        ApplyLobbyGameSettings(gGameSettings, false);
+    }
+    const NameHash preset = sPage.mEdited.mOptions.mDifficulty;
+    const auto *place = std::ranges::find(kPresets, preset, [](const char *name) { return HashName(name); });
+    sPage.mDifficulty = {place == std::end(kPresets) ? 1 : static_cast<i32>(place - kPresets), false};
+    sPage.mSimulatedPlayers = {sPage.mEdited.mOptions.mSimulatedPlayers, false};
+    UpdateSettings();
+}
+
+/// The game on this machine will be played by them.
+static void TakeSettings(const HostSettings &settings)
+{
+    static_cast<HostSettings &>(gGameSettings) = settings;
+    char path[96];
+    if (GetLevelPath(settings.mLevel, path, sizeof path))
+    {
+        SelectLevel(path);
+    }
+    ApplyGameModeFlags();
+}
+
+void HostLobby(const HostSettings &settings)
+{
+    TakeSettings(settings);
+    LobbyOptions options;
+    CopyWideStringBounded(options.mName, settings.mLobbyName, std::size(options.mName));
+    CopyWideStringBounded(options.mPassword, settings.mPassword, std::size(options.mPassword));
+    GetLobby().CreateLobby(options);
+}
+
+static bool IsSettingsPageOpen()
+{
+    return std::ranges::any_of(kSettingsPages, [](const char *page) { return IsMenuPageListedOpen(HashName(page)); });
+}
+
+void ChangeHostedGame(const HostSettings &settings)
+{
+    TakeSettings(settings);
+    ApplyLobbyGameSettings(settings, false);
+    if (GetLobby().IsLobbyActive())
+    {
+        GetLobby().GetMembers()->SetLobbyTeamCount(GetTeamCountForGameType(settings.mMode));
+        GetLobby().SendLobbySettings();
+    }
+}
+
+void CommitEditedSettings()
+{
+    if (GetLobby().IsLobbyActive() && !IsSettingsPageOpen() && sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
+    {
+        ChangeHostedGame(sPage.mEdited);
+    }
+}
+
+static bool CreateGame(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Initialise lobby, assign game settings and trigger lobby creation.");
+    }
+    if (GetLobby().GetState() != LobbyState::Idle)
+    {
+        return true;
+    }
+    HostLobby(sPage.mEdited);
+    return true;
+}
+
+// What the lists show
+
+template <bool (*kPrint)(i32 row)>
+static bool ForRow(i32 row, bool noArgument, bool showHelp)
+{
+    return !noArgument && !showHelp && row >= 0 && kPrint(row);
+}
+
+static bool PrintModeOfList(i32 row)
+{
+    constexpr i32 kLastAgainst = 9, kLastTogether = 3;
+    const i32 mode = row + static_cast<i32>(GetFirstMode());
+    const bool isOffered = IsAdversarialMenuActive()
+                               ? row <= kLastAgainst && static_cast<GameMode>(mode) != GameMode::Domination
+                               : row <= kLastTogether;
+    return isOffered && ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
+}
+
+static bool PrintMap(const LevelEntry *level)
+{
+    const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
+    return level && ConsolePrintLine(name ? name : u"");
+}
+
+static bool PrintMapOfList(i32 row)
+{
+    return PrintMap(GetMapOfMode(static_cast<u32>(row), sPage.mEdited.mMode));
+}
+
+static bool PrintChosenMode(i32 row)
+{
+    return row == 0 && ConsolePrintLine(GetGameTypeName(sPage.mEdited.mMode));
+}
+
+static bool PrintChosenMap(i32 row)
+{
+    const GameMode mode = sPage.mEdited.mMode;
+    return row == 0 && PrintMap(GetMapOfMode(static_cast<u32>(FindMapIndex(sPage.mEdited.mLevel, mode)), mode));
+}
+
+static bool PrintDifficulty(i32 row)
+{
+    char key[32];
+    return row < static_cast<i32>(std::size(kPresets)) &&
+           FormatString(key, sizeof key, "Difficulty.%s", kPresets[row]) && PrintMenuText(key);
+}
+
+static bool PrintSimulatedPlayers(i32 count)
+{
+    constexpr i32 kMost = 4;
+    return count <= kMost && (count == 0 ? PrintMenuText("Level.Off") : ConsolePrint(u"x%d", count));
+}
+
+static bool PrintStoredSimulatedPlayers(bool showHelp)
+{
+    return showHelp || PrintSimulatedPlayers(gGameSettings.mOptions.mSimulatedPlayers);
+}
+
+static bool PrintIsTeamGame(bool showHelp)
+{
+    return showHelp ? ConsolePrint(u"Return true is playing a team game mode.")
+                    : PrintAnswer(IsTeamGameType(sPage.mEdited.mMode));
+}
+
+static bool PrintIsNoCrossAllowed(bool showHelp)
+{
+    const GameMode mode = sPage.mEdited.mMode;
+    return showHelp ? ConsolePrint(u"Return true is selected game mode is valid for no cross.")
+                    : PrintAnswer(mode == GameMode::TeamDeathmatch || mode == GameMode::TeamDistanceKing);
+}
+
+/// zero: the text that stands for no amount.
+template <auto kGet>
+static bool PrintAmount(const char16_t *format, const char *zero, bool showHelp)
+{
+    const i32 amount = static_cast<i32>(kGet());
+    return showHelp || (amount == 0 && zero ? PrintMenuText(zero) : ConsolePrint(format, amount));
+}
+
+static u32 GetPlayers()
+{
+    return sPage.mEdited.mMaximumPlayerCount;
+}
+static u32 GetTimeLimit()
+{
+    return sPage.mEdited.mMatchTimeLimit;
+}
+static i32 GetScoreLimit()
+{
+    return sPage.mEdited.mOptions.mScoreLimit;
+}
+static i32 GetRespawnTime()
+{
+    return sPage.mEdited.mOptions.mRespawnTime;
+}
+
+static void RegisterAmounts()
+{
+#define AMOUNT(name) u"Frontend.ServerSettings.Pop." name
+    RegisterCommand(AMOUNT("Players"), [](bool help) { return PrintAmount<GetPlayers>(u"%d", nullptr, help); });
+    RegisterCommand(AMOUNT("TimeLimit"),
+                    [](bool help) { return PrintAmount<GetTimeLimit>(u"%d min", "Host.NoLimit", help); });
+    RegisterCommand(AMOUNT("ScoreLimit"),
+                    [](bool help) { return PrintAmount<GetScoreLimit>(u"%d", "Host.NoLimit", help); });
+    RegisterCommand(AMOUNT("RespawnTime"),
+                    [](bool help) { return PrintAmount<GetRespawnTime>(u"%d s", nullptr, help); });
+#undef AMOUNT
+}
+
+template <auto kAction>
+static bool RunAction(bool showHelp)
+{
+    if (!showHelp)
+    {
+        kAction();
+    }
+    return true;
+}
+
+static void CancelEditing()
+{
+    ApplyLobbyGameSettings(gGameSettings, false);
+    UpdateSettings();
+}
+
+/// What a text box has taken.
+template <char16_t (HostSettings::*kText)[HostSettings::kTextSize]>
+static bool AcceptText(const char16_t *text, bool noArgument, bool showHelp)
+{
+    if (!noArgument && !showHelp)
+    {
+        CopyWideStringBounded(sPage.mEdited.*kText, text, HostSettings::kTextSize);
+    }
+    return true;
+}
+
+static void RegisterChoice(const char16_t *name, ListChoice &choice, i32 maximum)
+{
+    RegisterIntVariable(name, &choice.mIndex, 0, maximum)->mChanged = &choice.mHasChanged;
+}
+
+void RegisterServerSettings()
+{
+#define SERVER(name) u"Frontend.ServerSettings." name
+    constexpr i32 kMostLines = 100;
+    sPage = {};
+    RegisterGameSettingsVariables(sPage.mEdited, SERVER(""));
+    RegisterChoice(SERVER("GameTypeIndex"), sPage.mMode, kMostLines);
+    RegisterChoice(SERVER("MapIndex"), sPage.mMap, kMostLines);
+    RegisterChoice(SERVER("CurrentDifficultyIndex"), sPage.mDifficulty, 2);
+    RegisterChoice(SERVER("CurrentSimulatePlayerIndex"), sPage.mSimulatedPlayers, 4);
+    RegisterBoolVariable(SERVER("IsTagHarvestSelected"), &sPage.mShowsTagRules);
+    RegisterBoolVariable(SERVER("IsKTFSelected"), &sPage.mShowsFlagRules);
+    RegisterBoolVariable(SERVER("IsDominationSelected"), &sPage.mShowsDominationRules);
+    RegisterCommand(SERVER("Init"), RunAction<OpenSettings>);
+    RegisterCommand(SERVER("Update"), RunAction<UpdateSettings>);
+    RegisterCommand(SERVER("DeInit"), [](bool) { return true; });
+    RegisterCommand(SERVER("Accept"), [](bool) { return true; });
+    RegisterCommand(SERVER("Create"), CreateGame);
+    RegisterCommand(SERVER("Cancel"), RunAction<CancelEditing>);
+    RegisterRawTextCommand(SERVER("AcceptLobbyName"), AcceptText<&HostSettings::mLobbyName>);
+    RegisterRawTextCommand(SERVER("AcceptLobbyPassword"), AcceptText<&HostSettings::mPassword>);
+    RegisterUnsignedCommand(SERVER("PopulateGameTypeList"), ForRow<PrintModeOfList>);
+    RegisterUnsignedCommand(SERVER("PopulateMapList"), ForRow<PrintMapOfList>);
+    RegisterUnsignedCommand(SERVER("PopulateMapGametype"), ForRow<PrintChosenMode>);
+    RegisterUnsignedCommand(SERVER("PopulateMapName"), ForRow<PrintChosenMap>);
+    RegisterCommand(SERVER("IsTeamGame"), PrintIsTeamGame);
+    RegisterCommand(SERVER("IsNoCrossAllowed"), PrintIsNoCrossAllowed);
+    RegisterUnsignedCommand(SERVER("PopulateDifficultyList"), ForRow<PrintDifficulty>);
+    RegisterUnsignedCommand(SERVER("PopulateSimulatePlayerList"), ForRow<PrintSimulatedPlayers>);
+    RegisterCommand(SERVER("GetSimulatePlayerString"), PrintStoredSimulatedPlayers);
+    RegisterCommand(SERVER("IsInLobby"),
+                    [](bool showHelp) { return showHelp || PrintAnswer(GetLobby().GetMembers() != nullptr); });
+    RegisterAmounts();
+#undef SERVER
+}
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+// The pages on which a host sets up his game. They edit a copy of the game settings, "Frontend.ServerSettings."; the
+// game gets it when the lobby is made, or when the host of a lobby leaves the pages.
+//
+// Main thread.
+
+#include "play/game_settings.h"
+
+namespace Kovra
+{
+struct LevelEntry;
+
+/// As players read it. "" for modes that aren't played with others.
+const char16_t *GetGameTypeName(GameMode mode);
+/// The same of a preset; 0 is a mix of the host's own.
+const char16_t *GetDifficultyName(NameHash preset);
+
+/// The levels of a mode, in the order of the menus. Null behind the last; missions that the player hasn't reached yet
+/// come last.
+const LevelEntry *GetMapOfMode(u32 index, GameMode mode);
+/// Of any mode, by the name of its file. Null for one that this machine doesn't have.
+const LevelEntry *FindMap(NameHash level);
+
+/// What a new game with others begins with.
+HostSettings GetDefaultHostSettings();
+/// The copy that the pages show.
+HostSettings &GetEditedSettings();
+/// The copy becomes these. isForced: the lists of the pages are set in any case.
+void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced);
+
+/// The pages begin anew when they open next.
+void EndEditingSettings();
+/// Opens a lobby with these. Its game will be on the level that they name.
+void HostLobby(const HostSettings &settings);
+/// Host: his game, and that of his lobby, become this one.
+void ChangeHostedGame(const HostSettings &settings);
+/// Each frame on the page of a lobby: what its host has changed on the others goes to all.
+void CommitEditedSettings();
+
+void RegisterServerSettings();
+}

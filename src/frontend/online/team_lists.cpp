@@ -1,0 +1,160 @@
+#include "frontend/online/team_lists.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "frontend/online/menu_text.h"
+#include "net/service/steam.h"
+#include "online/boards/leaderboards.h"
+#include "online/lobby/lobby.h"
+
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+LobbyMember *FindTeamMember(u32 team, u32 place)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const Span<LobbyMember *const> all =
+        members && team < members->GetTeamCount() ? members->GetTeam(team) : Span<LobbyMember *const>{};
+    return place < all.mCount ? all[place] : nullptr;
+}
+
+const char16_t *GetTeamName(u32 team)
+{
+    char key[16];
+    FormatString(key, sizeof key, "Team.%u", team + 1);
+    return GetMenuText(key);
+}
+
+/// The player of this machine sees his own choice at once.
+bool IsMemberReady(const LobbyMember &member)
+{
+    return member.mIsLocal ? GetLobby().IsReady() : member.mIsReady != 0;
+}
+
+bool IsInGame(const LobbyMember &member)
+{
+    return member.mIsInGame != 0;
+}
+
+bool IsMuted(const LobbyMember &member)
+{
+    return member.mIsMuted;
+}
+
+bool IsTalking(const LobbyMember &member)
+{
+    return IsSteamRunning() && GetVoiceChat().IsPlayerTalking(member.mUser);
+}
+
+bool HasMicrophone(const LobbyMember &member)
+{
+    return member.mHasMicrophone != 0;
+}
+
+bool IsMemberFriend(const LobbyMember &member)
+{
+    return IsFriend(member.mUser);
+}
+
+static bool IsNotReady(const LobbyMember &member)
+{
+    return !IsMemberReady(member);
+}
+
+static bool IsHost(const LobbyMember &member)
+{
+    return GetLobby().GetMembers()->GetHostMember() == &member;
+}
+
+// Commands get the place of a member in his team.
+
+template <u32 kTeam, bool (*kPrint)(const LobbyMember &)>
+static bool ForMember(i32 place, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return showHelp;
+    }
+    const LobbyMember *member = place < 0 ? nullptr : FindTeamMember(kTeam, static_cast<u32>(place));
+    return member && kPrint(*member);
+}
+
+template <bool (*kAsk)(const LobbyMember &)>
+static bool Print(const LobbyMember &member)
+{
+    return PrintAnswer(kAsk(member));
+}
+
+static bool PrintName(const LobbyMember &member)
+{
+    return ConsolePrintLine(member.mName);
+}
+
+static bool PrintPing(const LobbyMember &member)
+{
+    return member.mPing > 0 ? ConsolePrint(u"%d ms", static_cast<i32>(member.mPing)) : ConsolePrintLine(u"");
+}
+
+static bool ToggleMute(const LobbyMember &member)
+{
+    LobbyMember *other = GetLobby().GetMembers()->FindLobbyMemberByUser(member.mUser);
+    if (other && !other->mIsLocal)
+    {
+        other->mIsMuted = !other->mIsMuted;
+    }
+    return true;
+}
+
+template <u32 kTeam>
+static bool PrintTeamName(i32 row, bool noArgument, bool showHelp)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return showHelp || noArgument ||
+           (row == 0 && members && kTeam < members->GetTeamCount() && ConsolePrintLine(GetTeamName(kTeam)));
+}
+
+using RowFunction = bool (*)(i32, bool, bool);
+
+static void Register(const char16_t *format, u32 number, RowFunction function)
+{
+    char16_t name[64];
+    FormatWideString(name, std::size(name), format, number);
+    RegisterUnsignedCommand(name, function);
+}
+
+template <u32 kTeam>
+static void RegisterTeam()
+{
+    constexpr u32 kFromOne = kTeam + 1;
+    Register(u"Frontend.Lobby.Team%u.GetTeamName", kFromOne, PrintTeamName<kTeam>);
+    Register(u"Frontend.Lobby.Team%u.GetPlayerName", kFromOne, ForMember<kTeam, PrintName>);
+    Register(u"Frontend.Lobby.Team%u.GetPlayerLatency", kFromOne, ForMember<kTeam, PrintPing>);
+    Register(u"Frontend.Lobby.Team%u.IsPlayerHost", kFromOne, ForMember<kTeam, Print<IsHost>>);
+    Register(u"Frontend.Lobby.Team%u.IsPlayerReady", kFromOne, ForMember<kTeam, Print<IsMemberReady>>);
+
+    Register(u"Network.Lobby.GetTeamName%u", kTeam, PrintTeamName<kTeam>);
+    Register(u"Network.Lobby.GetPlayerNameTeam%u", kTeam, ForMember<kTeam, PrintName>);
+    Register(u"Network.Lobby.IsPlayerReadyTeam%u", kTeam, ForMember<kTeam, Print<IsMemberReady>>);
+    Register(u"Network.Lobby.IsPlayerNotReadyTeam%u", kTeam, ForMember<kTeam, Print<IsNotReady>>);
+    Register(u"Network.Lobby.IsPlayerInGameTeam%u", kTeam, ForMember<kTeam, Print<IsInGame>>);
+    Register(u"Network.Lobby.IsPlayerAFriendTeam%u", kTeam, ForMember<kTeam, Print<IsMemberFriend>>);
+    Register(u"Network.Lobby.IsPlayerTalkingTeam%u", kTeam, ForMember<kTeam, Print<IsTalking>>);
+    Register(u"Network.Lobby.IsPlayerMutedTeam%u", kTeam, ForMember<kTeam, Print<IsMuted>>);
+    Register(u"Network.Lobby.IsMicAttachedTeam%u", kTeam, ForMember<kTeam, Print<HasMicrophone>>);
+    Register(u"Network.Lobby.DoPlayerListActionTeam%u", kTeam, ForMember<kTeam, ToggleMute>);
+}
+
+template <u32... kTeams>
+static void RegisterTeams(std::integer_sequence<u32, kTeams...>)
+{
+    (RegisterTeam<kTeams>(), ...);
+}
+
+void RegisterTeamLists()
+{
+    RegisterTeams(std::make_integer_sequence<u32, kMostLobbyTeams>());
+}
+}

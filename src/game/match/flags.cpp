@@ -1,0 +1,305 @@
+#include "game/match/flags.h"
+
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/entity_sync.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/match_score.h"
+#include "game/characters/player_info.h"
+#include "game/match/match.h"
+#include "game/match/teams.h"
+#include "game/objects/pickup.h"
+#include "game/spawners/spawn_point.h"
+#include "play/game_settings.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kReach = 1.3f; // metres
+
+struct TeamFlag
+{
+    bool mHasBase = false;
+    Vector3 mBase;
+    Matrix3 mOrientation;
+    EntityId mPickup = kNoEntity;  // while it stands or lies somewhere
+    EntityId mCarrier = kNoEntity; // a character
+    Vector3 mCarrierPlace;         // where he was last
+    f32 mLyingTime = 0;            // seconds away from its base without a carrier
+};
+TeamFlag sFlags[kMatchTeams];
+}
+
+static bool ArePlayedFor()
+{
+    return gGameSettings.mMode == GameMode::KeepTheFlag;
+}
+
+/// Where tags are played for they show where to bring them.
+static bool AreShown()
+{
+    const GameMode mode = gGameSettings.mMode;
+    return ArePlayedFor() || mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
+}
+
+static PickupObject *FindFlag(const TeamFlag &flag)
+{
+    PickupObject *pickup = GetPickups().FindClassInstance(flag.mPickup);
+    return pickup && !pickup->IsTaken() ? pickup : nullptr;
+}
+
+static bool IsAtHome(const TeamFlag &flag)
+{
+    const PickupObject *pickup = FindFlag(flag);
+    return pickup && pickup->GetContent().mIsAtHome;
+}
+
+/// owner: who has dropped it; kNoEntity: it stands at home.
+static void StandUp(u32 team, const Vector3 &place, EntityId owner)
+{
+    TeamFlag &flag = sFlags[team];
+    const PickupRequest request = {.mBlueprint = kFlagPickups[team],
+                                   .mPosition = place,
+                                   .mOrientation = flag.mOrientation,
+                                   .mQuantity = 1,
+                                   .mTeam = team,
+                                   .mFalls = owner != kNoEntity,
+                                   .mOwner = owner};
+    const PickupObject *pickup = SpawnPickup(request);
+    flag.mPickup = pickup ? pickup->GetId() : kNoEntity;
+    flag.mCarrier = kNoEntity;
+    flag.mLyingTime = 0;
+}
+
+// Bases
+
+static const OrientedNode *FindSecondBase(const SpawnPoint &first)
+{
+    const Span<const EntityId> links = first.GetNodeLinks();
+    const Node *second = links.mCount != 0 ? GetNodes().FindClassInstance(links.mData[0]) : nullptr;
+    return second && second->IsKindOf(OrientedNode::kClass) ? static_cast<const OrientedNode *>(second) : nullptr;
+}
+
+static const SpawnPoint *PickBases()
+{
+    const SpawnPoint *picked = nullptr;
+    i32 count = 0;
+    for (const SpawnPoint *point : GetSpawnPoints())
+    {
+        if (!point->IsActive() || !FindSecondBase(*point))
+        {
+            continue;
+        }
+        const bool isBefore = picked && point->GetId() < picked->GetId();
+        const bool isDrawn = RandomIntInRange(0, count++) == 0; // each of them is as likely
+        if (!picked || (gGameSettings.mOptions.mHasFixedFlags ? isBefore : isDrawn))
+        {
+            picked = point;
+        }
+    }
+    return picked;
+}
+
+static void SetBase(TeamFlag &flag, const OrientedNode &node)
+{
+    flag.mHasBase = true;
+    flag.mBase = node.mPosition;
+    flag.mOrientation = MatrixFromQuaternion(node.GetRotation());
+}
+
+void PlaceFlags()
+{
+    for (TeamFlag &flag : sFlags)
+    {
+        flag = {};
+    }
+    const SpawnPoint *first = PickBases();
+    if (!first)
+    {
+        return;
+    }
+    SetBase(sFlags[0], *first);
+    SetBase(sFlags[1], *FindSecondBase(*first));
+    for (u32 team = 0; team < kMatchTeams && AreShown(); ++team)
+    {
+        StandUp(team, sFlags[team].mBase, kNoEntity);
+    }
+}
+
+bool GetTeamBase(u32 team, Vector3 &outPlace)
+{
+    const bool hasOne = team < kMatchTeams && sFlags[team].mHasBase;
+    outPlace = hasOne ? sFlags[team].mBase : outPlace;
+    return hasOne;
+}
+
+static bool IsInReach(const Actor &character, const Vector3 &place)
+{
+    constexpr f32 kLevel = 1.5f; // metres above and below
+    const Vector3 way = place - character.GetPosition();
+    return std::hypot(way.x, way.z) < kReach && std::fabs(way.y) < kLevel;
+}
+
+bool IsAtOwnBase(const Actor &character)
+{
+    const i32 own = character.GetActorTeam();
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        if (sFlags[team].mHasBase && (own == kNoTeam || own == i32(team)) && IsInReach(character, sFlags[team].mBase))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+// On their way
+
+static void BringHome(u32 team)
+{
+    TeamFlag &flag = sFlags[team];
+    if (PickupObject *pickup = FindFlag(flag))
+    {
+        DestroyEntityAndNotify(*pickup);
+    }
+    StandUp(team, flag.mBase, kNoEntity);
+}
+
+static PlayerInfoRecord *FindRecordOf(const Actor &character)
+{
+    return FindPlayerRecord(character.mPlayer);
+}
+
+static void PickUp(u32 team, PickupObject &pickup, Actor &character)
+{
+    TeamFlag &flag = sFlags[team];
+    pickup.Take();
+    flag.mCarrier = character.GetId();
+    flag.mCarrierPlace = character.GetPosition();
+    character.mFlags.mCarriesFlag = true;
+    character.SendState();
+}
+
+void TouchFlag(const PickupObject &touched, Actor &character)
+{
+    const u32 team = touched.GetContent().mTeam;
+    PickupObject *pickup = team < kMatchTeams ? FindFlag(sFlags[team]) : nullptr;
+    if (!ArePlayedFor() || pickup != &touched || character.GetHealth() <= 0 || character.mPlayer == kNoEntity || !IsMatchRunning())
+    {
+        return;
+    }
+    if (character.GetActorTeam() != i32(team))
+    {
+        PickUp(team, *pickup, character);
+    }
+    else if (!pickup->GetContent().mIsAtHome)
+    {
+        BringHome(team);
+        if (PlayerInfoRecord *record = FindRecordOf(character))
+        {
+            CountForMode(*record, ModeCounter::FlagsReturned);
+        }
+    }
+}
+
+static void Drop(u32 team)
+{
+    const TeamFlag &flag = sFlags[team];
+    const EntityId carrier = flag.mCarrier;
+    if (Actor *character = FindActor(carrier))
+    {
+        character->mFlags.mCarriesFlag = false;
+        character->SendState();
+    }
+    StandUp(team, flag.mCarrierPlace, carrier);
+}
+
+void DropFlagOf(const Actor &character)
+{
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        if (sFlags[team].mCarrier == character.GetId())
+        {
+            Drop(team);
+        }
+    }
+}
+
+static void Capture(u32 team, Actor &carrier)
+{
+    carrier.mFlags.mCarriesFlag = false;
+    carrier.SendState();
+    if (PlayerInfoRecord *record = FindRecordOf(carrier))
+    {
+        CountForMode(*record, ModeCounter::FlagsCaptured);
+        AddMatchPoints(*record, 1);
+    }
+    BringHome(team);
+}
+
+static void FollowCarrier(u32 team)
+{
+    TeamFlag &flag = sFlags[team];
+    Actor *carrier = FindActor(flag.mCarrier);
+    if (!carrier || carrier->GetHealth() <= 0)
+    {
+        Drop(team);
+        return;
+    }
+    flag.mCarrierPlace = carrier->GetPosition();
+    if (IsAtOwnBase(*carrier) && IsAtHome(sFlags[1 - team]))
+    {
+        Capture(team, *carrier);
+    }
+}
+
+static void WatchFlag(u32 team, const PickupObject &pickup)
+{
+    constexpr f32 kLongest = 30; // seconds that it lies anywhere else
+    TeamFlag &flag = sFlags[team];
+    const EntityId id = pickup.GetId();
+    for (Actor *character : GetActors())
+    {
+        if (character->mPlayer != kNoEntity && IsInReach(*character, pickup.GetPosition()))
+        {
+            TouchFlag(pickup, *character);
+        }
+        if (flag.mPickup != id || flag.mCarrier != kNoEntity)
+        {
+            return;
+        }
+    }
+    flag.mLyingTime += pickup.GetContent().mIsAtHome ? 0 : gFrameTimer.mScaledFrameTime;
+    if (flag.mLyingTime > kLongest)
+    {
+        BringHome(team);
+    }
+}
+
+void UpdateFlags()
+{
+    for (u32 team = 0; team < kMatchTeams && ArePlayedFor(); ++team)
+    {
+        const TeamFlag &flag = sFlags[team];
+        const PickupObject *pickup = FindFlag(flag);
+        if (flag.mCarrier != kNoEntity)
+        {
+            FollowCarrier(team);
+        }
+        else if (pickup)
+        {
+            WatchFlag(team, *pickup);
+        }
+        else if (flag.mHasBase)
+        {
+            BringHome(team);
+        }
+    }
+}
+}

@@ -1,0 +1,199 @@
+#include "game/match/match.h"
+
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/player_info.h"
+#include "game/match/flags.h"
+#include "game/match/tags.h"
+#include "game/match/teams.h"
+#include "game/objects/sudden_death.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+i32 gScoreLimit;
+
+namespace
+{
+/// On the host.
+struct MatchCourse
+{
+    bool mHadEnoughPlayers = false;
+    bool mIsInSuddenDeath = false;
+    bool mIsOver = false;
+};
+MatchCourse sCourse;
+}
+
+void StartMatches()
+{
+    StartTeams();
+    sCourse = {};
+}
+
+void PlaceMatchThings()
+{
+    sCourse = {};
+    if (IsAdversarialGame() && RunsEntities())
+    {
+        PlaceFlags();
+        ForgetTags();
+    }
+}
+
+bool IsMatchRunning()
+{
+    return IsAdversarialGame() && GetLevelState() == LevelState::Play && GetLevelTimer() != 0 &&
+           GetMatchTimeElapsed() >= 0 && !IsLevelComplete();
+}
+
+// Who leads
+
+i32 GetTeamScore(u32 team)
+{
+    i32 score = 0;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record =
+            FindPlayerRecord(player->GetId()); // all have the same, but for who has just come
+        score = record && team < kMatchTeams ? std::max(score, record->mScore.mTeamScores[team]) : score;
+    }
+    return score;
+}
+
+i32 GetWinningTeam()
+{
+    const i32 first = GetTeamScore(0), second = GetTeamScore(1);
+    return !IsTeamGameType(gGameSettings.mMode) || first == second ? kNoTeam : second > first;
+}
+
+u32 GetMatchPlace(EntityId player)
+{
+    const PlayerInfoRecord *own = FindPlayerRecord(player);
+    u32 place = 0;
+    for (const PlayerInfoClient *other : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record = FindPlayerRecord(other->GetId());
+        place += own && record && record->mScore.mScore > own->mScore.mScore;
+    }
+    return place;
+}
+
+// How long it goes on
+
+static f32 GetTimeLimit()
+{
+    return static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
+}
+
+f32 GetSuddenDeathEnd()
+{
+    constexpr f32 kLongest = 30; // seconds
+    const GameMode mode = gGameSettings.mMode;
+    const bool isOn = gGameSettings.mOptions.mSuddenDeath && gGameSettings.mMatchTimeLimit != 0 && IsMatchRunning() &&
+                      IsTeamGameType(mode) && mode != GameMode::KeepTheFlag;
+    return isOn && GetMatchTimeElapsed() >= GetTimeLimit() && GetWinningTeam() == kNoTeam
+               ? GetLevelTimer() + GetTimeLimit() + kLongest
+               : 0;
+}
+
+/// The level hears of it: it may have a way to hurry them.
+static void AnnounceSuddenDeath(bool isOn)
+{
+    if (isOn != sCourse.mIsInSuddenDeath)
+    {
+        sCourse.mIsInSuddenDeath = isOn;
+        SuddenDeath::Announce(isOn);
+    }
+}
+
+static bool IsTimeUp()
+{
+    if (gGameSettings.mMatchTimeLimit == 0 || GetMatchTimeElapsed() < GetTimeLimit())
+    {
+        return false;
+    }
+    const f32 end = GetSuddenDeathEnd();
+    const bool goesOn = end > gFrameTimer.mGameClock;
+    AnnounceSuddenDeath(goesOn);
+    return !goesOn;
+}
+
+static bool IsScoreReached()
+{
+    const i32 limit = gScoreLimit;
+    if (limit <= 0)
+    {
+        return false;
+    }
+    if (IsTeamGameType(gGameSettings.mMode))
+    {
+        return std::max(GetTeamScore(0), GetTeamScore(1)) >= limit;
+    }
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
+        if (record && record->mScore.mScore >= limit)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Who is left alone has nobody to play against, where it takes two.
+static bool AreTooFew()
+{
+    const GameMode mode = gGameSettings.mMode;
+    const u32 least = mode == GameMode::KeepTheFlag || mode == GameMode::RifleVersusMachineGun ? 2 : 1;
+    u32 count = 0;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        count += player != nullptr;
+    }
+    sCourse.mHadEnoughPlayers |= count >= least;
+    return sCourse.mHadEnoughPlayers && count < least;
+}
+
+GameOutcome EvaluateGameOutcome()
+{
+    return IsTimeUp()         ? GameOutcome::TimeIsUp
+           : AreTooFew()      ? GameOutcome::TooFewPlayers
+           : IsScoreReached() ? GameOutcome::ScoreReached
+                              : GameOutcome::None;
+}
+
+static void EndMatch(GameOutcome outcome)
+{
+    EndGamePayload result;
+    result.mKind = outcome < GameOutcome::TooFewPlayers;
+    result.mOutcome = static_cast<u32>(outcome);
+    if (EntityMessage *message = CreateEntityMessage(MessageId::EndGame, result))
+    {
+        message->mAddress = ToGameSystem;
+        message->mReliable = true;
+        PostEntityMessage(message);
+        sCourse.mIsOver = true;
+    }
+}
+
+void UpdateMatch()
+{
+    if (!IsMatchRunning() || !RunsEntities() || sCourse.mIsOver)
+    {
+        return;
+    }
+    UpdateFlags();
+    UpdateTags();
+    if (const GameOutcome outcome = EvaluateGameOutcome(); outcome != GameOutcome::None)
+    {
+        EndMatch(outcome);
+    }
+}
+}

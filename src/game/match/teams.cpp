@@ -1,0 +1,173 @@
+#include "game/match/teams.h"
+
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/places/start_point.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
+#include "game/characters/players.h"
+#include "game/match/flags.h"
+#include "game/moves/player/player_object.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+i32 GetPlayerTeam(EntityId player)
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    return record ? record->mTeamSlot : kNoTeam;
+}
+
+u32 CountTeamMembers(i32 team)
+{
+    u32 count = 0;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        count += GetPlayerTeam(player->GetId()) == team;
+    }
+    return count;
+}
+
+void GiveTeam(PlayerInfoRecord &record)
+{
+    if (!IsTeamGameType(gGameSettings.mMode))
+    {
+        record.mSide = 0;
+        record.mTeamSlot = kNoTeam;
+        return;
+    }
+    if (record.mTeamSlot < 0 || record.mTeamSlot >= i32(kMatchTeams))
+    {
+        u32 members[kMatchTeams] = {};
+        for (const PlayerInfo *player : GetPlayerInfos())
+        {
+            const i32 team = player->GetId() != record.mPlayer ? GetPlayerTeam(player->GetId()) : kNoTeam;
+            if (team >= 0 && team < i32(kMatchTeams))
+            {
+                ++members[team];
+            }
+        }
+        record.mTeamSlot = members[1] < members[0];
+    }
+    record.mSide = record.mTeamSlot;
+}
+
+// Changing it
+
+bool CanChangeTeam(EntityId player)
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    const bool isIn = record && record->mTeamSlot >= 0 && record->mTeamSlot < i32(kMatchTeams);
+    const bool hasJustChanged =
+        record && record->mTeamChangeTime >= 0 && gFrameTimer.mGameClock - record->mTeamChangeTime <= kTeamChangePause;
+    return isIn && IsAdversarialGame() && IsTeamGameType(gGameSettings.mMode) && !hasJustChanged &&
+           CountTeamMembers(1 - record->mTeamSlot) < CountTeamMembers(record->mTeamSlot);
+}
+
+void AskForOtherTeam()
+{
+    constexpr u8 kNextTeam = 255;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestTeam, FlagPayload{kNextTeam}))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = GetLocalPlayerEntityId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+/// He begins anew, on the other side.
+static bool TakeTeamRequest(const EntityMessage &message)
+{
+    constexpr u8 kIsNext = 128;
+    const auto *wish = message.GetPayload<FlagPayload>();
+    PlayerInfoRecord *record = FindPlayerRecord(message.mSecondId);
+    if (!wish || !record || !MayActForPlayer(message, message.mSecondId) || !CanChangeTeam(message.mSecondId))
+    {
+        return false;
+    }
+    const i32 team = wish->mValue & kIsNext ? 1 - record->mTeamSlot : wish->mValue;
+    if (team == record->mTeamSlot || team >= i32(kMatchTeams))
+    {
+        return false;
+    }
+    record->mTeamSlot = record->mSide = team;
+    record->mTeamChangeTime = gFrameTimer.mGameClock;
+    if (Actor *character = FindActor(FindPlayerCharacter(message.mSecondId)); character && character->GetHealth() > 0)
+    {
+        DropFlagOf(*character);
+        RemovePlayerCharacter(*character);
+        SpawnPlayer(message.mSecondId);
+    }
+    return true;
+}
+
+void StartTeams()
+{
+    SetGameRule(MessageId::RequestTeam, TakeTeamRequest);
+}
+
+// Where they begin
+
+static i32 GetStartTeam(const StartPoint &point)
+{
+    return GetBlueprintInteger(FindBlueprint(kActorCategory, point.mBlueprintName), kStartTeamAttribute, kNoTeam);
+}
+
+/// Metres to the nearest living rival, as far as that matters.
+static f32 GetRivalDistance(const Vector3 &place, EntityId player)
+{
+    constexpr f32 kFar = 60;
+    const i32 team = GetPlayerTeam(player);
+    f32 nearest = kFar;
+    for (const Actor *other : GetActors())
+    {
+        const bool isRival = other->mPlayer != kNoEntity && other->mPlayer != player &&
+                             (team == kNoTeam || other->GetActorTeam() != team);
+        if (isRival && other->GetHealth() > 0)
+        {
+            nearest = std::min(nearest, Length3(other->GetPosition() - place));
+        }
+    }
+    return nearest;
+}
+
+const StartPoint *ChooseMatchStart(EntityId player)
+{
+    constexpr f32 kChance = 15; // metres that don't count: else he would come back where he is awaited
+    const i32 team = GetPlayerTeam(player);
+    const StartPoint *best = nullptr;
+    f32 most = -1;
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        if (entity->GetClassId() != StartPoint::kClass || !entity->IsActive())
+        {
+            continue;
+        }
+        const auto &point = static_cast<const StartPoint &>(*entity);
+        const i32 startTeam = GetStartTeam(point);
+        if (startTeam == kNoTeam || (team != kNoTeam && startTeam != team))
+        {
+            continue;
+        }
+        const f32 worth = GetRivalDistance(point.mPosition, player) + RandomUnitFloat() * kChance;
+        if (worth > most)
+        {
+            most = worth;
+            best = &point;
+        }
+    }
+    return best;
+}
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "game/objects/vehicles/gun_vehicle.h"
+
+namespace Kovra
+{
+struct ArmouredCarStateRecord : WheeledStateRecord
+{
+    f32 mGunTurn = 0; // of half a turn
+    u32 mTurnsLeft = 0;
+    Vector3 mAim;
+    f32 mAwareness[4] = {1, 1, 1, 1}; // of the players; 1: it doesn't know of him
+    i32 mAwarenessKind = 0;
+};
+static_assert(sizeof(ArmouredCarStateRecord) == 144);
+
+/// Two men that nobody sees, and a turret. It fires in bursts while it drives.
+class ArmouredCar final : public GunVehicle
+{
+public:
+    static constexpr u16 kClass = 0x801E;
+
+    explicit ArmouredCar(EntityId id) : GunVehicle(kClass, id) {}
+
+    void SendState() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+};
+}

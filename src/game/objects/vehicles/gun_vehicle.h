@@ -1,0 +1,62 @@
+#pragma once
+
+// What has guns of its own: tanks and armoured cars. Nobody can take them, or man them. Its mind says where they aim,
+// and pulls the trigger (ai/tasks/vehicle_guns.cpp); the client half turns them there and fires, along the barrel.
+
+#include "game/characters/item_holder.h"
+#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/vehicle_client.h"
+
+namespace Kovra
+{
+class GunVehicle : public Vehicle
+{
+public:
+    static constexpr u32 kGuns = 2;
+
+    GunVehicle(u16 classId, EntityId id) : Vehicle(classId, id), mItems(id, nullptr) {}
+
+    // Written by its mind.
+    Vector3 mAims[kGuns]; // from each gun's pivot to what it aims at; zero: it rests
+    f32 mGunTurn = 0;     // that the first one still has to go, as a part of half a turn
+    bool mTurnsLeft = false;
+
+    ItemHolder *GetInventory() const override { return const_cast<ItemHolder *>(&mItems); }
+    Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
+    Vector3 GetAimPoint() const override { return mAims[0]; }
+    bool IsFlaggedFor(u32) const override { return true; }
+    void ReapplyState() override;
+    void Update() override;
+    void Shutdown() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void WriteReplicatedState(Stream &stream) const override;
+
+private:
+    void LoadWeapon(NameHash attribute, NameHash group);
+
+    ItemHolder mItems; // the mirror
+};
+
+class GunVehicleClient : public VehicleClient
+{
+public:
+    GunVehicleClient(u16 classId, EntityId id) : VehicleClient(classId, id), mItems(id, this) {}
+    ~GunVehicleClient() override;
+
+    /// As the host has told it.
+    const Vector3 &GetAim(u32 gun) const { return mAims[gun]; }
+
+    ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
+    Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
+    void ReadSpawnData(Stream &stream, f32 time) override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Shutdown() override;
+
+protected:
+    Vector3 mAims[GunVehicle::kGuns];
+
+private:
+    ItemHolder mItems;
+};
+}

@@ -1,0 +1,166 @@
+#include "game/objects/vehicles/tank.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/object_hooks.h"
+#include "game/objects/vehicles/tank_rig.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 5;
+
+static Tank *FindTank(EntityId id)
+{
+    Vehicle *vehicle = FindVehicle(id);
+    return vehicle && vehicle->GetClassId() == Tank::kClass ? static_cast<Tank *>(vehicle) : nullptr;
+}
+
+bool FindTankHatch(EntityId vehicle, bool &outIsOpen)
+{
+    const Tank *tank = FindTank(vehicle);
+    outIsOpen = tank && tank->IsHatchOpen();
+    return tank && !tank->IsDestroyed(); // that opens everything
+}
+
+void Tank::ForgetPassenger(EntityId character)
+{
+    mCommander = mCommander == character ? kNoEntity : mCommander;
+}
+
+void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
+{
+    constexpr f32 kShutsFor = 9; // seconds
+    if (!IsDestroyed() && event.mPart == static_cast<i32>(VehicleAttribute::kHatch) && !mIsDriverDead)
+    {
+        mIsDriverDead = true;
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    }
+    mShutTime = kShutsFor;
+    GunVehicle::TakeDamage(event, isCounted, isLocal);
+}
+
+/// He looks out of his hatch, until somebody shoots.
+void Tank::UpdateCommander()
+{
+    const ActorClient *client = FindActorClient(mCommander);
+    if (!mHasBoarded && client && client->GetAnimationController() && FindModelClientObject(GetId()))
+    {
+        mHasBoarded = BoardSeat(mCommander, kCommandersSeat);
+    }
+    mShutTime = std::max(mShutTime - gFrameTimer.mScaledFrameTime, 0.0f);
+    const bool isOpen = mHasBoarded && client && client->IsAlive() && mShutTime == 0 && !mStaysShut;
+    if (isOpen != mIsHatchOpen && (isOpen || !client || client->IsAlive())) // the dead leave it open
+    {
+        mIsHatchOpen = isOpen;
+        SendToClientObjects(*this, isOpen ? MessageId::OpenHatch : MessageId::CloseHatch);
+    }
+}
+
+void Tank::Update()
+{
+    GunVehicle::Update();
+    if (IsEntityLive(*this) && !IsDestroyed())
+    {
+        UpdateCommander();
+    }
+}
+
+bool Tank::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::OpenHatch || message.mId == MessageId::CloseHatch)
+    {
+        mStaysShut = message.mId == MessageId::CloseHatch;
+        mShutTime = 0;
+        return true;
+    }
+    return GunVehicle::HandleMessage(message);
+}
+
+void Tank::SendState()
+{
+    TankStateRecord state;
+    FillState(state);
+    state.mGunTurn = mGunTurn;
+    state.mTurnsLeft = mTurnsLeft;
+    std::copy_n(mAims, kGuns, state.mAims);
+    state.mIsDriverDead = mIsDriverDead;
+    SendRecord(state);
+}
+
+void Tank::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    GunVehicle::Write(stream);
+    WriteStreamBool(stream, mCommander != kNoEntity);
+    WriteStreamU32(stream, mCommander);
+    WriteStreamBool(stream, mIsDriverDead);
+    WriteStreamBool(stream, mStaysShut);
+}
+
+void Tank::Read(Stream &stream)
+{
+    if (ReadStreamU32(stream) != kVersion)
+    {
+        stream.Fail("a tank of another version");
+        return;
+    }
+    GunVehicle::Read(stream);
+    ReadStreamBool(stream);
+    mCommander = ReadStreamU32(stream);
+    mIsDriverDead = ReadStreamBool(stream);
+    mStaysShut = ReadStreamBool(stream);
+}
+
+namespace
+{
+class TankClient final : public GunVehicleClient
+{
+public:
+    explicit TankClient(EntityId id) : GunVehicleClient(Tank::kClass, id) {}
+
+    bool ShakesCamera() const override { return true; }
+    bool HandleMessage(const EntityMessage &message) override;
+
+protected:
+    VehicleRig *MakeRig() override { return new (std::nothrow) TankRig(*this, mIsHatchOpen); }
+
+private:
+    bool mIsHatchOpen = false;
+};
+}
+
+bool TankClient::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::ClassState:
+        if (const auto *state = message.GetPayload<TankStateRecord>())
+        {
+            ApplyVehicleState(*state, message.mTimeStamp);
+            std::copy_n(state->mAims, GunVehicle::kGuns, mAims);
+        }
+        return true;
+    case MessageId::OpenHatch:
+    case MessageId::CloseHatch:
+        mIsHatchOpen = message.mId == MessageId::OpenHatch;
+        return true;
+    default:
+        return GunVehicleClient::HandleMessage(message);
+    }
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_TANK = {
+    .mId = Tank::kClass,
+    .mName = "DRAVIK2_ENTITYCLASS_TANK",
+    .mCreate = CreateEntity<Tank>,
+    .mOnCreate = CreateClientFromMessage<TankClient, EntityMessage>,
+};
+}

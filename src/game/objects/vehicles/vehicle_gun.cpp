@@ -1,0 +1,65 @@
+#include "game/objects/vehicles/vehicle_gun.h"
+
+#include "core/maths/scalar.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+VehicleGun::VehicleGun(const VehicleClient &owner, u32 gun) : BoneModifier(owner.GetModel(), false, true), mOwner(owner)
+{
+    constexpr f32 kDegree = kPi / 180;
+    const Blueprint *blueprint = FindObjectBlueprint(owner);
+    mMountBone = GetBlueprintInteger(blueprint, GunAttribute::kMountBones[gun], -1);
+    mBone = GetBlueprintInteger(blueprint, GunAttribute::kGunBones[gun], -1);
+    mMostYaw = GetBlueprintFloat(blueprint, GunAttribute::kMostYaws[gun], 180) * kDegree;
+    mLowest = GetBlueprintFloat(blueprint, GunAttribute::kLowest[gun], -10) * kDegree;
+    mHighest = GetBlueprintFloat(blueprint, GunAttribute::kHighest[gun], 20) * kDegree;
+    mTurnRate = GetBlueprintFloat(blueprint, GunAttribute::kTurnRates[gun], 40) * kDegree;
+}
+
+void VehicleGun::Follow(const Vector3 &aim, f32 time)
+{
+    constexpr f32 kSlowness = 0.2f; // seconds in which it comes to a halt
+    if (time <= 0)
+    {
+        return;
+    }
+    const Vector3 local = ToLocal(mOwner.GetOrientation(), aim);
+    const bool isAimed = Dot3(aim, aim) > 0;
+    const f32 yaw = isAimed ? std::atan2(local.x, local.z) : 0;
+    const f32 pitch = isAimed ? std::atan2(-local.y, std::hypot(local.x, local.z)) : 0;
+    const bool turnsAllRound = mMostYaw >= kPi;
+    const f32 left = turnsAllRound ? std::remainder(yaw - mYaw, 2 * kPi) : ClampValue(yaw, -mMostYaw, mMostYaw) - mYaw;
+    const f32 share = 1 - std::exp(-time / kSlowness);
+    const f32 turn = ClampValue(left * share, -mTurnRate * time, mTurnRate * time);
+    mYaw = std::remainder(mYaw + turn, 2 * kPi);
+    mTurnSpeed = std::fabs(turn) / time;
+    mPitch += ClampValue(
+        (ClampValue(pitch, mLowest, mHighest) - mPitch) * share, -0.6f * mTurnRate * time, 0.6f * mTurnRate * time);
+}
+
+void VehicleGun::Apply(u32 first, u32 last)
+{
+    ModelInstance *model = GetModel();
+    if (!model)
+    {
+        return;
+    }
+    Pose &pose = model->GetAnimationTree().GetPose();
+    const auto turn = [&](i32 index, const Vector3 &axis, f32 angle)
+    {
+        const auto bone = static_cast<u32>(index);
+        if (bone >= first && bone <= last && bone < pose.GetBoneCount())
+        {
+            pose.mBones[bone].mRotation = pose.mBones[bone].mRotation * QuaternionFromAxisAngle(axis, angle);
+        }
+    };
+    turn(mMountBone, {0, 1, 0}, mYaw);
+    turn(mBone, {1, 0, 0}, mPitch);
+}
+}

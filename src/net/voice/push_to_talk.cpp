@@ -1,0 +1,51 @@
+#include "net/voice/push_to_talk.h"
+
+#include "core/input/devices.h"
+#include "core/input/text_entry.h"
+#include "core/input/key_codes.h"
+#include "game/moves/player/key_commands.h"
+#include "net/voice/voice_chat.h"
+
+namespace Kovra
+{
+static constexpr u32 kTalkNumber = 41; // among the stored keys
+
+static u32 FindTalkKey()
+{
+    for (u32 command = 0; command < kKeyCommandCount; ++command)
+    {
+        if (GetStoredKeyNumber(command) == kTalkNumber)
+        {
+            return GetCommandKey(command);
+        }
+    }
+    return kNoInput;
+}
+
+static void SetAllListeners(VoiceChat &voice, Peers &peers)
+{
+    u64 users[32];
+    u32 count = 0;
+    for (const P2PPeer &peer : peers.GetPeers())
+    {
+        if (peer.mUser != peers.GetNode().GetUser() && count < 32)
+        {
+            users[count++] = peer.mUser;
+        }
+    }
+    voice.SetListeners({users, count});
+}
+
+void UpdatePushToTalk(VoiceChat &voice, Peers &peers)
+{
+    const u32 key = peers.GetPeers().mCount > 1 && !IsTextEntryActive() ? FindTalkKey() : kNoInput;
+    const bool isHeld = key != kNoInput && IsInputButtonHeld(kKeyboardMouse, key);
+    if (!isHeld)
+    {
+        voice.StopVoiceChat();
+        return;
+    }
+    SetAllListeners(voice, peers);
+    voice.StartVoiceChat();
+}
+}

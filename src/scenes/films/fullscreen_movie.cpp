@@ -1,0 +1,235 @@
+#include "scenes/films/fullscreen_movie.h"
+
+#include "audio/audio.h"
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
+#include "core/startup/command_line.h"
+#include "core/text/format.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/system_messages.h"
+#include "gui/draw2d/console_panel.h"
+#include "gui/draw2d/overlay_quad.h"
+#include "render/core/renderer.h"
+#include "resources/text/languages.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <strings.h>
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+struct Request
+{
+    MoviePlayer *mPlayer = nullptr;
+    char mName[256] = "";
+    u32 mAudioTrack = 0;
+    f32 mSkipTime = -1;
+    bool mIsSkipPressed = false;
+    f32 mTimeScale = 1; // that the game had before
+};
+Request sRequest;
+}
+
+bool IsFullscreenMoviePlaying()
+{
+    return sRequest.mPlayer != nullptr;
+}
+
+bool PlayFullscreenMovie(const FullscreenMovie &movie)
+{
+    if (sRequest.mPlayer || HasCommandLineSwitch("-novid"))
+    {
+        return false;
+    }
+    auto *player = new MoviePlayer;
+    player->mFlags = (movie.mIsLooped ? u32(MoviePlayer::Loops) : 0) |
+                     (HasCommandLineSwitch("-nosound") ? u32(MoviePlayer::IsSilent) : 0);
+    player->mFollowsGameTime = false;
+    player->mScale = movie.mScale;
+    player->mSoundCategory = movie.mSoundCategory ? movie.mSoundCategory : player->mSoundCategory;
+    player->mMixerState = movie.mMixerState;
+    sRequest = {.mPlayer = player,
+                .mAudioTrack =
+                    movie.mAudioTrack == FullscreenMovie::kOwnLanguage ? GetLanguageIndex() : movie.mAudioTrack,
+                .mSkipTime = movie.mSkipTime,
+                .mTimeScale = std::exchange(gFrameTimer.mTimeScale, 0.0f)};
+    FormatString(sRequest.mName, sizeof(sRequest.mName), "%s", movie.mName);
+    return true;
+}
+
+void FinishFullscreenMovie()
+{
+    if (sRequest.mPlayer)
+    {
+        ReleaseMoviePlayer(sRequest.mPlayer);
+        gFrameTimer.mTimeScale = sRequest.mTimeScale;
+        sRequest = {};
+    }
+}
+
+static bool IsSkipControlDown()
+{
+    constexpr u32 kPads = 4;
+    constexpr u32 kPadButtons[] = {8, 0};
+    constexpr u32 kMouseButton = 256;
+    for (const u32 key : {u32(kKeyEscape), u32(kKeySpace), kMouseButton, u32(kKeyReturn)})
+    {
+        if (IsInputButtonDown(kKeyboardMouse, key))
+        {
+            return true;
+        }
+    }
+    for (u32 pad = 1; pad <= kPads; ++pad)
+    {
+        for (const u32 button : kPadButtons)
+        {
+            if (IsInputButtonDown(pad, button))
+            {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+/// It ends when he lets go, so that the game doesn't take the key for its own.
+static bool CheckMovieSkip()
+{
+    if (sRequest.mIsSkipPressed)
+    {
+        return !IsAnyDeviceInputActive(false);
+    }
+    const bool canSkip = sRequest.mSkipTime >= 0 && sRequest.mPlayer->GetPlaybackTime() >= sRequest.mSkipTime;
+    sRequest.mIsSkipPressed = canSkip && IsSkipControlDown();
+    return false;
+}
+
+static void DrawFullscreenMovieFrame()
+{
+    BeginFramePass();
+    if (gContext)
+    {
+        FillScreen(0xFF000000);
+        ShowMoviePictures();
+        if (const i32 texture = sRequest.mPlayer->GetTexture(); texture != kNoTexture)
+        {
+            const Rect place = sRequest.mPlayer->GetScreenRect();
+            const Vector2 size = place.mMax - place.mMin;
+            OverlayQuad quad{.mTexture = texture};
+            SetOverlayQuadRect(quad, place.mMin.x, place.mMin.y, size.x, size.y);
+            SetOverlayQuadUV(quad, 0, 0, 1, 1);
+            SubmitOverlayQuad(quad);
+        }
+        DrawMovieSubtitles();
+        FlushOverlayDrawing();
+        DrawConsolePass();
+    }
+    EndFramePass();
+}
+
+void StepFullscreenMovie()
+{
+    UpdateInputDevices();
+    UpdateAudio(kUpdateMixer | kUpdateSounds);
+    MoviePlayer &player = *sRequest.mPlayer;
+    if (player.GetState() == MovieState::Ready &&
+        player.Open(sRequest.mName, MoviePlayer::kWholeScreen, sRequest.mAudioTrack))
+    {
+        player.Play();
+    }
+    UpdateAllMoviePlayers();
+    DrawFullscreenMovieFrame();
+    if (player.HasEnded() || CheckMovieSkip())
+    {
+        FinishFullscreenMovie();
+    }
+}
+
+// Who asks for it
+
+static void ReadWord(const char *word, FullscreenMovie &movie)
+{
+    constexpr char kSkip[] = "-skip=";
+    constexpr u32 kSkipLength = sizeof(kSkip) - 1;
+    constexpr std::pair<const char *, MovieScale> kScales[] = {
+        {"-crop", MovieScale::Crop}, {"-letterbox", MovieScale::Letterbox}, {"-stretchtofit", MovieScale::Stretch}};
+    for (const auto &[name, scale] : kScales)
+    {
+        if (strcasecmp(word, name) == 0)
+        {
+            movie.mScale = scale;
+            return;
+        }
+    }
+    if (strcasecmp(word, "-loop") == 0)
+    {
+        movie.mIsLooped = true;
+    }
+    else if (strncasecmp(word, kSkip, kSkipLength) == 0)
+    {
+        movie.mSkipTime = std::strtof(word + kSkipLength, nullptr);
+    }
+    else
+    {
+        movie.mName = word;
+    }
+}
+
+static bool PlayByConsole(const char16_t *argument, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument)
+    {
+        return ConsolePrint(u"Play full-screen FMV <filename> : Play full-screen FMV (which blocks until "
+                            u"skipped/completed");
+    }
+    char text[257] = "";
+    for (u32 index = 0; index + 1 < sizeof(text) && argument[index]; ++index)
+    {
+        text[index] = argument[index] < 0x80 ? static_cast<char>(argument[index]) : '?';
+        text[index + 1] = 0;
+    }
+    FullscreenMovie movie;
+    char *rest = nullptr;
+    for (const char *word = strtok_r(text, " \t", &rest); word; word = strtok_r(nullptr, " \t", &rest))
+    {
+        ReadWord(word, movie);
+    }
+    if (movie.mName)
+    {
+        PlayFullscreenMovie(movie);
+    }
+    return true;
+}
+
+static bool PlayMessageMovie(const EntityMessage &message)
+{
+    const auto *payload = message.GetPayload<FilmPayload>();
+    if (!payload || !IsSentByHost(message))
+    {
+        return true;
+    }
+    char name[sizeof(payload->mName)];
+    std::memcpy(name, payload->mName, sizeof(name));
+    name[sizeof(name) - 1] = 0;
+    PlayFullscreenMovie({.mName = name,
+                         .mSkipTime = static_cast<f32>(payload->mBytes[1]),
+                         .mScale = static_cast<MovieScale>(payload->mBytes[0]),
+                         .mIsLooped = payload->mBytes[2] != 0,
+                         .mSoundCategory = payload->mWords[0],
+                         .mMixerState = payload->mWords[1]});
+    return true;
+}
+
+void StartFullscreenMovies()
+{
+    sRequest = {};
+    RegisterRawTextCommand(u"GUIMenu.FMV.PlayFullscreen", PlayByConsole);
+    SetEngineMessageHandler(MessageId::PlayFullScreenFilm, PlayMessageMovie);
+}
+}

@@ -1,0 +1,403 @@
+#include "scenes/films/movie_entities.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "resources/textures/texture_names.h"
+
+#include <cstring>
+#include <utility>
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<MovieController> sControllers{8};
+static constinit ClassInstanceTable<MovieControllerClient> sControllerClients{8};
+static constinit ClassInstanceTable<MovieSpeaker> sSpeakers{8};
+static constinit ClassInstanceTable<MovieSpeakerClient> sSpeakerClients{8};
+
+static void ReadIds(Stream &stream, DynamicArray<EntityId> &outIds)
+{
+    outIds.TruncateArray(0);
+    const u32 count = ReadStreamU32(stream);
+    for (u32 index = 0; index < count && !stream.HasFailed(); ++index)
+    {
+        const EntityId id = ReadStreamU32(stream);
+        if (id != kNoEntity)
+        {
+            outIds.GrowAndAppend(id);
+        }
+    }
+}
+
+/// Those that are gone are written as none.
+template <class T>
+static void WriteIds(Stream &stream, const DynamicArray<EntityId> &ids, const ClassInstanceTable<T> &table)
+{
+    WriteStreamU32(stream, ids.GetCount());
+    for (const EntityId id : ids)
+    {
+        WriteStreamU32(stream, table.FindClassInstance(id) ? id : kNoEntity);
+    }
+}
+
+static const char *GetFileName(const DynamicString &name)
+{
+    return name.GetText() ? name.GetText() : "";
+}
+
+// The controller
+
+MovieController::MovieController(EntityId id) : LogicBlock(kClass, id)
+{
+    SetUpdateListExcluded(true);
+    sControllers.AddClassInstance(*this);
+}
+
+MovieController::~MovieController()
+{
+    sControllers.RemoveClassInstance(*this);
+}
+
+void MovieController::RemoveSpeaker(EntityId speaker)
+{
+    for (u32 index = 0; index < mSpeakers.GetCount(); ++index)
+    {
+        if (mSpeakers[index] == speaker)
+        {
+            mSpeakers.RemoveArrayElements(index--);
+        }
+    }
+}
+
+bool MovieController::HandleMessage(const EntityMessage &message)
+{
+    if (IsMarkedForDestroy() || IsWorldBeingTornDown())
+    {
+        return true;
+    }
+    switch (message.mId)
+    {
+    case MessageId::PlayFilm:
+        if (!mName.IsEmpty())
+        {
+            SendToClientObjects(*this, message.mId);
+        }
+        return true;
+    case MessageId::StopFilm:
+        SendToClientObjects(*this, message.mId);
+        return true;
+    case MessageId::FilmEnded:
+        if (IsSentByHost(message)) // others end it, too
+        {
+            FireEvent(kFilmEndedEvent);
+        }
+        return true;
+    case MessageId::Trigger:
+    case MessageId::Untrigger:
+        SendToClientObjects(*this, message.mId);
+        break;
+    default:
+        break;
+    }
+    return LogicBlock::HandleMessage(message);
+}
+
+void MovieController::Read(Stream &stream)
+{
+    const i32 version = static_cast<i32>(ReadStreamU32(stream));
+    LogicBlock::Read(stream);
+    SetUpdateListExcluded(true);
+    if (version < 0)
+    {
+        return;
+    }
+    mFlags = ReadStreamU32(stream);
+    ReadStreamString(stream, mName);
+    if (version >= 1)
+    {
+        ReadIds(stream, mSpeakers);
+    }
+    if (version >= 2)
+    {
+        mStartTime = ReadStreamF32(stream);
+    }
+    if (version >= 3)
+    {
+        mSoundCategory = ReadStreamU32(stream);
+        mMixerState = ReadStreamU32(stream);
+    }
+}
+
+void MovieController::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 3);
+    LogicBlock::Write(stream);
+    WriteStreamU32(stream, mFlags);
+    WriteStreamString(stream, GetFileName(mName));
+    WriteIds(stream, mSpeakers, sSpeakers);
+    const MovieControllerClient *client = sControllerClients.FindClassInstance(GetId());
+    WriteStreamF32(stream, client ? client->GetPlaybackTime() : mStartTime);
+    WriteStreamU32(stream, mSoundCategory);
+    WriteStreamU32(stream, mMixerState);
+}
+
+MovieControllerClient::MovieControllerClient(EntityId id) : ClientObject(MovieController::kClass, id)
+{
+    sControllerClients.AddClassInstance(*this);
+    JoinClientUpdateList();
+}
+
+MovieControllerClient::~MovieControllerClient()
+{
+    Stop();
+    sControllerClients.RemoveClassInstance(*this);
+}
+
+void MovieControllerClient::Read(Stream &stream)
+{
+    MovieController entity(kReaderId);
+    entity.Read(stream);
+    mOwnState = entity.GetEffectiveState();
+    mName = std::move(entity.mName);
+    mFlags = entity.mFlags;
+    mStartTime = entity.mStartTime;
+    mSoundCategory = entity.mSoundCategory;
+    mMixerState = entity.mMixerState;
+    mSpeakers = std::move(entity.mSpeakers);
+    if (mStartTime > 0)
+    {
+        Play();
+    }
+}
+
+void MovieControllerClient::Play()
+{
+    const i32 texture = GetTextureIndex(HashNameNoExtension(kMovieScreen));
+    if (mPlayer || mName.IsEmpty() || texture == -1)
+    {
+        return;
+    }
+    mPlayer = new MoviePlayer;
+    mPlayer->mFlags = mFlags;
+    mPlayer->mSoundCategory = mSoundCategory ? mSoundCategory : mPlayer->mSoundCategory;
+    mPlayer->mMixerState = mMixerState;
+    for (const EntityId id : mSpeakers)
+    {
+        if (const MovieSpeakerClient *speaker = sSpeakerClients.FindClassInstance(id))
+        {
+            mPlayer->mSpeakers.GrowAndAppend(speaker->mSpeaker);
+        }
+    }
+    if (mPlayer->Open(mName.GetText(), texture, 0))
+    {
+        if (mStartTime > 0)
+        {
+            mPlayer->Seek(mStartTime);
+        }
+        mPlayer->Play();
+    }
+}
+
+void MovieControllerClient::Stop()
+{
+    ReleaseMoviePlayer(std::exchange(mPlayer, nullptr));
+}
+
+void MovieControllerClient::Update()
+{
+    if (mPlayer && mPlayer->HasEnded())
+    {
+        Stop();
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::FilmEnded));
+    }
+}
+
+bool MovieControllerClient::HandleMessage(const EntityMessage &message)
+{
+    if (IsMarkedForDestroy() || IsWorldBeingTornDown())
+    {
+        return true;
+    }
+    switch (message.mId)
+    {
+    case MessageId::Trigger:
+    case MessageId::PlayFilm:
+        Play();
+        return true;
+    case MessageId::Untrigger:
+    case MessageId::StopFilm:
+        if (mPlayer)
+        {
+            Stop();
+            SendEntityMessage(*this, CreateEntityMessage(MessageId::FilmEnded));
+        }
+        return true;
+    case MessageId::FilmEnded:
+        return true;
+    default:
+        return ClientObject::HandleMessage(message);
+    }
+}
+
+// The speaker
+
+MovieSpeaker::MovieSpeaker(EntityId id) : VolumeBase(kClass, id)
+{
+    SetUpdateListExcluded(true);
+    sSpeakers.AddClassInstance(*this);
+}
+
+MovieSpeaker::~MovieSpeaker()
+{
+    for (const EntityId id : mControllers)
+    {
+        if (MovieController *controller = sControllers.FindClassInstance(id))
+        {
+            controller->RemoveSpeaker(GetId());
+        }
+    }
+    sSpeakers.RemoveClassInstance(*this);
+}
+
+void MovieSpeaker::Read(Stream &stream)
+{
+    const i32 version = static_cast<i32>(ReadStreamU32(stream));
+    VolumeBase::Read(stream);
+    SetUpdateListExcluded(true);
+    if (version < 0)
+    {
+        return;
+    }
+    mMinDistance = ReadStreamF32(stream);
+    mMaxDistance = ReadStreamF32(stream);
+    if (version >= 1)
+    {
+        ReadIds(stream, mControllers);
+    }
+}
+
+void MovieSpeaker::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 1);
+    VolumeBase::Write(stream);
+    WriteStreamF32(stream, mMinDistance);
+    WriteStreamF32(stream, mMaxDistance);
+    WriteIds(stream, mControllers, sControllers);
+}
+
+MovieSpeakerClient::MovieSpeakerClient(EntityId id) : ClientObject(MovieSpeaker::kClass, id)
+{
+    sSpeakerClients.AddClassInstance(*this);
+}
+
+MovieSpeakerClient::~MovieSpeakerClient()
+{
+    sSpeakerClients.RemoveClassInstance(*this);
+}
+
+void MovieSpeakerClient::Read(Stream &stream)
+{
+    MovieSpeaker entity(kReaderId);
+    entity.Read(stream);
+    mOwnState = entity.GetEffectiveState();
+    mSpeaker = {entity.mPosition, entity.mMinDistance, entity.mMaxDistance};
+}
+
+// The trigger
+
+MovieTrigger::MovieTrigger(EntityId id) : TriggerBase(kClass, id)
+{
+    SetUpdateListExcluded(true);
+}
+
+void MovieTrigger::OnTrigger()
+{
+    if (!mName.IsEmpty())
+    {
+        FilmPayload film;
+        std::strncpy(film.mName, mName.GetText(), sizeof(film.mName) - 1);
+        film.mBytes[0] = static_cast<u8>(mScale);
+        film.mBytes[1] = mSkipTime;
+        film.mBytes[2] = mIsLooped;
+        film.mWords[0] = mSoundCategory;
+        film.mWords[1] = mMixerState;
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::PlayFullScreenFilm, film, kClass), ToAllMachines);
+    }
+    TriggerBase::OnTrigger();
+}
+
+void MovieTrigger::Update()
+{
+    if (IsEntityLive(*this) && mPlaysByItself && !std::exchange(mHasPlayed, true))
+    {
+        OnTrigger();
+        SetUpdateListExcluded(true);
+        return;
+    }
+    TriggerBase::Update();
+}
+
+void MovieTrigger::Read(Stream &stream)
+{
+    TriggerBase::Read(stream);
+    const u32 version = ReadStreamU32(stream);
+    if (version == 0)
+    {
+        constexpr u32 kPlaysByItself = 0x100;
+        mPlaysByItself = ReadStreamU32(stream) & kPlaysByItself;
+        ReadStreamString(stream, mName);
+    }
+    else
+    {
+        ReadStreamString(stream, mName);
+        mScale = static_cast<MovieScale>(ReadStreamU32(stream));
+        mSkipTime = ReadStreamU8(stream);
+        mPlaysByItself = ReadStreamBool(stream);
+        mHasPlayed = version >= 2 && ReadStreamBool(stream);
+        mIsLooped = ReadStreamBool(stream);
+    }
+    if (version >= 3)
+    {
+        mSoundCategory = ReadStreamU32(stream);
+        mMixerState = ReadStreamU32(stream);
+    }
+    SetUpdateListExcluded(!mPlaysByItself || mHasPlayed);
+}
+
+void MovieTrigger::Write(Stream &stream) const
+{
+    TriggerBase::Write(stream);
+    WriteStreamU32(stream, 3);
+    WriteStreamString(stream, GetFileName(mName));
+    WriteStreamU32(stream, static_cast<u32>(mScale));
+    WriteStreamU8(stream, mSkipTime);
+    WriteStreamBool(stream, mPlaysByItself);
+    WriteStreamBool(stream, mHasPlayed);
+    WriteStreamBool(stream, mIsLooped);
+    WriteStreamU32(stream, mSoundCategory);
+    WriteStreamU32(stream, mMixerState);
+}
+
+extern const EntityClass KovraEntityClass_FMVController = {
+    .mId = MovieController::kClass,
+    .mName = "KovraEntityClass_FMVController",
+    .mCreate = CreateEntity<MovieController>,
+    .mCreateWithData = CreateClientWithData<MovieControllerClient>,
+};
+extern const EntityClass KovraEntityClass_FMVSpeaker = {
+    .mId = MovieSpeaker::kClass,
+    .mName = "KovraEntityClass_FMVSpeaker",
+    .mCreate = CreateEntity<MovieSpeaker>,
+    .mCreateWithData = CreateClientWithData<MovieSpeakerClient>,
+};
+extern const EntityClass KovraEntityClass_FMVTrigger = {
+    .mId = MovieTrigger::kClass,
+    .mName = "KovraEntityClass_FMVTrigger",
+    .mCreate = CreateEntity<MovieTrigger>,
+};
+}

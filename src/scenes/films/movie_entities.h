@@ -1,0 +1,124 @@
+#pragma once
+
+// Films in levels.
+//
+//     MovieController    shows one on the texture "/FMV_Output.bmp", on every machine, when it is triggered or told to
+//     MovieSpeaker       a place that its sound comes from
+//     MovieTrigger       plays one over the whole screen, for everybody
+
+#include "entity/core/client_object.h"
+#include "entity/core/trigger_base.h"
+#include "entity/core/volume_base.h"
+#include "scenes/films/movie_player.h"
+
+namespace Kovra
+{
+/// The texture that films of levels are shown on.
+inline constexpr char kMovieScreen[] = "/FMV_Output.bmp";
+inline constexpr u16 kFilmEndedEvent = 13; // of a controller
+
+class MovieController final : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 86;
+
+    explicit MovieController(EntityId id);
+    ~MovieController() override;
+
+    bool HasClientClass() const override { return true; }
+    bool HandleMessage(const EntityMessage &message) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    void RemoveSpeaker(EntityId speaker);
+
+    DynamicString mName; // of the file
+    u32 mFlags = 0;      // of MoviePlayer
+    f32 mStartTime = -1; // seconds. Above 0: it plays at once, from there on
+    NameHash mSoundCategory = 0;
+    NameHash mMixerState = 0;
+    DynamicArray<EntityId> mSpeakers;
+};
+
+class MovieControllerClient final : public ClientObject
+{
+public:
+    explicit MovieControllerClient(EntityId id);
+    ~MovieControllerClient() override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    /// What the entity half has.
+    void Read(Stream &stream);
+
+    /// Seconds; -1: nothing plays.
+    f32 GetPlaybackTime() const { return mPlayer ? mPlayer->GetPlaybackTime() : -1; }
+
+private:
+    void Play();
+    void Stop();
+
+    DynamicString mName;
+    u32 mFlags = 0;
+    f32 mStartTime = -1;
+    NameHash mSoundCategory = 0;
+    NameHash mMixerState = 0;
+    DynamicArray<EntityId> mSpeakers;
+    MoviePlayer *mPlayer = nullptr; // while it plays
+};
+
+class MovieSpeaker final : public VolumeBase
+{
+public:
+    static constexpr u16 kClass = 88;
+
+    explicit MovieSpeaker(EntityId id);
+    ~MovieSpeaker() override;
+
+    bool HasClientClass() const override { return true; }
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    f32 mMinDistance = 0.5f; // metres, up to which it is as loud as it gets
+    f32 mMaxDistance = 1.5f;
+    DynamicArray<EntityId> mControllers;
+};
+
+class MovieSpeakerClient final : public ClientObject
+{
+public:
+    explicit MovieSpeakerClient(EntityId id);
+    ~MovieSpeakerClient() override;
+
+    void Read(Stream &stream);
+
+    WorldSpeaker mSpeaker;
+};
+
+class MovieTrigger final : public TriggerBase
+{
+public:
+    static constexpr u16 kClass = 28;
+
+    explicit MovieTrigger(EntityId id);
+
+    void Update() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    bool IsTriggered() const override { return mHasPlayed; }
+
+    DynamicString mName;
+    MovieScale mScale = MovieScale::Letterbox;
+    u8 mSkipTime = 2; // seconds
+    bool mIsLooped = false;
+    bool mPlaysByItself = false; // once, as soon as it is active
+    NameHash mSoundCategory = 0;
+    NameHash mMixerState = 0;
+
+protected:
+    bool ShouldTrigger() override { return false; }
+    void OnTrigger() override;
+
+private:
+    bool mHasPlayed = false;
+};
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "audio/audio.h"
+#include "audio/engine/voice_stream.h"
+#include "core/maths/scalar.h"
+#include "render/core/view_drivers.h"
+#include "tests/program/player.h"
+#include "tests/support/sound_output.h"
+
+namespace Kovra
+{
+inline constexpr f32 kSilence = -100; // decibels
+
+struct MemoryOutputChoice
+{
+    MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Memory); }
+    ~MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Card); }
+};
+
+/// Sound is mixed only while he listens.
+class Hearer : MemoryOutputChoice, public Player
+{
+public:
+    static constexpr f32 kStep = 0.1f; // seconds of a frame
+
+    Hearer() : Player({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false}) { SeedRandom(1); }
+
+    /// Left and right by turns.
+    Samples Hear(f32 seconds)
+    {
+        constexpr u32 kPasses = 10;
+        constexpr u32 kFrameSamples = kPasses * kAudioPassFrames * 2;
+        Samples sound(std::lround(seconds / kStep) * kFrameSamples);
+        for (size_t first = 0; first < sound.size(); first += kFrameSamples)
+        {
+            Frame(kStep);
+            WaitForVoiceStreams();
+            RenderAudio(kPasses, &sound[first]);
+        }
+        return sound;
+    }
+
+    /// For whoever draws the frames himself: what sounds in so many seconds.
+    void Record(f32 seconds, Samples &sound)
+    {
+        mUnheard += seconds * kAudioRate / kAudioPassFrames;
+        const u32 passes = static_cast<u32>(mUnheard);
+        mUnheard -= static_cast<f32>(passes);
+        const size_t first = sound.size();
+        sound.resize(first + size_t{passes} * kAudioPassFrames * 2);
+        WaitForVoiceStreams();
+        RenderAudio(passes, sound.data() + first);
+    }
+
+    /// Goes there, and waits until all has changed over.
+    void Stand(const Vector3 &eye, Heading heading = Heading::North, f32 seconds = 4)
+    {
+        ApplyCamera({eye, MatrixFromDirection(GetDirection(heading))});
+        Hear(seconds);
+    }
+
+private:
+    f32 mUnheard = 0; // passes
+};
+
+/// In decibels of full scale.
+inline f64 GetLevel(const Samples &sound)
+{
+    return std::max<f64>(EnergyToDecibels(MeasureEnergy(sound) / f64(sound.size())), kSilence);
+}
+}

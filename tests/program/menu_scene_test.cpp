@@ -1,0 +1,80 @@
+// The fort behind the menus, which players with a graphics card see.
+
+#include "frontend/screens/menu_camera.h"
+#include "render/core/view.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+static GameOptions WithScene(i32 width, i32 height)
+{
+    return {.mWidth = width, .mHeight = height, .mArguments = "-menuscene", .mDrawsWorld = false};
+}
+
+/// How far the camera has moved since the last call.
+static f32 TakeWay()
+{
+    static Vector3 sBefore;
+    const Vector3 now = GetCurrentView().mPosition;
+    return Length3(now - std::exchange(sBefore, now));
+}
+
+TEST(MenuScene, CameraGoesWithThePages)
+{
+    Player player(WithScene(320, 180));
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    player.Wait(3);
+    TakeWay();
+    player.Wait(1);
+    EXPECT_LT(TakeWay(), 0.3f) << "it only sways";
+
+    ASSERT_TRUE(player.Choose("MainMenuPage.Options") && player.See(Names::kOptionsPage));
+    player.Wait(0.1f, GameDriver::kFrameTime);
+    EXPECT_GT(TakeWay(), 0.05f);
+    player.Wait(3);
+    EXPECT_GT(TakeWay(), 5);
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    player.Wait(3);
+    EXPECT_GT(TakeWay(), 5);
+
+    // A place is taken at once; a way isn't interrupted by another, unless that is forced.
+    ASSERT_TRUE(player.Run("FrontEnd.ActivateCutscene leaderboards"));
+    player.Frame();
+    EXPECT_GT(TakeWay(), 20);
+    ASSERT_TRUE(player.Run("FrontEnd.ActivateCutscene leaderboards-mainmenu"));
+    ASSERT_TRUE(player.Run("FrontEnd.ActivateCutscene mainmenu-multiplayer"));
+    EXPECT_EQ(player.TakeOutput(), "");
+    ASSERT_TRUE(player.Run("FrontEnd.IsTransitionCutscene"));
+    EXPECT_EQ(player.TakeOutput(), "FrontEnd.IsTransitionCutscene: true\n");
+    player.Wait(4);
+
+    // A game takes the place of the scene, which is there again afterwards.
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+/// SHAPE=1280x548 for another screen.
+TEST(MenuScene, DISABLED_Looks)
+{
+    const char *shape = std::getenv("SHAPE");
+    i32 width = 960, height = 540;
+    std::sscanf(shape ? shape : "", "%dx%d", &width, &height);
+    const std::string suffix = "_" + std::to_string(width);
+    Player player(WithScene(width, height));
+    ASSERT_TRUE(player.ReachFrontEnd());
+    player.Wait(3);
+    Look(player, "menu_title" + suffix);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    for (const char *page :
+         {Names::kMainMenuPage, Names::kCampaignPage, Names::kOptionsPage, "DisplayOptions", "Career", "Boards"})
+    {
+        CloseAllMenuPages(true);
+        OpenMenuPage(HashName(page));
+        player.Wait(3);
+        Look(player, std::string("menu_") + page + suffix);
+    }
+}
+}

@@ -1,0 +1,227 @@
+// The way into games with others: from the title to a lobby, and what its pages show.
+
+#include "core/time/frame_timer.h"
+#include "frontend/online/server_settings.h"
+#include "gui/widgets/list_box.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "tests/program/page_checks.h"
+#include "tests/program/player.h"
+#include "tests/support/made_up_lobby.h"
+
+#include <chrono>
+
+namespace Kovra
+{
+static const ListBox &GetList(const char *name)
+{
+    return *AsListBox(FindGUIWidget(HashName(name)));
+}
+
+static std::string Answer(const char *line)
+{
+    static std::string sAnswer;
+    sAnswer.clear();
+    const auto keep = [](const char16_t *text)
+    {
+        for (; *text; ++text)
+        {
+            sAnswer += static_cast<char>(*text);
+        }
+        return true;
+    };
+    char16_t wide[128];
+    WidenText(wide, line, 128);
+    RunConsoleLine(wide, nullptr, keep);
+    return sAnswer;
+}
+
+/// As somebody who wants to play with others, from the main menu on. Comes back to it.
+static void FindAWay(Player &player, bool isMatch)
+{
+    const std::string menu = isMatch ? Names::kMatchMenuPage : Names::kCoopMenuPage;
+    const std::string settings = isMatch ? Names::kMatchSettingsPage : Names::kCoopSettingsPage;
+    const char *lobbyPage = isMatch ? Names::kTeamLobbyPage : Names::kLobbyPage;
+    if (!player.Choose("MainMenuPage." + menu))
+    {
+        const GUIWidget *w = FindGUIWidget(HashName(("MainMenuPage." + menu).c_str()));
+        i32 x, y;
+        GetPointerPixelPosition(x, y);
+        FAIL() << Player::GetFocus() << " " << (w ? w->GetRect().mMin.x : -1) << " " << (w ? w->GetRect().mMin.y : -1) << " " << (w ? w->GetRect().mMax.y : -1) << " " << x << " " << y;
+    }
+    ASSERT_TRUE(player.Choose(menu + ".Find"));
+    ASSERT_TRUE(player.See(Names::kBrowserPage));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose(menu + ".Host"));
+    if (isMatch)
+    {
+        ASSERT_TRUE(player.Choose(settings + ".Rules"));
+        ASSERT_TRUE(player.See(Names::kMatchRulesPage));
+        player.GoBack();
+    }
+    ASSERT_TRUE(player.Choose(settings + ".Create"));
+    EXPECT_EQ(gGameSettings.mMode, isMatch ? GameMode::TeamDeathmatch : GameMode::CoopCampaign);
+    EXPECT_EQ(GetCurrentLevelName(), gGameSettings.mLevel) << GetCurrentLevelPath();
+
+    if (isMatch) // alone with his friends' mission he would be in it at once
+    {
+        ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Ready")));
+        EXPECT_TRUE(GetLobby().IsReady());
+    }
+    ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Settings")));
+    ASSERT_TRUE(player.Choose(settings + ".Done"));
+    ASSERT_TRUE(player.Choose(lobbyPage + std::string(".Leave")));
+    ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+    EXPECT_FALSE(GetLobby().GetMembers());
+    ASSERT_TRUE(player.See(menu.c_str()));
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+}
+
+TEST(OnlinePages, LeadFromTheMenuToALobbyAndBackWithEveryDevice)
+{
+    Player player(kWithPictures, Device::Mouse);
+    ASSERT_TRUE(player.Choose("TitlePage.Start"));
+    for (const Device device : {Device::Mouse, Device::Keyboard, Device::Pad})
+    {
+        SCOPED_TRACE(static_cast<int>(device));
+        player.Take(device);
+        FindAWay(player, device != Device::Mouse);
+        ASSERT_FALSE(::testing::Test::HasFatalFailure());
+    }
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+static std::vector<std::string> GetShownNames(u32 count)
+{
+    std::vector<std::string> names;
+    for (u32 row = 0; row < count; ++row)
+    {
+        names.push_back(Answer(("Frontend.Browse.Pop.Desc " + std::to_string(row)).c_str()));
+    }
+    return names;
+}
+
+TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
+    ASSERT_TRUE(player.Choose("Versus.Find") && player.See(Names::kBrowserPage));
+
+    // Nothing, one game, and as many as there can be
+    const ListBox &list = GetList("Browser.List");
+    for (const u32 count : {0u, 1u, SearchResults::kMost})
+    {
+        FindMadeUpGames(count);
+        player.Wait(0.6f);
+        EXPECT_EQ(list.GetFilledCount(), count);
+        EXPECT_EQ(Answer("Frontend.Browse.NoResults"), count == 0 ? "1" : "0");
+    }
+    for (const char *column : {"ServerName", "Gametype", "Players", "Progress", "Latency"})
+    {
+        SCOPED_TRACE(column);
+        const std::string sort = std::string("Frontend.Browse.Sort") + column;
+        player.Run(sort);
+        const std::string first = GetShownNames(1)[0];
+        player.Run(sort);
+        EXPECT_NE(GetShownNames(1)[0], first) << "the other way round";
+    }
+    player.Run("Frontend.Browse.SortPlayers");
+    EXPECT_EQ(Answer("Frontend.Browse.Vis.NumPlayers 0").substr(0, 2), "1/");
+    EXPECT_EQ(Answer("Frontend.Browse.Pop.Desc 512"), "");
+
+    // One kind of host always stays
+    player.Run("Frontend.Lobby.Filter.ShowDedicated 0");
+    player.Wait(0.1f);
+    player.Run("Frontend.Lobby.Filter.ShowPlayerHosted 0");
+    player.Wait(0.1f);
+    EXPECT_TRUE(FindConsoleVariable(u"Frontend.Lobby.Filter.ShowPlayerHosted")->mStorage.mBool[0]);
+
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Versus.Host") && player.See(Names::kMatchSettingsPage));
+    ListBox &modes = *AsListBox(FindGUIWidget(HashName("HostMatch.Mode")));
+    modes.SetListBoxSelection(4);
+    player.Wait(0.2f);
+    const HostSettings &edited = GetEditedSettings();
+    EXPECT_EQ(edited.mMode, GameMode::KeepTheFlag);
+    EXPECT_EQ(edited.mOptions.mRespawnTime, 10);
+    EXPECT_TRUE(FindConsoleVariable(u"Frontend.ServerSettings.IsKTFSelected")->mStorage.mBool[0]);
+    modes.SetListBoxSelection(1);
+    player.Wait(0.2f);
+    EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
+    EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
+}
+
+/// Whoever is alone in the lobby of a mission needs to wait for nobody.
+TEST(OnlinePages, DISABLED_LeadIntoTheFort)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Together"));
+    ASSERT_TRUE(player.Choose("Together.Host") && player.Choose("HostMission.Create"));
+    ASSERT_TRUE(player.Choose("Lobby.Ready"));
+    ASSERT_TRUE(player.ReachPlay());
+    EXPECT_TRUE(IsCoopMultiplayerGame());
+    player.Run("Core.Quit");
+    ASSERT_TRUE(player.See(Names::kLobbyPage));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("MessageBox.Yes") && player.See(Names::kCoopMenuPage));
+}
+
+/// SHAPE=1260x540: how they look on other screens.
+TEST(OnlinePages, DISABLED_Look)
+{
+    const char *shape = std::getenv("SHAPE");
+    i32 width = 1280, height = 720;
+    std::sscanf(shape ? shape : "", "%dx%d", &width, &height);
+    Player player({.mWidth = width, .mHeight = height, .mDrawsWorld = false});
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    const auto look = [&player](const char *page)
+    {
+        CloseAllMenuPages(true);
+        OpenMenuPage(HashName(page));
+        player.Wait(1);
+        player.TakePicture(std::string("online_") + page);
+    };
+    player.TakePicture("online_menu");
+    for (const bool isMatch : {false, true})
+    {
+        player.Run(isMatch ? "FrontEnd.Main.OnMultiplayerPressed" : "FrontEnd.Main.OnCoopPressed");
+        player.Wait(1);
+        look(isMatch ? Names::kMatchMenuPage : Names::kCoopMenuPage);
+        look(isMatch ? Names::kMatchSettingsPage : Names::kCoopSettingsPage);
+    }
+    look(Names::kMatchRulesPage);
+    const auto measure = [](const char *what, u32 frames)
+    {
+        f64 sum = 0, longest = 0;
+        for (u32 i = 0; i < frames; ++i)
+        {
+            TestClock::Advance(1.0f / 60);
+            UpdateFrameTimer();
+            const auto start = std::chrono::steady_clock::now();
+            UpdateGUI();
+            const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
+            sum += time.count();
+            longest = std::max(longest, time.count());
+        }
+        std::printf("%s: %.3f ms a frame, the longest %.2f\n", what, sum / frames, longest);
+    };
+    CloseAllMenuPages(true);
+    OpenMenuPage(HashName(Names::kBrowserPage));
+    measure("browser opens", 30);
+    player.TakePicture("online_NoGames");
+    FindMadeUpGames(SearchResults::kMost);
+    measure("512 games come in", 30);
+    measure("browser", 200);
+    player.Wait(0.5f);
+    player.TakePicture("online_Games");
+    look(Names::kBrowserFilterPage);
+    for (const GameMode mode : {GameMode::CoopCampaign, GameMode::TeamDeathmatch})
+    {
+        MadeUpLobby lobby({.mMode = mode, .mMembers = 3, .mCapacity = mode == GameMode::CoopCampaign ? 4u : 12u});
+        lobby[1].mIsReady = true;
+        look(mode == GameMode::CoopCampaign ? Names::kLobbyPage : Names::kTeamLobbyPage);
+        measure("lobby", 200);
+    }
+}
+}

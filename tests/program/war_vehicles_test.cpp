@@ -1,0 +1,174 @@
+// What the dead drive: an armoured car and a tank on the test road, and how a player stops them.
+
+#include "core/text/name_hash.h"
+#include "data/characters/character_names.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/players.h"
+#include "game/characters/reference_points.h"
+#include "game/objects/vehicles/armoured_car.h"
+#include "game/objects/vehicles/tank.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "game/weapons/weapon_attributes.h"
+#include "physics/collision/ray_cast.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+#include "tests/program/test_road.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr EntityId kCar = 2500, kTank = 2501, kCommander = 2510;
+
+namespace
+{
+class WarVehicles : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        GameDriver::LinkDataWithoutLevels();
+        mGame = std::make_unique<Player>(
+            GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
+        ASSERT_TRUE(mGame->ReachFrontEnd());
+        WriteTestRoad("Envs/Road.pc",
+                      [](Stream &file)
+                      {
+                          ArmouredCar car(kCar);
+                          car.mBlueprintName = HashName("ArmouredCar");
+                          WriteOnRoad(file, car, 150);
+                          Actor commander(kCommander);
+                          commander.mBlueprintName = HashName("Marksman");
+                          WriteOnRoad(file, commander, 60, -8);
+                          Tank tank(kTank);
+                          tank.mBlueprintName = HashName("Tank");
+                          tank.SetCommander(kCommander);
+                          WriteOnRoad(file, tank, 60);
+                      });
+        ASSERT_TRUE(mGame->StartLevel("Road"));
+        ASSERT_TRUE(FindVehicle(kCar) && FindVehicle(kTank));
+    }
+
+    static Actor &GetPlayer() { return *FindActor(FindLocalCharacter()); }
+    static void Tell(EntityId vehicle, MessageId id)
+    {
+        SendEntityMessage(*FindVehicle(vehicle), CreateEntityMessage(id));
+    }
+    /// Metres along the road.
+    static f32 GetWay(EntityId vehicle)
+    {
+        f32 aside = 0;
+        return TestRoad::FindAlong(FindVehicle(vehicle)->GetPosition(), aside);
+    }
+    /// From there, in the vehicle's own space, towards its middle.
+    void Look(const char *name, EntityId vehicle, const Vector3 &from, const Vector3 &at = {0, -1.1f, 0})
+    {
+        const PlacedClientObject *object = FindPlacedObject(vehicle);
+        const Matrix3 heading = MatrixFromDirection(object->GetOrientation().GetForward());
+        LookFrom(
+            *mGame, object->GetPosition() + ToWorld(heading, from), object->GetPosition() + ToWorld(heading, at), name);
+    }
+
+    const TestFolder mFolder;
+    std::unique_ptr<Player> mGame;
+};
+}
+
+/// What a shot from there meets first.
+static RayHit ShootAt(EntityId vehicle, const Vector3 &from, const Vector3 &at)
+{
+    const PlacedClientObject *object = FindPlacedObject(vehicle);
+    const Vector3 start = object->GetPosition() + ToWorld(object->GetOrientation(), from);
+    const Vector3 end = object->GetPosition() + ToWorld(object->GetOrientation(), at);
+    RayHit hit;
+    CastRay({.mStart = start, .mDirection = Normalised(end - start), .mLength = 20}, hit);
+    return hit;
+}
+
+/// As a rifle does that finds such a part.
+static void ShootPart(EntityId vehicle, NameHash part, NameHash type = kWeakPartDamage, f32 damage = 1023)
+{
+    DamageEvent event = MakeDamageEvent(type, vehicle, damage);
+    event.mPart = static_cast<i32>(part);
+    SendDamageEvent(event);
+}
+
+TEST_F(WarVehicles, FightAndAreBeaten)
+{
+    constexpr f32 kFrame = 1.0f / 30;
+    const auto stand = [](f32 along, f32 aside)
+    { GetPlayer().Teleport(TestRoad::GetPlace(along, aside) + kWorldUp * 0.1f, {}); };
+    const auto isHurt = [] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); };
+    // The car shoots as it comes, and goes on driving.
+    stand(195, 9);
+    Tell(kCar, MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
+    EXPECT_GT(FindVehicle(kCar)->mSpeed, 1.5f);
+    // Its plates hold, its drum doesn't.
+    const f32 health = FindVehicle(kCar)->GetHealth();
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kCar, 110));
+    EXPECT_GT(FindVehicle(kCar)->GetHealth(), health - 20);
+    EXPECT_EQ(ShootAt(kCar, {0, -1.2f, -8}, {0.3f, -1.15f, 0}).mPart,
+              static_cast<i32>(VehicleAttribute::kWeakParts[0]));
+    ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
+    EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
+
+    // The tank's commander looks out until somebody shoots, and only then can't be hit.
+    auto &tank = static_cast<Tank &>(*FindVehicle(kTank));
+    ASSERT_TRUE(mGame->WaitUntil([&] { return tank.IsHatchOpen(); }, kFrame));
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kTank, 500));
+    EXPECT_EQ(tank.GetHealth(), tank.GetMaximumHealth());
+    mGame->Wait(1, kFrame);
+    EXPECT_FALSE(tank.IsHatchOpen());
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kCommander, 500));
+    EXPECT_GT(FindActor(kCommander)->GetHealth(), 0);
+    // It drives until it sees somebody, and stands to shoot.
+    Tell(kTank, MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 1; }, kFrame));
+    GetPlayer().mHealthChange = {};
+    stand(115, 6);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed == 0; }, kFrame));
+    ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
+    stand(20, 40);
+    // From the side its fuel is in the open.
+    EXPECT_EQ(ShootAt(kTank, {9, -1.8f, -4}, {1, -1.7f, -1.75f}).mPart,
+              static_cast<i32>(VehicleAttribute::kWeakParts[1]));
+    EXPECT_NE(ShootAt(kTank, {2, -1.6f, 12}, {1, -1.3f, -1.75f}).mPart,
+              static_cast<i32>(VehicleAttribute::kWeakParts[1]));
+    ShootPart(kTank, VehicleAttribute::kWeakParts[1]);
+    EXPECT_FALSE(tank.IsDestroyed());
+    ShootPart(kTank, VehicleAttribute::kWeakParts[1]);
+    EXPECT_TRUE(tank.IsDestroyed());
+    mGame->Wait(1, kFrame);
+    EXPECT_EQ(FindActor(kCommander)->GetHealth(), 0);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// For people: build/pictures/armoured_car_*.png and tank_*.png.
+TEST_F(WarVehicles, DISABLED_Look)
+{
+    GetPlayer().Teleport(TestRoad::GetPlace(-25, -20) + kWorldUp * 0.1f, {});
+    mGame->Wait(2);
+    Look("armoured_car_front", kCar, {2.2f, -1.7f, 4.4f});
+    Look("armoured_car_back", kCar, {-2.6f, -2.3f, -4.2f});
+    Look("tank_front", kTank, {3, -1.9f, 5});
+    Look("tank_side", kTank, {-5, -1.5f, 0.3f});
+    Look("tank_back", kTank, {2.8f, -2.8f, -4.6f});
+    GetPlayer().Teleport(TestRoad::GetPlace(115, 7) + kWorldUp * 0.1f, {});
+    Tell(kTank, MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); }, 1.0f / 60));
+    Look("tank_fires", kTank, {-4, -2.4f, -5}, {0, -1.8f, 3});
+    GetPlayer().Teleport(TestRoad::GetPlace(20, 50) + kWorldUp * 0.1f, {});
+    ShootPart(kTank, VehicleAttribute::kWeakParts[1], kWeakPartDamage, 1e5f);
+    mGame->Wait(0.4f, 1.0f / 60);
+    Look("tank_explodes", kTank, {8, -3.5f, -8});
+    mGame->Wait(6, 1.0f / 60);
+    Look("tank_wreck", kTank, {4.2f, -2.1f, 5});
+    ShootPart(kCar, VehicleAttribute::kWeakParts[0], kWeakPartDamage, 1e5f);
+    mGame->Wait(6, 1.0f / 60);
+    Look("armoured_car_wreck", kCar, {3.2f, -2.1f, 4.4f});
+}
+}

@@ -1,0 +1,222 @@
+// Films in the running game: over the whole screen, on a page of the menus, and on a thing in a level.
+
+#include "ai/navigation/nav_store.h"
+#include "audio/audio.h"
+#include "core/time/frame_timer.h"
+#include "data/level/level_kit.h"
+#include "data/pages/page_builder.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/message_router.h"
+#include "gui/elements/fmv_element.h"
+#include "platform/audio/audio_output.h"
+#include "platform/files/files.h"
+#include "render/core/view_drivers.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/textures/texture_names.h"
+#include "scenes/films/fullscreen_movie.h"
+#include "scenes/films/movie_entities.h"
+#include "scenes/films/movie_subtitles.h"
+#include "tests/program/player.h"
+#include "tests/support/film_writer.h"
+
+#include <fstream>
+
+namespace Kovra
+{
+static constexpr char kFilm[] = "Films\\Red.ogv";
+static constexpr EntityId kController = 2400, kSpeaker = 2401, kTrigger = 2402;
+
+/// All red, for two seconds, with a deep tone.
+static std::string MakeRedFilm()
+{
+    constexpr u32 kWidth = 64, kHeight = 36, kPictures = 50;
+    FilmWriter film({.mWidth = kWidth, .mHeight = kHeight, .mFrameRate = 25, .mChannels = 1, .mSampleRate = 24000});
+    std::vector<u8> pixels(4 * kWidth * kHeight, 0);
+    for (size_t red = 0; red < pixels.size(); red += 4)
+    {
+        pixels[red] = 220;
+    }
+    for (u32 picture = 0; picture < kPictures; ++picture)
+    {
+        std::vector<i16> sound(960);
+        for (u32 frame = 0; frame < sound.size(); ++frame)
+        {
+            sound[frame] = static_cast<i16>(frame / 60 % 2 ? 9000 : -9000);
+        }
+        film.AddPicture(pixels.data(), picture + 1 == kPictures);
+        film.AddSound({sound.data(), static_cast<u32>(sound.size())});
+    }
+    return film.Finish();
+}
+
+/// A room with a screen at its northern wall.
+static void WriteCinema(const char *path)
+{
+    using enum Shape;
+    using enum Stuff;
+    static constexpr Piece kRoom[] = {{Block, Masonry, {-6, 6, -6, 6, -1, 4}},
+                                      {Hollow, None, {-5, 5, -5, 5, 0, 3}},
+                                      {Block, Flagstones, {-5, 5, -5, 5, -0.3f, 0}}};
+    static constexpr PlanLamp kLamps[] = {{LampKind::Hanging, At(0, -3, 2.2f), Heading::North, 0.8f}};
+    const LevelPlan plan = {.mPieces = kRoom,
+                            .mLamps = kLamps,
+                            .mStart = At(0, -4, 0),
+                            .mAhead = At(0, 4, 0),
+                            .mGround = {{-6, 6}, {-4, 1}, {-6, 6}}};
+    ChunkFileWriter file;
+    WorldMesh mesh;
+    LightProbeSet probes;
+    NavGraph ways;
+    AddPieces(mesh, plan);
+    mesh.AddQuad(At(-2, 4.9f, 2.5f),
+                 kWorldDown * 2,
+                 {4, 0, 0},
+                 {.mMaterial = HashName("film_screen"), .mTextureSize = 0, .mIsTouched = false});
+    WriteWorld(file, mesh, plan, probes);
+    WriteWays(file, mesh, plan, ways);
+    WriteDusk(file, plan);
+    WriteStartPoint(file, plan);
+    MovieSpeaker speaker(kSpeaker);
+    speaker.mPosition = At(0, 4.5f, 1.5f);
+    speaker.mMaxDistance = 20;
+    speaker.mControllers.GrowAndAppend(kController);
+    MovieController controller(kController);
+    controller.mName.AssignText(kFilm);
+    controller.mSpeakers.GrowAndAppend(kSpeaker);
+    MovieTrigger trigger(kTrigger);
+    trigger.mName.AssignText(kFilm);
+    trigger.mSkipTime = 0;
+    WriteEntityChunk(speaker, 0, file);
+    WriteEntityChunk(controller, 0, file);
+    WriteEntityChunk(trigger, 0, file);
+    const Span<const u8> data = file.Finish();
+    ASSERT_TRUE(WriteWholeFile(path, data.mData, data.mCount));
+}
+
+static void WriteText(const char *path, const std::string &text)
+{
+    std::ofstream(path, std::ios::binary) << text;
+}
+
+static bool IsRed(GameDriver &game, f32 x = 0.5f, f32 y = 0.5f)
+{
+    const Picture picture = game.TakePicture("film");
+    const u32 pixel = picture.At(static_cast<u32>(x * f32(picture.mWidth)), static_cast<u32>(y * f32(picture.mHeight)));
+    const u32 red = pixel >> 24, green = pixel >> 16 & 0xFF, blue = pixel >> 8 & 0xFF;
+    return red > 90 && red > 3 * green && red > 3 * blue;
+}
+
+/// What is heard in the next second.
+static f32 GetLoudness(GameDriver &game)
+{
+    constexpr u32 kPasses = 10;
+    f32 loudest = 0;
+    f32 samples[kPasses * kAudioPassFrames * 2];
+    for (u32 frame = 0; frame < 10; ++frame)
+    {
+        game.Frame(0.1f);
+        RenderAudio(kPasses, samples);
+        loudest = std::fmax(loudest, *std::max_element(std::begin(samples), std::end(samples)));
+    }
+    return loudest;
+}
+
+static bool Send(EntityId entity, MessageId id)
+{
+    EntityMessage *message = CreateEntityMessage(id);
+    message->mAddress = message->mSecondId = entity;
+    PostEntityMessage(message);
+    return true;
+}
+
+class FilmsInTheGame : public testing::Test
+{
+protected:
+    void SetUp() override { ChooseAudioOutput(AudioOutputKind::Memory); }
+    void TearDown() override { ChooseAudioOutput(AudioOutputKind::Card); }
+};
+
+TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
+{
+    const TestFolder folder;
+    GameDriver::LinkDataWithoutLevels();
+    std::filesystem::create_directory("Films");
+    const std::string film = MakeRedFilm();
+    WriteText("Films/Red.ogv", film);
+    WriteText("Films/Cut.ogv", film.substr(0, 100));
+    Player game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath()});
+    ASSERT_TRUE(game.Choose("TitlePage.Start") && game.See(Names::kMainMenuPage));
+    const auto isOver = [] { return !IsFullscreenMoviePlaying(); };
+
+    // The whole screen: to its end, skipped, and broken.
+    const std::string play = "GUIMenu.FMV.PlayFullscreen ";
+    ASSERT_TRUE(game.Run(play + kFilm));
+    EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
+    EXPECT_GT(GetLoudness(game), 0.02f);
+    EXPECT_FALSE(isOver());
+    game.PressKey(kKeySpace);
+    EXPECT_FALSE(isOver()) << "nobody said that it can be skipped";
+    EXPECT_TRUE(game.WaitUntil(isOver));
+    ASSERT_TRUE(game.Run(play + "Other.ogv -LOOP -letterbox " + kFilm + " -skip=0.5"));
+    game.Wait(5, 0.05f);
+    EXPECT_FALSE(isOver());
+    game.PressKey(kKeySpace);
+    game.Frame();
+    EXPECT_TRUE(isOver());
+    EXPECT_EQ(game.TakeOutput(), "");
+    for (const char *name : {"Films/None.ogv", "Films/Cut.ogv", "../Films/Red.ogv"})
+    {
+        ASSERT_TRUE(game.Run(play + name));
+        EXPECT_TRUE(game.WaitUntil(isOver, 0.02f));
+        EXPECT_NE(game.TakeOutput().find(name), std::string::npos) << "it says why";
+    }
+    game.Wait(0.5f);
+    EXPECT_EQ(GetCurrentMenuPageName(), HashName(Names::kMainMenuPage)) << "the menu is still there";
+    EXPECT_EQ(GetMoviePlayerCount(), 0u);
+
+    // A page.
+    PageBuilder page("Cinema");
+    FMVElement &element = AddObject<FMVElement>(page.GetBody(), {{}, Look::kPageSize}, "Film");
+    element.SetImageTexture("\\GUI\\cinema.dds", true);
+    element.mTextureRect = {{0, 0}, {1, 1}};
+    element.mMovieName.AssignText(kFilm);
+    element.mIsLooped = true;
+    ChunkFileWriter pages;
+    WritePageChunk(pages, page.GetPage());
+    const Span<const u8> bytes = pages.Finish();
+    ASSERT_TRUE(WriteWholeFile("Cinema.gui", bytes.mData, bytes.mCount) && LoadChunkFile("Cinema.gui"));
+    ASSERT_TRUE(OpenMenuPage(HashName("Cinema")));
+    EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
+    game.Wait(3, 0.05f);
+    EXPECT_TRUE(IsRed(game)) << "it loops";
+    CloseMenuPage(HashName("Cinema"));
+    game.Wait(1, 0.05f);
+    EXPECT_EQ(GetMoviePlayerCount(), 0u);
+
+    // A level: on a screen at the wall, then for everybody over the picture.
+    WriteCinema("Envs/Cinema.pc");
+    ASSERT_TRUE(game.StartFlight("Cinema"));
+    ApplyCamera({At(0, 1, 1.5f), MatrixFromDirection(GetDirection(Heading::North))});
+    game.Wait(0.2f);
+    EXPECT_FALSE(IsRed(game));
+    Send(kController, MessageId::PlayFilm);
+    ASSERT_EQ(GetMoviePlayerCount(), 1u);
+    game.Wait(0.5f, 0.05f);
+    EXPECT_TRUE(IsRed(game));
+    game.TakePicture("film_in_a_level");
+    EXPECT_GT(GetLoudness(game), 0.01f);
+    EXPECT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }));
+    Send(kTrigger, MessageId::Trigger);
+    EXPECT_TRUE(IsFullscreenMoviePlaying());
+    const f32 before = gFrameTimer.mScaledTime;
+    EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game, 0.1f, 0.5f); }, 0.02f));
+    EXPECT_TRUE(game.WaitUntil(isOver));
+    EXPECT_NEAR(gFrameTimer.mScaledTime, before, 0.11f) << "the game stands still meanwhile";
+    EXPECT_EQ(game.TakeOutput(), "");
+
+    // It is broken off with the program.
+    Send(kTrigger, MessageId::Trigger);
+    game.Wait(0.2f, 0.05f);
+}
+}

@@ -1,0 +1,166 @@
+// Players against each other: matches that are played from their start to their end, by players who fight as people do.
+
+#include "flow/app_state.h"
+#include "frontend/match/match_end.h"
+#include "frontend/match/scoreboard.h"
+#include "game/characters/player_info.h"
+#include "game/match/match.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "tests/together/friends.h"
+#include "tests/together/rival.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+namespace Kovra
+{
+namespace
+{
+/// What a machine knows of the match.
+struct Standing
+{
+    i32 mTeamScores[2] = {};
+    u32 mPlayers = 0;
+    MemberScoreBlock mScores[4]; // in the order of their ids
+    i32 mTeams[4] = {};
+    i32 mWinner = 0;
+    bool mIsOver = false;
+};
+
+Standing GetStanding(GameDriver &)
+{
+    Standing standing;
+    standing.mTeamScores[0] = GetTeamScore(0);
+    standing.mTeamScores[1] = GetTeamScore(1);
+    standing.mWinner = GetWinningTeam();
+    standing.mIsOver = IsLevelComplete();
+    for (EntityId id = kHostId; id < kHostId + 4; ++id)
+    {
+        if (const PlayerInfoRecord *record =
+                GetPlayerInfoClients().FindClassInstance(id) ? FindPlayerRecord(id) : nullptr)
+        {
+            standing.mScores[standing.mPlayers] = record->mScore;
+            standing.mTeams[standing.mPlayers++] = record->mTeamSlot;
+        }
+    }
+    return standing;
+}
+}
+
+class Match : public Together
+{
+protected:
+    void Begin(u32 count, void (*rules)())
+    {
+        mParty = std::make_unique<Party>(count, kUsualLine);
+        mParty->SetRules(rules);
+        ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
+        for (u32 i = 0; i < count; ++i)
+        {
+            Get(i).Do([i](GameDriver &) { GetRival().mSeed = i + 1; });
+        }
+        if (std::getenv("TELLS"))
+        {
+            Host().Do(
+                [](GameDriver &)
+                {
+                    static auto sShow = gShowMatchKill;
+                    gShowMatchKill = [](const MatchKillPayload &kill)
+                    {
+                        std::printf("%.0f s: %d kills %d, %.0f m, with %x\n",
+                                    double(GetMatchTimeElapsed()),
+                                    kill.mKiller,
+                                    kill.mVictim,
+                                    double(kill.mDistance),
+                                    kill.mWeapon);
+                        std::fflush(stdout);
+                        sShow(kill);
+                    };
+                });
+        }
+    }
+
+    /// All of them fight. False when the match isn't over by then.
+    bool Fight(f32 seconds)
+    {
+        const char *pictures = std::getenv("PICTURES");
+        const u32 interval = pictures ? static_cast<u32>(std::atoi(pictures)) : 0;
+        for (u32 frame = 0; seconds > 0; seconds -= Party::kFrameTime, ++frame)
+        {
+            bool isOver = true;
+            for (u32 i = 0; i < mParty->GetCount(); ++i)
+            {
+                isOver &= Get(i).Ask(
+                    [](GameDriver &game)
+                    {
+                        GetRival().Step(Party::kFrameTime);
+                        game.Frame(Party::kFrameTime);
+                        return IsMatchEndShown();
+                    });
+            }
+            if (isOver)
+            {
+                return true;
+            }
+            if (interval && frame % interval == interval - 1)
+            {
+                TakePictures(("match_" + std::to_string(frame / interval)).c_str());
+            }
+        }
+        return false;
+    }
+
+    void ExpectSameStanding()
+    {
+        const Standing host = Host().Ask(GetStanding);
+        for (u32 i = 1; i < mParty->GetCount(); ++i)
+        {
+            const Standing guest = Get(i).Ask(GetStanding);
+            EXPECT_EQ(guest.mPlayers, host.mPlayers);
+            EXPECT_EQ(0, std::memcmp(guest.mScores, host.mScores, sizeof(host.mScores)));
+            EXPECT_EQ(0, std::memcmp(guest.mTeams, host.mTeams, sizeof(host.mTeams)));
+            EXPECT_EQ(guest.mWinner, host.mWinner);
+        }
+    }
+};
+
+TEST_F(Match, TwoTeamsPlayToTheLastPoint)
+{
+    Begin(2,
+          []
+          {
+              gGameSettings.mMode = GameMode::TeamDeathmatch;
+              gGameSettings.mMatchTimeLimit = 5;
+              gScoreLimit = 1;
+          });
+    const Standing start = Host().Ask(GetStanding);
+    ASSERT_EQ(start.mPlayers, 2u);
+    EXPECT_NE(start.mTeams[0], start.mTeams[1]);
+    ASSERT_TRUE(Fight(120));
+    const Standing end = Host().Ask(GetStanding);
+    EXPECT_EQ(std::max(end.mTeamScores[0], end.mTeamScores[1]), 1);
+    EXPECT_NE(end.mWinner, kNoTeam);
+    ExpectSameStanding();
+    TakePictures("match_end");
+    ExpectSilence();
+}
+
+/// MODE=CTF TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds.
+TEST_F(Match, DISABLED_Whole)
+{
+    Begin(2,
+          []
+          {
+              const char *mode = std::getenv("MODE");
+              gGameSettings.mMode = mode ? ParseGameTypeName(mode) : GameMode::TeamDeathmatch;
+              gGameSettings.mMatchTimeLimit = 4;
+              gScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
+          });
+    ASSERT_TRUE(Fight(300));
+    ExpectSameStanding();
+    TakePictures("match_end");
+    ExpectSilence();
+}
+}

@@ -1,0 +1,102 @@
+// Two people who find each other by the menus alone, as their players do.
+
+#include "gui/gui.h"
+#include "gui/widgets/gui_widget.h"
+#include "gui/widgets/list_box.h"
+#include "online/lobby/lobby.h"
+#include "tests/together/party.h"
+
+namespace Kovra
+{
+/// Goes down the page to the widget and presses it.
+static bool Choose(GameDriver &game, const char *page, const char *widget)
+{
+    const auto isOpen = [page]
+    { return GetCurrentMenuPageName() == HashName(page) && GetFocusedPage()->GetState() == kPageOpen; };
+    if (!game.WaitUntil(isOpen))
+    {
+        return false;
+    }
+    const u32 wanted = HashName((std::string(page) + "." + widget).c_str());
+    for (u32 step = 0; step < 16 && GetFocusedPage()->GetFocusedWidgetId() != wanted; ++step)
+    {
+        game.PressKey(kKeyDown);
+    }
+    const bool hasFocus = GetFocusedPage()->GetFocusedWidgetId() == wanted;
+    game.PressKey(kKeyReturn);
+    return hasFocus;
+}
+
+static void EnterMenus(GameDriver &game)
+{
+    EXPECT_TRUE(game.ReachFrontEnd());
+    EXPECT_TRUE(Choose(game, Names::kTitlePage, "Start"));
+    EXPECT_TRUE(Choose(game, Names::kMainMenuPage, "Together"));
+}
+
+template <u32 kPlayers>
+static bool IsInLobbyPage(GameDriver &)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return GetCurrentMenuPageName() == HashName(Names::kLobbyPage) && members && members->GetCount() == kPlayers;
+}
+
+TEST(Menus, LeadTwoIntoALobbyWithAPassword)
+{
+    Program host({.mDrawsWorld = false});
+    Program guest({.mDrawsWorld = false});
+    const auto waitUntil = [&](Program &program, auto condition)
+    {
+        for (u32 frame = 0; frame < 300 && !program.Ask(condition); ++frame)
+        {
+            host.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+            guest.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+        }
+        return program.Ask(condition);
+    };
+
+    host.Do(EnterMenus);
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Host"));
+            game.Wait(0.5f);
+            game.Run("Frontend.ServerSettings.LobbyPassword lamp");
+            EXPECT_TRUE(Choose(game, Names::kCoopSettingsPage, "Create"));
+        });
+    ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
+
+    guest.Do(EnterMenus);
+    guest.Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Find")); });
+    ASSERT_TRUE(waitUntil(guest,
+                          [](GameDriver &)
+                          {
+                              const ListBox *list = AsListBox(FindGUIWidget(HashName("Browser.List")));
+                              return GetCurrentMenuPageName() == HashName(Names::kBrowserPage) && list &&
+                                     list->GetFilledCount() == 1;
+                          }));
+    guest.Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+    ASSERT_TRUE(waitUntil(guest, [](GameDriver &) { return IsMenuPageOpen(HashName(Names::kMessageBoxPage)); }));
+    guest.Do(
+        [](GameDriver &game)
+        {
+            game.Wait(0.4f);
+            game.Type("lamp");
+            game.PressKey(kKeyReturn);
+        });
+    ASSERT_TRUE(waitUntil(guest, IsInLobbyPage<2>)) << u32(guest.Ask([](GameDriver &) { return GetLobby().GetError(); }))
+                                                    << ", " << u32(guest.Ask([](GameDriver &) { return GetLobby().GetState(); }));
+    EXPECT_TRUE(waitUntil(host, IsInLobbyPage<2>));
+
+    guest.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kLobbyPage, "LeaveHost"));
+            game.Wait(0.4f);
+            game.PressKey(kKeyLeft);
+            game.PressKey(kKeyReturn);
+        });
+    EXPECT_TRUE(waitUntil(guest, [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); }));
+    EXPECT_TRUE(waitUntil(host, IsInLobbyPage<1>));
+}
+}
