@@ -14,6 +14,7 @@
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/mode_questions.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/quick_match.h"
 #include "frontend/online/rule_lists.h"
 #include "frontend/online/server_browser.h"
 #include "frontend/online/server_settings.h"
@@ -34,6 +35,7 @@
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
 #include "net/game/lobby_game.h"
+#include "online/lobby/lobby.h"
 #include "online/profile/cloud_file.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
@@ -92,8 +94,10 @@ static void ShowLevelFailure()
         ShowNotice(HashName(Names::kLevelFailure));
     }
     char key[32];
-    FormatString(key, sizeof(key), kDisconnectTextKey, u32(TakeEndReason()));
-    if (FindText(HashName(Names::kMenuTexts), HashName(key)))
+    const DisconnectReason reason = TakeEndReason();
+    FormatString(key, sizeof(key), kDisconnectTextKey, u32(reason));
+    const bool isToldByLobby = GetLobby().GetError() != DisconnectReason::None;
+    if (reason != DisconnectReason::Unknown && !isToldByLobby && FindText(HashName(Names::kMenuTexts), HashName(key)))
     {
         ShowNotice(HashName(key));
     }
@@ -227,6 +231,7 @@ void StartFrontEnd()
     RegisterLobbyPages();
     RegisterLobbyBoxes();
     RegisterInvitations();
+    RegisterQuickMatch();
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
@@ -242,6 +247,7 @@ void ShutdownFrontEnd()
 {
     DeleteLobbyBoxes();
     DeleteInvitationBox();
+    DeleteQuickMatchBox();
     ShutdownPauseMenu();
     ShutdownHUDEffects();
     sFrontEnd = {};

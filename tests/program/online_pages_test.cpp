@@ -47,7 +47,8 @@ static void FindAWay(Player &player, bool isMatch)
         const GUIWidget *w = FindGUIWidget(HashName(("MainMenuPage." + menu).c_str()));
         i32 x, y;
         GetPointerPixelPosition(x, y);
-        FAIL() << Player::GetFocus() << " " << (w ? w->GetRect().mMin.x : -1) << " " << (w ? w->GetRect().mMin.y : -1) << " " << (w ? w->GetRect().mMax.y : -1) << " " << x << " " << y;
+        FAIL() << Player::GetFocus() << " " << (w ? w->GetRect().mMin.x : -1) << " " << (w ? w->GetRect().mMin.y : -1)
+               << " " << (w ? w->GetRect().mMax.y : -1) << " " << x << " " << y;
     }
     ASSERT_TRUE(player.Choose(menu + ".Find"));
     ASSERT_TRUE(player.See(Names::kBrowserPage));

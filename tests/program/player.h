@@ -93,6 +93,7 @@ private:
         if (widget && mDevice == Device::Mouse)
         {
             const Vector2 middle = (widget->GetRect().mMin + widget->GetRect().mMax) * 0.5f;
+            PointAt(middle.x + 4, middle.y); // a pointer that rests there already chooses nothing
             PointAt(middle.x, middle.y);
         }
         for (u32 step = 0; step < 16 && mDevice != Device::Mouse && GetFocus() != name; ++step)

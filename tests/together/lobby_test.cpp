@@ -2,6 +2,7 @@
 
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -267,16 +268,54 @@ TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds
 TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
 {
     Program &host = Add(), &guest = Add(), &third = Add();
+    for (const auto &program : mPrograms)
+    {
+        program->Do([](GameDriver &game) { EXPECT_TRUE(game.Run("FrontEnd.Main.OnMultiplayerPressed")); });
+    }
     host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
     Wait(0.5f);
     FindAndJoin(guest);
     FindAndJoin(third);
+    ASSERT_FALSE(HasFatalFailure());
     ASSERT_LT(WaitForAll(IsInLobby), 1);
     for (const auto &program : mPrograms)
     {
         program->Do(SayReady);
     }
-    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Play; }), 10);
+    ASSERT_LT(WaitForAll(IsPlaying), 12);
+    Wait(1);
+    for (const auto &program : mPrograms)
+    {
+        EXPECT_TRUE(program->Ask(
+            [](GameDriver &)
+            {
+                bool isRight = true;
+                for (const LobbyMember *member : GetLobby().GetMembers()->GetMembers())
+                {
+                    const PlayerInfoRecord *record = FindPlayerRecord(member->mId);
+                    isRight = isRight && record && record->mTeamSlot == member->mTeam;
+                }
+                return isRight;
+            }))
+            << "everybody plays for the team that he has chosen";
+    }
+
+    host.Do(
+        [](GameDriver &)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+            message->mAddress = ToGameSystem;
+            PostEntityMessage(message);
+        });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results; }), 12);
+    Wait(1);
+    TakePictures("match");
+    ASSERT_LT(WaitForAll(IsInLobby), 40);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    ASSERT_LT(WaitForAll(IsPlaying), 12);
     host.Kill();
     ASSERT_LT(WaitForAll(IsInLobby), 5);
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);

@@ -34,6 +34,14 @@ static void EnterMenus(GameDriver &game)
     EXPECT_TRUE(Choose(game, Names::kMainMenuPage, "Together"));
 }
 
+static void LeaveLobby(GameDriver &game, const char *line)
+{
+    EXPECT_TRUE(Choose(game, Names::kLobbyPage, line));
+    game.Wait(0.4f);
+    game.PressKey(kKeyLeft);
+    game.PressKey(kKeyReturn);
+}
+
 template <u32 kPlayers>
 static bool IsInLobbyPage(GameDriver &)
 {
@@ -84,19 +92,23 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
             game.Type("lamp");
             game.PressKey(kKeyReturn);
         });
-    ASSERT_TRUE(waitUntil(guest, IsInLobbyPage<2>)) << u32(guest.Ask([](GameDriver &) { return GetLobby().GetError(); }))
-                                                    << ", " << u32(guest.Ask([](GameDriver &) { return GetLobby().GetState(); }));
+    ASSERT_TRUE(waitUntil(guest, IsInLobbyPage<2>))
+        << u32(guest.Ask([](GameDriver &) { return GetLobby().GetError(); })) << ", "
+        << u32(guest.Ask([](GameDriver &) { return GetLobby().GetState(); }));
     EXPECT_TRUE(waitUntil(host, IsInLobbyPage<2>));
 
-    guest.Do(
-        [](GameDriver &game)
-        {
-            EXPECT_TRUE(Choose(game, Names::kLobbyPage, "LeaveHost"));
-            game.Wait(0.4f);
-            game.PressKey(kKeyLeft);
-            game.PressKey(kKeyReturn);
-        });
-    EXPECT_TRUE(waitUntil(guest, [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); }));
+    const auto isInMenu = [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); };
+    guest.Do([](GameDriver &game) { LeaveLobby(game, "LeaveHost"); });
+    EXPECT_TRUE(waitUntil(guest, isInMenu));
     EXPECT_TRUE(waitUntil(host, IsInLobbyPage<1>));
+    host.Do([](GameDriver &game) { LeaveLobby(game, "Leave"); });
+    ASSERT_TRUE(waitUntil(host, isInMenu));
+
+    // Whoever finds no game opens one, and the next finds it.
+    const auto playNow = [](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick")); };
+    host.Do(playNow);
+    ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
+    guest.Do(playNow);
+    EXPECT_TRUE(waitUntil(guest, IsInLobbyPage<2>));
 }
 }

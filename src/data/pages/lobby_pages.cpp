@@ -66,7 +66,8 @@ static void AddCountdown(GUIObject &parent, f32 y)
 {
     Group &countdown = AddObject<Group>(parent, MakePlace(kListLeft, y, kListWidth, 60));
     ShowWhenAnswered(countdown, LOBBY("IsMatchLaunching"), nullptr, "1");
-    AddText(countdown, MakePlace(0, 0, kListWidth - 90, 60), "Lobby.Countdown", Look::kItemSize, Look::kBright, kTextRight);
+    AddText(
+        countdown, MakePlace(0, 0, kListWidth - 90, 60), "Lobby.Countdown", Look::kItemSize, Look::kBright, kTextRight);
     FillFrom(AddText(countdown, MakePlace(kListWidth - 80, 0, 80, 60), nullptr, 1.5f, Look::kAccent, kTextCentre),
              LOBBY("PopulateCountdownTime"));
 }
@@ -82,16 +83,16 @@ static void AddInvitePage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, INVITE("Update"));
     Group &body = page.GetBody();
     AddHeading(body, "Lobby.Invite", kHeadingLine);
-    ListBox &list = AddList(
-        body,
-        {.mName = "List",
-         .mPlace = MakePlace(Look::kMargin, 180, kWidth, kRow * kRows),
-         .mCapacity = 64,
-         .mRowHeight = kRow,
-         .mChoose = INVITE("Invite")},
-        {{.mCommand = INVITE("IsFriend"), .mWidth = 36, .mSign = Look::kTowerTexture, .mColour = Look::kAccent},
-         {.mCommand = INVITE("Name"), .mWidth = 380, .mColour = Look::kBright},
-         {.mCommand = INVITE("State"), .mTextFlags = kTextRight}});
+    ListBox &list =
+        AddList(body,
+                {.mName = "List",
+                 .mPlace = MakePlace(Look::kMargin, 180, kWidth, kRow * kRows),
+                 .mCapacity = 64,
+                 .mRowHeight = kRow,
+                 .mChoose = INVITE("Invite")},
+                {{.mCommand = INVITE("IsFriend"), .mWidth = 36, .mSign = Look::kTowerTexture, .mColour = Look::kAccent},
+                 {.mCommand = INVITE("Name"), .mWidth = 380, .mColour = Look::kBright},
+                 {.mCommand = INVITE("State"), .mTextFlags = kTextRight}});
     list.mListFlags |= ListBox::RefreshesAlways;
     PreferFocus(list);
     ShowWhenAnswered(AddText(body,

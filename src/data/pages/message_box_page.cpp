@@ -63,7 +63,7 @@ static void AddInput(GUIObject &parent)
 static void AddActivity(GUIObject &parent)
 {
     constexpr f32 kStep = 34, kSize = 14;
-    Group &signs = AddObject<Group>(parent, MakeCentredPlace(kBottom - 84, 3 * kStep, kSize), "Activity");
+    Group &signs = AddObject<Group>(parent, MakeCentredPlace(kBottom - 122, 3 * kStep, kSize), "Activity");
     ShowWhen(signs, "GUIMenu.Messagebox.VisibleActivity", "1");
     f32 speed = 1;
     for (u32 i = 0; i < 3; ++i)
@@ -74,6 +74,7 @@ static void AddActivity(GUIObject &parent)
         sign.mAnimationRefs[0].mSpeed = speed;
         speed *= 1.3f;
     }
+    ShowWhen(AddAnswer(parent, "No", 0, "Answer.StopWaiting"), "GUIMenu.Messagebox.VisibleActivity", "1");
 }
 
 void AddMessageBoxPage(DataSet &data)
@@ -99,6 +100,7 @@ void AddMessageBoxPage(DataSet &data)
     {
         ShowWhen(*button, "GUIMenu.Messagebox.VisibleTextInput", "0");
     }
+    ShowWhen(no, "GUIMenu.Messagebox.VisibleActivity", "0");
     PreferFocus(no); // a second press in haste loses nothing
     PreferFocus(AddAnswer(body, "Confirm", 0));
     page.Write(data, Names::kGlobalPagesFile);

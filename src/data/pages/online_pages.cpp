@@ -18,10 +18,12 @@ static void AddNetworkMenuPage(DataSet &data, const char *name, const char *head
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Multiplayer.OnInit");
     AddHeading(page.GetBody(), heading);
-    AddMenu(page.GetBody(),
-            {{.mKey = "Online.Find", .mPage = Names::kBrowserPage},
-             {.mKey = "Online.Host", .mPage = settingsPage},
-             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    const auto lines = AddMenu(page.GetBody(),
+                               {{.mKey = "Online.Quick", .mCommand = "Frontend.Browse.FindQuickmatch"},
+                                {.mKey = "Online.Find", .mPage = Names::kBrowserPage},
+                                {.mKey = "Online.Host", .mPage = settingsPage},
+                                {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    static_cast<Button *>(lines.front())->mButtonFlags = 0;
     page.AddHints(true);
     page.Write(data, Names::kFrontEndPagesFile);
 }
@@ -126,7 +128,7 @@ static void AddRuleList(PageBuilder &page, u32 capacity, const char *group, cons
     PreferFocus(list);
 }
 
-#define RULES(prefix) \
+#define RULES(prefix)                                                                                                  \
     prefix ".Rules.Group", prefix ".Rules.Name", prefix ".Rules.Value", prefix ".Rules.Next", prefix ".Rules.Previous"
 
 static void AddFilterPage(DataSet &data)
@@ -203,8 +205,7 @@ static void AddMissionSettingsPage(DataSet &data)
     OptionList list(page.GetBody(), kTop);
     AddChoice(list, 5, "Host.Map", SERVER("PopulateMapList"), SERVER("MapIndex"));
     AddChoice(list, 3, "Host.Difficulty", SERVER("PopulateDifficultyList"), SERVER("CurrentDifficultyIndex"));
-    AddChoice(
-        list, 5, "Host.MoreEnemies", SERVER("PopulateSimulatePlayerList"), SERVER("CurrentSimulatePlayerIndex"));
+    AddChoice(list, 5, "Host.MoreEnemies", SERVER("PopulateSimulatePlayerList"), SERVER("CurrentSimulatePlayerIndex"));
     list.AddLevel("Host.Players", SERVER("MaxPlayers"), SERVER("Pop.Players"));
     AddLobbyName(list);
     EndSettingsPage(data, page, list);

@@ -131,14 +131,14 @@ bool PassesBrowserFilter(const PlayerSlot &game)
     }
     const bool(&switches)[LobbyFilterSettings::kSwitchCount] = GetFilter().mSwitches;
     const bool isDedicated = (settings.mSwitches & LobbySettingsBlock::IsDedicated) != 0;
-    if (!switches[isDedicated ? ShowDedicated : ShowPlayerHosted] || (game.mAdvert.mMembers == 0 && !switches[ShowEmpty]) ||
+    if (!switches[isDedicated ? ShowDedicated : ShowPlayerHosted] ||
+        (game.mAdvert.mMembers == 0 && !switches[ShowEmpty]) ||
         (game.mAdvert.mMembers == game.mAdvert.mCapacity && !switches[ShowFull]) ||
         (game.mAdvert.mHasPassword && !switches[ShowPassworded]))
     {
         return false;
     }
-    return !switches[UseGameFilters] ||
-           (IsModeShown(mode) && HasWantedRules(settings));
+    return !switches[UseGameFilters] || (IsModeShown(mode) && HasWantedRules(settings));
 }
 
 void KeepOneKindOfServer()

@@ -104,9 +104,8 @@ static void AskAround()
             sPage.mPeople[sPage.mCount++] = person;
         }
     }
-    std::stable_partition(sPage.mPeople,
-                          sPage.mPeople + sPage.mCount,
-                          [](const OnlinePerson &person) { return IsFriend(person.mUser); });
+    std::stable_partition(
+        sPage.mPeople, sPage.mPeople + sPage.mCount, [](const OnlinePerson &person) { return IsFriend(person.mUser); });
 }
 
 static void OpenPage()

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player is told while a lobby is opened, joined or left, and why he is out of it; and the way from page to page
-// that follows from it: who has got into a lobby sees its page, who isn't in one any more the menu before it.
+// What the player is told while a lobby is opened, joined or left, and why he is out of it; and the way from page to
+// page that follows from it: who has got into a lobby sees its page, who isn't in one any more the menu before it.
 //
 // Main thread.
 

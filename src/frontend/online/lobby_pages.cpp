@@ -517,8 +517,7 @@ static bool PrintDetails(bool showHelp)
     }
     if (settings.mScoreLimit != 0)
     {
-        FormatWideString(
-            score, std::size(score), GetMenuText("Lobby.UpTo"), static_cast<i32>(settings.mScoreLimit));
+        FormatWideString(score, std::size(score), GetMenuText("Lobby.UpTo"), static_cast<i32>(settings.mScoreLimit));
     }
     return ConsolePrint(time[0] && score[0] ? u"%s, %s" : u"%s%s", time, score);
 }
@@ -537,8 +536,7 @@ static bool PrintPlayerOrFree(i32 row, bool noArgument, bool showHelp)
 {
     const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
-    return showHelp ||
-           (place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace")));
+    return showHelp || (place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace")));
 }
 
 static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
@@ -559,9 +557,9 @@ static bool PrintPlayerPing(i32 row, bool noArgument, bool showHelp)
 {
     const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
-    return showHelp || (place.mExists && (member && member->mPing > 0
-                                              ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
-                                              : ConsolePrintLine(u"")));
+    return showHelp ||
+           (place.mExists && (member && member->mPing > 0 ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
+                                                          : ConsolePrintLine(u"")));
 }
 
 static bool PrintNameOfMember(i32 row, bool noArgument, bool showHelp)
@@ -611,8 +609,9 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
     if (showHelp)
     {
         return ConsolePrint(
-            kIsMuted ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
-                     : u"Clear a player mute status");
+            kIsMuted
+                ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
+                : u"Clear a player mute status");
     }
     LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
     for (u32 i = 0; members && i < members->GetCount(); ++i)

@@ -1,7 +1,7 @@
 #pragma once
 
-// The matches that a host plays one after the other, each with its place, its mode and its limits. Whoever runs a server
-// sets them up from the console:
+// The matches that a host plays one after the other, each with its place, its mode and its limits. Whoever runs a
+// server sets them up from the console:
 //
 //     MapRotation.AddMap "The fort" TDM TL=15 SL=50
 //     MapRotation.ListMapRotation

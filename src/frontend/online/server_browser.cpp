@@ -33,7 +33,7 @@ enum class SortColumn : u32
 constexpr u32 kColumnCount = 6;
 constexpr u32 kPingBars = 5;
 constexpr u32 kListInterval = 150; // milliseconds, at least, between two looks of the list
-constexpr u16 kNoPing = 0xFFFF; // not measured yet
+constexpr u16 kNoPing = 0xFFFF;    // not measured yet
 
 struct Browser
 {
@@ -41,11 +41,11 @@ struct Browser
     bool mHasRefreshed = true; // by itself, after the page was opened
     SortColumn mColumn = SortColumn::Ping;
     bool mIsAscending = true;
-    i32 mShownColumn = 5; // console variable, the column
-    i32 mSelected = 0;    // console variable, a row
-    u32 mListedAt = 0;   // milliseconds, when the rows were last filled
-    u32 mSortedAt = 0;   // the same
-    u32 mResultCount = 0; // that are sorted
+    i32 mShownColumn = 5;                      // console variable, the column
+    i32 mSelected = 0;                         // console variable, a row
+    u32 mListedAt = 0;                         // milliseconds, when the rows were last filled
+    u32 mSortedAt = 0;                         // the same
+    u32 mResultCount = 0;                      // that are sorted
     u32 mPingTimes[SearchResults::kMost] = {}; // milliseconds, when the bars of a row began to fill; 0: not yet
 };
 Browser sBrowser;
@@ -134,7 +134,8 @@ static void SortBy(SortColumn column)
 template <SortColumn kColumn>
 static bool SortCommand(bool showHelp)
 {
-    static constexpr const char *kNames[] = {"server name", "gametype", "map", "player count", "in game/lobby", "latency"};
+    static constexpr const char *kNames[] = {
+        "server name", "gametype", "map", "player count", "in game/lobby", "latency"};
     if (showHelp)
     {
         return ConsolePrint(
@@ -166,9 +167,9 @@ static void Refresh()
     GetLobby().SetSearchFilter(PassesBrowserFilter);
     constexpr u32 kModeAttribute = 1;
     constexpr i32 kFirstMatch = static_cast<i32>(GameMode::TeamDeathmatch);
-    const SearchFilter filter =
-        IsAdversarialMenuActive() ? SearchFilter{kModeAttribute, SearchFilter::Comparison::AtLeast, kFirstMatch}
-                                  : SearchFilter{kModeAttribute, SearchFilter::Comparison::AtMost, kFirstMatch - 1};
+    const SearchFilter filter = IsAdversarialMenuActive()
+                                    ? SearchFilter{kModeAttribute, SearchFilter::Comparison::AtLeast, kFirstMatch}
+                                    : SearchFilter{kModeAttribute, SearchFilter::Comparison::AtMost, kFirstMatch - 1};
     GetLobby().BeginListRefresh({&filter, 1});
 }
 
@@ -341,7 +342,8 @@ static bool PrintPing(i32 row, bool noArgument, bool showHelp)
         return ConsolePrint(u"Output the numeric value of the servers ping.");
     }
     const PlayerSlot *game = FindGame(row);
-    return game && (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
+    return game &&
+           (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
 }
 
 /// The rows needn't be filled in each frame.

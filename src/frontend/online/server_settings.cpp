@@ -334,7 +334,8 @@ void ChangeHostedGame(const HostSettings &settings)
 
 void CommitEditedSettings()
 {
-    if (GetLobby().IsLobbyActive() && !IsSettingsPageOpen() && sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
+    if (GetLobby().IsLobbyActive() && !IsSettingsPageOpen() &&
+        sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
     {
         ChangeHostedGame(sPage.mEdited);
     }

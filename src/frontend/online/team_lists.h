@@ -1,7 +1,7 @@
 #pragma once
 
-// A list for each team, side by side: "Frontend.Lobby.Team1." counts them from 1, "Network.Lobby.GetPlayerNameTeam0" from
-// 0. Their rows end with the last member.
+// A list for each team, side by side: "Frontend.Lobby.Team1." counts them from 1, "Network.Lobby.GetPlayerNameTeam0"
+// from 0. Their rows end with the last member.
 //
 // Main thread.
 

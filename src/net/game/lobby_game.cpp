@@ -339,40 +339,38 @@ void NoteLobbyPlayer(u64 user, EntityId player)
 
 // Each frame
 
-/// All machines know what the players of the game are called, in which team they are, and what they have achieved.
+/// The host's game begins with the lobby's teams, and tells the lobby how they change. What all machines know of a
+/// match comes to them with its players.
+static void ShareMember(LobbyMember &member, PlayerInfoRecord &record)
+{
+    if (IsTeamGameType(gGameSettings.mMode) && record.mTeamSlot == kNoTeam)
+    {
+        record.mSide = record.mTeamSlot = member.mTeam < kMostLobbyTeams ? member.mTeam : kNoTeam;
+    }
+    else if (IsTeamGameType(gGameSettings.mMode))
+    {
+        GetLobby().GetMembers()->SetMemberTeam(member, u8(record.mTeamSlot));
+    }
+    if (memcmp(member.mScore, &record.mScore, sizeof record.mScore) != 0)
+    {
+        memcpy(member.mScore, &record.mScore, sizeof record.mScore);
+        member.mIsChanged = true;
+    }
+}
+
 static void ShareMembers()
 {
-    LobbyMemberList *members = GetLobby().GetMembers();
-    if (!members || sGame.mStage != GameStage::Playing)
+    const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
+    for (u32 i = 0; members && i < members->GetCount(); ++i)
     {
-        return;
-    }
-    for (LobbyMember *member : members->GetMembers())
-    {
-        PlayerInfoRecord *record = member->mId != kNoEntity ? EnsurePlayerInfoRecord(member->mId) : nullptr;
-        if (!record)
+        LobbyMember &member = *members->GetLobbyMember(i);
+        if (PlayerInfoRecord *record = EnsurePlayerInfoRecord(member.mId))
         {
-            continue;
-        }
-        SetPlayerClientName(*record, member->mName);
-        // From then on the game itself tells them (PlayerStandingPayload), and the lobby follows.
-        if (IsTeamGameType(gGameSettings.mMode) && record->mTeamSlot == kNoTeam && member->mTeam < 2)
-        {
-            record->mSide = member->mTeam;
-            record->mTeamSlot = member->mTeam;
-        }
-        if (members->mIsHosting && record->mTeamSlot < 2 && record->mTeamSlot != member->mTeam)
-        {
-            members->SetMemberTeam(*member, static_cast<u8>(record->mTeamSlot));
-        }
-        if (!members->mIsHosting && !IsAdversarialGame())
-        {
-            memcpy(&record->mScore, member->mScore, sizeof record->mScore);
-        }
-        if (members->mIsHosting && memcmp(member->mScore, &record->mScore, sizeof record->mScore) != 0)
-        {
-            memcpy(member->mScore, &record->mScore, sizeof record->mScore);
-            member->mIsChanged = true;
+            SetPlayerClientName(*record, member.mName);
+            if (members->mIsHosting)
+            {
+                ShareMember(member, *record);
+            }
         }
     }
 }
