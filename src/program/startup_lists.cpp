@@ -47,6 +47,7 @@
 #include "net/packets/sender_rules.h"
 #include "online/lobby/lobby_names.h"
 #include "net/service/join_request.h"
+#include "net/status/network_link.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
@@ -246,7 +247,7 @@ constexpr Step kSubsystemSteps[] = {
     {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
     {"screen fade", ResetScreenFade},
-    {"network link commands", nullptr},
+    {"network link commands", RegisterNetLinkCommands},
     {"chat display and kill feed", InitChatDisplay},
     {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"lobby commands", RegisterLobbyConsoleFunctions},

@@ -40,6 +40,7 @@ public:
 
     Vehicle &GetVehicle() const { return mVehicle; }
     VehiclePerceptionBrain &GetBrain() { return mBrain; }
+    const VehiclePerceptionBrain &GetBrain() const { return mBrain; }
     // Without entity: nobody. The first gun's, the second gun's, and of what has none.
     const PerceptionRecord &GetPrimaryTargetRecord() const { return mBrain.GetPrimaryRecord(); }
     const PerceptionRecord &GetSecondaryTargetRecord() const { return mBrain.GetSecondaryRecord(); }

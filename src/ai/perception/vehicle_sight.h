@@ -74,6 +74,7 @@ public:
     void SetTargetFilter(const TargetFilterPayload &filter) { mFilter = filter; }
 
     VehicleTargetMemory &GetTargetMemory() { return mSeen; }
+    const VehicleTargetMemory &GetTargetMemory() const { return mSeen; }
     // Without entity: nobody.
     const PerceptionRecord &GetPrimaryRecord() const { return mPrimary; }
     const PerceptionRecord &GetSecondaryRecord() const { return mSecondary; }

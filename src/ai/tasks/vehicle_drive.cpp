@@ -221,7 +221,7 @@ static f32 GetSpeedBefore(f32 speed, f32 way, f32 braking)
 f32 VehicleDriveTask::FindSpeedLimit(const GuidanceSpline &way) const
 {
     constexpr f32 kSideways = 3.5f, kStep = 5; // metres a second squared, metres
-    f32 limit = IsHeldUp() ? 0 : std::min(mTopSpeed, mClearSpeed);
+    f32 limit = IsHeldUp() ? 0 : std::min(mTopSpeed * mVehicle.GetSpeedOnRims(), mClearSpeed);
     if (EndsThere(way))
     {
         limit = std::min(limit, GetSpeedBefore(0, way.mSpline.GetLength() - mDistance, kGentleBraking));

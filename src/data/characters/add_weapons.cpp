@@ -211,7 +211,8 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
     weapon.Hash(kOwnEmptySound, HashNameContinue(HashName(kEmptyClipSound), kOwnSoundEnding));
     weapon.Hash(kMuzzleFlash,
-                HashName(row.mIsQuiet       ? kQuietMuzzleEffect
+                HashName(row.mBlast[0] > 0  ? kCannonMuzzleEffect
+                         : row.mIsQuiet     ? kQuietMuzzleEffect
                          : row.mIsAutomatic ? kBurstMuzzleEffect
                                             : Names::kMuzzleSmokeEffect));
     weapon.Hash(kShake, HashName(row.mName));

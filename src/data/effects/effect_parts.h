@@ -46,6 +46,7 @@ inline constexpr char kBeaconEffect[] = "Beacon";
 inline constexpr char kCartBlastEffect[] = "Blast.Cart";
 /// Of weapons that fire fast, and of those that hardly anybody hears.
 inline constexpr char kBurstMuzzleEffect[] = "MuzzleBurst", kQuietMuzzleEffect[] = "MuzzleQuiet";
+inline constexpr char kCannonMuzzleEffect[] = "MuzzleCannon"; // of a tank
 inline constexpr char kKegFuseEffect[] = "KegFuse";
 /// The way that a thing would take whose thrower aims.
 inline constexpr char kThrowArcEffect[] = "ThrowArc";

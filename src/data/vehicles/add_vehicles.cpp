@@ -34,6 +34,7 @@ struct VehicleRow
     f32 mTopSpeed, mAcceleration;
     bool mIsCareful; // stops for people of its side, and for things
     const char *mTree = kDrives;
+    const char *mIdleSound = kIdleEngineSound, *mEngineSound = kEngineSound, *mRollingSound = kRollingSound;
     // Of what has guns.
     const char *mHeavyWeapon = "", *mLightWeapon = "";
     f32 mHurtByBullets = 1, mHurtByBlasts = 1; // elsewhere than at its weak parts
@@ -223,6 +224,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Float(A::kMass, row.mMass),
                                          Float(A::kWheelRadius, model.mWheelRadius),
                                          Bool(A::kIsCareful, row.mIsCareful),
+                                         Bool(A::kHasTyres, model.mHasTyres),
                                          Hash(A::kModel, HashName(model.mName)),
                                          Hash(A::kBody, HashName(body.c_str())),
                                          Hash(A::kSeats, seats),
@@ -239,9 +241,10 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kDust, HashName(kWheelDustEffect)),
                                          Hash(A::kSplash, HashName(kWheelSplashEffect)),
                                          Hash(A::kWetGround, GetSurface(Stuff::Water).mMaterial),
-                                         Hash(A::kIdleSound, HashName(kIdleEngineSound)),
-                                         Hash(A::kEngineSound, HashName(kEngineSound)),
-                                         Hash(A::kWheelSound, HashName(kRollingSound)),
+                                         Hash(A::kIdleSound, HashName(row.mIdleSound)),
+                                         Hash(A::kEngineSound, HashName(row.mEngineSound)),
+                                         Hash(A::kWheelSound, HashName(row.mRollingSound)),
+                                         Hash(A::kTurretSound, HashName(kTurretSound)),
                                          Integer(A::kSteeringWheelBone, model.mSteeringWheelBone),
                                          Hash(ActorAttribute::kTeam, row.mTeam),
                                          Hash(ActorAttribute::kSurfaceMaterial, GetPhysicalClass(Stuff::Iron)),
@@ -250,6 +253,13 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     {
         attributes.push_back(Integer(A::kWheelBones[i], model.mWheelBones[i]));
         attributes.push_back(Integer(A::kDoorBones[i], model.mDoorBones[i]));
+    }
+    for (u32 i = 0; i < std::size(A::kPartWreckModels); ++i)
+    {
+        if (model.mPartWrecks[i])
+        {
+            attributes.push_back(Hash(A::kPartWreckModels[i], HashName(model.mPartWrecks[i])));
+        }
     }
     for (const VehiclePart &part : model.mParts)
     {
@@ -313,6 +323,9 @@ void AddVehicles(DataSet &data)
                                 .mTopSpeed = 5,
                                 .mAcceleration = 1,
                                 .mTree = kFights,
+                                .mIdleSound = kTankIdleSound,
+                                .mEngineSound = kTankEngineSound,
+                                .mRollingSound = kTracksSound,
                                 .mHeavyWeapon = "tank_cannon",
                                 .mLightWeapon = "tank_gun",
                                 .mHurtByBullets = 0,

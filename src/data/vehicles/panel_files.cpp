@@ -370,9 +370,9 @@ static Kovra::Paint PaintCoat(const Site &site)
         const f32 streak = Noise(streaked, 0.5f, 2, 404) * (1 - site.mNormal.y * site.mNormal.y);
         Vector3 colour = LerpVector3({0.034f, 0.037f, 0.034f}, {0.07f, 0.07f, 0.058f}, 0.4f + 0.4f * broad);
         colour *= 1 + 0.12f * fine + 0.2f * streak;
-        const f32 eaten = broad + 0.55f * fine + 0.5f * streak + 0.35f - 0.45f * site.mOpenness;
+        const f32 eaten = broad + 0.55f * fine + 0.5f * streak + 0.3f - 0.45f * site.mOpenness;
         const f32 rust = SmoothStep(0.15f, 0.55f, eaten);
-        colour = LerpVector3(colour, LerpVector3(kRust * 0.7f, kRust * 1.5f, 0.5f + 0.5f * fine), 0.85f * rust);
+        colour = LerpVector3(colour, LerpVector3(kRust * 0.6f, kRust * 1.15f, 0.5f + 0.5f * fine), 0.8f * rust);
         const f32 bare = SmoothStep(0.006f, 0.002f, site.mRim + 0.012f * fine);
         colour = LerpVector3(colour, kSteel * 0.8f, 0.7f * bare * (1 - rust));
         return {colour, 0.35f * fine - 0.5f * rust, 0.3f * (1 - 0.8f * rust) + 0.2f * bare};
@@ -384,7 +384,7 @@ static Kovra::Paint PaintCoat(const Site &site)
     case Coat::Fuel:
     {
         const f32 worn = SmoothStep(0.25f, 0.7f, fine + 0.6f * broad) + SmoothStep(0.006f, 0.002f, site.mRim);
-        return {LerpVector3({0.26f, 0.028f, 0.018f}, kRust, ClampToUnit(worn)), 0.25f * (1 - worn), 0.25f};
+        return {LerpVector3({0.17f, 0.027f, 0.018f}, kRust, ClampToUnit(worn)), 0.25f * (1 - worn), 0.25f};
     }
     case Coat::Glow:
         return {{0.5f, 0.5f, 0.5f}, 0, 0};

@@ -129,8 +129,14 @@ void StaffCar::AddNose()
     {
         const f32 side = 0.05f * static_cast<f32>(bar);
         mMesh.AddBar(
-            At(side, kNose + 0.01f, 0.52f), At(side, kNose + 0.01f, 0.95f - 0.9f * side * side), 0.014f, 0.02f);
+            At(side, kNose + 0.01f, 0.52f), At(side, kNose + 0.01f, 0.93f - 1.1f * side * side), 0.014f, 0.02f);
     }
+    // The shell of the radiator.
+    Use(Coat::Paint);
+    std::vector<Vector3> shell = GetBonnetSection(kNose + 0.005f);
+    mMesh.AddPipe(shell, 0.032f, 7);
+    mMesh.AddBar(shell.front(), shell.back(), 0.06f, 0.06f);
+    mMesh.AddTurned(At(0, kNose, 1.0f), kWorldUp, {{0.035f, 0}, {0.035f, 0.04f}, {0.02f, 0.055f}, {0, 0.06f}}, 9);
     Use(Coat::Paint, Body, true);
     for (const f32 side : {-1.0f, 1.0f})
     {

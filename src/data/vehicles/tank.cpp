@@ -476,6 +476,8 @@ VehicleModel GetTankModel()
         .mWheelRadius = 0.34f,
         .mWheelBones = {LeftWheels + 2, RightWheels + 2, LeftWheels + 6, RightWheels + 6},
         .mSeats = 2,
+        .mHasTyres = false,
+        .mPartWrecks = {"tank_wreck_left", "tank_wreck_right"},
         .mSeatClip = "undead_idle",
         .mParts = {{VehicleAttribute::kTurret, "tank_turret"},
                    {VehicleAttribute::kHatch, "tank_hatch"},

@@ -53,8 +53,26 @@ static void WriteFire(ChunkFileWriter &file)
                           0.6f)));
 }
 
+/// Fire, and a cloud that shows where it stands.
+static void WriteCannonMuzzle(ChunkFileWriter &file)
+{
+    EffectLayer flash = MakeFlash({6, 4.2f, 2.2f}, 0.09f, 1.5f);
+    SetBurst(flash, 1, {});
+    EffectLayer smoke = MakeSmoke({0.45f, 0.43f, 0.4f}, 0.55f, 3.2f, 0.3f, 1.9f);
+    SetBurst(smoke, 22, {.mSpeed = 9, .mSpeedSpread = 0.9f, .mCone = 22, .mGravity = -0.15f, .mDrag = 3.2f});
+    EffectLayer fire = MakeFire(4, 0.14f, 0.5f);
+    SetBurst(fire, 14, {.mSpeed = 13, .mSpeedSpread = 0.8f, .mCone = 16, .mDrag = 4});
+    EffectLayer sparks = MakeSparks(7, 0.5f, 0.012f);
+    SetBurst(sparks, 20, {.mSpeed = 24, .mSpeedSpread = 0.7f, .mCone = 14, .mGravity = kGravity, .mDrag = 1.5f});
+    WriteEffect(file,
+                kCannonMuzzleEffect,
+                MakeEffect(false, 1),
+                Join(std::move(flash), std::move(smoke), std::move(fire), std::move(sparks)));
+}
+
 void WriteVehicleEffects(ChunkFileWriter &file)
 {
+    WriteCannonMuzzle(file);
     WriteFire(file);
     const Throw puffs = {.mSpeed = 1.3f, .mSpeedSpread = 0.5f, .mCone = 13, .mGravity = -0.25f, .mDrag = 1.6f};
     WriteEffect(file,

@@ -68,6 +68,46 @@ static Signal MakeRolling(u32 take)
     return WithLevel(sound, -21);
 }
 
+/// Links that fall on the ground one after the other, squeal on their wheels, and shake the earth.
+static Signal MakeTracks(u32 take)
+{
+    constexpr f32 kSeconds = 3;
+    constexpr u32 kLinks = 54;
+    Signal sound = WithLevel(
+        Multiplied(Filtered(MakeNoise(kSeconds, take), Pass::Low, 130), MakeSwell(kSeconds, 9, take + 1, 0.6f, 1)),
+        -20);
+    for (u32 link = 0; link < kLinks; ++link)
+    {
+        const f32 time = kSeconds * (static_cast<f32>(link) + Roll(take + 2, link, -0.12f, 0.12f) + 0.5f) / kLinks;
+        const f32 pitch = Roll(take + 3, link % 9, 0.85f, 1.2f);
+        const Modes plate = {{310 * pitch, 690 * pitch, 1180 * pitch, 1930 * pitch, 3050 * pitch}, 0.07f, 0.012f};
+        MixInto(sound, WithPeak(MakeModes(plate, take + link), 0), Roll(take + 4, link, 0.08f, 0.17f), time);
+    }
+    for (u32 squeal = 0; squeal < 5; ++squeal)
+    {
+        const f32 hertz = Roll(take + 5, squeal, 900, 1700);
+        const Modes axle = {{hertz, 2.01f * hertz, 3.03f * hertz}, 0.3f, 0.05f};
+        MixInto(sound,
+                WithPeak(MakeModes(axle, take + squeal), 0),
+                Roll(take + 6, squeal, 0.02f, 0.06f),
+                Roll(take + 7, squeal, 0, kSeconds));
+    }
+    return WithLevel(sound, -18);
+}
+
+/// Teeth under a turret, turned by hand.
+static Signal MakeTurret(u32 take)
+{
+    constexpr f32 kSeconds = 2;
+    Signal sound = WithLevel(Filtered(MakeNoise(kSeconds, take), Pass::Band, 520, 1.5f), -30);
+    for (u32 tooth = 0; tooth < 40; ++tooth)
+    {
+        const Modes gear = {{640, 1370, 2240}, 0.03f, 0.01f};
+        MixInto(sound, WithPeak(MakeModes(gear, take + tooth), 0), 0.06f, kSeconds * (f32(tooth) + 0.5f) / 40);
+    }
+    return WithLevel(sound, -24);
+}
+
 void WriteVehicleSounds(Stream &file)
 {
     struct Row
@@ -79,6 +119,10 @@ void WriteVehicleSounds(Stream &file)
     const Row rows[] = {{kIdleEngineSound, 4, 70, {MakeEngine(30, 0, 11)}},
                         {kEngineSound, 6, 140, {MakeEngine(75, 1, 31)}},
                         {kRollingSound, 4, 70, {MakeRolling(51)}},
+                        {kTankIdleSound, 6, 130, {MakeEngine(21, 0.3f, 71)}},
+                        {kTankEngineSound, 12, 260, {MakeEngine(52, 1, 91)}},
+                        {kTracksSound, 12, 230, {MakeTracks(111)}},
+                        {kTurretSound, 4, 60, {MakeTurret(131)}},
                         {kVehicleFireSound, 4, 45, {MakeFire(8, 61)}}};
     for (const Row &row : rows)
     {

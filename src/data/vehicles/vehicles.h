@@ -39,6 +39,9 @@ struct VehicleModel
     i32 mDoorBones[4] = {-1, -1, -1, -1};
     u32 mSeats = 0; // locators "Seat0" and so on
     u32 mSeatsWithDoor = 2;
+    bool mHasTyres = true;
+    /// Of what it was destroyed by; null: "NAME_wreck", as for all else.
+    const char *mPartWrecks[2] = {};
     const char *mSeatClip = "soldier_sits";
     std::vector<VehiclePart> mParts;
     std::vector<VehicleGunModel> mGuns; // up to two
@@ -76,5 +79,7 @@ inline constexpr char kExhaustEffect[] = "Vehicle.Exhaust", kEngineStartEffect[]
 inline constexpr char kWheelDustEffect[] = "Vehicle.Dust", kWheelSplashEffect[] = "Vehicle.Splash";
 inline constexpr char kVehicleFireEffect[] = "Vehicle.Fire";
 inline constexpr char kIdleEngineSound[] = "Vehicle.Idle", kEngineSound[] = "Vehicle.Engine";
+inline constexpr char kTankIdleSound[] = "Tank.Idle", kTankEngineSound[] = "Tank.Engine";
+inline constexpr char kTracksSound[] = "Tank.Tracks", kTurretSound[] = "Vehicle.Turret";
 inline constexpr char kRollingSound[] = "Vehicle.Wheels", kVehicleFireSound[] = "Vehicle.Fire";
 }

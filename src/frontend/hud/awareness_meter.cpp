@@ -1,5 +1,6 @@
 #include "frontend/hud/awareness_meter.h"
 
+#include "ai/control/vehicle_controller.h"
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "audio/sounds/play_sound.h"
@@ -9,6 +10,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -128,13 +130,28 @@ static f32 GetDoubt(CharacterPerceptionBrain &brain, EntityId player)
     return record->mState != PerceptionState::Noticed || limit <= 0 ? 0 : ClampToUnit(record->mCountdown / limit);
 }
 
+/// What has guns looks for him, too.
+static f32 GetDoubt(const VehicleAiController &driver, EntityId player)
+{
+    constexpr f32 kReaction = 1.5f; // seconds
+    for (const PerceptionRecord &record : driver.GetBrain().GetTargetMemory().GetRecords())
+    {
+        if (record.mEntity == player)
+        {
+            return record.mState == PerceptionState::Noticed ? ClampToUnit(record.mCountdown / kReaction) : 0;
+        }
+    }
+    return kKnowsNobody;
+}
+
 static void ForgetTheFallen()
 {
     for (u32 i = sMeter.Get().mCount; i-- > 0;)
     {
         const EntityId enemy = sMeter.Get()[i].mEnemy;
         const ActorClient *character = FindActorClient(enemy);
-        if (!character || !IsUp(*character))
+        const Vehicle *vehicle = FindVehicle(enemy);
+        if (vehicle ? vehicle->IsDestroyed() : !character || !IsUp(*character))
         {
             sMeter.ForgetEnemy(enemy);
         }
@@ -157,6 +174,15 @@ bool UpdateAwarenessMeter(bool showHelp)
         {
             sMeter.FollowEnemy(
                 character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()), warningDoubt);
+        }
+    }
+    for (const Vehicle *vehicle : GetVehicles())
+    {
+        const auto *driver = static_cast<const VehicleAiController *>(FindAiControllerById(vehicle->GetId()));
+        if (driver && vehicle->IsFlaggedFor(0) && vehicle->GetTeam() != player->GetTeam() && !vehicle->IsDestroyed())
+        {
+            sMeter.FollowEnemy(
+                vehicle->GetId(), vehicle->GetPosition(), GetDoubt(*driver, player->GetId()), warningDoubt);
         }
     }
     ForgetTheFallen();

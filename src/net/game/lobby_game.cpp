@@ -6,7 +6,9 @@
 #include "game/characters/player_info.h"
 #include "net/game/network_game.h"
 #include "net/peers/peer_transport.h"
+#include "net/service/join_request.h"
 #include "net/service/steam.h"
+#include "net/status/network_link.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "play/disconnect_reason.h"
@@ -235,7 +237,8 @@ bool UpdateLobbyController()
 {
     constexpr f32 kTimeToHear = 1; // seconds, until all know that it begins
     Lobby &lobby = GetLobby();
-    if (!lobby.IsInitialised())
+    // Who is told to join somebody by the command line has opened no page yet.
+    if (!lobby.IsInitialised() && !(GetJoinRequest().mIsPending && InitLobbyController()))
     {
         return false;
     }
@@ -383,6 +386,7 @@ void UpdateLobbies()
         GetLobby().UpdateLobby();
         ShareMembers();
     }
+    UpdateNetworkLink();
 }
 
 bool InitLobbyController()

@@ -173,7 +173,7 @@ CallId OnlineLobbies::Join(u64 lobby)
     }
     else
     {
-        mNode.AskAround();
+        mNode.AskAround(lobby);
     }
     return joining.mCall;
 }
@@ -695,6 +695,18 @@ bool OnlineLobbies::SetJoinable(u64 lobby, bool isJoinable)
     }
     held->mHasChanged |= held->mContent.mIsJoinable != isJoinable;
     held->mContent.mIsJoinable = isJoinable;
+    return true;
+}
+
+bool OnlineLobbies::SetPublic(u64 lobby, bool isPublic)
+{
+    HeldLobby *held = FindHeld(lobby);
+    if (!held || !IsOwner(*held))
+    {
+        return false;
+    }
+    held->mHasChanged |= held->mContent.mIsPublic != isPublic;
+    held->mContent.mIsPublic = isPublic;
     return true;
 }
 

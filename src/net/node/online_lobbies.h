@@ -55,6 +55,7 @@ public:
     bool SetText(u64 lobby, const char *key, const char *value);
     bool SetLimit(u64 lobby, u32 limit);
     bool SetJoinable(u64 lobby, bool isJoinable);
+    bool SetPublic(u64 lobby, bool isPublic);
 
     /// Also of lobbies that were found. Empty when there is none.
     const char *GetText(u64 lobby, const char *key) const;

@@ -197,11 +197,11 @@ void OnlineNode::RunEvents()
 
 // People
 
-void OnlineNode::AskAround()
+void OnlineNode::AskAround(u64 lobby)
 {
     if (IsConnected())
     {
-        mPeople.Ask();
+        mPeople.Ask(lobby);
     }
 }
 

@@ -55,8 +55,8 @@ public:
 
     // People
 
-    /// Asks who is there. They are in the list after 0.3 s at the latest, and for 5 s.
-    void AskAround();
+    /// Asks who is there, or in that lobby. They are in the list after 0.3 s at the latest, and for 5 s.
+    void AskAround(u64 lobby = 0);
     Span<const OnlinePerson> GetPeople() const { return mPeople.Get(); }
     /// Empty for those whom this machine never met.
     const char *GetNameOf(u64 user) const;

@@ -27,6 +27,7 @@ struct QuestionMessage
     LineWord mWord;
     u32 mRoom;
     u64 mQuestion;
+    u64 mLobby;
 };
 
 void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&source)[OnlinePerson::kNameSize])
@@ -69,8 +70,9 @@ void OnlinePeople::Close()
 
 // Asking
 
-void OnlinePeople::Ask()
+void OnlinePeople::Ask(u64 lobby)
 {
+    mWantedLobby = lobby;
     mQuestion = MakeSecureRandom<u64>();
     mQuestionsLeft = kQuestions;
     SendQuestion();
@@ -80,7 +82,7 @@ void OnlinePeople::SendQuestion()
 {
     --mQuestionsLeft;
     mLastQuestion = mNode.GetNow();
-    const QuestionMessage question = {LineWord::Question, mRoom, mQuestion};
+    const QuestionMessage question = {LineWord::Question, mRoom, mQuestion, mWantedLobby};
     const Span<const u8> datagram(reinterpret_cast<const u8 *>(&question), sizeof question);
     mNode.Lines().SendBare({kThisMachineBroadcast, PortOf(mRoom)}, datagram);
     u32 networks[16];
@@ -141,11 +143,12 @@ OnlineContact OnlinePeople::FindContact(u64 user) const
 
 // Answering
 
-void OnlinePeople::Answer(const SocketAddress &asker, u64 question)
+void OnlinePeople::Answer(const SocketAddress &asker, u64 question, u64 wantedLobby)
 {
     char name[OnlinePerson::kNameSize] = "";
     CopyStringBounded(name, mNode.GetName(), sizeof name);
-    const u64 lobby = mNode.Lobbies().GetPublicLobby();
+    const bool isInside = mNode.Lobbies().IsMember(wantedLobby, mNode.GetUser());
+    const u64 lobby = isInside ? wantedLobby : mNode.Lobbies().GetPublicLobby();
     const LobbyContent *shown = mNode.Lobbies().GetShown();
     const auto word = LineWord::Presence;
     MemoryStream stream;
@@ -182,7 +185,7 @@ void OnlinePeople::Receive()
         if (size == sizeof question && question.mWord == LineWord::Question && question.mRoom == mRoom &&
             question.mQuestion != mQuestion)
         {
-            Answer(sender, question.mQuestion);
+            Answer(sender, question.mQuestion, question.mLobby);
         }
     }
 }

@@ -21,7 +21,7 @@ struct OnlinePerson
 
     u64 mUser = 0;
     char mName[kNameSize] = ""; // UTF-8
-    u64 mLobby = 0;             // that anybody may join, 0: none
+    u64 mLobby = 0;             // that anybody may join, or for which was asked; 0: none
 };
 
 /// As others send it: it gets an end, and loses what can't be shown.
@@ -39,8 +39,8 @@ public:
     bool Open(u32 room, bool thisMachineOnly);
     void Close();
 
-    /// Three times, for a datagram may get lost.
-    void Ask();
+    /// Three times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
+    void Ask(u64 lobby = 0);
     Span<const OnlinePerson> Get() const { return {mPeople.GetData(), mPeople.GetCount()}; }
     /// Where he said that he is. Without an address when he hasn't.
     struct OnlineContact FindContact(u64 user) const;
@@ -59,13 +59,14 @@ private:
     };
 
     void SendQuestion();
-    void Answer(const SocketAddress &asker, u64 question);
+    void Answer(const SocketAddress &asker, u64 question, u64 lobby);
 
     OnlineNode &mNode;
     i32 mSocket = kNoSocket;
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
     u64 mQuestion = 0; // answers repeat it
+    u64 mWantedLobby = 0;
     u32 mQuestionsLeft = 0;
     u32 mLastQuestion = 0; // milliseconds
     DynamicArray<OnlinePerson> mPeople;

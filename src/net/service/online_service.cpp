@@ -40,6 +40,7 @@ void OnlineService::Publish()
     OnlineLobbies &lobbies = mPeers.GetNode().Lobbies();
     const u64 lobby = GetCurrentLobbyId();
     lobbies.SetLimit(lobby, mAdvert.mCapacity);
+    lobbies.SetPublic(lobby, mAdvert.mFreePublicSlots > 0); // games of friends are for those who are invited
     WriteLobbyAdvert(lobbies, lobby, mAdvert);
 }
 

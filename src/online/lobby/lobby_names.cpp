@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "net/service/steam.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
@@ -76,6 +77,8 @@ static constexpr MemberQuestion kMemberQuestions[] = {
     {u"Network.Lobby.IsPlayerInGame",
      AnswerAboutMember<[](const LobbyMember &member) { return member.mIsInGame != 0; }>},
     {u"Network.Lobby.IsPlayerMuted", AnswerAboutMember<[](const LobbyMember &member) { return member.mIsMuted; }>},
+    {u"Network.Lobby.IsPlayerTalking",
+     AnswerAboutMember<[](const LobbyMember &member) { return GetVoiceChat().IsPlayerTalking(member.mUser); }>},
     {u"Network.Lobby.IsPlayerHost",
      AnswerAboutMember<[](const LobbyMember &member) { return member.mLinkId == kHostLinkId; }>},
     {u"Network.Lobby.IsPlayerMicAttached",

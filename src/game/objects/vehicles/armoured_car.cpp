@@ -46,7 +46,7 @@ public:
     void Update(f32 time) override;
 
 private:
-    const ArmouredCarClient &mCar;
+    ArmouredCarClient &mCar;
     VehicleGun mGun;
 };
 
@@ -67,6 +67,7 @@ ArmouredCarRig::ArmouredCarRig(ArmouredCarClient &owner) : WheeledRig(owner), mC
 void ArmouredCarRig::Update(f32 time)
 {
     mGun.Follow(mCar.GetAim(0), time);
+    mCar.SetGunTurnSpeed(mGun.GetTurnSpeed());
     WheeledRig::Update(time);
 }
 

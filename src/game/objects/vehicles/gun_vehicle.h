@@ -45,6 +45,9 @@ public:
 
     /// As the host has told it.
     const Vector3 &GetAim(u32 gun) const { return mAims[gun]; }
+    f32 GetGunTurnSpeed() const override { return mGunTurnSpeed; }
+    /// From its rig.
+    void SetGunTurnSpeed(f32 speed) { mGunTurnSpeed = speed; }
 
     ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
     Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
@@ -58,5 +61,6 @@ protected:
 
 private:
     ItemHolder mItems;
+    f32 mGunTurnSpeed = 0;
 };
 }

@@ -50,7 +50,7 @@ private:
         i32 mHatchBone, mCommanderBone;
     };
 
-    const GunVehicleClient &mTank;
+    GunVehicleClient &mTank;
     const bool &mIsHatchOpen;
     VehicleGun mCannon, mSecondGun;
     Modifier mBones;

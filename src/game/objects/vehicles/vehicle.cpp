@@ -22,6 +22,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace Kovra
@@ -285,6 +286,30 @@ void Vehicle::KillOccupants(const DamageEvent &event)
     }
 }
 
+f32 Vehicle::GetSpeedOnRims() const
+{
+    constexpr f32 kOnRim = 0.68f;
+    f32 share = 1;
+    for (u32 wheel = 0; wheel < kWheels; ++wheel)
+    {
+        share *= mBrokenParts >> wheel & 1 ? kOnRim : 1;
+    }
+    return share;
+}
+
+void Vehicle::BurstTyre(const DamageEvent &event)
+{
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    const auto isIt = [&](NameHash bone) { return GetBlueprintInteger(blueprint, bone, -1) == event.mBone; };
+    const auto *wheel = std::ranges::find_if(VehicleAttribute::kWheelBones, isIt);
+    if (event.mBone > 0 && wheel != std::end(VehicleAttribute::kWheelBones) &&
+        GetBlueprintBool(blueprint, VehicleAttribute::kHasTyres, false))
+    {
+        mBrokenParts |= 1u << (wheel - VehicleAttribute::kWheelBones);
+        SendState();
+    }
+}
+
 void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
 {
     const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
@@ -292,6 +317,7 @@ void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     {
         return;
     }
+    BurstTyre(event);
     const bool canDie = IsEntityLive(*this) && IsDamageable() && !gIsDamageOff;
     if (!canDie || (mHealth > event.mAmount && !isCounted))
     {
@@ -317,8 +343,19 @@ void Vehicle::Destroy(const DamageEvent &event)
     {
         return;
     }
-    const VehicleDestroyedPayload payload{event.mPosition, event.mInstigator, event.mSecondId};
-    SendToClientObjects(*this, CreateEntityMessage(MessageId::VehicleDestroyed, payload, GetClassId()));
+    const auto *part = std::ranges::find(VehicleAttribute::kWeakParts, static_cast<NameHash>(event.mPart));
+    if (part != std::end(VehicleAttribute::kWeakParts))
+    {
+        const u32 number = static_cast<u32>(part - VehicleAttribute::kWeakParts);
+        mBrokenParts |= 1u << (kWheels + number);
+        const VehiclePartDestroyedPayload payload{number, event.mInstigator, event.mSecondId};
+        SendToClientObjects(*this, CreateEntityMessage(MessageId::VehiclePartDestroyed, payload, GetClassId()));
+    }
+    else
+    {
+        const VehicleDestroyedPayload payload{event.mPosition, event.mInstigator, event.mSecondId};
+        SendToClientObjects(*this, CreateEntityMessage(MessageId::VehicleDestroyed, payload, GetClassId()));
+    }
     SetVelocity({});
     SetAngularVelocity({});
     const f32 before = mHealth;
@@ -542,7 +579,7 @@ void Vehicle::FillState(VehicleStateRecord &state) const
     state.mDriveState = mDriveState;
     state.mTurn = mTurn;
     state.mIsDestroyed = mIsDestroyed;
-    state.mBrokenWheels = mBrokenWheels;
+    state.mBrokenParts = mBrokenParts;
     state.mOccupants = CountOccupants();
 }
 
@@ -557,7 +594,7 @@ void Vehicle::WriteReplicatedState(Stream &stream) const
 {
     GamePhysicalObject::WriteReplicatedState(stream);
     WriteStreamBool(stream, mIsDestroyed);
-    WriteStreamU32(stream, mBrokenWheels);
+    WriteStreamU32(stream, mBrokenParts);
 }
 
 void Vehicle::Write(Stream &stream) const
@@ -566,7 +603,7 @@ void Vehicle::Write(Stream &stream) const
     GamePhysicalObject::Write(stream);
     WriteStreamBool(stream, mIsDestroyed);
     WriteStreamBool(stream, mHasEjected);
-    WriteStreamU32(stream, mBrokenWheels);
+    WriteStreamU32(stream, mBrokenParts);
     WriteStreamU32(stream, kNoEntity); // another object as its wreck
     WriteStreamBool(stream, mEjectsWhenDriverDies);
 }
@@ -583,7 +620,7 @@ void Vehicle::Read(Stream &stream)
     mIsDestroyed = version > 2 && ReadStreamBool(stream);
     mHasEjected = version > 3 && ReadStreamBool(stream);
     mEjectedSeats = mHasEjected ? kAllSeats : 0; // those who were about to go on
-    mBrokenWheels = version > 4 ? ReadStreamU32(stream) : 0;
+    mBrokenParts = version > 4 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, version > 5 ? 4 : 0);
     mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);
     if (mIsDestroyed)

@@ -40,10 +40,17 @@ struct VehicleStateRecord : BasicObjectStatePayload
     DriveState mDriveState{};
     f32 mTurn = 0; // -1 to 1, of what turns on the spot
     u32 mIsDestroyed = 0;
-    u32 mBrokenWheels = 0; // a bit each
-    u32 mOccupants = 0;    // how many
+    u32 mBrokenParts = 0; // a bit each: wheels, then what it was destroyed by
+    u32 mOccupants = 0;   // how many
 };
 static_assert(sizeof(VehicleStateRecord) == 76);
+
+/// Of MessageId::VehiclePartDestroyed.
+struct VehiclePartDestroyedPayload
+{
+    u32 mPart = 0; // of VehicleAttribute::kWeakParts
+    EntityId mInstigator = kNoEntity, mSecondId = kNoEntity;
+};
 
 /// Of all that has wheels. A passenger car has no more.
 struct WheeledStateRecord : VehicleStateRecord
@@ -71,6 +78,9 @@ public:
 
     /// For good: it stays as its own wreck.
     bool IsDestroyed() const { return mIsDestroyed; }
+    static constexpr u32 kWheels = 4;
+    /// Of the wheels, that burst tyres leave it with: 0 to 1.
+    f32 GetSpeedOnRims() const;
     /// From the data: metres a second.
     f32 GetTopSpeed() const;
 
@@ -136,6 +146,7 @@ private:
     void UpdateRest();
     bool HurtsAgain(EntityId touched);
     void HurtTouched();
+    void BurstTyre(const DamageEvent &event);
     void Destroy(const DamageEvent &event);
     void SeatOccupant(EntityId character, u32 seat);
 
@@ -152,7 +163,7 @@ private:
     bool mReseats = false;  // its riders hang on it again as soon as it is shown
     bool mHasEjected = false;
     bool mEjectsWhenDriverDies = false; // stored; its mind has what it means: it may brake then
-    u32 mBrokenWheels = 0;              // a bit each
+    u32 mBrokenParts = 0;               // a bit each
 };
 
 /// What it asks of its mind. Owner: the AI; null: it has none.

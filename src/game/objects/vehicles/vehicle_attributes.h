@@ -19,6 +19,7 @@ namespace VehicleAttribute
 inline constexpr NameHash kIsDamageable = 0xA0D3F1F3; // false
 /// It stops for people of its side and for things. All stop for other vehicles. False
 inline constexpr NameHash kIsCareful = HashName("IsCareful");
+inline constexpr NameHash kHasTyres = HashName("HasTyres"); // that burst when they are shot. False
 /// As long as it knows of an enemy. False
 inline constexpr NameHash kStopsToFight = 0x0A062C72;
 
@@ -34,6 +35,7 @@ inline constexpr NameHash kModel = HashName("Skin");
 inline constexpr NameHash kBody = 0xFCB85BA1;       // a model whose box is the shape of its body; 0: its own model
 inline constexpr NameHash kSeats = 0x8C67E927;      // blueprint of kVehicleCategory
 inline constexpr NameHash kWreckModel = 0x8C46C716; // that is left of it
+inline constexpr NameHash kPartWreckModels[] = {0x15FB245A, 0xA9BFC829}; // when it blew up by one of its weak parts
 inline constexpr NameHash kFire = 0xE1E66129, kFireLocator = 0x8555E89F; // that burns there
 inline constexpr NameHash kBlast = HashName("Blast");                    // see BlastDefinition
 inline constexpr NameHash kBlastEffect = HashName("BlastEffect");        // see ShowExplosion
@@ -47,6 +49,7 @@ inline constexpr NameHash kSplash = HashName("Splash"), kWetGround = HashName("W
 
 // Sounds that loop.
 inline constexpr NameHash kIdleSound = 0x19AEAF55, kEngineSound = 0x19B0AB52, kWheelSound = 0xC2A2F737;
+inline constexpr NameHash kTurretSound = 0xF656CFF2; // while it turns
 
 // Models that hang on it at the locator of their name. What is hit there has the attribute as its part.
 inline constexpr NameHash kTurret = 0x2289E7A4, kHatch = 0x5841BB6B; // the driver's

@@ -11,6 +11,8 @@
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <iterator>
+
 namespace Kovra
 {
 VehicleClient::VehicleClient(u16 classId, EntityId id) : PhysicalObjectClient(classId, id)
@@ -50,13 +52,18 @@ Vector3 VehicleClient::CarryOnSprings(const Vector3 &place) const
     return GetPosition() + ToWorld(GetOrientation(), local);
 }
 
+f32 VehicleClient::GetTopSpeed() const
+{
+    return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);
+}
+
 // What the host tells
 
 void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
 {
     PhysicalObjectClient::ReadSpawnData(stream, time);
     mIsDestroyed = ReadStreamBool(stream);
-    mBrokenWheels = ReadStreamU32(stream);
+    mBrokenParts = ReadStreamU32(stream);
     if (MakeOwnBody(BodyKind::OwnerMoved))
     {
         GetClientBody()->SetPhysicsBodyPoseTracking(true);
@@ -69,7 +76,7 @@ void VehicleClient::ApplyVehicleState(const VehicleStateRecord &state, f32 time)
     mSpeed = state.mSpeed;
     mDriveState = state.mDriveState;
     mTurn = state.mTurn;
-    mBrokenWheels = state.mBrokenWheels;
+    mBrokenParts = state.mBrokenParts;
     mIsDestroyed = state.mIsDestroyed;
 }
 
@@ -83,6 +90,12 @@ bool VehicleClient::HandleMessage(const EntityMessage &message)
 {
     switch (message.mId)
     {
+    case MessageId::VehiclePartDestroyed:
+        if (const auto *destroyed = message.GetPayload<VehiclePartDestroyedPayload>())
+        {
+            mBrokenParts |= 1u << (Vehicle::kWheels + destroyed->mPart % std::size(VehicleAttribute::kWeakParts));
+        }
+        [[fallthrough]];
     case MessageId::VehicleDestroyed:
         mIsDestroyed = true;
         ShowWreck(true);
@@ -115,7 +128,13 @@ void VehicleClient::ShowWreck(bool isNews)
     {
         ShowExplosion(GetPosition() + kWorldUp, kWorldUp, blast);
     }
-    if (const NameHash wreck = GetBlueprintInt(blueprint, VehicleAttribute::kWreckModel, 0))
+    NameHash wreck = GetBlueprintInt(blueprint, VehicleAttribute::kWreckModel, 0);
+    for (u32 part = 0; part < std::size(VehicleAttribute::kWeakParts); ++part)
+    {
+        const bool isBlownUp = mBrokenParts >> (Vehicle::kWheels + part) & 1;
+        wreck = isBlownUp ? GetBlueprintInt(blueprint, VehicleAttribute::kPartWreckModels[part], wreck) : wreck;
+    }
+    if (wreck != 0)
     {
         SetModelParts({wreck, 0, 0});
     }

@@ -28,11 +28,15 @@ public:
     f32 GetTurn() const { return mTurn; }
     f32 GetSteering() const { return mSteering; }
     bool IsDestroyed() const { return mIsDestroyed; }
-    bool IsWheelBroken(u32 wheel) const { return (mBrokenWheels >> wheel & 1) != 0; }
+    bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
     const VehicleSprings &GetSprings() const { return mSprings; }
     /// Where somebody is seen whose body stands on its body: he goes with its springs, too.
     Vector3 CarryOnSprings(const Vector3 &place) const;
 
+    /// From the data: metres a second.
+    f32 GetTopSpeed() const;
+    /// Radians a second. 0: it has no turret, or that stands still.
+    virtual f32 GetGunTurnSpeed() const { return 0; }
     /// Whoever stands near feels its engine.
     virtual bool ShakesCamera() const { return false; }
 
@@ -64,7 +68,7 @@ private:
     DriveState mDriveState = DriveState::Stopped;
     f32 mTurn = 0;
     f32 mSteering = 0; // radians
-    u32 mBrokenWheels = 0;
+    u32 mBrokenParts = 0;
     bool mIsDestroyed = false;
     bool mShowsWreck = false;
     ShakeId mShake = kNoShake;

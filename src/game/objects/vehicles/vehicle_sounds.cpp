@@ -61,12 +61,19 @@ void VehicleSounds::Update(const VehicleClient &owner, f32 time)
     const f32 work = isRunning ? ClampToUnit(speed / 2.5f) : 0;
     Play(owner, mIdle, VehicleAttribute::kIdleSound, isRunning ? 1 - 0.7f * work : 0, 0.9f + 0.5f * mRevs);
     Play(owner, mEngine, VehicleAttribute::kEngineSound, work * (0.45f + 0.55f * mLoad), 0.6f + 0.9f * mRevs);
-    Play(owner, mWheels, VehicleAttribute::kWheelSound, ClampToUnit(speed / 12), 0.75f + 0.03f * speed);
+    const f32 rolling = std::max(speed, 3 * std::fabs(owner.GetTurn())); // tracks also turn on the spot
+    Play(owner,
+         mWheels,
+         VehicleAttribute::kWheelSound,
+         ClampToUnit(rolling / (0.8f * owner.GetTopSpeed())),
+         0.75f + 0.35f * rolling / owner.GetTopSpeed());
+    const f32 turning = ClampToUnit(owner.GetGunTurnSpeed() * 4); // radians a second
+    Play(owner, mTurret, VehicleAttribute::kTurretSound, turning, 0.8f + 0.4f * turning);
 }
 
 void VehicleSounds::Stop()
 {
-    for (SoundHandle *sound : {&mIdle, &mEngine, &mWheels})
+    for (SoundHandle *sound : {&mIdle, &mEngine, &mWheels, &mTurret})
     {
         StopSound(sound);
     }

@@ -17,7 +17,7 @@ public:
 private:
     void Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch);
 
-    SoundHandle mIdle = kNoSound, mEngine = kNoSound, mWheels = kNoSound;
+    SoundHandle mIdle = kNoSound, mEngine = kNoSound, mWheels = kNoSound, mTurret = kNoSound;
     f32 mSpeed = 0; // of the last frame
     f32 mLoad = 0;  // 0 to 1
     f32 mRevs = 0;  // 0 to 1

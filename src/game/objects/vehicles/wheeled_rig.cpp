@@ -86,6 +86,7 @@ void WheeledRig::UpdateDoors(f32 time)
 
 void WheeledRig::Update(f32 time)
 {
+    constexpr f32 kFlat = 0.075f;                           // metres that a burst tyre gives way
     constexpr f32 kSteeringRate = 1.2f, kSteeringRatio = 9; // radians a second
     const Vector3 forward = mOwner.GetOrientation().GetForward();
     mRolled = std::remainder(mRolled + Dot3(mOwner.GetVelocity(), forward) * time / mRadius, 2 * kPi);
@@ -94,7 +95,7 @@ void WheeledRig::Update(f32 time)
     {
         const f32 steering = wheel < 2 ? mSteering : 0;
         MovedBone &bone = mBones.mWheels[wheel];
-        bone.mDrop = mOwner.GetSprings().GetDrop(wheel);
+        bone.mDrop = mOwner.GetSprings().GetDrop(wheel) + (mOwner.IsWheelBroken(wheel) ? kFlat : 0);
         bone.mTurn = QuaternionFromAxisAngle(kDown, steering) * QuaternionFromAxisAngle(kRight, -mRolled);
     }
     mBones.mSteeringWheel.mTurn = QuaternionFromAxisAngle(kForward, kSteeringRatio * mSteering);

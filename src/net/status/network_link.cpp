@@ -1,0 +1,126 @@
+#include "net/status/network_link.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "net/game/lobby_game.h"
+#include "net/service/steam.h"
+#include "online/users/local_user.h"
+
+namespace Kovra
+{
+static constexpr i32 kHasFailed = 1024;
+static constexpr i32 kLastType = 4;
+
+/// As the console shows them.
+static struct
+{
+    i32 mStatus;
+    i32 mType;
+    i32 mError;
+    i32 mLevel;
+    i32 mProgress;
+} sLink;
+
+bool IsNetworkLinkConnected(NetworkLinkLevel level)
+{
+    return level == NetworkLinkLevel::Basic ? GetUserId() != 0 : IsSteamRunning() && GetOnlineNode().IsConnected();
+}
+
+void UpdateNetworkLink()
+{
+    const bool isFull = IsNetworkLinkConnected(NetworkLinkLevel::Full);
+    sLink.mLevel = isFull;
+    sLink.mStatus = i32(isFull ? NetworkLinkStatus::Connected : NetworkLinkStatus::Disconnected);
+    sLink.mProgress = isFull ? 100 : 0;
+}
+
+bool StartNetworkLink(i32 type)
+{
+    if (type < 0 || type > kLastType)
+    {
+        ConsolePrint(u"invalid netlink type");
+        return false;
+    }
+    sLink.mType = type;
+    sLink.mError = InitLobbyController() ? 0 : kHasFailed;
+    UpdateNetworkLink();
+    return sLink.mError == 0;
+}
+
+bool DisconnectNetworkLink()
+{
+    if (!IsNetworkLinkConnected(NetworkLinkLevel::Full))
+    {
+        return false;
+    }
+    ShutdownLobbyController();
+    UpdateNetworkLink();
+    return true;
+}
+
+// The console
+
+static bool Connect(i32 type, bool, bool showHelp)
+{
+    if (showHelp)
+    {
+        ConsolePrint(u"initiate network startup with type (0 = internet, 1 = LAN, 2 = Adhoc)");
+        return true;
+    }
+    StartNetworkLink(type);
+    return true;
+}
+
+static bool Disconnect(bool showHelp)
+{
+    if (showHelp)
+    {
+        ConsolePrint(u"initiate network shutdown");
+        return true;
+    }
+    DisconnectNetworkLink();
+    return true;
+}
+
+static bool ResetError(bool showHelp)
+{
+    if (showHelp)
+    {
+        ConsolePrint(u"if connection state is 'dropped' change it to 'disconnected'");
+        return true;
+    }
+    sLink.mError = 0;
+    return true;
+}
+
+static bool IsDisconnected(bool showHelp)
+{
+    return ConsolePrint(showHelp ? u"use to detect error conditions" : sLink.mStatus == 0 ? u"1" : u"0");
+}
+
+static void RegisterLinkVariable(const char16_t *name, i32 &value, i32 maximum, const char *help)
+{
+    Var *variable = SetConsoleVariableHelp(RegisterIntVariable(name, &value, 0, maximum), help);
+    variable->mReadOnly = true;
+}
+
+void RegisterNetLinkCommands()
+{
+    RegisterIntCommand(u"Network.NetLink.Connect", Connect);
+    RegisterCommand(u"Network.NetLink.Disconnect", Disconnect);
+    RegisterCommand(u"Network.NetLink.ResetError", ResetError);
+    RegisterCommand(u"Network.NetLink.IsDisconnected", IsDisconnected);
+    RegisterLinkVariable(u"Network.NetLink.Status", sLink.mStatus, 5, "Network Link Status:\n 0=discon, 2=conn");
+    RegisterLinkVariable(
+        u"Network.NetLink.Type", sLink.mType, kLastType, "network link type:\n 0 = internet, 1 = LAN, 2 = Adhoc");
+    RegisterLinkVariable(u"Network.NetLink.Error", sLink.mError, 0xFFFF, "network error");
+    RegisterLinkVariable(u"Network.NetLink.Level",
+                         sLink.mLevel,
+                         1,
+                         "network level type: 0=Basic Backend (Singleplayer), 1=Full Multiplayer");
+    RegisterLinkVariable(u"Network.NetLink.Progress",
+                         sLink.mProgress,
+                         100,
+                         "network link progress: progress of the current state, range = 0 -> 100");
+}
+}

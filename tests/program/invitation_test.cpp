@@ -1,0 +1,60 @@
+#include "net/node/online_node.h"
+#include "online/users/local_user.h"
+#include "tests/program/player.h"
+
+#include <cstdlib>
+
+namespace Kovra
+{
+namespace
+{
+/// Somebody with a program of his own, who opens a game and invites whom he sees.
+struct Friend
+{
+    explicit Friend(const char *name)
+    {
+        mNode.Start({.mKey = &mKey,
+                     .mName = name,
+                     .mRoom = u32(std::atoi(std::getenv("GRAVECALL_ROOM"))),
+                     .mThisMachineOnly = true});
+        mCreated.Register(mNode);
+        EXPECT_TRUE(mNode.Connect());
+    }
+    void OnCreated(const LobbyCreatedEvent &event) { mLobby = event.mLobby; }
+
+    SigningKey mKey = MakeSigningKey({9});
+    OnlineNode mNode;
+    u64 mLobby = 0;
+    SteamCallbackObject mCreated = SteamCallbackObject::To<&Friend::OnCreated>(this);
+};
+}
+
+TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
+{
+    Player player(kQuick);
+    Friend anna("Anna");
+    const auto waitUntil = [&](auto condition)
+    {
+        for (u32 i = 0; i < 200 && !condition(); ++i)
+        {
+            player.Wait(0.05f);
+            anna.mNode.RunEvents();
+        }
+        return condition();
+    };
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    anna.mNode.AskAround();
+    EXPECT_FALSE(waitUntil([&] { return anna.mNode.GetPeople().mCount > 0; }))
+        << "nobody sees who has opened no page of games with others";
+
+    ASSERT_TRUE(player.Choose("MainMenuPage.Together") && player.See(Names::kCoopMenuPage));
+    anna.mNode.Lobbies().Create(false, 4);
+    ASSERT_TRUE(waitUntil([&] { return anna.mLobby != 0; }));
+    anna.mNode.AskAround();
+    ASSERT_TRUE(waitUntil([&] { return anna.mNode.GetPeople().mCount == 1; }));
+    anna.mNode.Lobbies().Invite(anna.mLobby, GetUserId());
+    ASSERT_TRUE(waitUntil([] { return GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage); }));
+    ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+    EXPECT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().IsMember(anna.mLobby, GetUserId()); }));
+}
+}
