@@ -382,6 +382,84 @@ TEST_F(Drive, GoesOnFromACheckpoint)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+namespace
+{
+/// Two more lorries before the first, with eight riders each.
+class ThreeLorries : public Drive
+{
+protected:
+    static constexpr EntityId kOthers[] = {2600, 2620};
+
+    void WriteMore(Stream &file) override
+    {
+        for (u32 i = 0; i < 2; ++i)
+        {
+            EntityId riders[Vehicle::kSeats];
+            const f32 along = 24 + 12 * static_cast<f32>(i);
+            for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+            {
+                Actor rider(riders[seat] = kOthers[i] + 1 + seat);
+                rider.mBlueprintName = CharacterName::kSoldier;
+                WriteOnRoad(file, rider, along + static_cast<f32>(seat), 5);
+            }
+            Truck lorry(kOthers[i]);
+            lorry.mBlueprintName = HashName("Lorry");
+            lorry.SetPassengers(riders);
+            WriteOnRoad(file, lorry, along);
+        }
+    }
+};
+}
+
+/// RATE frames a second. Prints what it measures.
+TEST_F(ThreeLorries, DISABLED_KeepTheirGapsOverBumpsAndThroughTheFord)
+{
+    const char *rateText = std::getenv("RATE");
+    const f32 rate = rateText ? std::strtof(rateText, nullptr) : 30;
+    const EntityId lorries[] = {kLorry, kOthers[0], kOthers[1]};
+    for (const EntityId id : lorries)
+    {
+        ASSERT_TRUE(mGame->WaitUntil([id] { return FindVehicle(id)->CountOccupants() == Vehicle::kSeats; }));
+        SendEntityMessage(*FindVehicle(id), CreateEntityMessage(MessageId::StartDriving));
+    }
+    const auto getWay = [](EntityId id)
+    {
+        f32 aside = 0;
+        return TestRoad::FindAlong(FindVehicle(id)->GetPosition(), aside);
+    };
+    f32 leastGap = 1e9f, mostGap = 0, highest = 0, seconds = 0;
+    for (; seconds < 60 && getWay(kLorry) < TestRoad::kFord + 15; seconds += 1 / rate)
+    {
+        mGame->Frame(1 / rate);
+        for (u32 i = 0; i < 3; ++i)
+        {
+            highest = std::max(highest, GetHeightAboveGround(FindVehicle(lorries[i])->GetPosition()));
+            const f32 gap = i < 2 ? getWay(lorries[i + 1]) - getWay(lorries[i]) : leastGap;
+            leastGap = std::min(leastGap, gap);
+            mostGap = i < 2 ? std::max(mostGap, gap) : mostGap;
+        }
+        if (std::getenv("PICTURES") && std::fabs(getWay(kLorry) - TestRoad::kHill) < 0.2f)
+        {
+            const Vector3 place = FindVehicle(kOthers[0])->GetPosition();
+            LookFrom(*mGame, place + Vector3{9, -3, 16}, place + kWorldUp, "column");
+        }
+    }
+    std::printf("%g a second: %.1f s, gaps of %.1f to %.1f m, %.2f m above the ground\n",
+                static_cast<f64>(rate),
+                static_cast<f64>(seconds),
+                static_cast<f64>(leastGap),
+                static_cast<f64>(mostGap),
+                static_cast<f64>(highest));
+    EXPECT_LT(seconds, 50);
+    EXPECT_GT(leastGap, 6);
+    EXPECT_LT(highest, 0.3f);
+    for (const EntityId id : lorries)
+    {
+        EXPECT_EQ(FindVehicle(id)->CountOccupants(), Vehicle::kSeats);
+    }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// For people: build/pictures/leave_*.png.
 TEST_F(UnderFire, DISABLED_Looks)
 {

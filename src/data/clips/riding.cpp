@@ -87,6 +87,25 @@ static ArmStance HandOn(f32 right, f32 up, f32 forward)
             .mWrist = 40};
 }
 
+/// How far is what the program chooses.
+static void AddLeaning(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    constexpr u32 kPoses = 5;
+    MadeClip clip = {.mName = "soldier_sits_leaning", .mKind = ClipKind::Added};
+    clip.mBelow = {FindPose(plan, GetSittingStance())};
+    for (u32 i = 0; i < kPoses; ++i)
+    {
+        const f32 back = 2 * static_cast<f32>(i) / (kPoses - 1) - 1;
+        BodyStance stance = GetSittingStance();
+        stance.mHipsTurn.mPitch += 3 * back;
+        stance.mBelly.mPitch += 3 * back;
+        stance.mRibs.mPitch += 3 * back;
+        stance.mChest.mPitch += 2 * back;
+        clip.mPoses.push_back(FindPose(plan, stance, &clip.mFaults));
+    }
+    clips.push_back(std::move(clip));
+}
+
 // Dying there
 
 /// Over his knees; to the left; to the right; back against the boards.
@@ -382,6 +401,7 @@ static LeavingPlan LeaveByDoor(const char *name, f32 seconds)
 void AddRidingMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     AddSitting(plan, clips);
+    AddLeaning(plan, clips);
     AddSeatedDeaths(plan, clips);
     const LeavingPlan ways[] = {LeaveByDoor("soldier_leaves_cab", 1.5f),
                                 LeaveByDoor("soldier_leaves_cab_fast", 1.1f),

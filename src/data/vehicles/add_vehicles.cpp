@@ -228,6 +228,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kModel, HashName(model.mName)),
                                          Hash(A::kBody, HashName(body.c_str())),
                                          Hash(A::kSeats, seats),
+                                         Hash(A::kLeanClip, HashName("soldier_sits_leaning")),
                                          Hash(VehicleSightAttribute::kEyes, eyes),
                                          Hash(A::kWreckModel, HashName((name + "_wreck").c_str())),
                                          Hash(A::kFire, HashName(kVehicleFireEffect)),

@@ -657,6 +657,10 @@ void ActorClient::Update()
         mBreathSounds.Stop();
     }
     PhysicalObjectClient::Update();
+    if (mRiding != 0 && !RunsEntities())
+    {
+        KeepSeat(*this);
+    }
     if (PhysicsComponent *body = GetClientBody(); body && body->IsPhysicsBodyInactive() == IsAlive())
     {
         body->SetPhysicsBodyInactive(!IsAlive()); // or it would kick his own limbs away

@@ -1,10 +1,13 @@
 #include "game/moves/moves/vehicle_moves.h"
 
+#include "animation/clip_player.h"
 #include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -35,6 +38,59 @@ bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
         GetCharacter().HolsterWeapon();
     }
     return GameMove::Begin(view);
+}
+
+/// The driver bends over his wheel. The others are pressed back as it gathers speed, and ahead when it brakes.
+void VehiclePassengerIdleMove::Lean(f32 time)
+{
+    constexpr u32 kDrives = 0x202; // in a lorry or a car
+    constexpr f32 kRate = 0.6f;    // a second
+    constexpr f32 kShare = 0.16f;  // for each metre a second squared
+    constexpr u32 kPriority = 0x2C000;
+    constexpr u32 kFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand |
+                           AnimationNode::Overlay | AnimationNode::Loop;
+    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(mVehicle);
+    AnimationTree *tree = mManager.FindAnimationTree();
+    if (!vehicle || !vehicle->IsDrivenObject() || !tree)
+    {
+        return;
+    }
+    const auto &seen = static_cast<const VehicleClient &>(*vehicle);
+    const bool isDriver = (GetCharacter().mRiding & kDrives) != 0;
+    const f32 wanted = !isDriver                ? 0.5f + kShare * seen.GetSprings().GetAccelerationAhead()
+                       : seen.GetSpeed() > 0.1f ? 0
+                                                : 0.5f;
+    mLean += ClampValue(ClampToUnit(wanted) - mLean, -kRate * time, kRate * time);
+    AnimationClipPlayer *player = FindAnimationNode(*tree, mLeanNode);
+    if (!player)
+    {
+        const NameHash clip = GetBlueprintInt(FindObjectBlueprint(seen), VehicleAttribute::kLeanClip, 0);
+        player = clip != 0 ? AddAnimationPlayerAutoId(*tree, kFlags, kPriority, clip, new AnimationWeightModifier(1))
+                           : nullptr;
+        mLeanNode = player ? player->mId : 0;
+    }
+    if (player)
+    {
+        SetAnimationNodeStopPosition(*player, mLean);
+        SetAnimationNodePosition(*player, mLean, true);
+    }
+}
+
+void VehiclePassengerIdleMove::Tick(f32 time)
+{
+    Lean(time);
+    GameMove::Tick(time);
+}
+
+void VehiclePassengerIdleMove::End()
+{
+    AnimationTree *tree = mManager.FindAnimationTree();
+    if (tree && mLeanNode != 0)
+    {
+        RemoveAnimationNode(*tree, mLeanNode);
+    }
+    mLeanNode = 0;
+    GameMove::End();
 }
 
 static VehiclePassengerIdleMove *FindRide(const MoveManager &rider)
@@ -92,6 +148,42 @@ static const Blueprint *FindSeat(const ActorClient &rider, const ModelClientObje
     return places == 0 ? nullptr : FindVehicleSubRecord(vehicle, u32(std::countr_zero(places)) % kTruckSeats);
 }
 
+template <class Request>
+static void AskForMove(const ActorClient &rider, const Request &request)
+{
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
+    {
+        message->mAddress = message->mSecondId = rider.GetId();
+        rider.GetMoveManager()->HandleMessage(*message); // each machine asks its own half
+        ReleaseEntityMessage(message);
+    }
+}
+
+void KeepSeat(ActorClient &rider)
+{
+    const EntityId id = rider.IsRiding() ? rider.GetAttachParent() : kNoEntity;
+    const ModelClientObject *vehicle = id != kNoEntity ? FindModelClientObject(id) : nullptr;
+    if (!vehicle || !rider.GetMoveManager() || rider.GetMoveManager()->GetCurrentMove() || rider.IsRagdoll() ||
+        !rider.GetAnimationController())
+    {
+        return;
+    }
+    FindRide(*rider.GetMoveManager())->mVehicle = id;
+    if (!rider.IsAlive())
+    {
+        DieInVehicle(rider, true);
+        return;
+    }
+    PassengerMoveRequest request;
+    request.mMove = MoveId::kVehiclePassengerIdle;
+    request.mClip = GetBlueprintInt(FindSeat(rider, *vehicle), SeatAttribute::kClip, 0);
+    request.mVehicle = id;
+    if (request.mClip != 0)
+    {
+        AskForMove(rider, request);
+    }
+}
+
 bool DieInVehicle(ActorClient &rider, bool hasLongDied)
 {
     constexpr u32 kWays = 4;
@@ -112,12 +204,7 @@ bool DieInVehicle(ActorClient &rider, bool hasLongDied)
     }
     request.mMove = hasLongDied ? kHasLongDied : kDies;
     request.mClip = hasLongDied ? request.mIdleClip : request.mClip;
-    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
-    {
-        message->mAddress = message->mSecondId = rider.GetId();
-        moves->HandleMessage(*message); // each machine asks its own half
-        ReleaseEntityMessage(message);
-    }
+    AskForMove(rider, request);
     return true;
 }
 

@@ -41,6 +41,9 @@ inline constexpr NameHash kBlast = HashName("Blast");                    // see 
 inline constexpr NameHash kBlastEffect = HashName("BlastEffect");        // see ShowExplosion
 inline constexpr NameHash kShake = 0x06854F06;                           // of who stands near its engine
 
+/// Held by who sits in it: 0 bends ahead, as a driver does, 1 back, 0.5 changes nothing.
+inline constexpr NameHash kLeanClip = 0xC0590194;
+
 // Effects: while the engine runs, when it starts, and behind each wheel that rolls.
 inline constexpr NameHash kExhaust = 0xCA63A771, kExhaustLocator = 0x408F4D85;
 inline constexpr NameHash kStartPuff = 0xE97C8FAF;
