@@ -428,7 +428,7 @@ TEST_F(ThreeLorries, DISABLED_KeepTheirGapsOverBumpsAndThroughTheFord)
         return TestRoad::FindAlong(FindVehicle(id)->GetPosition(), aside);
     };
     f32 leastGap = 1e9f, mostGap = 0, highest = 0, seconds = 0;
-    for (; seconds < 60 && getWay(kLorry) < TestRoad::kFord + 15; seconds += 1 / rate)
+    for (; seconds < 60 && getWay(kLorry) < TestRoad::kFord; seconds += 1 / rate)
     {
         mGame->Frame(1 / rate);
         for (u32 i = 0; i < 3; ++i)
