@@ -7,6 +7,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "frontend/online/lobby_boxes.h"
+#include "frontend/online/map_rotation.h"
 #include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
 #include "frontend/online/server_settings.h"
@@ -81,6 +82,10 @@ void FollowLobby()
 
 void ForgetLobbyPage()
 {
+    if (GetLobby().IsLobbyActive() && IsAdversarialMode(gGameSettings.mMode))
+    {
+        RotateAfterMatch();
+    }
     sWasInLobby = false;
 }
 
