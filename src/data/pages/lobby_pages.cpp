@@ -43,12 +43,15 @@ static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
     const Rect whole = {{}, {kListWidth, 32}};
     AddImage(box, whole, WithAlpha(Look::kMuted, 0.14f));
     Animate(AddImage(box, whole, WithAlpha(Look::kAccent, 0.2f)), Look::kFocusFade);
-    TextElement &text = AddText(box, {{kInset, 0}, whole.mMax}, "Chat.Write", Look::kHintSize, Look::kBright);
+    AddText(box, MakePlace(kListWidth - 230, 0, 220, 32), "Chat.Write", 0.54f, Look::kMuted, kTextRight);
+    TextElement &text =
+        AddText(box, MakePlace(kInset, 0, kListWidth - 250, 32), nullptr, Look::kHintSize, Look::kBright);
     text.mTextFlags &= ~u32(kTextWrap);
     box.ResizeTextBuffer(127);
     box.SetDisplay(text.GetId());
     box.mVariable.SetBindingName("Network.Chat.OutgoingMessage");
-    box.mOptions.mShowCaret = box.mOptions.mClearOnCancel = box.mOptions.mClearOnAccept = true;
+    box.mOptions.mShowEmpty = box.mOptions.mShowCaret = true;
+    box.mOptions.mClearOnCancel = box.mOptions.mClearOnAccept = true;
     SetBindingName(box.mAcceptCommand, "Dravik2.Chat.SubmitChatText");
     SetBindingName(box.mCancelCommand, "Dravik2.Chat.ClearChatText");
     std::vector<GUIWidget *> column = menu;
