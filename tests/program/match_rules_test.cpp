@@ -90,7 +90,7 @@ protected:
         EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
     }
 
-    GameDriver mGame{{.mDrawsWorld = false}};
+    GameDriver mGame{{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false}};
 };
 }
 
@@ -161,5 +161,45 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     mGame.Wait(1.5f);
     EXPECT_EQ(GetLevelResult().mOutcome, u32(GameOutcome::TimeIsUp));
     LeaveByThePage("Defeat\n");
+}
+
+/// What players see: build/pictures/match_*.png.
+TEST_F(MatchRules, DISABLED_Looks)
+{
+    for (const GameMode mode : {GameMode::TeamDeathmatch, GameMode::Deathmatch, GameMode::KeepTheFlag})
+    {
+        Begin(mode, 25);
+        const std::string name = std::string("match_") + GetGameTypeShortName(mode);
+        for (EntityId id = kOther + 1; id < kHostId + 7; ++id)
+        {
+            EXPECT_TRUE(SpawnPlayer(id));
+            FindPlayerRecord(id)->mScore.mScore = static_cast<i32>(id * 7 % 5);
+            FindPlayerRecord(id)->mScore.mKills = static_cast<u8>(id * 7 % 5);
+        }
+        Kill(kOther, kHostId);
+        Kill(kHostId + 2, kHostId + 3);
+        mGame.Run("Network.Chat.OutgoingMessage \"Somebody is on the tower\"");
+        ShowWorldPasses(true);
+        mGame.Wait(0.3f);
+        mGame.TakePicture(name);
+        FeedKey(kKeyTab, true);
+        mGame.Wait(0.6f);
+        mGame.TakePicture(name + "_scores");
+        FeedKey(kKeyTab, false);
+        mGame.Wait(0.3f);
+        mGame.PressKey('T');
+        mGame.Wait(0.5f);
+        mGame.Type("To the gate");
+        mGame.Wait(0.3f);
+        mGame.TakePicture(name + "_chat");
+        mGame.PressKey(kKeyEscape);
+        mGame.Wait(0.5f);
+        const Vector3 before = GetOwn().GetPosition();
+        mGame.HoldKey('W', 0.5f);
+        EXPECT_GT(Length3(GetOwn().GetPosition() - before), 0.3f) << "he can walk again";
+        mGame.Run("Core.Quit");
+        EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
+        ShowWorldPasses(false);
+    }
 }
 }

@@ -235,6 +235,13 @@ void LobbyPlay::PlayTogether(u32 games)
             EXPECT_TRUE(host.Ask(ReadsHello) && guest.Ask(ReadsHello));
             WinAndGoBack();
         }
+        else
+        {
+            host.Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            Wait(1);
+            ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
+            EXPECT_EQ(CountCharacters(guest), 2u);
+        }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
         EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);

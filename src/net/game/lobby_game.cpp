@@ -11,6 +11,7 @@
 #include "net/status/network_link.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
+#include "online/lobby/quality_rating.h"
 #include "online/talk/chat.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
@@ -297,6 +298,14 @@ void OpenLobbyGame()
 void CloseLobbyGame()
 {
     GetLobby().CloseJoinInProgress();
+}
+
+void FinishLobbyGame()
+{
+    if (IsLobbyGame())
+    {
+        CountFinishedGame();
+    }
 }
 
 void LeaveLobbyGame()
