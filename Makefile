@@ -3,6 +3,7 @@
 # make launcher  starts the game by its launcher
 # make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
 # make pictures  takes those of the missions anew, for their cards in the menus
+# make films     records those of the missions anew
 # make bench   measures speeds                      ONLY=containers: one group of scenes
 # make format  formats the sources
 #
@@ -14,7 +15,7 @@ PRESET ?= dev
 WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 
-.PHONY: run launcher test pictures bench format game build configure
+.PHONY: run launcher test pictures films bench format game build configure
 .NOTPARALLEL:
 
 configure:
@@ -42,6 +43,10 @@ test: build
 pictures: build
 	@MISSION_PICTURES=$(abspath src/data/missions) $(OUT)/tests/program_test --gtest_also_run_disabled_tests \
 		--gtest_filter=MissionPictures.*
+
+films: build
+	@FILMS=$(abspath src/data/films) $(OUT)/tests/scenes_test --gtest_also_run_disabled_tests \
+		--gtest_filter=RecordedFilms.*
 
 bench:
 	@tools/setup librecast-dev

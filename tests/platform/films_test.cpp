@@ -1,7 +1,9 @@
 #include "platform/films/film_reader.h"
 #include "tests/support/film_writer.h"
 
+#include <chrono>
 #include <cmath>
+#include <cstdio>
 #include <gtest/gtest.h>
 
 namespace Kovra
@@ -91,6 +93,33 @@ TEST(Films, AreReadAsTheyWereWritten)
     {
     }
     EXPECT_NEAR(sound.GetCount(), 24000, 4000);
+}
+
+/// Of the largest films that the game is made for, with a picture that changes all over.
+TEST(Films, DISABLED_HowFastTheyAreDecoded)
+{
+    constexpr u32 kWidth = 1280, kHeight = 544, kPictures = 50;
+    FilmWriter writer({.mWidth = kWidth, .mHeight = kHeight});
+    std::vector<u8> pixels(4 * kWidth * kHeight);
+    for (u32 picture = 0; picture < kPictures; ++picture)
+    {
+        for (u32 pixel = 0; pixel < kWidth * kHeight; ++pixel)
+        {
+            const u32 x = pixel % kWidth + 5 * picture, y = pixel / kWidth;
+            pixels[4 * pixel] = static_cast<u8>(128 + 90 * std::sin(0.03 * x) * std::cos(0.05 * y));
+            pixels[4 * pixel + 1] = static_cast<u8>((x * 7 ^ y * 3) % 64 + 60);
+        }
+        writer.AddPicture(pixels.data(), picture + 1 == kPictures);
+    }
+    const std::string file = writer.Finish();
+    FilmReader film;
+    ASSERT_TRUE(film.Open(GetBytes(file), 0));
+    const auto start = std::chrono::steady_clock::now();
+    while (film.ReadPicture(pixels.data()))
+    {
+    }
+    const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
+    std::printf("%.1f ms a picture, %.0f KB a second\n", time.count() / kPictures, f64(file.size()) / 2000);
 }
 
 TEST(Films, DamageDoesNoHarm)

@@ -1,6 +1,7 @@
 // The way into games with others: from the title to a lobby, and what its pages show.
 
 #include "core/time/frame_timer.h"
+#include "frontend/online/map_rotation.h"
 #include "frontend/online/server_settings.h"
 #include "gui/widgets/list_box.h"
 #include "play/game_settings.h"
@@ -153,6 +154,44 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
 }
 
+TEST(OnlinePages, MatchesRotate)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    player.Run("MapRotation.AddMap \"The fort\" TDM TL=-5");
+    player.Run("MapRotation.AddMap \"the fort\" CTF TL=15 SL=3");
+    player.Run("MapRotation.AddMap Nowhere DM");
+    player.Run("MapRotation.AddMap \"The fort\" LEVEL");
+    EXPECT_EQ(player.TakeOutput(),
+              "Invalid timelimit.\nMap The fort added to rotation (slot 0)\nNext map will be The fort (TDM)\n"
+              "Map The fort added to rotation (slot 1)\nCannot add map Nowhere with game type DM\n"
+              "Must specify a valid gametype.\n");
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch);
+
+    RotateToNextMap();
+    EXPECT_EQ(gGameSettings.mMode, GameMode::KeepTheFlag);
+    EXPECT_EQ(gGameSettings.mMatchTimeLimit, 15u);
+    EXPECT_EQ(gGameSettings.mOptions.mScoreLimit, 3);
+    player.TakeOutput();
+    player.Run("MapRotation.ListMapRotation");
+    EXPECT_EQ(player.TakeOutput(),
+              "2 maps in rotation:\n 0: The fort                 TDM    (TL=  0) (SL=  0)\n"
+              " 1: The fort                 CTF    TL= 15 SL=  3\n"
+              "(Limits in brackets are using the settings from the previous map)\nCurrent rotation index = 1.\n");
+
+    EXPECT_EQ(RemoveRotationEntry(1), 0u);
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch) << "the next one takes its place";
+    player.TakeOutput();
+    player.Run("MapRotation.RemoveMap 0");
+    EXPECT_EQ(player.TakeOutput(), "Cannot remove the last map from rotation\n");
+    while (AddMapToRotation(u"The fort", GameMode::Deathmatch, kPreviousLimit, kPreviousLimit, 2))
+    {
+    }
+    EXPECT_EQ(GetRotationEntryMode(63), GameMode::Deathmatch);
+    EXPECT_EQ(GetRotationEntryMode(64), GameMode::Solo);
+    player.TakeOutput();
+}
+
 /// Whoever is alone in the lobby of a mission needs to wait for nobody.
 TEST(OnlinePages, DISABLED_LeadIntoTheFort)
 {
@@ -191,6 +230,11 @@ TEST(OnlinePages, DISABLED_Look)
         look(isMatch ? Names::kMatchMenuPage : Names::kCoopMenuPage);
         look(isMatch ? Names::kMatchSettingsPage : Names::kCoopSettingsPage);
     }
+    look(Names::kMatchMenuPage);
+    player.Run("Frontend.Browse.FindQuickmatch");
+    player.Wait(0.4f, 0.1f);
+    player.TakePicture("online_Searching");
+    player.Run("GUIMenu.Messagebox.AcceptXButtonNo");
     look(Names::kMatchRulesPage);
     const auto measure = [](const char *what, u32 frames)
     {
@@ -223,6 +267,13 @@ TEST(OnlinePages, DISABLED_Look)
         lobby[1].mIsReady = true;
         look(mode == GameMode::CoopCampaign ? Names::kLobbyPage : Names::kTeamLobbyPage);
         measure("lobby", 200);
+        look(Names::kInvitePage);
     }
+    look(Names::kBrowserPage);
+    FindMadeUpGames(5);
+    player.Run("Frontend.Browse.ListJoinGame 0"); // with a password
+    player.Wait(0.5f);
+    player.Type("lamp");
+    player.TakePicture("online_Password");
 }
 }

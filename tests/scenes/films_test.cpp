@@ -10,6 +10,7 @@
 #include "gui/elements/fmv_element.h"
 #include "platform/audio/audio_output.h"
 #include "platform/files/files.h"
+#include "render/core/renderer.h"
 #include "render/core/view_drivers.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -20,11 +21,12 @@
 #include "tests/program/player.h"
 #include "tests/support/film_writer.h"
 
+#include <ctime>
 #include <fstream>
 
 namespace Kovra
 {
-static constexpr char kFilm[] = "Films\\Red.ogv";
+static constexpr char kFilm[] = "Made\\Red.ogv";
 static constexpr EntityId kController = 2400, kSpeaker = 2401, kTrigger = 2402;
 
 /// All red, for two seconds, with a deep tone.
@@ -141,10 +143,10 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
 {
     const TestFolder folder;
     GameDriver::LinkDataWithoutLevels();
-    std::filesystem::create_directory("Films");
+    std::filesystem::create_directory("Made");
     const std::string film = MakeRedFilm();
-    WriteText("Films/Red.ogv", film);
-    WriteText("Films/Cut.ogv", film.substr(0, 100));
+    WriteText("Made/Red.ogv", film);
+    WriteText("Made/Cut.ogv", film.substr(0, 100));
     Player game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath()});
     ASSERT_TRUE(game.Choose("TitlePage.Start") && game.See(Names::kMainMenuPage));
     const auto isOver = [] { return !IsFullscreenMoviePlaying(); };
@@ -165,7 +167,7 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     game.Frame();
     EXPECT_TRUE(isOver());
     EXPECT_EQ(game.TakeOutput(), "");
-    for (const char *name : {"Films/None.ogv", "Films/Cut.ogv", "../Films/Red.ogv"})
+    for (const char *name : {"Made/None.ogv", "Made/Cut.ogv", "../Made/Red.ogv"})
     {
         ASSERT_TRUE(game.Run(play + name));
         EXPECT_TRUE(game.WaitUntil(isOver, 0.02f));
@@ -174,6 +176,19 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     game.Wait(0.5f);
     EXPECT_EQ(GetCurrentMenuPageName(), HashName(Names::kMainMenuPage)) << "the menu is still there";
     EXPECT_EQ(GetMoviePlayerCount(), 0u);
+
+    // That of a mission, from its card.
+    OpenMenuPage(HashName(Names::kMissionsPage));
+    CloseMenuPage(HashName(Names::kMainMenuPage));
+    ASSERT_TRUE(game.See(Names::kMissionsPage));
+    game.PressKey(kKeyF1);
+    ASSERT_FALSE(isOver());
+    game.Wait(4, 0.05f);
+    game.TakePicture("film_of_a_mission");
+    game.PressKey(kKeyEscape);
+    game.Wait(0.3f, 0.05f);
+    EXPECT_TRUE(isOver());
+    EXPECT_EQ(GetCurrentMenuPageName(), HashName(Names::kMissionsPage)) << "the key was for the film";
 
     // A page.
     PageBuilder page("Cinema");
@@ -218,5 +233,57 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     // It is broken off with the program.
     Send(kTrigger, MessageId::Trigger);
     game.Wait(0.2f, 0.05f);
+}
+
+/// Milliseconds that the processor has worked for the calling thread, whatever else the machine does.
+static f64 GetThreadTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return f64(time.tv_sec) * 1e3 + f64(time.tv_nsec) / 1e6;
+}
+
+/// Of the main thread, for the largest films that the game is made for.
+TEST_F(FilmsInTheGame, DISABLED_WhatTheyCost)
+{
+    constexpr u32 kWidth = 1280, kHeight = 544, kPictures = 100;
+    FilmWriter writer({.mWidth = kWidth, .mHeight = kHeight, .mFrameRate = 25});
+    std::vector<u8> pixels(4 * kWidth * kHeight);
+    for (u32 picture = 0; picture < kPictures; ++picture)
+    {
+        for (u32 pixel = 0; pixel < kWidth * kHeight; ++pixel)
+        {
+            pixels[4 * pixel] = static_cast<u8>(pixel % kWidth / 8 + 2 * picture);
+        }
+        writer.AddPicture(pixels.data(), picture + 1 == kPictures);
+    }
+    const std::string file = writer.Finish();
+    Player game(kQuick);
+    ASSERT_TRUE(game.ReachFrontEnd());
+    MoviePlayer *film = new MoviePlayer;
+    film->mFollowsGameTime = false;
+    ASSERT_TRUE(film->OpenMemory({reinterpret_cast<const u8 *>(file.data()), static_cast<u32>(file.size())},
+                                 MoviePlayer::kWholeScreen,
+                                 0) &&
+                film->Play());
+    f64 sum = 0, longest = 0;
+    u32 frames = 0, late = 0;
+    for (; !film->HasEnded(); ++frames)
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(16));
+        TestClock::Advance(0.016f);
+        UpdateFrameTimer();
+        BeginFramePass();
+        const f64 start = GetThreadTime();
+        UpdateAllMoviePlayers();
+        ShowMoviePictures();
+        const f64 time = GetThreadTime() - start;
+        EndFramePass();
+        sum += time;
+        longest = std::fmax(longest, time);
+        late += film->GetPlaybackTime() > film->GetShownTime() + 0.08f;
+    }
+    std::printf("%.2f ms a frame, %.2f at most, %u of %u frames late\n", sum / frames, longest, late, frames);
+    ReleaseMoviePlayer(film);
 }
 }

@@ -117,7 +117,7 @@ static void AddMissionsPage(DataSet &data)
         y += kHeight;
     }
     AddCards(body);
-    page.AddHints(true);
+    page.AddHints(true, {{"Hint.Watch", kInputX, MISSIONS("Watch")}});
     page.Write(data, Names::kFrontEndPagesFile);
 }
 #undef CAMPAIGN

@@ -6,6 +6,7 @@
 #include "core/text/parse.h"
 #include "core/text/wide_text.h"
 #include "frontend/online/server_settings.h"
+#include "play/program_state.h"
 #include "resources/levels/level_catalogue.h"
 
 #include <algorithm>
@@ -32,6 +33,7 @@ struct MapRotation
     MapRotationEntry mEntries[kMostMaps];
     i32 mCount = 0; // console variable
     u32 mCurrent = 0;
+    bool mIsChosen = false; // while a match runs, whose rules stay as they are
 };
 MapRotation sRotation;
 }
@@ -102,6 +104,11 @@ static bool RotateMapIndex(i32 index, bool noArgument, bool showHelp)
         return ConsolePrint(u"There is an error with the next map");
     }
     ConsolePrint(u"Next map will be %S (%s)", GetName(*level), GetGameTypeShortName(entry.mMode));
+    sRotation.mIsChosen = GetApplicationState() == ApplicationState::InLevel;
+    if (sRotation.mIsChosen)
+    {
+        return true;
+    }
     HostSettings settings = gGameSettings;
     settings.mLevel = GetLevelEntryNameHash(*level);
     settings.mMode = entry.mMode;
@@ -159,6 +166,14 @@ void RotateToNextMap()
     if (sRotation.mCount != 0)
     {
         RotateMapIndex(static_cast<i32>(GetNextIndex()), false, false);
+    }
+}
+
+void RotateAfterMatch()
+{
+    if (sRotation.mCount != 0)
+    {
+        RotateMapIndex(static_cast<i32>(sRotation.mIsChosen ? sRotation.mCurrent : GetNextIndex()), false, false);
     }
 }
 
@@ -369,6 +384,7 @@ void RegisterMapRotationCommands()
 {
 #define ROTATION(name) u"MapRotation." name
     using Entry = const MapRotationEntry &;
+    const ConsolePermissionScope scope(kConsoleEveryone);
     sRotation = {};
     RegisterIntVariable(ROTATION("NumMapsInRotation"), &sRotation.mCount, 0, kMostMaps)->mReadOnly = true;
     RegisterRawTextCommand(ROTATION("AddMap"), AddMap);

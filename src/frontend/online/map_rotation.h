@@ -20,8 +20,9 @@ inline constexpr i32 kPreviousLimit = -1; // as in the match before
 bool AddMapToRotation(const char16_t *name, GameMode mode, i32 timeLimit, i32 scoreLimit, u8 teams);
 /// Returns the one that is played now or next.
 u32 RemoveRotationEntry(u32 index);
-/// When a match is over.
 void RotateToNextMap();
+/// The host is back in his lobby: its next game is the next one, or what was chosen while the last one ran.
+void RotateAfterMatch();
 
 /// Solo behind the last.
 GameMode GetRotationEntryMode(u32 index);

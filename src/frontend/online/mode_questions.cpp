@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/player_profile.h"
@@ -136,8 +137,9 @@ void FollowModeNumber()
     constexpr i32 kLast = static_cast<i32>(GameMode::RifleVersusMachineGun);
     if (std::exchange(sIsModeSet, false))
     {
-        gGameSettings.mMode = static_cast<GameMode>(sModeNumber);
-        ApplyGameModeFlags();
+        HostSettings settings = gGameSettings;
+        settings.mMode = static_cast<GameMode>(sModeNumber);
+        ChangeHostedGame(settings);
     }
     sModeNumber = std::min(static_cast<i32>(GetMode()), kLast);
 }

@@ -117,12 +117,20 @@ static GameMode GetFirstMode()
     return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
 }
 
+/// That a match can reach in ten to fifteen minutes. 0 for missions.
+static i32 GetUsualScore(GameMode mode)
+{
+    constexpr i32 kScores[] = {0, 0, 0, 0, 40, 20, 5000, 1500, 3, 24, 48, 0, 0, 20};
+    return static_cast<u32>(mode) < std::size(kScores) ? kScores[static_cast<u32>(mode)] : 0;
+}
+
 HostSettings GetDefaultHostSettings()
 {
     HostSettings settings;
     settings.mMode = GetFirstMode();
     settings.mLevel = GetMapNameHash(0, settings.mMode);
     settings.mMaximumPlayerCount = 4;
+    settings.mOptions.mScoreLimit = GetUsualScore(settings.mMode);
     settings.mOptions.mInfinitePistolAmmo = false;
     settings.mOptions.mSingleBulletReload = false;
     if (!IsAdversarialMenuActive())
@@ -194,6 +202,7 @@ static void TakeMode()
     edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
     const bool hasFlags = mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend;
     edited.mOptions.mRespawnTime = hasFlags ? 10 : 5;
+    edited.mOptions.mScoreLimit = GetUsualScore(mode);
     edited.mMaximumPlayerCount = std::clamp(edited.mMaximumPlayerCount, fewest, most);
     sPage.mShowsTagRules = mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
     sPage.mShowsDominationRules = mode == GameMode::Domination;
@@ -323,6 +332,10 @@ static bool IsSettingsPageOpen()
 
 void ChangeHostedGame(const HostSettings &settings)
 {
+    if (GetLobby().GetMembers() && !GetLobby().IsLobbyActive())
+    {
+        return; // the rules are those of its host
+    }
     TakeSettings(settings);
     ApplyLobbyGameSettings(settings, false);
     if (GetLobby().IsLobbyActive())
@@ -451,9 +464,17 @@ static i32 GetRespawnTime()
     return sPage.mEdited.mOptions.mRespawnTime;
 }
 
+static bool PrintModeNote(bool showHelp)
+{
+    char key[64];
+    FormatString(key, sizeof key, "Mode.%s.Note", GetGameModeName(sPage.mEdited.mMode));
+    return showHelp || PrintMenuText(key);
+}
+
 static void RegisterAmounts()
 {
 #define AMOUNT(name) u"Frontend.ServerSettings.Pop." name
+    RegisterCommand(AMOUNT("ModeNote"), PrintModeNote);
     RegisterCommand(AMOUNT("Players"), [](bool help) { return PrintAmount<GetPlayers>(u"%d", nullptr, help); });
     RegisterCommand(AMOUNT("TimeLimit"),
                     [](bool help) { return PrintAmount<GetTimeLimit>(u"%d min", "Host.NoLimit", help); });

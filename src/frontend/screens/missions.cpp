@@ -15,11 +15,14 @@
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/data_names.h"
+#include "resources/files/data_file.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/textures/texture_names.h"
+#include "scenes/films/fullscreen_movie.h"
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
 
 namespace Kovra
 {
@@ -211,6 +214,22 @@ static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
     return LeadToPage(HashName(Names::kStartDifficultyPage));
 }
 
+/// Of the card that has the focus. Not each mission has a film.
+static bool WatchFilm(bool showHelp)
+{
+    u32 place = 0;
+    char level[96], film[96];
+    if (showHelp || !FindMissionOfRow(std::max(sShown, 0), place) ||
+        !GetLevelPath(GetLevelNameHash(place, LevelList::Solo), level, sizeof(level)))
+    {
+        return showHelp;
+    }
+    const std::string_view path = level;
+    level[std::min(path.find_last_of('.'), path.size())] = 0;
+    FormatString(film, sizeof(film), "Films\\%s.ogv", level + path.find_last_of("\\/") + 1);
+    return FileExists(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox});
+}
+
 static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
 {
     if (showHelp || noArgument)
@@ -279,6 +298,7 @@ void RegisterMissionCommands()
     RegisterUnsignedCommand(SELECT("IsLocked"), ForCard<PrintIsLocked>);
     RegisterUnsignedCommand(SELECT("PopulateDetail"), PrintDetail);
     RegisterIntCommand(SELECT("Choose"), ChooseCard);
+    RegisterCommand(SELECT("Watch"), WatchFilm);
 #undef SELECT
     RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateBottlesFound",
                             [](i32, bool, bool showHelp) {

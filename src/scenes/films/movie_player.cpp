@@ -384,6 +384,7 @@ void MoviePlayer::ShowPicture()
     }
     gContext->UpdateTexture(mOutput.mPicture, {.mData = picture->mPixels.GetData(), .mRowPitch = 4 * format.mWidth});
     mOutput.mNumber = picture->mNumber;
+    mOutput.mTime = picture->mTime;
     if (!std::exchange(mOutput.mIsShown, true))
     {
         SetTextureTableView(mOutput.mTexture, TexturePicture::Rendered, mOutput.mView);

@@ -73,6 +73,8 @@ public:
     bool HasEnded() const { return mState == MovieState::Finished || mState == MovieState::Failed; }
     /// Seconds from its beginning.
     f32 GetPlaybackTime() const;
+    /// Of the picture that is to be seen.
+    f32 GetShownTime() const { return mOutput.mTime; }
     f32 GetDuration() const { return mDecoder.GetFormat().mDuration; }
     MoviePlayer *GetNext() const { return mNext; }
     u32 GetNameHash() const { return mNameHash; }
@@ -106,6 +108,7 @@ private:
         Ref<TextureView> mView;
         i32 mTexture = -1;
         u32 mNumber = 0; // of the picture that is there
+        f32 mTime = 0;
         bool mIsShown = false;
     };
 
