@@ -1,0 +1,74 @@
+#include "core/startup/user_files.h"
+#include "online/server/ban_list.h"
+#include "tests/online/online_fixture.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace Kovra
+{
+static constexpr u16 kPort = 27015;
+
+struct BanList : UserTest
+{
+    ~BanList() override { ClearBanList(); }
+
+    std::filesystem::path GetFile() const
+    {
+        char path[kLongestPath];
+        EXPECT_TRUE(BuildSettingsPath("Corvane Velmoran 2/bans_27015.dat", path, sizeof path));
+        return path;
+    }
+
+    void Change(u32 place, char byte) const
+    {
+        std::fstream file(GetFile(), std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(place);
+        file.put(byte);
+    }
+};
+
+TEST_F(BanList, BansLastOverRestartsOfTheServer)
+{
+    AddBan(7, u"Before any server runs");
+    EXPECT_FALSE(IsBanned(7));
+    for (u64 user = 1; user <= 3; ++user) // each start adds one to those before
+    {
+        LoadBanList(kPort);
+        AddBan(user, u"Somebody whose name is much longer than the sixty-three characters that fit into it");
+        AddBan(user, u"Again");
+        ClearBanList();
+        EXPECT_FALSE(IsBanned(user));
+        EXPECT_EQ(std::filesystem::file_size(GetFile()), 8 + 136 * user);
+    }
+    LoadBanList(kPort);
+    RemoveBan(2);
+    LoadBanList(kPort + 1);
+    EXPECT_FALSE(IsBanned(1)); // on another server
+    LoadBanList(kPort);
+    EXPECT_TRUE(IsBanned(1));
+    EXPECT_FALSE(IsBanned(2));
+    EXPECT_TRUE(IsBanned(3));
+}
+
+TEST_F(BanList, DamagedFilesGiveWhatIsWholeInThem)
+{
+    LoadBanList(kPort);
+    for (u64 user = 1; user <= 3; ++user)
+    {
+        AddBan(user, u"Somebody");
+    }
+    std::filesystem::resize_file(GetFile(), 8 + 136 * 2 + 100); // the newest stand first
+    LoadBanList(kPort);
+    EXPECT_TRUE(IsBanned(3));
+    EXPECT_TRUE(IsBanned(2));
+    EXPECT_FALSE(IsBanned(1));
+
+    Change(0, 2); // another version
+    LoadBanList(kPort);
+    EXPECT_FALSE(IsBanned(3));
+    std::filesystem::resize_file(GetFile(), 5);
+    LoadBanList(kPort);
+    EXPECT_FALSE(IsBanned(3));
+}
+}
