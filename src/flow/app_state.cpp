@@ -18,8 +18,10 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/screen_bars.h"
 #include "net/game/lobby_game.h"
+#include "online/lobby/lobby.h"
 #include "online/profile/cloud_file.h"
 #include "online/talk/chat.h"
+#include "online/talk/remote_console.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -126,6 +128,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},
+    {"remote console", [] { UpdateRemoteConsole(GetLobby()); }},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };
 

@@ -131,7 +131,8 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         return;
     }
     MemberDataMessage choice;
-    if (type >= u16(LobbyMessage::FirstFree) && mObserver)
+    const bool isForObserver = type >= u16(LobbyMessage::FirstFree) || IsRemoteConsoleMessage(LobbyMessage(type));
+    if (isForObserver && mObserver)
     {
         mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
     }
@@ -240,11 +241,17 @@ void Lobby::HostBroadcastStep()
 
 bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
 {
-    if (!mMembers || type < LobbyMessage::Continue || type > LobbyMessage::LastFree)
+    const bool isOwn = type < LobbyMessage::Continue && !IsRemoteConsoleMessage(type);
+    if (!mMembers || isOwn || type > LobbyMessage::LastFree)
     {
         return false;
     }
     return mMembers->mIsHosting ? mLobbyLink->SendToAll(u16(type), data) : mHostLink->Send(u16(type), data);
+}
+
+bool Lobby::SendToMember(const LobbyMember &member, LobbyMessage type, Span<const u8> data)
+{
+    return IsLobbyActive() && mLobbyLink->SendTo(member.mLinkId, u16(type), data);
 }
 
 // The others
@@ -324,7 +331,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         }
         break;
     default:
-        if (mObserver && type >= u16(LobbyMessage::Continue))
+        if (mObserver && (type >= u16(LobbyMessage::Continue) || IsRemoteConsoleMessage(LobbyMessage(type))))
         {
             mObserver->OnLobbyMessage(LobbyMessage(type), data, nullptr);
         }
