@@ -1,5 +1,7 @@
 #include "audio/audio.h"
 
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/audio_engine.h"
@@ -33,6 +35,13 @@ struct FlaggedStep
 };
 }
 
+/// What a line asks for when it ends is spoken in the same frame.
+static void UpdateSpeech()
+{
+    UpdateDialogue();
+    UpdateSpokenLines();
+}
+
 static void AdvanceDynamicsFades()
 {
     AdvanceLimiterFade(gFrameTimer.mScaledFrameTime);
@@ -45,6 +54,7 @@ static constexpr FlowStep kStartSteps[] = {
     {"categories, mute", InitMixerAndMute},
     {"sounds", InitSounds},
     {"sounds of the GUI", ConnectGUISounds},
+    {"dialogue", StartDialogue},
     {"spoken lines", StartSpokenLines},
     {"music", InitMusicLayers},
     {"reverb zones", StartReverbZones},
@@ -62,7 +72,7 @@ static constexpr FlowStep kFrameSteps[] = {
 static constexpr FlaggedStep kFlaggedSteps[] = {
     {kUpdateMixer, {"mixer states", UpdateMixerStates}},
     {kUpdateSounds, {"sounds", UpdateSounds}},
-    {kUpdateDialogue, {"spoken lines", UpdateSpokenLines}},
+    {kUpdateDialogue, {"dialogue, spoken lines", UpdateSpeech}},
     {kUpdatePhonons, {"phonons", UpdatePhonons}},
     {kUpdateAmbientZones, {"ambient zones", UpdateAmbientZones}},
     {kUpdateMusic, {"music", UpdateMusic}},
@@ -87,6 +97,7 @@ static constexpr FlowStep kShutdownSteps[] = {
     {"music", ReleaseMusic},
     {"ambient zones", ClearAmbientZones},
     {"spoken lines", ResetSpokenLines},
+    {"dialogue", ClearDialogueStores},
     {"sounds", ShutdownSounds},
     {"phonons", ResetPhononRegistry},
     {"categories", ReleaseMixer},

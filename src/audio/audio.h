@@ -6,6 +6,7 @@
 //     mixer/     categories with their volumes, and the states that change them
 //     space/     listeners; what distance, direction and walls do to a sound; what a level places: phonons,
 //                ambient zones, reverb zones
+//     dialogue/  who says what, with subtitles
 //     music/     tracks whose layers follow the game by cues
 //     engine/    waves, the voices that play them, and the buses that lead to the device
 //     effects/   what voices and buses can do to their samples

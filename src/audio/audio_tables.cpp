@@ -1,4 +1,6 @@
 #include "audio/audio.h"
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
@@ -23,6 +25,8 @@ void RegisterAudioReaders()
     RegisterMixerReaders();
     RegisterSoundReaders();
     RegisterMusicReaders();
+    RegisterDialogueReaders();
+    RegisterDialogueStates();
     SetChunkReader(ChunkCode("SDPH"), ReadPhononChunk);
     RegisterAmbientZoneReaders();
     SetChunkReader(ChunkCode("RVBP"), ReadReverbPresetChunk);

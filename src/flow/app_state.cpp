@@ -19,6 +19,7 @@
 #include "gui/draw2d/screen_bars.h"
 #include "net/game/lobby_game.h"
 #include "online/profile/cloud_file.h"
+#include "online/talk/chat.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -124,6 +125,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"files that have been saved", ReportSavedFiles},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
+    {"chat", UpdateChat},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };
 

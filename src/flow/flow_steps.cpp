@@ -332,6 +332,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Restore, Moment::Enter, {"loading screen", ShowRestoreScreen}},
     {LevelState::Restore, Moment::Leave, {"network game: players who have left meanwhile", DismissAbsentPlayers}},
 
+    {LevelState::Results, Moment::Enter, {"lobby: who finishes his games", FinishLobbyGame}},
     {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
     {LevelState::Results, Moment::Enter, {"checkpoint of a level that is won", ForgetWonLevel}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},

@@ -75,7 +75,7 @@ void RegisterMatchCommands()
     constexpr i32 kLongest = 60, kMostPoints = 9999;
     RegisterTextCommand(u"Core.HostMatch", HostMatch);
     RegisterTextCommand(u"Core.JoinMatch", JoinMatch);
-    RegisterIntVariable(u"Match.ScoreLimit", &gScoreLimit, 0, kMostPoints);
+    RegisterIntVariable(u"Match.ScoreLimit", &gGameSettings.mOptions.mScoreLimit, 0, kMostPoints);
     RegisterIntVariable(u"Match.WarmupTime", &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
 }
 }

@@ -8,6 +8,7 @@ namespace Kovra
 {
 static char16_t sSubtitle[512];
 static bool sShowsSubtitles;
+static bool sIsWanted = true, sIsWantedInPlay = true;
 
 void SetSubtitle(const char16_t *text)
 {
@@ -16,7 +17,13 @@ void SetSubtitle(const char16_t *text)
 
 const char16_t *GetSubtitle()
 {
-    return sSubtitle;
+    return sIsWanted ? sSubtitle : u"";
+}
+
+void SetSubtitlesWanted(bool areWanted, bool inPlay)
+{
+    sIsWanted = areWanted;
+    sIsWantedInPlay = areWanted && inPlay;
 }
 
 void SetSubtitlesShown(bool areShown)
@@ -27,7 +34,7 @@ void SetSubtitlesShown(bool areShown)
 
 static bool PrintSubtitle(bool showHelp)
 {
-    return showHelp || (sSubtitle[0] != 0 && ConsolePrint(u"%s", sSubtitle));
+    return showHelp || (sIsWantedInPlay && sSubtitle[0] != 0 && ConsolePrint(u"%s", sSubtitle));
 }
 
 void RegisterSubtitleNames()

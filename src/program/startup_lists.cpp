@@ -51,6 +51,7 @@
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
+#include "online/talk/chat.h"
 #include "physics/physics.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -251,6 +252,7 @@ constexpr Step kSubsystemSteps[] = {
     {"chat display and kill feed", InitChatDisplay},
     {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"lobby commands", RegisterLobbyConsoleFunctions},
+    {"chat", StartChat},
     {"leaderboard commands", nullptr},
     {"joining from outside the menus", RegisterJoinCommand},
     {"camera shakes", StartCameraShakes},
@@ -274,6 +276,7 @@ constexpr Step kShutdownSteps[] = {
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", ResetCameraShakes},
+    {"chat", StopChat},
     {"lobbies", StopLobbyGames},
     {"screen effects", ShutdownScreenEffects},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},

@@ -1,6 +1,7 @@
 #include "scenes/screen_events.h"
 
-#include "audio/dialogue/spoken_lines.h"
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "core/maths/scalar.h"
 #include "core/text/parse.h"
 #include "entity/core/machine_table.h"
@@ -335,18 +336,15 @@ void PlayDialogueEvent::Trigger()
 {
     if (!mScene.IsSeeking())
     {
-        SpeakLine(mLine);
-        mHasSpoken = true;
+        StopDialogue(&mDialogue);
+        StartDialogueEvent({.mEvent = FindDialogueEvent(mLine), .mSpeaker = mSpeaker}, &mDialogue);
     }
 }
 
 /// Who leaves the scene in the middle of a line hears no more of it.
 void PlayDialogueEvent::Stop()
 {
-    if (std::exchange(mHasSpoken, false))
-    {
-        ResetSpokenLines();
-    }
+    StopDialogue(&mDialogue);
 }
 
 void PlayDialogueEvent::TransferFields(SceneFields &fields)

@@ -197,14 +197,14 @@ public:
     void Stop() override;
     void TransferFields(SceneFields &fields) override;
 
-    NameHash mLine = 0;
+    NameHash mLine = 0; // an event of dialogue
     EntityId mSpeaker = kNoEntity;
 
 protected:
     void Trigger() override;
 
 private:
-    bool mHasSpoken = false;
+    i32 mDialogue = -1; // a DialogueHandle
 };
 
 class SetMaterialRemapEvent final : public EventOfKind<31>

@@ -195,13 +195,17 @@ TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
     std::set<std::filesystem::path> unread;
     for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
     {
-        // Each start reads the sounds, and they refuse a second definition.
+        // Each start reads the sounds, and they refuse a second definition. So does what the scene behind the menus
+        // has in common with its level: its own test reads it.
         const std::string path = entry.path().lexically_relative(folder);
         const NameHash name = HashName(path.c_str());
         const bool holdsSounds = name == HashName(Names::kSoundsFile) || name == HashName(Names::kMenuSoundsFile) ||
                                  name == HashName(Names::kStreamedSoundsFile);
+        const bool isMenuScene = name == HashName(kMenuSceneFile);
+        const bool isFilm = entry.path().extension() == ".ogv";
         if (entry.is_regular_file() && entry.path().parent_path() != folder && !path.starts_with("bin/") &&
-            !path.starts_with("sshots/") && !holdsSounds && entry.path().extension() != ".id")
+            !path.starts_with("sshots/") && !holdsSounds && !isMenuScene && !isFilm &&
+            entry.path().extension() != ".id")
         {
             unread.insert(path);
         }

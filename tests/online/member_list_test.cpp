@@ -1,5 +1,7 @@
 #include "online/lobby/member_list.h"
 
+#include "online/lobby/quality_rating.h"
+#include "online/profile/profile_files.h"
 #include "tests/support/made_up_lobby.h"
 
 #include <gtest/gtest.h>
@@ -67,5 +69,14 @@ TEST(LobbyMembers, BestLineHostsNext)
         list.AddLobbyMember(MakeMember(linkId))->mHostPreference = linkId == 6 ? 1 : 2;
     }
     EXPECT_EQ(list.GetBestHostCandidate()->mLinkId, 5u);
+}
+
+TEST(LobbyMembers, WhoLeavesHisGamesDoesntHostNext)
+{
+    gGameCounts[1] = {.mBegun = 9, .mFinished = 9};
+    const i8 stays = GetQualityLevel();
+    gGameCounts[1] = {.mBegun = 9, .mFinished = 0};
+    EXPECT_LT(GetQualityLevel(), stays);
+    gGameCounts[1] = {};
 }
 }

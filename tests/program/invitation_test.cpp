@@ -1,8 +1,12 @@
 #include "net/node/online_node.h"
+#include "net/service/join_request.h"
+#include "online/lobby/lobby.h"
 #include "online/users/local_user.h"
+#include "play/disconnect_reason.h"
 #include "tests/program/player.h"
 
 #include <cstdlib>
+#include <string>
 
 namespace Kovra
 {
@@ -47,9 +51,15 @@ TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
     EXPECT_FALSE(waitUntil([&] { return anna.mNode.GetPeople().mCount > 0; }))
         << "nobody sees who has opened no page of games with others";
 
-    ASSERT_TRUE(player.Choose("MainMenuPage.Together") && player.See(Names::kCoopMenuPage));
+    // But who is told by the command line to join a lobby.
     anna.mNode.Lobbies().Create(false, 4);
     ASSERT_TRUE(waitUntil([&] { return anna.mLobby != 0; }));
+    EXPECT_TRUE(RequestLobbyJoinText(std::to_string(anna.mLobby).c_str()));
+    EXPECT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().IsMember(anna.mLobby, GetUserId()); }));
+    GetLobby().LeaveLobby(DisconnectReason::ClientQuit);
+    ASSERT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().CountMembers(anna.mLobby) == 1; }));
+
+    ASSERT_TRUE(player.Choose("MainMenuPage.Together") && player.See(Names::kCoopMenuPage));
     anna.mNode.AskAround();
     ASSERT_TRUE(waitUntil([&] { return anna.mNode.GetPeople().mCount == 1; }));
     anna.mNode.Lobbies().Invite(anna.mLobby, GetUserId());

@@ -179,6 +179,13 @@ bool IsPlaying(GameDriver &)
 }
 }
 
+static bool ReadsHello(GameDriver &game)
+{
+    game.TakeOutput();
+    game.Run("Multiplayer.GetSpamMessageByIndex 0");
+    return game.TakeOutput().find("Hello") != std::string::npos;
+}
+
 /// Who has read enough waits in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
@@ -218,7 +225,22 @@ void LobbyPlay::PlayTogether(u32 games)
         EXPECT_EQ(CountCharacters(guest), 2u);
         if (game == 0)
         {
+            guest.Do(
+                [](GameDriver &game)
+                {
+                    game.Run("Network.Chat.OutgoingMessage Hello");
+                    game.Run("Dravik2.Chat.SubmitChatText");
+                });
+            Wait(0.3f);
+            EXPECT_TRUE(host.Ask(ReadsHello) && guest.Ask(ReadsHello));
             WinAndGoBack();
+        }
+        else
+        {
+            host.Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            Wait(1);
+            ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
+            EXPECT_EQ(CountCharacters(guest), 2u);
         }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;

@@ -34,7 +34,7 @@ Standing GetStanding(GameDriver &)
     Standing standing;
     standing.mTeamScores[0] = GetTeamScore(0);
     standing.mTeamScores[1] = GetTeamScore(1);
-    standing.mWinner = GetWinningTeam();
+    standing.mWinner = ComputeTeamResult();
     standing.mIsOver = IsLevelComplete();
     for (EntityId id = kHostId; id < kHostId + 4; ++id)
     {
@@ -133,7 +133,7 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
           {
               gGameSettings.mMode = GameMode::TeamDeathmatch;
               gGameSettings.mMatchTimeLimit = 5;
-              gScoreLimit = 1;
+              gGameSettings.mOptions.mScoreLimit = 1;
           });
     const Standing start = Host().Ask(GetStanding);
     ASSERT_EQ(start.mPlayers, 2u);
@@ -156,7 +156,7 @@ TEST_F(Match, DISABLED_Whole)
               const char *mode = std::getenv("MODE");
               gGameSettings.mMode = mode ? ParseGameTypeName(mode) : GameMode::TeamDeathmatch;
               gGameSettings.mMatchTimeLimit = 4;
-              gScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
+              gGameSettings.mOptions.mScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
           });
     ASSERT_TRUE(Fight(300));
     ExpectSameStanding();

@@ -1,6 +1,9 @@
 // What friends see of one another in the fort, and what they do together.
 
 #include "animation/character/animation_controller.h"
+#include "audio/music/layer_player.h"
+#include "audio/music/music.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -232,15 +235,30 @@ TEST_F(Together, WhoHasLeftDoesntComeBackWithACheckpoint)
     ExpectSilence();
 }
 
+/// Or will with the next bar: sound takes its time, while the frames of a test fly past.
+static bool HearsFirstLayer(GameDriver &)
+{
+    const LayerPlayer *music = GetCurrentMusic();
+    return music && (IsMusicCueActive(u32(MusicMood::Search)) || music->mLayerVolumes[0] == 1);
+}
+
 TEST_F(Together, WhoComesLateFindsTheSameWorld)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
     ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(3);
+    Host().Do(
+        [](GameDriver &)
+        {
+            constexpr EntityId kCue = kFortMusicId + SearchCue;
+            SendEntityMessage(*FindEntity(kCue), CreateEntityMessage(MessageId::Trigger), kCue);
+        });
     ASSERT_TRUE(mParty->Join(1, Names::kFortLevel));
     mParty->Wait(2);
     EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
+    EXPECT_TRUE(Host().Ask(HearsFirstLayer));
+    EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
     ExpectSilence();
 }
 

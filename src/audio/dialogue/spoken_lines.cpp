@@ -1,91 +1,93 @@
 #include "audio/dialogue/spoken_lines.h"
 
-#include "audio/sounds/play_sound.h"
-#include "audio/sounds/sound_events.h"
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
-#include "play/subtitle.h"
-#include "resources/data_names.h"
-#include "resources/text/text_tables.h"
 
 #include <algorithm>
-#include <string>
 
 namespace Kovra
 {
-// Seconds
-static constexpr f32 kSilence = 1.5f; // before the whistle: what the line is about is seen or heard first
-static constexpr f32 kWhistle = 0.6f;
-static constexpr f32 kShortestLine = 2.5f;
+static constexpr f32 kSilence = 1.5f; // seconds before a line: what it is about is seen or heard first
 
-static constexpr u32 kMostLines = 4;
-
-static NameHash sLines[kMostLines]; // the first one is being said
-static u32 sCount;
+static DynamicArray<NameHash> sWaiting; // events of dialogue; the first one comes next
+static DialogueHandle sSpoken = kNoDialogue;
 static f32 sTime; // seconds since its turn came
 
-static const char16_t *FindLine(NameHash line)
+static u8 GetPriority(NameHash line)
 {
-    return FindText(HashName(Names::kSpokenTexts), line);
-}
-
-static f32 GetReadingTime(const char16_t *text)
-{
-    constexpr f32 kLettersInSecond = 12;
-    return std::max(static_cast<f32>(std::char_traits<char16_t>::length(text)) / kLettersInSecond, kShortestLine);
+    const DialogueEvent *event = FindDialogueEvent(line);
+    return event ? event->mPriority : 0;
 }
 
 void SpeakLine(NameHash line)
 {
-    if (sCount < kMostLines && FindLine(line))
+    constexpr u32 kMostLines = 4;
+    if (sWaiting.GetCount() >= kMostLines || !FindDialogueEvent(line))
     {
-        sTime = sCount > 0 ? sTime : 0;
-        sLines[sCount++] = line;
+        return;
+    }
+    u32 place = sWaiting.GetCount();
+    while (place > 0 && GetPriority(sWaiting[place - 1]) < GetPriority(line))
+    {
+        --place;
+    }
+    sTime = place == 0 ? 0 : sTime;
+    if (sWaiting.GrowArray())
+    {
+        sWaiting.InsertArrayElement(place, line);
     }
 }
 
 void ForgetLine(NameHash line)
 {
-    const u32 waiting = sTime > kSilence ? 1 : 0;
-    if (sCount > waiting)
-    {
-        sCount = static_cast<u32>(std::remove(sLines + waiting, sLines + sCount, line) - sLines);
-    }
+    const NameHash *end = std::remove(sWaiting.begin(), sWaiting.end(), line);
+    sWaiting.TruncateArray(static_cast<u32>(end - sWaiting.begin()));
 }
 
 void UpdateSpokenLines()
 {
-    const char16_t *text = sCount > 0 ? FindLine(sLines[0]) : nullptr;
-    if (!text)
+    if (sSpoken != kNoDialogue && !IsDialoguePlaying(sSpoken))
+    {
+        StopDialogue(&sSpoken);
+        sTime = 0;
+    }
+    if (sWaiting.IsEmpty() || sSpoken != kNoDialogue)
     {
         return;
     }
-    const f32 before = sTime;
     sTime += gFrameTimer.mScaledFrameTime;
-    if (before < kSilence && sTime >= kSilence)
+    if (sTime >= kSilence)
     {
-        PlaySound({.mEvent = FindSoundEvent(HashName(Names::kWhistleSound))});
-    }
-    const f32 start = kSilence + kWhistle;
-    if (sTime >= start + GetReadingTime(text))
-    {
-        std::copy(sLines + 1, sLines + sCount, sLines);
-        --sCount;
+        DialogueEvent *event = FindDialogueEvent(sWaiting[0]);
+        sWaiting.RemoveArrayElements(0);
+        StartDialogueEvent({.mEvent = event}, &sSpoken);
         sTime = 0;
     }
-    SetSubtitle(sTime >= start ? text : u"");
 }
 
 void ResetSpokenLines()
 {
-    sCount = 0;
+    sWaiting.ClearBuffer();
     sTime = 0;
-    SetSubtitle(u"");
+    StopAllDialogue(true);
+    sSpoken = kNoDialogue;
 }
 
+/// Of somebody who is there: he says it at once.
 static bool PlayLine(const EntityMessage &message)
 {
-    if (const auto *line = message.GetPayload<KeyValuePayload>())
+    const auto *line = message.GetPayload<KeyValuePayload>();
+    if (line && message.mId == MessageId::PlayLineOfSender)
+    {
+        if (const DialogueLine *spoken = FindDialogueLine(line->mKey))
+        {
+            PlayDialogueLine({.mLine = spoken, .mSpeaker = message.mSecondId});
+        }
+    }
+    else if (line)
     {
         SpeakLine(line->mKey);
     }

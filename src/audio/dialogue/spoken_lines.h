@@ -1,7 +1,7 @@
 #pragma once
 
-// What is said in a level. No voice is recorded: after a whistle each line can be read for as long as that takes, and
-// the next one waits for its end. Levels ask for a line with MessageId::PlayLine.
+// What the mission says to its player. All of it comes from the same voice, so the lines wait for each other: the most
+// important one is next. Levels ask for a line with MessageId::PlayLine.
 //
 // Main thread.
 
@@ -9,14 +9,14 @@
 
 namespace Kovra
 {
-/// `line`: key of a text of the list Names::kSpokenTexts. Nothing is said when there is none.
+/// `line`: an event of dialogue (dialogue_data.h). Nothing is said when there is none.
 void SpeakLine(NameHash line);
 /// It is too late for the line, unless it has begun.
 void ForgetLine(NameHash line);
 
 void StartSpokenLines();
-/// Once a frame. A pause of the game holds them up.
+/// Once a frame, after UpdateDialogue. A pause of the game holds them up.
 void UpdateSpokenLines();
-/// When the level ends or begins anew.
+/// When the level ends or begins anew: nobody says anything any more.
 void ResetSpokenLines();
 }

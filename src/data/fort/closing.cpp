@@ -88,7 +88,7 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
              .mLookFrom = FindRoad(-60) + At(0, 0, 1.5f),
              .mLookTo = LerpVector3(FindRoad(-51), kFortLamp, 0.55f),
              .mAngle = 30});
-    scene.AddEvent<PlayDialogueEvent>(1).mLine = HashName("Closing.Night");
+    scene.AddEvent<PlayDialogueEvent>(2.5f).mLine = HashName("Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
     fade.mFadeFlags = 0; // the page of the results comes out of the dark
     scene.mFinishLinks = std::move(atEnd);

@@ -248,7 +248,7 @@ static void AddShots(CutsceneObject &scene)
 static void AddWords(CutsceneObject &scene)
 {
     const std::pair<f32, const char *> lines[] = {
-        {0.5f, "Opening.Dark"}, {5.6f, "Opening.Column"}, {12.9f, "Opening.Part"}};
+        {2, "Opening.Dark"}, {7.1f, "Opening.Column"}, {14.4f, "Opening.Part"}};
     for (const auto &[time, line] : lines)
     {
         scene.AddEvent<PlayDialogueEvent>(time).mLine = HashName(line);

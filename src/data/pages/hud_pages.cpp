@@ -617,6 +617,24 @@ static void AddFlagSigns(GUIObject &parent)
     }
 }
 
+/// What players write to each other, the newest at the bottom.
+static void AddChat(GUIObject &parent)
+{
+    constexpr f32 kBottom = 544, kLine = 24;
+    Group &group = AddGroup(parent, "Chat");
+    ShowWhen(group, "Dravik2.Chat.DisplaySpamMessageBox", "1");
+    for (u32 row = 0; row < 6; ++row)
+    {
+        AddSign(group,
+                MakePlace(kLeft + 4, kBottom - kLine * static_cast<f32>(row + 1), 620, kLine),
+                "Multiplayer.GetSpamMessageByIndex",
+                0.52f,
+                Look::kWhite,
+                0,
+                row);
+    }
+}
+
 static void AddReturn(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Return");
@@ -684,6 +702,7 @@ static void AddMainPage(DataSet &data)
             AddKiller(group);
             AddReturn(group);
             AddModeNews(group);
+            AddChat(group);
             AddObjectives(group);
             AddAdvice(group);
             AddCheckpointNote(group);

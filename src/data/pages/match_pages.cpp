@@ -1,9 +1,13 @@
 // How a match stands, while the player holds the key, and how it has ended.
 
 #include "data/data_set.h"
+#include "data/name_for_hash.h"
 #include "data/pages/hud_look.h"
 #include "data/pages/page_builder.h"
 #include "frontend/match/page_names.h"
+#include "gui/draw2d/chat_display.h"
+#include "gui/widgets/text_box.h"
+#include "online/talk/chat.h"
 #include "resources/data_names.h"
 
 #include <string>
@@ -111,7 +115,7 @@ static void AddBoards(GUIObject &parent, f32 y)
 
 static void AddScoreboardPage(DataSet &data)
 {
-    PageBuilder page(MatchNames::kScoreboardPage);
+    PageBuilder page(NameForHash("", MatchNames::kScoreboardPage).mText);
     page.GetPage().mPageFlags = kFillScreen;
     page.GetPage().mPriority = 60;
     AddBoards(page.GetBody(), 130);
@@ -138,8 +142,34 @@ static void AddMatchEndPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
+/// A line to write in, over the game that goes on.
+static void AddChatPage(DataSet &data)
+{
+    constexpr f32 kWidth = 620, kHeight = 36;
+    PageBuilder page(NameForHash("", kChatEntryPage).mText);
+    page.GetPage().mPageFlags = kFillScreen;
+    page.GetPage().mPriority = 62;
+    Group &body = page.GetBody();
+    TextBox &box = AddObject<TextBox>(body, MakePlace(60, 548, kWidth, kHeight), "Line");
+    const Rect whole = {{}, {kWidth, kHeight}};
+    AddImage(box, whole, WithAlpha(Look::kNight, 0.75f));
+    TextElement &text = AddText(box, {{10, 0}, whole.mMax}, "Chat.Write", 0.62f, Look::kBright);
+    text.mTextFlags &= ~u32(kTextWrap);
+    box.ResizeTextBuffer(kMostChatText - 1);
+    box.SetDisplay(text.GetId());
+    box.mVariable.SetBindingName("Network.Chat.OutgoingMessage");
+    box.mOptions.mShowCaret = box.mOptions.mClosePageOnEnd = true;
+    box.mOptions.mClearOnCancel = box.mOptions.mClearOnAccept = true;
+    box.mOptions.mNoEditOnFocus = false;
+    SetBindingName(box.mAcceptCommand, "Dravik2.Chat.SubmitChatText");
+    SetBindingName(box.mCancelCommand, "Dravik2.Chat.ClearChatText");
+    PreferFocus(box);
+    page.Write(data, Names::kLevelPagesFile);
+}
+
 void AddMatchPages(DataSet &data)
 {
+    AddChatPage(data);
     AddScoreboardPage(data);
     AddMatchEndPage(data);
 }

@@ -104,6 +104,7 @@ static void AddGamePage(DataSet &data)
     AddHeading(page.GetBody(), "Options.Game", kHeadingLine);
     OptionList list(page.GetBody(), kTop);
     list.AddSwitch("Game.Subtitles", GAME("Subtitles"));
+    list.AddSwitch("Game.DialogueSubtitles", GAME("DialogueSubtitles"));
     list.AddSwitch("Game.Tutorials", GAME("TutorialsEnabled"));
     list.AddSwitch("Game.Markers", GAME("DisplayObjectiveMarkers"));
     list.AddLevel("Game.BulletCams", "Profile.BulletCamFrequency", GAME("PopBulletCamFrequency"));

@@ -1,5 +1,6 @@
 #include "data/data_set.h"
 
+#include "audio/dialogue/dialogue_data.h"
 #include "core/text/name_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "gui/core/gui_sounds.h"
@@ -95,6 +96,11 @@ void AddMenuSounds(DataSet &data)
         WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSeldom}, {MakeMenuSound(row)});
     }
     WriteComputedSound(file, {Names::kWhistleSound, "Speech", {}, kSeldom}, {MakeWhistle()});
+    // Nobody's voice is recorded: after the whistle a line can be read for as long as that takes.
+    DialogueTypeSettings speech;
+    speech.mFlags = DialogueTypeSettings::HeardEverywhere | DialogueTypeSettings::LastsAsLongAsItsText;
+    speech.mIntroSound = HashName(Names::kWhistleSound);
+    WriteDialogueType(file, "default", speech, "Speech", {});
     WriteGUISoundTable(file, {table.data(), u32(table.size())});
 }
 }

@@ -1,5 +1,6 @@
 // All that the player reads, in the five languages. Pages name a text by its key.
 
+#include "audio/dialogue/dialogue_data.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
@@ -12,6 +13,7 @@
 #include "resources/text/languages.h"
 #include "resources/text/text_file.h"
 
+#include <algorithm>
 #include <iterator>
 #include <vector>
 
@@ -336,6 +338,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Options.Game", {u"Game", u"Jeu", u"Gioco", u"Spiel", u"Juego"}},
     {"Hint.Reset", {u"Defaults", u"Par défaut", u"Predefiniti", u"Standard", u"Originales"}},
     {"Game.Subtitles", {u"Subtitles", u"Sous-titres", u"Sottotitoli", u"Untertitel", u"Subtítulos"}},
+    {"Game.DialogueSubtitles", {u"Also of the game’s speech", u"Aussi des dialogues", u"Anche dei dialoghi", u"Auch für Gespräche", u"También de los diálogos"}},
     {"Game.Tutorials", {u"Advice", u"Conseils", u"Consigli", u"Ratschläge", u"Consejos"}},
     {"Game.Markers", {u"Signs of objectives", u"Signes des objectifs", u"Segni degli obiettivi", u"Zeichen der Ziele", u"Señales de objetivos"}},
     {"Game.BulletCams", {u"Follow good shots", u"Suivre les beaux tirs", u"Segui i bei colpi", u"Gute Schüsse verfolgen", u"Seguir los buenos tiros"}},
@@ -373,6 +376,7 @@ static constexpr TextRow kMenuTexts[] = {
       u"Es kommen so viele Feinde wie sonst für so viele Spieler.",
       u"Vienen tantos enemigos como para ese número de jugadores."}},
     {"Game.Subtitles.Note", {u"Shows what is said as a text.", u"Affiche ce qui est dit.", u"Mostra come testo ciò che viene detto.", u"Zeigt als Text, was gesagt wird.", u"Muestra en texto lo que se dice."}},
+    {"Game.DialogueSubtitles.Note", {u"Without it only scenes and films have them.", u"Sinon, seulement les scènes et les films.", u"Altrimenti solo scene e filmati.", u"Sonst nur für Szenen und Filme.", u"Si no, solo escenas y películas."}},
     {"Game.Tutorials.Note",
      {u"Tells you what to do where it is new to you.",
       u"Vous explique ce qui est nouveau.",
@@ -808,6 +812,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tag.Banked", {u"Your tags count now.", u"Vos plaques sont comptées.", u"Le tue piastrine contano.", u"Deine Marken zählen jetzt.", u"Tus chapas ya cuentan."}},
     {"Tag.Lost", {u"You have lost your tags.", u"Vous avez perdu vos plaques.", u"Hai perso le piastrine.", u"Du hast deine Marken verloren.", u"Has perdido tus chapas."}},
     {"Tag.InHand", {u"tags in hand", u"plaques en main", u"piastrine in mano", u"Marken dabei", u"chapas en mano"}},
+    {"Chat.Write", {u"Write to the others", u"Écrire aux autres", u"Scrivi agli altri", u"An die anderen schreiben", u"Escribe a los demás"}},
+    {"Chat.Joined", {u"%s has come.", u"%s est arrivé.", u"%s è arrivato.", u"%s ist gekommen.", u"%s ha llegado."}},
+    {"Chat.Left", {u"%s has left.", u"%s est parti.", u"%s se n’è andato.", u"%s ist gegangen.", u"%s se ha ido."}},
     {"Match.Won", {u"Victory", u"Victoire", u"Vittoria", u"Sieg", u"Victoria"}},
     {"Match.Lost", {u"Defeat", u"Défaite", u"Sconfitta", u"Niederlage", u"Derrota"}},
     {"Match.Draw", {u"Draw", u"Match nul", u"Pareggio", u"Unentschieden", u"Empate"}},
@@ -1063,11 +1070,41 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
     }
 }
 
+/// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
+static void WriteSpokenLines(DataSet &data)
+{
+    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart"};
+    constexpr u8 kUsual = 100, kUrgent = 120;
+    for (u32 column = 0; column < std::size(kLanguages); ++column)
+    {
+        char path[64];
+        FormatString(path, sizeof(path), "Text\\Cutscene\\Cutscene_%s.asr", GetLanguageFileCode(kLanguages[column]));
+        ChunkFileWriter &file = data.File(path);
+        for (const TextRow &row : kSpokenTexts)
+        {
+            DialogueLine line;
+            for (const char16_t *letter = row.mTexts[row.mTexts[column] ? column : 0]; *letter; ++letter)
+            {
+                line.mText.GrowAndAppend(*letter);
+            }
+            WriteDialogueLine(file, row.mKey, line);
+
+            DialogueEvent event;
+            event.mSelection = DialogueEvent::Selection::InTurn;
+            event.mEntries.GrowAndAppend({.mLine = HashName(row.mKey)});
+            const auto isRow = [&](const char *key) { return HashName(key) == HashName(row.mKey); };
+            event.mPriority = std::ranges::any_of(kWarnings, isRow) ? kUrgent : kUsual;
+            WriteDialogueEvent(file, row.mKey, event);
+        }
+    }
+}
+
 void AddMenuTexts(DataSet &data)
 {
     WriteTexts(data, "Menu\\Menu", Names::kMenuTexts, kMenuTexts);
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
     WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
     WriteTexts(data, "Cutscene\\Cutscene", Names::kSpokenTexts, kSpokenTexts);
+    WriteSpokenLines(data);
 }
 }

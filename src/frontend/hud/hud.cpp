@@ -268,17 +268,16 @@ static void ShowRevival(const ActorClient &character)
         gHUD.mShowsRevival ? ClampToUnit(1 - std::max(lying->mReviveTimeLeft, 0.0f) / lying->mReviveDuration) : 0;
 }
 
-/// While he holds the key he sees the map, or how the match stands.
+/// While he holds the key he sees the map.
 static void ShowObjectives(const ActorClient &character, const HUDFrame &frame)
 {
     constexpr f32 kMapDelay = 0.25f; // seconds
     static f32 sHeldTime;
-    const PlayerController *controls = frame.mIsPlaying ? character.GetPlayerController() : nullptr;
     if (IsAdversarialGame())
     {
-        ShowScoreboard(controls && controls->IsHeld(PlayerAction::Scoreboard));
-        return;
+        return; // there the same key shows how it stands
     }
+    const PlayerController *controls = frame.mIsPlaying ? character.GetPlayerController() : nullptr;
     const bool isHeld = controls && controls->IsHeld(PlayerAction::Objectives) && character.IsAlive();
     sHeldTime = isHeld ? sHeldTime + frame.mTime : 0;
     UpdateMap(sHeldTime >= kMapDelay);

@@ -10,7 +10,6 @@
 #include "game/characters/match_score.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
-#include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/kill_feed.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -48,7 +47,6 @@ static void ShowMatchKill(const MatchKillPayload &kill)
 {
     constexpr f32 kShownTime = 5;
     const EntityId own = GetLocalPlayerEntityId();
-    gFeedViewer = {own, GetPlayerTeam(own), IsTeamGameType(gGameSettings.mMode)};
     if (kill.mKiller == kNoEntity)
     {
         AddDeathMessage(Describe(kill.mVictim), HashName(MatchNames::kDeathTile));
@@ -68,7 +66,6 @@ static void ShowMatchKill(const MatchKillPayload &kill)
 
 void UpdateKillNotes(f32 seconds)
 {
-    ExpireChatLines();
     sNotes.mDeathTime = std::max(sNotes.mDeathTime - seconds, 0.0f);
     sNotes.mIsDeathShown = sNotes.mDeathTime > 0;
 }

@@ -28,7 +28,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kScoreboardPage = HashName(MatchNames::kScoreboardPage);
 static constexpr NameHash kEndPage = HashName(MatchNames::kEndPage);
 static constexpr f32 kReadingTime = 15; // seconds
 
@@ -79,7 +78,7 @@ static void UpdateScores()
     const bool isIn = own == 0 || own == 1;
     sView.mScores[0] = HasTeams() ? GetTeamScore(isIn ? static_cast<u32>(own) : 0) : GetOwnScore();
     sView.mScores[1] = HasTeams() ? GetTeamScore(isIn ? static_cast<u32>(1 - own) : 1) : GetBestScore();
-    const i32 limit = gScoreLimit;
+    const i32 limit = gGameSettings.mOptions.mScoreLimit;
     for (u32 side = 0; side < 2; ++side)
     {
         sView.mProgress[side] =
@@ -101,7 +100,7 @@ void UpdateMatchPages()
     if (GetLevelState() == LevelState::Play)
     {
         sView.mEndTime = -1;
-        UpdateScoreboards();
+        UpdateTeamLists();
         UpdateScores();
         UpdateKillNotes(gFrameTimer.mScaledFrameTime);
         UpdateModeNotices();
@@ -109,14 +108,6 @@ void UpdateMatchPages()
     else if (IsMatchEndShown() && GetReadingTime() <= 0)
     {
         CloseMenuPage(kEndPage, false);
-    }
-}
-
-void ShowScoreboard(bool isShown)
-{
-    if (isShown != IsMenuPageListedOpen(kScoreboardPage))
-    {
-        isShown ? OpenMenuPage(kScoreboardPage, false) : CloseMenuPage(kScoreboardPage);
     }
 }
 
@@ -185,7 +176,7 @@ static bool PrintWinner(bool showHelp)
         const i32 winner = GetBoardWinner();
         return PrintText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
     }
-    const Scoreboard &all = GetScoreboard(0);
+    const TeamList &all = GetTeamList(0);
     return ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
 }
 

@@ -12,9 +12,6 @@ void RegisterMatchNames();
 /// Each frame of a level.
 void UpdateMatchPages();
 
-/// The scores, for as long as the player holds the key.
-void ShowScoreboard(bool isShown);
-
 /// It is over: the pages say who has won, until everybody has read it.
 void OpenMatchEnd();
 bool IsMatchEndShown();

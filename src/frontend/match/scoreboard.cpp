@@ -20,9 +20,9 @@
 
 namespace Kovra
 {
-static Scoreboard sBoards[kMatchTeams];
+static TeamList sBoards[kMatchTeams];
 
-const Scoreboard &GetScoreboard(u32 team)
+const TeamList &GetTeamList(u32 team)
 {
     return sBoards[team];
 }
@@ -37,7 +37,7 @@ bool IsBetter(const ScoreRow &row, const ScoreRow &other)
                                               : row.mPlayer > other.mPlayer;
 }
 
-void UpdateScoreboards()
+void UpdateTeamLists()
 {
     const bool hasTeams = IsTeamGameType(gGameSettings.mMode);
     for (u32 team = 0; team < kMatchTeams; ++team)
@@ -49,7 +49,7 @@ void UpdateScoreboards()
     {
         const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
         const u32 team = record && hasTeams ? static_cast<u32>(record->mTeamSlot) : 0;
-        if (!record || team >= kMatchTeams || sBoards[team].mCount == Scoreboard::kMostRows)
+        if (!record || team >= kMatchTeams || sBoards[team].mCount == TeamList::kMostRows)
         {
             continue;
         }
@@ -58,7 +58,7 @@ void UpdateScoreboards()
         row.mScore = record->mScore;
         FormatWideString(row.mName, std::size(row.mName), u"%s", GetPlayerName(row.mPlayer));
     }
-    for (Scoreboard &board : sBoards)
+    for (TeamList &board : sBoards)
     {
         std::sort(board.mRows, board.mRows + board.mCount, IsBetter);
     }
@@ -78,7 +78,7 @@ bool IsLocalNotBehind()
         const i32 winner = GetBoardWinner(), own = GetPlayerTeam(player);
         return own != kNoTeam && (winner == own || winner == kNoTeam);
     }
-    const Scoreboard &all = sBoards[0];
+    const TeamList &all = sBoards[0];
     const ScoreRow *end = all.mRows + all.mCount;
     const ScoreRow *own = std::find_if(all.mRows, end, [=](const ScoreRow &row) { return row.mPlayer == player; });
     return own != end && own->mScore.mScore == all.mRows[0].mScore.mScore;
@@ -90,7 +90,7 @@ static EntityId FindLongestShot()
 {
     u32 longest = 0;
     EntityId player = kNoEntity;
-    for (const Scoreboard &board : sBoards)
+    for (const TeamList &board : sBoards)
     {
         for (u32 i = 0; i < board.mCount; ++i)
         {
@@ -215,7 +215,7 @@ static bool PrintOfRow(i32 row, bool noArgument, bool showHelp)
     {
         return PrintHelp(function.mHelp, Team, function.mEnding);
     }
-    const Scoreboard &board = sBoards[Team];
+    const TeamList &board = sBoards[Team];
     return static_cast<u32>(row) < board.mCount && function.mPrint(board.mRows[row]);
 }
 
@@ -257,7 +257,7 @@ static void RegisterTeam(std::index_sequence<Functions...>)
 
 void RegisterScoreboards()
 {
-    for (Scoreboard &board : sBoards)
+    for (TeamList &board : sBoards)
     {
         board = {};
     }

@@ -16,7 +16,7 @@ struct ScoreRow
     char16_t mName[33] = {};
 };
 
-struct Scoreboard
+struct TeamList
 {
     static constexpr u32 kMostRows = 12;
 
@@ -24,14 +24,14 @@ struct Scoreboard
     u32 mCount = 0;
     i32 mPoints = 0; // of the team
 };
-const Scoreboard &GetScoreboard(u32 team);
+const TeamList &GetTeamList(u32 team);
 
 /// Better: more points; else more kills, fewer deaths, a longer shot; else the higher id.
 bool IsBetter(const ScoreRow &row, const ScoreRow &other);
 
 void RegisterScoreboards();
 /// Each frame of play. When the match is over they stay as they were, whoever leaves.
-void UpdateScoreboards();
+void UpdateTeamLists();
 
 /// The pages' names for who has won: 0 or 1; kNoTeam for a draw, and without teams.
 i32 GetBoardWinner();

@@ -7,6 +7,7 @@
 #include "game/moves/player/control_options.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
+#include "play/subtitle.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -42,8 +43,10 @@ static bool ApplyOptions(bool showHelp)
     if (!showHelp)
     {
         gPlayerProfile.mBulletCamFrequency = static_cast<u32>(sBulletCams);
-        gControlOptions.mVibrates = gPlayerProfile.mOptions.mVibrates;
-        gControlOptions.mKeepsZoom = gPlayerProfile.mOptions.mKeepsScopeZoom;
+        const GamePreferences &options = gPlayerProfile.mOptions;
+        SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
+        gControlOptions.mVibrates = options.mVibrates;
+        gControlOptions.mKeepsZoom = options.mKeepsScopeZoom;
         gControlOptions.mBulletCams = static_cast<f32>(sBulletCams) / kMostBulletCams;
     }
     return true;

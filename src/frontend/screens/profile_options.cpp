@@ -11,6 +11,7 @@
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "play/save_requests.h"
+#include "play/subtitle.h"
 #include "resources/blueprints/input_bindings.h"
 
 #include <cmath>
@@ -55,6 +56,7 @@ void ApplyProfileOptions()
         .mSmoothsMouse = gLocalOptions.mSmoothsMouse,
         .mVibrates = options.mVibrates,
     };
+    SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
     ApplyKeys();
     ApplyDifficultySettings();
     ApplyVolumeOptions(gLocalOptions.mVolumes);

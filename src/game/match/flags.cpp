@@ -86,7 +86,7 @@ static const OrientedNode *FindSecondBase(const SpawnPoint &first)
     return second && second->IsKindOf(OrientedNode::kClass) ? static_cast<const OrientedNode *>(second) : nullptr;
 }
 
-static const SpawnPoint *PickBases()
+static const SpawnPoint *PickRandomSpawnPoint()
 {
     const SpawnPoint *picked = nullptr;
     i32 count = 0;
@@ -113,13 +113,13 @@ static void SetBase(TeamFlag &flag, const OrientedNode &node)
     flag.mOrientation = MatrixFromQuaternion(node.GetRotation());
 }
 
-void PlaceFlags()
+void SpawnTurnObjectives()
 {
     for (TeamFlag &flag : sFlags)
     {
         flag = {};
     }
-    const SpawnPoint *first = PickBases();
+    const SpawnPoint *first = PickRandomSpawnPoint();
     if (!first)
     {
         return;
@@ -190,7 +190,8 @@ void TouchFlag(const PickupObject &touched, Actor &character)
 {
     const u32 team = touched.GetContent().mTeam;
     PickupObject *pickup = team < kMatchTeams ? FindFlag(sFlags[team]) : nullptr;
-    if (!ArePlayedFor() || pickup != &touched || character.GetHealth() <= 0 || character.mPlayer == kNoEntity || !IsMatchRunning())
+    if (!ArePlayedFor() || pickup != &touched || character.GetHealth() <= 0 || character.mPlayer == kNoEntity ||
+        !IsMatchRunning())
     {
         return;
     }
@@ -282,7 +283,7 @@ static void WatchFlag(u32 team, const PickupObject &pickup)
     }
 }
 
-void UpdateFlags()
+void UpdateTurnObjectives()
 {
     for (u32 team = 0; team < kMatchTeams && ArePlayedFor(); ++team)
     {

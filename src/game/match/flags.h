@@ -20,8 +20,8 @@ class PickupObject;
 inline constexpr NameHash kFlagPickups[] = {HashName("flag_red"), HashName("flag_blue")};
 
 /// When a match begins: stands them up, where it is played for them, and chooses the bases.
-void PlaceFlags();
-void UpdateFlags();
+void SpawnTurnObjectives();
+void UpdateTurnObjectives();
 /// Somebody touches or shoots it.
 void TouchFlag(const PickupObject &flag, Actor &character);
 /// He dies, leaves or changes sides.

@@ -17,8 +17,6 @@
 
 namespace Kovra
 {
-i32 gScoreLimit;
-
 namespace
 {
 /// On the host.
@@ -42,7 +40,7 @@ void PlaceMatchThings()
     sCourse = {};
     if (IsAdversarialGame() && RunsEntities())
     {
-        PlaceFlags();
+        SpawnTurnObjectives();
         ForgetTags();
     }
 }
@@ -67,7 +65,7 @@ i32 GetTeamScore(u32 team)
     return score;
 }
 
-i32 GetWinningTeam()
+i32 ComputeTeamResult()
 {
     const i32 first = GetTeamScore(0), second = GetTeamScore(1);
     return !IsTeamGameType(gGameSettings.mMode) || first == second ? kNoTeam : second > first;
@@ -98,7 +96,7 @@ f32 GetSuddenDeathEnd()
     const GameMode mode = gGameSettings.mMode;
     const bool isOn = gGameSettings.mOptions.mSuddenDeath && gGameSettings.mMatchTimeLimit != 0 && IsMatchRunning() &&
                       IsTeamGameType(mode) && mode != GameMode::KeepTheFlag;
-    return isOn && GetMatchTimeElapsed() >= GetTimeLimit() && GetWinningTeam() == kNoTeam
+    return isOn && GetMatchTimeElapsed() >= GetTimeLimit() && ComputeTeamResult() == kNoTeam
                ? GetLevelTimer() + GetTimeLimit() + kLongest
                : 0;
 }
@@ -127,7 +125,7 @@ static bool IsTimeUp()
 
 static bool IsScoreReached()
 {
-    const i32 limit = gScoreLimit;
+    const i32 limit = gGameSettings.mOptions.mScoreLimit;
     if (limit <= 0)
     {
         return false;
@@ -189,7 +187,7 @@ void UpdateMatch()
     {
         return;
     }
-    UpdateFlags();
+    UpdateTurnObjectives();
     UpdateTags();
     if (const GameOutcome outcome = EvaluateGameOutcome(); outcome != GameOutcome::None)
     {

@@ -18,9 +18,6 @@ namespace Kovra
 struct PlayerInfoRecord;
 enum class GameOutcome : u32;
 
-/// Points with which a match is won; 0: its time alone ends it.
-extern i32 gScoreLimit;
-
 /// Start-up.
 void StartMatches();
 /// Host: the level's world runs.
@@ -32,7 +29,7 @@ void UpdateMatch();
 bool IsMatchRunning();
 i32 GetTeamScore(u32 team);
 /// 0 or 1; kNoTeam for a draw, and where there are no teams.
-i32 GetWinningTeam();
+i32 ComputeTeamResult();
 /// How many players stand before him in a match without teams, from 0 on.
 u32 GetMatchPlace(EntityId player);
 

@@ -1,5 +1,7 @@
 #include "game/objects/model_client_object.h"
 
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "audio/sounds/play_sound.h"
 #include "effects/world/effect_attachment.h"
 #include "entity/core/transform_interpolator.h"
@@ -142,8 +144,18 @@ void ModelClientObject::PlayObjectSound(NameHash event)
     PlaySoundAtEntity(*this, event, 1, &mSound, &position);
 }
 
+/// An event of dialogue, or a sound: cries are sounds, because few can speak at a time.
 void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
 {
+    if (DialogueEvent *event = FindDialogueEvent(request.mEvent))
+    {
+        if (request.mInterrupts || !IsSpeakerTalking(GetId()))
+        {
+            StopSpeakerDialogue(GetId());
+            StartDialogueEvent({.mEvent = event, .mSpeaker = GetId()});
+        }
+        return;
+    }
     if (IsSoundPlaying(mDialogue) && !request.mInterrupts)
     {
         return;

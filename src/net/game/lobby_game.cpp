@@ -11,6 +11,8 @@
 #include "net/status/network_link.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
+#include "online/lobby/quality_rating.h"
+#include "online/talk/chat.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -132,13 +134,22 @@ bool IsMatchStartForced()
 
 // What the lobby tells
 
-void LobbyGame::OnMemberAdded(LobbyMember &)
+void LobbyGame::OnMemberAdded(LobbyMember &member)
 {
     mIsStartChanged = true;
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    if (!member.mIsLocal && members && members->FindLocalMember())
+    {
+        AddJoinedLine(member);
+    }
 }
 
 void LobbyGame::OnMemberRemoved(LobbyMember &member)
 {
+    if (!member.mIsLocal)
+    {
+        AddLeftLine(member);
+    }
     if (mStage != GameStage::None && !member.mIsLocal && member.mId != kNoEntity)
     {
         DisconnectPlayer(member.mId, DisconnectReason::ClientQuit);
@@ -287,6 +298,14 @@ void OpenLobbyGame()
 void CloseLobbyGame()
 {
     GetLobby().CloseJoinInProgress();
+}
+
+void FinishLobbyGame()
+{
+    if (IsLobbyGame())
+    {
+        CountFinishedGame();
+    }
 }
 
 void LeaveLobbyGame()

@@ -47,6 +47,8 @@ void LeaveLobbyGame();
 // Whether others may come into the running level: not while it loads or ends, nor into a scene.
 void OpenLobbyGame();
 void CloseLobbyGame();
+/// It has come to its end, and this player was still there.
+void FinishLobbyGame();
 
 // For net/game/network_game.cpp
 /// This machine plays, or begins to, the game of its lobby.

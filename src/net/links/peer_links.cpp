@@ -123,7 +123,10 @@ static bool SendLinkMessage(Peers &peers, u64 user, PeerMessage side, u16 port, 
     }
     const LinkHeader header = {type, value, u16(data.mCount), PacketChecksum16(data.mData, data.mCount, false)};
     memcpy(message, &header, sizeof header);
-    memcpy(message + sizeof header, data.mData, data.mCount);
+    if (!data.IsEmpty())
+    {
+        memcpy(message + sizeof header, data.mData, data.mCount);
+    }
     return peers.SendP2PMessage(user, side, port, {message, u32(sizeof header) + data.mCount}, true);
 }
 

@@ -337,6 +337,7 @@ void OnlineLobbies::OnLineLost(u64 user)
     {
         if (LobbySeat *seat = mHeld[i]->mContent.FindSeat(user))
         {
+            seat->mIsLost |= !seat->mHasGone;
             MarkGone(*mHeld[i], *seat);
         }
     }
@@ -562,6 +563,22 @@ void OnlineLobbies::Update()
                 mNode.Post(LobbyDataChangedEvent{held->mContent.mLobby, held->mContent.mLobby, true});
             }
             continue;
+        }
+        for (LobbySeat &seat : held->mContent.mSeats)
+        {
+            if (!seat.mHasGone || !seat.mIsLost)
+            {
+                continue;
+            }
+            if (mNode.Lines().HasLine(seat.mUser))
+            {
+                seat.mHasGone = seat.mIsLost = false;
+                mNode.Post(LobbyMemberChangedEvent{held->mContent.mLobby, seat.mUser, true});
+            }
+            else
+            {
+                mNode.Lines().Call(seat.mUser);
+            }
         }
         // The owner has gone, and the next one hasn't said anything yet: perhaps it's this machine that is out.
         if (held->mContent.mSeats[0].mHasGone && now - held->mLastAsked >= kAskInterval)

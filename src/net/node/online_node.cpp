@@ -307,7 +307,10 @@ bool OnlineNode::KeepPacket(u64 sender, Span<const u8> data)
         FreeHeap(copy);
         return false;
     }
-    memcpy(copy, data.mData, data.mCount);
+    if (!data.IsEmpty())
+    {
+        memcpy(copy, data.mData, data.mCount);
+    }
     mPacketBytes += data.mCount;
     return true;
 }

@@ -87,7 +87,10 @@ struct SealedLines::Line final : PacketCarrier
     {
         u8 payload[2 + kLargestLineMessage];
         memcpy(payload, &kind, sizeof kind);
-        memcpy(payload + 2, data.mData, data.mCount);
+        if (!data.IsEmpty())
+        {
+            memcpy(payload + 2, data.mData, data.mCount);
+        }
         return mChannel.Send({payload, 2 + data.mCount}, isReliable, mLines.mNow) != PacketSend::StoreFull;
     }
 
@@ -364,6 +367,11 @@ SealedLines::Partner *SealedLines::FindByToken(u32 token, Line *&outLine) const
     return nullptr;
 }
 
+bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
+{
+    return mSettings.mIsSameAsBefore && !mSettings.mIsSameAsBefore(user, key);
+}
+
 // Calling
 
 bool SealedLines::BeginCall(Partner &partner)
@@ -418,7 +426,8 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         }
         --mCallsLeft;
     }
-    if (!IsMessageSignedBy(call.mCaller, call) || Learn({call.mCaller, sender}) != user)
+    if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
+        Learn({call.mCaller, sender}) != user)
     {
         return;
     }
@@ -480,14 +489,15 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     {
         return;
     }
-    if (!IsMessageSignedBy(answer.mCalled, answer) || !AgreeOnLine(line->mFresh,
-                                                                   answer.mFresh,
-                                                                   answer.mCaller,
-                                                                   answer.mCalled,
-                                                                   line->mFresh.mPublic,
-                                                                   answer.mFresh,
-                                                                   true,
-                                                                   line->mKeys))
+    if (!IsMessageSignedBy(answer.mCalled, answer) || IsImpostor(partner->mUser, answer.mCalled) ||
+        !AgreeOnLine(line->mFresh,
+                     answer.mFresh,
+                     answer.mCaller,
+                     answer.mCalled,
+                     line->mFresh.mPublic,
+                     answer.mFresh,
+                     true,
+                     line->mKeys))
     {
         return;
     }
@@ -729,7 +739,10 @@ bool SealedLines::Send(u64 user, LineMessage kind, Span<const u8> data, bool isR
         FreeHeap(copy);
         return false;
     }
-    memcpy(copy, data.mData, data.mCount);
+    if (!data.IsEmpty())
+    {
+        memcpy(copy, data.mData, data.mCount);
+    }
     partner->mWaitingBytes += data.mCount;
     return true;
 }

@@ -98,7 +98,10 @@ bool Peers::SendP2PMessage(u64 user, PeerMessage type, u16 value, Span<const u8>
     u8 message[kLargestOnlinePacket];
     const PeerHeader header = {kPeerMagic, type, value};
     memcpy(message, &header, sizeof header);
-    memcpy(message + sizeof header, data.mData, data.mCount);
+    if (!data.IsEmpty())
+    {
+        memcpy(message + sizeof header, data.mData, data.mCount);
+    }
     return mNode.SendPacket(
         user, {message, kPeerHeaderSize + data.mCount}, isReliable ? PacketKind::Reliable : PacketKind::Plain);
 }

@@ -127,7 +127,7 @@ VoiceChat::VoiceChat(Peers &peers) : mPeers(peers)
 
 VoiceChat::~VoiceChat()
 {
-    StopVoiceChat();
+    CloseMicrophone();
     mPeers.RemoveListener(*this);
     for (Talker *talker : mTalkers)
     {

@@ -6,6 +6,7 @@
 #include "core/time/frame_timer.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
+#include "online/lobby/quality_rating.h"
 #include "play/disconnect_reason.h"
 
 #include <iterator>
@@ -13,9 +14,8 @@
 
 namespace Kovra
 {
-static constexpr i8 kUsualHostPreference = 2; // 0 to 10
-static constexpr u32 kDataInterval = 1000;    // between what a member says about himself
-static constexpr u32 kClockInterval = 5000;   // milliseconds
+static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
+static constexpr u32 kClockInterval = 5000; // milliseconds
 
 // Host
 
@@ -66,10 +66,10 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kWrongPassword;
     }
-    // He has come again before his old line was missed.
-    if (LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
+    // He has come again before his old line was missed. That ends by itself; to close it would close his new one.
+    if (const LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
     {
-        PutOut(*former, LinkCode::TimedOut);
+        OnPeerClosed(former->mLinkId, LinkCode::TimedOut);
     }
     LobbyMemberRecord record;
     record.mUser = user;
@@ -254,7 +254,7 @@ void Lobby::ConnectToHost(const NetAddress &address, u16 port)
     JoinRequest request;
     request.mUser = mPeers->GetNode().GetUser();
     mService->GetLocalPlayerName(request.mName, std::size(request.mName));
-    request.mHostPreference = kUsualHostPreference;
+    request.mHostPreference = GetQualityLevel();
     request.mQuality = mTarget.mPing;
     request.mData = mMemberData;
     memcpy(request.mPassword, mPassword, sizeof request.mPassword);
@@ -276,7 +276,7 @@ void Lobby::SendLocalMemberData()
     choice.mIsInGame = mIsInGame;
     choice.mWantedTeam = std::exchange(mWantedTeam, kNoLobbyTeam);
     choice.mData = mMemberData;
-    choice.mHostPreference = kUsualHostPreference;
+    choice.mHostPreference = GetQualityLevel();
     mHostLink->Send(u16(LobbyMessage::MemberData), GetMessageBytes(choice));
 }
 

@@ -3,6 +3,7 @@
 #include "core/time/frame_timer.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
+#include "online/lobby/quality_rating.h"
 #include "play/disconnect_reason.h"
 
 namespace Kovra
@@ -98,6 +99,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         break;
     case LobbyState::StartingGame:
         SetPhase(LobbyPhase::Starting);
+        CountBegunGame(mMembers->mIsHosting);
         break;
     case LobbyState::InGame:
         SetPhase(LobbyPhase::InGame);
@@ -195,6 +197,7 @@ void Lobby::UpdateCreating()
     record.mUser = mPeers->GetNode().GetUser();
     record.mTeam = 0;
     record.mLinkId = kHostLinkId;
+    record.mHostPreference = GetQualityLevel();
     mService->GetLocalPlayerName(record.mName, sizeof(record.mName) / sizeof(char16_t));
     mMembers->mBlock.mHostLinkId = kHostLinkId;
     mMembers->AddLobbyMember(record);

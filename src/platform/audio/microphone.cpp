@@ -1,20 +1,20 @@
 #include "platform/audio/microphone.h"
 
+#include "core/time/clock.h"
 #include "platform/audio/speech_codec.h"
 
 #include <SDL.h>
 
 namespace Kovra
 {
-static SDL_AudioDeviceID sMicrophone;
+static constexpr u64 kLookAgain = 60 * kTicksPerSecond;
 
-bool StartMicrophone()
+static SDL_AudioDeviceID sMicrophone;
+static u64 sLastFailure;
+
+static bool OpenMicrophone()
 {
-    if (sMicrophone != 0)
-    {
-        return true;
-    }
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+    if (sLastFailure != 0 && ReadPerformanceCounter() - sLastFailure < kLookAgain)
     {
         return false;
     }
@@ -23,17 +23,36 @@ bool StartMicrophone()
     wanted.format = AUDIO_S16SYS;
     wanted.channels = 1;
     wanted.samples = 512;
-    sMicrophone = SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0);
-    if (sMicrophone == 0)
+    const bool isReady = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    sMicrophone = isReady ? SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0) : 0;
+    if (isReady && sMicrophone == 0)
     {
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    }
+    sLastFailure = sMicrophone == 0 ? ReadPerformanceCounter() : 0;
+    return sMicrophone != 0;
+}
+
+bool StartMicrophone()
+{
+    if (sMicrophone == 0 && !OpenMicrophone())
+    {
         return false;
     }
+    SDL_ClearQueuedAudio(sMicrophone);
     SDL_PauseAudioDevice(sMicrophone, 0);
     return true;
 }
 
 void StopMicrophone()
+{
+    if (sMicrophone != 0)
+    {
+        SDL_PauseAudioDevice(sMicrophone, 1);
+    }
+}
+
+void CloseMicrophone()
 {
     if (sMicrophone != 0)
     {

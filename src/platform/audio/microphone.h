@@ -6,10 +6,13 @@
 
 namespace Kovra
 {
-/// Opens it, which is seen on the player's desktop. False when there is none.
+/// From now on it's heard, which is seen on the player's desktop. The first time takes as long as the system needs to
+/// open it. False when there is none; then it is looked for again after a minute.
 bool StartMicrophone();
-/// Fine when it isn't open.
+/// It stays open, so that the next start costs nothing.
 void StopMicrophone();
+/// Fine when it isn't open.
+void CloseMicrophone();
 
 /// What it has heard since the last call. How many samples there were.
 u32 ReadMicrophone(Span<i16> samples);

@@ -1,5 +1,7 @@
 #include "render/models/model_sounds.h"
 
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "audio/engine/sound_voice.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
@@ -94,6 +96,13 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
     if (!entry)
     {
         return;
+    }
+    if (entry->mDialogue != 0)
+    {
+        const bool isAlone = instance.mOwner == kNoEntity;
+        return StartDialogueEvent({.mEvent = FindDialogueEvent(entry->mDialogue),
+                                   .mSpeaker = instance.mOwner,
+                                   .mPosition = isAlone ? &position : nullptr});
     }
     if (entry->mSample != 0)
     {

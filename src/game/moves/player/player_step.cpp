@@ -234,7 +234,7 @@ static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
     constexpr NameHash kScoreboard = 0xAF6AD6B0;
     if (IsAdversarialGame())
     {
-        const bool isWanted = controller.IsPressed(PlayerAction::Scoreboard);
+        const bool isWanted = controller.IsHeld(PlayerAction::Scoreboard);
         isWanted ? OpenMenuPage(kScoreboard, false) : CloseMenuPage(kScoreboard, true);
     }
     if (mayChat && IsMultiplayerGame() && controller.IsPressed(PlayerAction::Chat))

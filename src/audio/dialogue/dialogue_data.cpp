@@ -1,0 +1,438 @@
+#include "audio/dialogue/dialogue_data.h"
+
+#include "audio/engine/wave_samples.h"
+#include "core/maths/random.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/stores/load_set_store.h"
+
+#include <algorithm>
+#include <memory>
+#include <new>
+
+namespace Kovra
+{
+static LoadSetStore<DialogueEvent> sEvents;
+static LoadSetStore<DialogueLine> sLines;
+static LoadSetStore<DialogueTypeSettings> sSettings{16};
+static LoadSetStore<DialogueTypeFlags> sFlags{16};
+
+DialogueEvent *FindDialogueEvent(NameHash name)
+{
+    return sEvents.FindStoreEntry(name);
+}
+
+const DialogueLine *FindDialogueLine(NameHash name)
+{
+    return sLines.FindStoreEntry(name);
+}
+
+DialogueTypeSettings *FindDialogueTypeSettings(NameHash name)
+{
+    DialogueTypeSettings *type = sSettings.FindStoreEntry(name);
+    return type ? type : sSettings.FindStoreEntry(kDefaultDialogueType);
+}
+
+const DialogueTypeFlags *FindDialogueTypeFlags(NameHash name)
+{
+    const DialogueTypeFlags *flags = sFlags.FindStoreEntry(name);
+    return flags ? flags : sFlags.FindStoreEntry(kDefaultDialogueType);
+}
+
+void ClearDialogueStores()
+{
+    sEvents.ClearStore();
+    sLines.ClearStore();
+    sSettings.ClearStore();
+    sFlags.ClearStore();
+}
+
+// Waves that are loaded in advance
+
+/// Null when the line's wave stays in memory, or is streamed.
+static WaveSample *FindPreparedWave(const DialogueEvent &event, i32 index)
+{
+    const bool isEntry = index >= 0 && static_cast<u32>(index) < event.mEntries.GetCount();
+    const DialogueLine *line = isEntry ? FindDialogueLine(event.mEntries[index].mLine) : nullptr;
+    const DialogueTypeFlags *flags = line ? sFlags.FindStoreEntry(line->mType) : nullptr;
+    WaveSample *wave = flags && flags->mIsPrepared ? FindWaveSample(line->mWave) : nullptr;
+    return wave && wave->mSourceFile ? wave : nullptr;
+}
+
+static bool IsEventLineReady(const DialogueEvent &event, i32 index)
+{
+    const WaveSample *wave = FindPreparedWave(event, index);
+    return !wave || wave->IsReady();
+}
+
+void ReleaseEventLineWave(const DialogueEvent &event, i32 index)
+{
+    if (WaveSample *wave = FindPreparedWave(event, index))
+    {
+        wave->ReleaseLoadReference();
+    }
+}
+
+DialogueEvent::~DialogueEvent()
+{
+    ReleaseEventLineWave(*this, mPrepared);
+}
+
+// Choosing
+
+static i32 PickByWeight(const DialogueEvent &event)
+{
+    RandomState &random = GetThreadRandom();
+    i32 sum = 0;
+    for (const DialogueEvent::Entry &entry : event.mEntries)
+    {
+        sum += entry.mWeight;
+    }
+    const i32 count = static_cast<i32>(event.mEntries.GetCount());
+    if (sum == 0)
+    {
+        return RandomIntInRange(random, 0, count - 1);
+    }
+    i32 rest = RandomIntInRange(random, 0, sum - 1), index = 0;
+    while ((rest -= event.mEntries[index].mWeight) >= 0)
+    {
+        ++index;
+    }
+    return index;
+}
+
+static i32 NextEventLine(DialogueEvent &event, i32 current)
+{
+    const i32 count = static_cast<i32>(event.mEntries.GetCount());
+    switch (event.mSelection)
+    {
+    case DialogueEvent::Selection::InTurn:
+        return (current + 1) % count;
+    case DialogueEvent::Selection::ByWeight:
+        return PickByWeight(event);
+    case DialogueEvent::Selection::Shuffled:
+        if (count > 1)
+        {
+            const i32 next = NextShuffledIndex(event.mShuffle);
+            if (next >= 0)
+            {
+                return next;
+            }
+            ReseedShuffledSequence(event.mShuffle);
+            return std::max(NextShuffledIndex(event.mShuffle), 0);
+        }
+        return 0;
+    default:
+        return 0;
+    }
+}
+
+/// Each start says what the one before has prepared.
+i32 ChooseEventLine(DialogueEvent &event)
+{
+    const i32 count = static_cast<i32>(event.mEntries.GetCount());
+    if (count == 0 || event.mSelection == DialogueEvent::Selection::All)
+    {
+        return count > 0 ? 0 : -1;
+    }
+    i32 chosen = event.mPrepared;
+    if (chosen < 0 || !IsEventLineReady(event, chosen))
+    {
+        chosen = 0;
+        if (!IsEventLineReady(event, chosen))
+        {
+            return -1;
+        }
+    }
+    i32 next = NextEventLine(event, chosen);
+    next = count > 1 && next == chosen ? (next + 1) % count : next;
+    event.mPrepared = next;
+    event.mLastChosen = chosen;
+    if (WaveSample *wave = FindPreparedWave(event, next))
+    {
+        wave->AddLoadReference();
+    }
+    return chosen;
+}
+
+// Reading. Loader thread: each is entered when it is complete.
+
+static NameHash ReadName(Stream &stream)
+{
+    char name[128];
+    ReadStreamString(stream, name, sizeof(name));
+    return HashName(name);
+}
+
+static CategoryRef ReadCategory(Stream &stream)
+{
+    return {.mNameHash = ReadName(stream)};
+}
+
+/// False when it is there already, or damaged.
+template <class T>
+static bool Enter(Stream &stream, LoadSetStore<T> &store, std::unique_ptr<T> item)
+{
+    const NameHash name = item->mName;
+    return !stream.HasFailed() && store.InsertStoreEntry(name, item.release()) != nullptr;
+}
+
+template <class T>
+static std::unique_ptr<T> BeginItem(Stream &stream, LoadSetStore<T> &store)
+{
+    const NameHash name = ReadName(stream);
+    std::unique_ptr<T> item(store.ShareStoreEntry(name) ? nullptr : new (std::nothrow) T);
+    if (item)
+    {
+        item->mName = name;
+    }
+    return item;
+}
+
+static void ReadLevels(Stream &stream, DialogueTypeSettings &type)
+{
+    type.mVolume = ReadStreamFiniteF32(stream);
+    type.mLeastDistance = ReadStreamFiniteF32(stream);
+    type.mMostDistance = ReadStreamFiniteF32(stream);
+    SkipStreamBytes(stream, 4);
+}
+
+static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &stream)
+{
+    constexpr u32 kWithSounds = 2;
+    std::unique_ptr<DialogueTypeSettings> type =
+        header.mVersion <= kWithSounds ? BeginItem(stream, sSettings) : nullptr;
+    if (!type)
+    {
+        return false;
+    }
+    type->mCategory = ReadCategory(stream);
+    ReadLevels(stream, *type);
+    type->mFlags = ReadStreamU32(stream);
+    type->mMixerState = ReadStreamU32(stream);
+    type->mEffectChain = ReadStreamU32(stream);
+    if (header.mVersion >= kWithSounds)
+    {
+        type->mIntroSound = ReadStreamU32(stream);
+        type->mStartSound = ReadStreamU32(stream);
+        type->mOutroSound = ReadStreamU32(stream);
+    }
+    return Enter(stream, sSettings, std::move(type));
+}
+
+/// Up to version 7 settings and flags are one record.
+static bool ReadOldType(u32 version, Stream &stream)
+{
+    std::unique_ptr<DialogueTypeSettings> type = BeginItem(stream, sSettings);
+    std::unique_ptr<DialogueTypeFlags> flags = type ? BeginItem(stream, sFlags) : nullptr;
+    if (!flags)
+    {
+        return false;
+    }
+    type->mCategory = ReadCategory(stream);
+    ReadLevels(stream, *type);
+    if (version == 7)
+    {
+        type->mFlags = ReadStreamU32(stream);
+    }
+    else
+    {
+        for (const u32 bit : {0x01u, 0x02u, 0x04u})
+        {
+            const bool isOn = (bit < 0x04u || version >= 1) && ReadStreamBool(stream);
+            type->mFlags |= isOn ? bit : 0;
+        }
+    }
+    type->mMixerState = version >= 3 ? ReadStreamU32(stream) : 0;
+    SkipStreamBytes(stream, 4);
+    flags->mIsStreamed = version >= 2 && ReadStreamBool(stream);
+    SkipStreamBytes(stream, version >= 4 ? 4 : 0);
+    type->mEffectChain = version >= 5 ? ReadStreamU32(stream) : 0;
+    SkipStreamBytes(stream, version >= 6 ? 2 : 0);
+    return Enter(stream, sSettings, std::move(type)) && Enter(stream, sFlags, std::move(flags));
+}
+
+static bool ReadDialogueTypeChunk(const ChunkHeader &header, Stream &stream)
+{
+    constexpr u32 kAlone = 8, kWithPreparation = 9;
+    if (header.mVersion < kAlone)
+    {
+        return ReadOldType(header.mVersion, stream);
+    }
+    std::unique_ptr<DialogueTypeFlags> flags =
+        header.mVersion <= kWithPreparation ? BeginItem(stream, sFlags) : nullptr;
+    if (!flags)
+    {
+        return false;
+    }
+    flags->mIsStreamed = ReadStreamBool(stream);
+    SkipStreamBytes(stream, 6);
+    flags->mIsPrepared = header.mVersion >= kWithPreparation && ReadStreamBool(stream);
+    return Enter(stream, sFlags, std::move(flags));
+}
+
+static bool ReadDialogueLineChunk(const ChunkHeader &header, Stream &stream)
+{
+    constexpr u32 kLatest = 4;
+    std::unique_ptr<DialogueLine> line = header.mVersion <= kLatest ? BeginItem(stream, sLines) : nullptr;
+    if (!line)
+    {
+        return false;
+    }
+    line->mSpeakerKey = ReadStreamU32(stream);
+    line->mType = ReadStreamU32(stream);
+    line->mWave = ReadStreamU32(stream);
+    line->mForcesSubtitle = header.mVersion >= 4 && ReadStreamBool(stream);
+    line->mAnimation = header.mVersion >= 3 ? ReadStreamU32(stream) : 0;
+    SkipStreamBytes(stream, header.mVersion >= 1 ? 4 : 0);
+    line->mSubtitleSeconds = header.mVersion >= 2 ? ReadStreamFiniteF32(stream) : 0;
+    const u32 letters = ReadStreamCount(stream, sizeof(char16_t));
+    if (letters > 0 && line->mText.ReserveArray(letters + 1))
+    {
+        for (u32 i = 0; i < letters; ++i)
+        {
+            line->mText.AppendToArray(ReadStreamU16(stream));
+        }
+        line->mText.AppendToArray(0); // whether it had one or not
+    }
+    return Enter(stream, sLines, std::move(line));
+}
+
+/// What old versions said about when it is spoken: lists that nothing follows any more.
+static bool HasRules(u32 version)
+{
+    return version >= 1 && version <= 6;
+}
+
+static bool ReadDialogueEventChunk(const ChunkHeader &header, Stream &stream)
+{
+    constexpr u32 kLatest = 9;
+    const u32 version = header.mVersion;
+    std::unique_ptr<DialogueEvent> event = version <= kLatest ? BeginItem(stream, sEvents) : nullptr;
+    if (!event)
+    {
+        return false;
+    }
+    event->mSelection = static_cast<DialogueEvent::Selection>(ReadStreamU32(stream));
+    event->mLeastInterval = ReadStreamFiniteF32(stream);
+    event->mChance = ReadStreamU8(stream);
+    event->mPriority = ReadStreamU8(stream);
+    event->mStartsPaused = ReadStreamBool(stream);
+    if (HasRules(version))
+    {
+        if (ReadStreamU32(stream) != 0)
+        {
+            stream.Fail("an event of dialogue has rules of an old kind");
+            return false;
+        }
+        SkipStreamBytes(stream, version >= 4 ? 8 : 4);
+    }
+    const u32 count = ReadStreamCount(stream, 9);
+    if (!event->mEntries.ReserveArray(count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        DialogueEvent::Entry entry = {.mLine = ReadStreamU32(stream)};
+        SkipStreamBytes(stream, version < 8 ? 4 : 0);
+        entry.mPauseAfter = ReadStreamFiniteF32(stream);
+        entry.mWeight = ReadStreamU8(stream);
+        SkipStreamBytes(stream, HasRules(version) ? (version >= 2 ? 8 : 4) : 0);
+        if (version >= 3)
+        {
+            ReadStreamString(stream, nullptr, 0);
+        }
+        event->mEntries.AppendToArray(entry);
+    }
+    ReadStreamString(stream, nullptr, 0);
+    const DialogueLine *first = count > 0 ? FindDialogueLine(event->mEntries[0].mLine) : nullptr;
+    event->mType = version >= 6 ? ReadStreamU32(stream) : first ? first->mType : event->mType;
+    event->mLeastDelay = version >= 9 ? ReadStreamFiniteF32(stream) : 0;
+    event->mMostDelay = version >= 9 ? ReadStreamFiniteF32(stream) : 0;
+    if (event->mSelection == DialogueEvent::Selection::Shuffled && count > 0)
+    {
+        InitShuffledSequence(event->mShuffle, count);
+    }
+    return Enter(stream, sEvents, std::move(event));
+}
+
+void RegisterDialogueReaders()
+{
+    SetChunkReader(ChunkCode("DLET"), ReadDialogueTypeSettingsChunk);
+    SetChunkReader(ChunkCode("DLLT"), ReadDialogueTypeChunk);
+    SetChunkReader(ChunkCode("DLLN"), ReadDialogueLineChunk);
+    SetChunkReader(ChunkCode("DLEV"), ReadDialogueEventChunk);
+}
+
+// Writing
+
+void WriteDialogueType(Stream &stream, const char *name, const DialogueTypeSettings &type, const char *category,
+                       const DialogueTypeFlags &flags)
+{
+    BeginChunk(stream, ChunkCode("DLET"), 2, 0);
+    WriteStreamString(stream, name);
+    WriteStreamString(stream, category);
+    for (const f32 value : {type.mVolume, type.mLeastDistance, type.mMostDistance, 0.0f})
+    {
+        WriteStreamF32(stream, value);
+    }
+    for (const u32 value :
+         {type.mFlags, type.mMixerState, type.mEffectChain, type.mIntroSound, type.mStartSound, type.mOutroSound})
+    {
+        WriteStreamU32(stream, value);
+    }
+    EndChunk(stream);
+
+    BeginChunk(stream, ChunkCode("DLLT"), 9, 0);
+    WriteStreamString(stream, name);
+    WriteStreamBool(stream, flags.mIsStreamed);
+    for (u32 i = 0; i < 3; ++i)
+    {
+        WriteStreamU16(stream, 0);
+    }
+    WriteStreamBool(stream, flags.mIsPrepared);
+    EndChunk(stream);
+}
+
+void WriteDialogueLine(Stream &stream, const char *name, const DialogueLine &line)
+{
+    BeginChunk(stream, ChunkCode("DLLN"), 4, 0);
+    WriteStreamString(stream, name);
+    WriteStreamU32(stream, line.mSpeakerKey);
+    WriteStreamU32(stream, line.mType);
+    WriteStreamU32(stream, line.mWave);
+    WriteStreamBool(stream, line.mForcesSubtitle);
+    WriteStreamU32(stream, line.mAnimation);
+    WriteStreamU32(stream, 0);
+    WriteStreamF32(stream, line.mSubtitleSeconds);
+    WriteStreamU32(stream, line.mText.GetCount());
+    WriteStreamBytes(stream, line.mText.GetCount() * sizeof(char16_t), line.mText.GetData());
+    EndChunk(stream);
+}
+
+void WriteDialogueEvent(Stream &stream, const char *name, const DialogueEvent &event)
+{
+    BeginChunk(stream, ChunkCode("DLEV"), 9, 0);
+    WriteStreamString(stream, name);
+    WriteStreamU32(stream, static_cast<u32>(event.mSelection));
+    WriteStreamF32(stream, event.mLeastInterval);
+    WriteStreamU8(stream, event.mChance);
+    WriteStreamU8(stream, event.mPriority);
+    WriteStreamBool(stream, event.mStartsPaused);
+    WriteStreamU32(stream, event.mEntries.GetCount());
+    for (const DialogueEvent::Entry &entry : event.mEntries)
+    {
+        WriteStreamU32(stream, entry.mLine);
+        WriteStreamF32(stream, entry.mPauseAfter);
+        WriteStreamU8(stream, entry.mWeight);
+        WriteStreamString(stream, "");
+    }
+    WriteStreamString(stream, "");
+    WriteStreamU32(stream, event.mType);
+    WriteStreamF32(stream, event.mLeastDelay);
+    WriteStreamF32(stream, event.mMostDelay);
+    EndChunk(stream);
+}
+}

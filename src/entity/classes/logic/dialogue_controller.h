@@ -1,0 +1,78 @@
+#pragma once
+
+#include "entity/classes/logic/flow_graph_dialogue.h"
+#include "entity/core/logic_block.h"
+
+namespace Kovra
+{
+struct DialogueEvent;
+
+/// Has the lines of an event of dialogue spoken on all machines, one with each trigger, or one after the other. Its
+/// links tell where a line begins and ends.
+class DialogueController final : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 85;
+    static constexpr u16 EventNothingLeft = 12; // to say
+    struct Line
+    {
+        NameHash mLine = 0;
+        f32 mDelay = 0; // seconds before the one that follows by itself
+        u16 mStartLinkSet = kNoLinkSet;
+        u16 mEndLinkSet = kNoLinkSet;
+        u8 mWeight = 1;
+        bool mIsEnabled = true;
+        bool mIsFollowed = false;  // by the next one, without a trigger
+        bool mIsAvailable = false; // the event has it
+    };
+
+    explicit DialogueController(EntityId id);
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    bool IsBusy() const { return mState != State::Idle; }
+
+    NameHash mEvent = 0;
+    DynamicArray<Line> mLines;
+    DynamicArray<DialogueSettings::Speaker> mSpeakers;
+    bool mSaysEachOnce = false;
+    bool mWaitsAtRandom = false; // where a line has no delay of its own
+    f32 mLeastDelay = 0, mMostDelay = 0;
+
+protected:
+    void OnTrigger() override;
+
+private:
+    /// Stored numbers.
+    enum class State : u32
+    {
+        Idle = 1,
+        Waits = 2,
+        Speaks = 3,
+    };
+
+    void FindLines();
+    void PlayNext();
+    void PlayLine(u32 index, bool wasAskedFor);
+    void StopLine();
+    void OnLineEnded(u32 token);
+    void EndCurrentLine();
+    void Wait(f32 seconds);
+    bool IsPlayable(u32 index) const { return mLines[index].mIsEnabled && mLines[index].mIsAvailable; }
+    i32 FindNextPlayable(i32 after) const;
+    i32 ChooseNextLine();
+    i32 ChooseByWeight() const;
+    void Shuffle();
+
+    i32 mCurrent = -1;
+    State mState = State::Idle;
+    f32 mDelayLeft = 0;
+    f32 mLastEnd = -1; // game time; -1: nothing was said yet
+    bool mRollsChance = true;
+    DynamicArray<u32> mOrder; // shuffled
+    i32 mPlaceInOrder = -1;
+};
+}

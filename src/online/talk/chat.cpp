@@ -1,0 +1,234 @@
+#include "online/talk/chat.h"
+
+#include "core/cipher/byte_hash.h"
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/console/run.h"
+#include "core/text/format.h"
+#include "core/text/wide_text.h"
+#include "game/characters/character_types.h"
+#include "game/match/teams.h"
+#include "game/moves/player/player_console.h"
+#include "game/moves/player/player_object.h"
+#include "gui/draw2d/chat_display.h"
+#include "gui/draw2d/kill_feed.h"
+#include "net/peers/peers.h"
+#include "net/service/steam.h"
+#include "online/lobby/lobby.h"
+#include "play/game_settings.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+char16_t sText[kMostChatText]; // that the player writes
+
+class ChatReceiver final : public PeerListener
+{
+public:
+    void OnPeerMessage(u64 sender, u16 value, Span<const u8> data) override;
+};
+ChatReceiver sReceiver;
+bool sIsListening;
+}
+
+static_assert(offsetof(ChatRecord, mSender) == 16 && offsetof(ChatRecord, mText) == 26);
+
+static u16 GetTextChecksum(const ChatRecord &record)
+{
+    return PacketChecksum16(record.mText, record.mLength, false); // half of its bytes, as all machines do
+}
+
+bool FinalizeChatMessage(ChatRecord &record, const char16_t *text, u8 channel)
+{
+    record = {.mChannel = channel};
+    record.mLength = CopyWideStringBounded(record.mText, text, kMostChatText);
+    record.mChecksum = GetTextChecksum(record);
+    return record.mLength != 0;
+}
+
+u32 GetSentSize(const ChatRecord &record)
+{
+    constexpr u32 kWhole = 286;
+    return kWhole - 2 * (kMostChatText - record.mLength);
+}
+
+bool ReadChatRecord(Span<const u8> data, ChatRecord &outRecord)
+{
+    outRecord = {};
+    std::memcpy(&outRecord, data.mData, std::min<size_t>(data.mCount, sizeof(outRecord)));
+    const u32 length = outRecord.mLength;
+    if (data.mCount < offsetof(ChatRecord, mText) || outRecord.mTag != 0 || length == 0 || length >= kMostChatText ||
+        data.mCount < offsetof(ChatRecord, mText) + length * sizeof(char16_t))
+    {
+        return false;
+    }
+    outRecord.mText[length] = 0;
+    return outRecord.mChecksum == GetTextChecksum(outRecord);
+}
+
+// To and from the others
+
+static u8 GetOwnTeam()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *own = members ? members->FindLocalMember() : nullptr;
+    return own ? own->mTeam : kNoLobbyTeam;
+}
+
+static void ShowText(const LobbyMember &sender, const ChatRecord &record)
+{
+    OnChatMessage({.mSender = sender.mName,
+                   .mText = record.mText,
+                   .mAudience = static_cast<ChatAudience>(std::min<u8>(record.mChannel, kMostLobbyTeams)),
+                   .mIsFromLocalTeam = sender.mTeam == GetOwnTeam()});
+}
+
+void ChatReceiver::OnPeerMessage(u64 sender, u16, Span<const u8> data)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->FindLobbyMemberByUser(sender) : nullptr;
+    ChatRecord record;
+    if (member && !member->mIsLocal && !member->mIsMuted && ReadChatRecord(data, record))
+    {
+        ShowText(*member, record);
+    }
+}
+
+static void SendText(const ChatRecord &record)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    for (const LobbyMember *member : members ? members->GetMembers() : Span<LobbyMember *const>())
+    {
+        const bool isMeant = record.mChannel == 0 || member->mTeam + 1 == record.mChannel;
+        if (member->mIsLocal)
+        {
+            ShowText(*member, record);
+        }
+        else if (isMeant)
+        {
+            GetPeers().SendP2PMessage(member->mUser,
+                                      PeerMessage::Chat,
+                                      0,
+                                      {reinterpret_cast<const u8 *>(&record), GetSentSize(record)},
+                                      true);
+        }
+    }
+}
+
+// What the player writes
+
+static void ClearText()
+{
+    sText[0] = 0;
+}
+
+static bool SendOutgoing()
+{
+    const bool isForTeam = gUsesTeamChat && IsTeamGameType(gGameSettings.mMode) && GetOwnTeam() < kNoLobbyTeam;
+    ChatRecord record;
+    if (FinalizeChatMessage(record, sText, isForTeam ? static_cast<u8>(GetOwnTeam() + 1) : u8(0)))
+    {
+        SendText(record);
+    }
+    ClearText();
+    return true;
+}
+
+static bool ShowAnswer(const char16_t *text)
+{
+    AddMessageLine(text);
+    return true;
+}
+
+/// A line that begins with "/" is for the console, with what anybody may do there.
+static bool SubmitChatText(bool showHelp)
+{
+    if (showHelp || sText[0] != u'/')
+    {
+        return showHelp || SendOutgoing();
+    }
+    bool result = false;
+    if (!ExecuteConsoleLine(sText + 1, ConsoleLineSource::Restricted, &result, ShowAnswer) || !result)
+    {
+        AddMessageLine(u"Failed to execute command");
+    }
+    ClearText();
+    return true;
+}
+
+static bool ClearChatText(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ClearText();
+        ShowChatBox(false);
+    }
+    return true;
+}
+
+void UpdateChat()
+{
+    if (!sIsListening && IsSteamRunning())
+    {
+        GetPeers().AddListener(PeerMessage::Chat, sReceiver);
+        sIsListening = true;
+    }
+    const EntityId player = GetLocalPlayerEntityId();
+    const i32 team = GetPlayerTeam(player); // in a game he may have changed it
+    gFeedViewer = {player, team != kNoTeam ? team : GetOwnTeam(), IsTeamGameType(gGameSettings.mMode)};
+}
+
+void StopChat()
+{
+    if (std::exchange(sIsListening, false) && IsSteamRunning())
+    {
+        GetPeers().RemoveListener(sReceiver);
+    }
+}
+
+static void AddLineAbout(const char *key, const LobbyMember &member)
+{
+    const char16_t *format = FindText(HashName(Names::kMenuTexts), HashName(key));
+    char16_t name[kMostPlayerName + 1], line[kMostChatLine + 1];
+    CopyForeignText(name, member.mName);
+    if (format && name[0] != 0)
+    {
+        FormatWideString(line, std::size(line), format, name);
+        AddSystemLine(line);
+    }
+}
+
+void AddJoinedLine(const LobbyMember &member)
+{
+    AddLineAbout("Chat.Joined", member);
+}
+
+void AddLeftLine(const LobbyMember &member)
+{
+    AddLineAbout("Chat.Left", member);
+}
+
+void StartChat()
+{
+    ClearText();
+    RegisterStringVariable(u"Network.Chat.OutgoingMessage", sText, std::size(sText));
+    RegisterCommand(u"Network.Chat.ConsumeMessage", [](bool showHelp) { return showHelp || SendOutgoing(); });
+    RegisterCommand(u"Network.Chat.ClearMessage",
+                    [](bool showHelp)
+                    {
+                        showHelp ? void() : ClearText();
+                        return true;
+                    });
+    RegisterCommand(u"Dravik2.Chat.SubmitChatText", SubmitChatText);
+    RegisterCommand(u"Dravik2.Chat.ClearChatText", ClearChatText);
+}
+}

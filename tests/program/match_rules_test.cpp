@@ -1,0 +1,205 @@
+// The rules of matches, played through on one machine: a second player stands there and does nothing by himself.
+
+#include "entity/classes/logic/logic_hooks.h"
+#include "flow/app_state.h"
+#include "frontend/match/match_end.h"
+#include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
+#include "game/characters/players.h"
+#include "game/match/flags.h"
+#include "game/match/match.h"
+#include "game/match/teams.h"
+#include "game/moves/player/player_object.h"
+#include "core/time/frame_timer.h"
+#include "game/objects/pickup.h"
+#include "game/spawners/spawn_controller.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "tests/program/fort_people.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kOther = kHostId + 1; // the second player
+
+class MatchRules : public testing::Test
+{
+protected:
+    void Begin(GameMode mode, i32 scoreLimit)
+    {
+        ASSERT_TRUE(mGame.ReachFrontEnd());
+        gGameSettings.mIsCampaign = false;
+        gGameSettings.mMode = mode;
+        gGameSettings.mMatchTimeLimit = 2;
+        ApplyGameModeFlags();
+        gGameSettings.mOptions.mScoreLimit = scoreLimit;
+        SelectLevel(std::string("Envs/").append(Names::kFortLevel).append(".pc").c_str());
+        RequestApplicationState(ApplicationState::InLevel);
+        ASSERT_TRUE(mGame.ReachPlay());
+        ASSERT_TRUE(SpawnPlayer(kOther));
+        mGame.Wait(0.2f);
+    }
+
+    static Actor &Get(EntityId player) { return *FindActor(FindPlayerCharacter(player)); }
+    static Actor &GetOwn() { return Get(kHostId); }
+    static const MemberScoreBlock &GetScore(EntityId player) { return FindPlayerRecord(player)->mScore; }
+    static u8 Count(EntityId player, ModeCounter counter) { return GetScore(player).mOfModes[u32(counter)]; }
+
+    void Put(EntityId player, const Vector3 &place)
+    {
+        gLogicHooks.mPlaceObject(Get(player).GetId(), place, {});
+        mGame.Wait(0.3f, GameDriver::kFrameTime);
+    }
+
+    void Kill(EntityId victim, EntityId killer)
+    {
+        Get(victim).mDowned.mProtectionTime = 0; // he has just come
+        SendDamageEvent(MakeDamageEvent(HashName("Bullet"), Get(victim).GetId(), 500, Get(killer).GetId()));
+        mGame.Wait(0.3f, GameDriver::kFrameTime);
+        EXPECT_LE(Get(victim).GetHealth(), 0);
+    }
+
+    /// Of a kind, on this machine.
+    static const PickupObjectClient *Find(PickupKind kind, u32 team)
+    {
+        for (const PickupObjectClient *pickup : GetPickupClients())
+        {
+            const PickupContent &content = pickup->GetContent();
+            if (content.mKind == kind && content.mTeam == team && !pickup->IsTaken())
+            {
+                return pickup;
+            }
+        }
+        return nullptr;
+    }
+
+    std::string Ask(const char *command)
+    {
+        mGame.TakeOutput();
+        mGame.Run(command);
+        return mGame.TakeOutput();
+    }
+
+    void LeaveByThePage(const char *result)
+    {
+        EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
+        EXPECT_EQ(Ask("Dravik2.Multiplayer.Pop.LocalWinLoseState"), result);
+        mGame.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip");
+        EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
+    }
+
+    GameDriver mGame{{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false}};
+};
+}
+
+TEST_F(MatchRules, FlagsAreTakenDroppedAndBroughtHome)
+{
+    Begin(GameMode::KeepTheFlag, 1);
+    EXPECT_EQ(GetPlayerTeam(kHostId), 0);
+    EXPECT_EQ(GetPlayerTeam(kOther), 1);
+    EXPECT_EQ(CountLivingEnemies(), 0u) << "the dead of the mission";
+    Vector3 red, blue;
+    ASSERT_TRUE(GetTeamBase(0, red) && GetTeamBase(1, blue));
+    EXPECT_LT(Length3(GetOwn().GetPosition() - red), Length3(GetOwn().GetPosition() - blue)) << "he begins at his base";
+    EXPECT_LT(Length3(Get(kOther).GetPosition() - blue), Length3(Get(kOther).GetPosition() - red));
+    ASSERT_TRUE(Find(PickupKind::Flag, 0) && Find(PickupKind::Flag, 1));
+    EXPECT_TRUE(Find(PickupKind::Flag, 1)->GetContent().mIsAtHome);
+
+    Put(kHostId, blue);
+    EXPECT_TRUE(FindLocalPlayerActor()->mFlags.mCarriesFlag);
+    EXPECT_FALSE(Find(PickupKind::Flag, 1));
+    const Vector3 way = blue + Vector3{2.5f, 0, 0};
+    Put(kHostId, way);
+    Kill(kHostId, kOther);
+    ASSERT_TRUE(Find(PickupKind::Flag, 1)) << "it lies where he has fallen";
+    EXPECT_FALSE(Find(PickupKind::Flag, 1)->GetContent().mIsAtHome);
+    Put(kOther, way);
+    ASSERT_TRUE(Find(PickupKind::Flag, 1));
+    EXPECT_TRUE(Find(PickupKind::Flag, 1)->GetContent().mIsAtHome) << "its own team has touched it";
+    EXPECT_EQ(Count(kOther, ModeCounter::FlagsReturned), 1);
+
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0; })) << "he comes back by himself";
+    EXPECT_LT(Length3(GetOwn().GetPosition() - red), 15);
+    Put(kHostId, blue);
+    Put(kHostId, red);
+    EXPECT_EQ(GetTeamScore(0), 1);
+    EXPECT_EQ(GetTeamScore(1), 0);
+    EXPECT_EQ(Count(kHostId, ModeCounter::FlagsCaptured), 1);
+    EXPECT_EQ(GetLevelResult().mOutcome, u32(GameOutcome::ScoreReached));
+    LeaveByThePage("Victory\n");
+}
+
+TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
+{
+    Begin(GameMode::TeamTagHarvest, 0);
+    Vector3 red;
+    ASSERT_TRUE(GetTeamBase(0, red));
+    const Vector3 place = red + Vector3{4, 0, 0};
+    Put(kOther, place);
+    Kill(kOther, kHostId);
+    EXPECT_EQ(GetTeamScore(0), 0) << "the kill alone is worth nothing";
+    ASSERT_TRUE(Find(PickupKind::Tag, 1));
+    Put(kHostId, place);
+    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 1);
+    EXPECT_FALSE(Find(PickupKind::Tag, 1));
+    Put(kHostId, red);
+    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0);
+    EXPECT_EQ(GetTeamScore(0), 1);
+
+    // Two against none: he may change sides, and begins anew there. Once.
+    FindPlayerRecord(kOther)->mTeamSlot = 0;
+    EXPECT_TRUE(CanChangeTeam(kHostId));
+    AskForOtherTeam();
+    mGame.Wait(0.2f);
+    EXPECT_EQ(GetPlayerTeam(kHostId), 1);
+    EXPECT_FALSE(CanChangeTeam(kHostId));
+    EXPECT_GT(Length3(GetOwn().GetPosition() - red), 30);
+
+    SetLevelTimer(gFrameTimer.mGameClock - 119); // it has gone on for long
+    mGame.Wait(1.5f);
+    EXPECT_EQ(GetLevelResult().mOutcome, u32(GameOutcome::TimeIsUp));
+    LeaveByThePage("Defeat\n");
+}
+
+/// What players see: build/pictures/match_*.png.
+TEST_F(MatchRules, DISABLED_Looks)
+{
+    for (const GameMode mode : {GameMode::TeamDeathmatch, GameMode::Deathmatch, GameMode::KeepTheFlag})
+    {
+        Begin(mode, 25);
+        const std::string name = std::string("match_") + GetGameTypeShortName(mode);
+        for (EntityId id = kOther + 1; id < kHostId + 7; ++id)
+        {
+            EXPECT_TRUE(SpawnPlayer(id));
+            FindPlayerRecord(id)->mScore.mScore = static_cast<i32>(id * 7 % 5);
+            FindPlayerRecord(id)->mScore.mKills = static_cast<u8>(id * 7 % 5);
+        }
+        Kill(kOther, kHostId);
+        Kill(kHostId + 2, kHostId + 3);
+        mGame.Run("Network.Chat.OutgoingMessage \"Somebody is on the tower\"");
+        ShowWorldPasses(true);
+        mGame.Wait(0.3f);
+        mGame.TakePicture(name);
+        FeedKey(kKeyTab, true);
+        mGame.Wait(0.6f);
+        mGame.TakePicture(name + "_scores");
+        FeedKey(kKeyTab, false);
+        mGame.Wait(0.3f);
+        mGame.PressKey('T');
+        mGame.Wait(0.5f);
+        mGame.Type("To the gate");
+        mGame.Wait(0.3f);
+        mGame.TakePicture(name + "_chat");
+        mGame.PressKey(kKeyEscape);
+        mGame.Wait(0.5f);
+        const Vector3 before = GetOwn().GetPosition();
+        mGame.HoldKey('W', 0.5f);
+        EXPECT_GT(Length3(GetOwn().GetPosition() - before), 0.3f) << "he can walk again";
+        mGame.Run("Core.Quit");
+        EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
+        ShowWorldPasses(false);
+    }
+}
+}
