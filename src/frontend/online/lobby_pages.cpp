@@ -27,10 +27,14 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
-static i32 sSelectedRow; // of the list of players
+static i32 sSelectedRow;         // of the list of players
+// Others may come while the game runs: the host's choice, and whether the lobby has to hear of it.
+static bool sMayJoinLate = true; // console variable
+static bool sIsJoinChoiceNew;
 static bool sWasInLobby; // in the frame before
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
@@ -102,6 +106,10 @@ static void UpdateLobbyPage()
         }
     }
     CommitEditedSettings();
+    if (GetLobby().IsLobbyActive() && std::exchange(sIsJoinChoiceNew, false))
+    {
+        GetLobby().SetAllowJoinInProgress(sMayJoinLate);
+    }
 }
 
 static void CloseLobbyPage()
@@ -383,6 +391,12 @@ static bool CanInvite()
     return GetLobby().IsLobbyActive() && members && members->GetFreePlaces() > 0;
 }
 
+static bool HasOwnMicrophone()
+{
+    const LobbyMember *local = GetLobby().FindLocalLobbyMember();
+    return local && HasMicrophone(*local);
+}
+
 static bool IsAnyoneFinishing()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -403,6 +417,7 @@ static void EnterLobby()
 {
     EndEditingSettings();
     ApplyLobbyGameSettings(gGameSettings, false);
+    sIsJoinChoiceNew |= !sMayJoinLate; // a new lobby is open to all
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
@@ -684,6 +699,8 @@ void RegisterLobbyPages()
 {
     const ConsolePermissionScope scope(kConsoleEveryone);
     sSelectedRow = 0;
+    sMayJoinLate = true;
+    sIsJoinChoiceNew = false;
     sWasInLobby = false;
     RegisterPlayerList();
     RegisterTeamLists();
@@ -699,6 +716,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("OpenInvitePage"), RunAction<OpenInvitePage>);
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
+    RegisterCommand(LOBBY("Initialise"), [](bool showHelp) { return showHelp || InitLobbyController(); });
+    RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
+    RegisterCommand(LOBBY("GetLocalPlayerHasMic"), Answer<HasOwnMicrophone>);
+    RegisterBoolVariable(LOBBY("AllowJoinInProgress"), &sMayJoinLate)->mChanged = &sIsJoinChoiceNew;
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
     RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
     RegisterCommand(LOBBY("CreateGame"), CreateGame);

@@ -464,9 +464,17 @@ static i32 GetRespawnTime()
     return sPage.mEdited.mOptions.mRespawnTime;
 }
 
+static bool PrintModeNote(bool showHelp)
+{
+    char key[64];
+    FormatString(key, sizeof key, "Mode.%s.Note", GetGameModeName(sPage.mEdited.mMode));
+    return showHelp || PrintMenuText(key);
+}
+
 static void RegisterAmounts()
 {
 #define AMOUNT(name) u"Frontend.ServerSettings.Pop." name
+    RegisterCommand(AMOUNT("ModeNote"), PrintModeNote);
     RegisterCommand(AMOUNT("Players"), [](bool help) { return PrintAmount<GetPlayers>(u"%d", nullptr, help); });
     RegisterCommand(AMOUNT("TimeLimit"),
                     [](bool help) { return PrintAmount<GetTimeLimit>(u"%d min", "Host.NoLimit", help); });
