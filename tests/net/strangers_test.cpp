@@ -86,6 +86,37 @@ TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
     }
 }
 
+/// By his number alone anybody could pass for him who finds a second key for it.
+TEST_F(NodesTest, WhoHasAnotherKeyThanBeforeIsNotHeard)
+{
+    const SigningKey key = MakeTestKey(300);
+    TestNode &host = Add();
+    OnlineNode careful;
+    careful.Start(
+        {.mKey = &key, .mRoom = u32(getpid()), .mThisMachineOnly = true, .mIsSameAsBefore = [](u64, const PublicKey &) {
+             return false;
+         }});
+    ASSERT_TRUE(careful.Connect());
+    host.mNode.AskAround();
+    StepUntil(
+        [&]
+        {
+            careful.RunEvents();
+            return host.mNode.GetPeople().mCount == 1;
+        });
+    host.mNode.SendPacket(careful.GetUser(), {key.mSecret, 4}, PacketKind::Reliable);
+    careful.SendPacket(host.GetUser(), {key.mSecret, 4}, PacketKind::Reliable);
+    StepUntil(
+        [&]
+        {
+            careful.RunEvents();
+            return false;
+        },
+        1);
+    EXPECT_FALSE(host.mNode.Lines().HasLine(careful.GetUser()));
+    EXPECT_FALSE(careful.Lines().HasLine(host.GetUser()));
+}
+
 TEST_F(NodesTest, MessagesOfALobbyFromTheWrongOneChangeNothing)
 {
     LoseDatagrams(0);

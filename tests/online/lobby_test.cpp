@@ -71,13 +71,16 @@ TEST_F(LobbyTest, TheThirteenthReadsThatItIsFull)
 
 TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
 {
-    Gather(3);
+    Gather(4);
     for (u32 game = 0; game < 2; ++game)
     {
+        gGameSettings.mMode = game == 0 ? GameMode::TeamDeathmatch : GameMode::RifleVersusMachineGun;
+        (*this)[0].mLobby.SendLobbySettings();
+        Wait(0.1f);
         (*this)[0].mLobby.RequestStartGame();
         EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &m) { return m.mLobby.IsGameLaunching(); }); }),
                   0.2f);
-        for (u32 i = 0; i < 3; ++i)
+        for (u32 i = 0; i < 4; ++i)
         {
             (*this)[0].mLobby.MarkMemberLoaded((*this)[i].GetUser(), kNoEntity + 1 + i);
         }
@@ -86,12 +89,14 @@ TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
         Wait(2);
         for (const auto &machine : mMachines)
         {
-            EXPECT_EQ(machine->mLobby.GetMembers()->FindLobbyMemberById(kNoEntity + 3)->mUser, (*this)[2].GetUser());
+            const LobbyMemberList &members = *machine->mLobby.GetMembers();
+            EXPECT_EQ(members.FindLobbyMemberById(kNoEntity + 3)->mUser, (*this)[2].GetUser());
+            EXPECT_EQ(members.GetTeam(1).mCount, game == 0 ? 2u : 1u) << "one plays against all others";
             machine->mLobby.EndNetworkGame();
             machine->mLobby.FinishGame();
             Wait(0.5f);
         }
-        EXPECT_LT(StepUntil([&] { return Agree(3); }), 2);
+        EXPECT_LT(StepUntil([&] { return Agree(4); }), 2);
     }
 }
 

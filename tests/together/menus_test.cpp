@@ -111,4 +111,45 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     guest.Do(playNow);
     EXPECT_TRUE(waitUntil(guest, IsInLobbyPage<2>));
 }
+/// What both see on their way into the fort: build/pictures/menus_*.png
+TEST(Menus, DISABLED_Look)
+{
+    Program host({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    Program guest({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    u32 picture = 0;
+    const auto step = [&](u32 frames, bool takesPictures)
+    {
+        for (u32 frame = 0; frame < frames; ++frame)
+        {
+            host.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+            guest.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+        }
+        picture += takesPictures;
+        for (const auto &[program, name] : {std::pair(&host, 'h'), std::pair(&guest, 'g')})
+        {
+            program->Do(
+                [picture, name = name, takesPictures](GameDriver &game)
+                {
+                    if (takesPictures)
+                    {
+                        game.TakePicture("menus_" + std::to_string(picture) + name);
+                    }
+                });
+        }
+    };
+    for (Program *program : {&host, &guest})
+    {
+        program->Do(EnterMenus);
+        program->Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick")); });
+        step(60, false);
+    }
+    for (Program *program : {&host, &guest})
+    {
+        program->Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kLobbyPage, "Ready")); });
+    }
+    for (u32 i = 0; i < 20; ++i)
+    {
+        step(20, true);
+    }
+}
 }

@@ -1,6 +1,7 @@
 // Where players gather before a game: one list of all, or one for each of two teams.
 
 #include "data/pages/page_builder.h"
+#include "gui/widgets/text_box.h"
 #include "resources/data_names.h"
 
 #include <string>
@@ -21,8 +22,45 @@ static void AddFact(GUIObject &parent, f32 y, const char *command, f32 size, con
     FillFrom(AddText(parent, MakePlace(Look::kMargin, y, 430, 42), nullptr, size, colour), command);
 }
 
+/// What the players write, and a line to write in.
+static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
+{
+    constexpr f32 kTop = 440, kLine = 27, kLines = 5, kBorder = 14, kInset = 10;
+    constexpr f32 kBottom = kTop + kLine * kLines;
+    Group &body = page.GetBody();
+    AddImage(body,
+             MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder, kLine * kLines + 50),
+             MakePaint(0x0A0B1A, 0.62f));
+    for (u32 line = 0; line < static_cast<u32>(kLines); ++line)
+    {
+        const Rect place = MakePlace(kListLeft, kBottom - kLine * static_cast<f32>(line + 1), kListWidth, kLine);
+        TextElement &text = AddText(body, place, nullptr, 0.58f, Look::kMuted);
+        text.mTextFlags &= ~u32(kTextWrap);
+        FillFrom(text, "Multiplayer.GetSpamMessageByIndex");
+        text.GetOrCreateCommands().mPopulateNumber = line; // 0 is the newest
+    }
+    TextBox &box = AddObject<TextBox>(body, MakePlace(kListLeft, kBottom + 4, kListWidth, 32), "Chat");
+    const Rect whole = {{}, {kListWidth, 32}};
+    AddImage(box, whole, WithAlpha(Look::kMuted, 0.14f));
+    Animate(AddImage(box, whole, WithAlpha(Look::kAccent, 0.2f)), Look::kFocusFade);
+    AddText(box, MakePlace(kListWidth - 230, 0, 220, 32), "Chat.Write", 0.54f, Look::kMuted, kTextRight);
+    TextElement &text =
+        AddText(box, MakePlace(kInset, 0, kListWidth - 250, 32), nullptr, Look::kHintSize, Look::kBright);
+    text.mTextFlags &= ~u32(kTextWrap);
+    box.ResizeTextBuffer(127);
+    box.SetDisplay(text.GetId());
+    box.mVariable.SetBindingName("Network.Chat.OutgoingMessage");
+    box.mOptions.mShowEmpty = box.mOptions.mShowCaret = true;
+    box.mOptions.mClearOnCancel = box.mOptions.mClearOnAccept = true;
+    SetBindingName(box.mAcceptCommand, "Dravik2.Chat.SubmitChatText");
+    SetBindingName(box.mCancelCommand, "Dravik2.Chat.ClearChatText");
+    std::vector<GUIWidget *> column = menu;
+    column.push_back(&box);
+    LinkColumn(column);
+}
+
 /// What will be played, and what the player can do about it.
-static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
+static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
 {
     page.ShowBackdrop();
     SetBindingName(page.GetPage().mInitCommand, LOBBY("EnterLobby"));
@@ -57,13 +95,31 @@ static void BeginLobbyPage(PageBuilder &page, bool hasTeams)
     addForHost({.mKey = "Lobby.Leave", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, true);
     y -= 2 * Look::kRowHeight;
     addForHost({.mKey = "Lobby.LeaveHost", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, false);
-    LinkColumn(lines);
+    AddChat(page, lines);
     PreferFocus(*lines.front());
+    return lines;
+}
+
+/// The lists of players are reached to the right of the menu, one after the other.
+static void LinkLists(const std::vector<GUIWidget *> &menu, std::initializer_list<ListBox *> lists)
+{
+    GUIWidget *left = menu.front();
+    for (ListBox *list : lists)
+    {
+        list->mNeighbours[GUIWidget::Left] = left->GetId();
+        left->mNeighbours[GUIWidget::Right] = list->GetId();
+        left = list;
+    }
+    for (GUIWidget *line : menu)
+    {
+        line->mNeighbours[GUIWidget::Right] = (*lists.begin())->GetId();
+    }
 }
 
 /// Over everything while it runs.
-static void AddCountdown(GUIObject &parent, f32 y)
+static void AddCountdown(GUIObject &parent)
 {
+    constexpr f32 y = 622;
     Group &countdown = AddObject<Group>(parent, MakePlace(kListLeft, y, kListWidth, 60));
     ShowWhenAnswered(countdown, LOBBY("IsMatchLaunching"), nullptr, "1");
     AddText(
@@ -111,9 +167,9 @@ static void AddInvitePage(DataSet &data)
 
 static void AddLobbyPage(DataSet &data)
 {
-    constexpr f32 kRows = 12;
+    constexpr f32 kRows = 6;
     PageBuilder page(Names::kLobbyPage);
-    BeginLobbyPage(page, false);
+    const auto menu = BeginLobbyPage(page, false);
     Group &body = page.GetBody();
     ListBox &list = AddList(
         body,
@@ -128,7 +184,8 @@ static void AddLobbyPage(DataSet &data)
          {.mCommand = LOBBY("Pop.PlayerPing"), .mTextFlags = kTextRight}});
     list.mListFlags |= ListBox::RefreshesAlways;
     SetBindingName(list.mSelectedTemplateCommand, "FrontEnd.PlayerList.GetSelectedEntry");
-    AddCountdown(body, kListTop + kRow * kRows + 18);
+    LinkLists(menu, {&list});
+    AddCountdown(body);
     page.AddHints(false);
     page.Write(data, Names::kFrontEndPagesFile);
 }
@@ -137,7 +194,8 @@ static void AddTeamLobbyPage(DataSet &data)
 {
     constexpr f32 kRows = 6, kGap = 52, kWidth = (kListWidth - kGap) / 2;
     PageBuilder page(Names::kTeamLobbyPage);
-    BeginLobbyPage(page, true);
+    const auto menu = BeginLobbyPage(page, true);
+    ListBox *lists[2];
     Group &body = page.GetBody();
     for (u32 team = 0; team < 2; ++team)
     {
@@ -162,8 +220,10 @@ static void AddTeamLobbyPage(DataSet &data)
                                   .mColour = Look::kBright},
                                  {.mCommand = (fromOne + ".GetPlayerLatency").c_str(), .mTextFlags = kTextRight}});
         list.mListFlags |= ListBox::RefreshesAlways;
+        lists[team] = &list;
     }
-    AddCountdown(body, kListTop + kRow * 12 + 18);
+    LinkLists(menu, {lists[0], lists[1]});
+    AddCountdown(body);
     page.AddHints(false);
     page.Write(data, Names::kFrontEndPagesFile);
 }

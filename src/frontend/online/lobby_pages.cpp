@@ -8,8 +8,8 @@
 #include "core/time/frame_timer.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/map_rotation.h"
-#include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
 #include "gui/core/message_box.h"
@@ -27,13 +27,22 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
 static i32 sSelectedRow; // of the list of players
+// Others may come while the game runs: the host's choice, and whether the lobby has to hear of it.
+static bool sMayJoinLate = true; // console variable
+static bool sIsJoinChoiceNew;
 static bool sWasInLobby; // in the frame before
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
+
+static GameMode GetLobbyMode(const LobbyMemberList &members)
+{
+    return static_cast<GameMode>(std::min(members.mBlock.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
+}
 
 // From page to page
 
@@ -102,6 +111,10 @@ static void UpdateLobbyPage()
         }
     }
     CommitEditedSettings();
+    if (GetLobby().IsLobbyActive() && std::exchange(sIsJoinChoiceNew, false))
+    {
+        GetLobby().SetAllowJoinInProgress(sMayJoinLate);
+    }
 }
 
 static void CloseLobbyPage()
@@ -383,6 +396,12 @@ static bool CanInvite()
     return GetLobby().IsLobbyActive() && members && members->GetFreePlaces() > 0;
 }
 
+static bool HasOwnMicrophone()
+{
+    const LobbyMember *local = GetLobby().FindLocalLobbyMember();
+    return local && HasMicrophone(*local);
+}
+
 static bool IsAnyoneFinishing()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -401,8 +420,13 @@ static bool IsUserMuted(u64 user)
 /// Who has come in shows the others what he is.
 static void EnterLobby()
 {
+    if (const LobbyMemberList *members = GetLobby().GetMembers())
+    {
+        TakeMenusOfLobby(GetLobbyMode(*members));
+    }
     EndEditingSettings();
     ApplyLobbyGameSettings(gGameSettings, false);
+    sIsJoinChoiceNew |= !sMayJoinLate; // a new lobby is open to all
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
@@ -489,11 +513,6 @@ static bool PrintMap(bool showHelp)
     const LevelEntry *level = members ? FindMap(members->mBlock.mSettings.mLevel) : nullptr;
     const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
     return showHelp || ConsolePrintLine(name ? name : u"");
-}
-
-static GameMode GetLobbyMode(const LobbyMemberList &members)
-{
-    return static_cast<GameMode>(std::min(members.mBlock.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
 }
 
 static bool PrintMode(bool showHelp)
@@ -635,22 +654,6 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
-template <auto kAction>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
-    }
-    return true;
-}
-
-template <auto kAsk>
-static bool Answer(bool showHelp)
-{
-    return showHelp || PrintAnswer(kAsk());
-}
-
 #define LOBBY(name) u"Frontend.Lobby." name
 
 static void RegisterPlayerList()
@@ -684,6 +687,8 @@ void RegisterLobbyPages()
 {
     const ConsolePermissionScope scope(kConsoleEveryone);
     sSelectedRow = 0;
+    sMayJoinLate = true;
+    sIsJoinChoiceNew = false;
     sWasInLobby = false;
     RegisterPlayerList();
     RegisterTeamLists();
@@ -699,6 +704,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("OpenInvitePage"), RunAction<OpenInvitePage>);
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
+    RegisterCommand(LOBBY("Initialise"), [](bool showHelp) { return showHelp || InitLobbyController(); });
+    RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
+    RegisterCommand(LOBBY("GetLocalPlayerHasMic"), Answer<HasOwnMicrophone>);
+    RegisterBoolVariable(LOBBY("AllowJoinInProgress"), &sMayJoinLate)->mChanged = &sIsJoinChoiceNew;
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
     RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
     RegisterCommand(LOBBY("CreateGame"), CreateGame);

@@ -3,7 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 
 #include <iterator>
@@ -51,7 +51,8 @@ constexpr RuleLine kMatchRules[] = {
     {RULE("Tagging"), "Rule.Tagging"},
     {RULE("SingleBulletReload"), "Rule.SingleBullets"},
     {RULE("ZoomOutToReload"), "Rule.ZoomOut"},
-    {RULE("ForceRespawn"), "Rule.ForceRespawn", "Rules.Course"},
+    {u"Frontend.Lobby.AllowJoinInProgress", "Rule.JoinLate", "Rules.Course"},
+    {RULE("ForceRespawn"), "Rule.ForceRespawn"},
     {RULE("SuddenDeath"), "Rule.SuddenDeath"},
     {RULE("AutoBalanceTeams"), "Rule.Balance", nullptr, nullptr, HasTeams},
     {RULE("FixedFlags"), "Rule.FixedFlags", nullptr, nullptr, HasFlags},

@@ -5,8 +5,8 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
-#include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/setting_names.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
@@ -464,9 +464,17 @@ static i32 GetRespawnTime()
     return sPage.mEdited.mOptions.mRespawnTime;
 }
 
+static bool PrintModeNote(bool showHelp)
+{
+    char key[64];
+    FormatString(key, sizeof key, "Mode.%s.Note", GetGameModeName(sPage.mEdited.mMode));
+    return showHelp || PrintMenuText(key);
+}
+
 static void RegisterAmounts()
 {
 #define AMOUNT(name) u"Frontend.ServerSettings.Pop." name
+    RegisterCommand(AMOUNT("ModeNote"), PrintModeNote);
     RegisterCommand(AMOUNT("Players"), [](bool help) { return PrintAmount<GetPlayers>(u"%d", nullptr, help); });
     RegisterCommand(AMOUNT("TimeLimit"),
                     [](bool help) { return PrintAmount<GetTimeLimit>(u"%d min", "Host.NoLimit", help); });
@@ -475,16 +483,6 @@ static void RegisterAmounts()
     RegisterCommand(AMOUNT("RespawnTime"),
                     [](bool help) { return PrintAmount<GetRespawnTime>(u"%d s", nullptr, help); });
 #undef AMOUNT
-}
-
-template <auto kAction>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
-    }
-    return true;
 }
 
 static void CancelEditing()

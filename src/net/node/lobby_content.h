@@ -27,6 +27,7 @@ struct LobbySeat
     u32 mNumber = 0; // who leaves and comes back has another one
     OnlineContact mContact;
     bool mHasGone = false; // as this machine sees it; the owner will say so
+    bool mIsLost = false;  // only the line to him has gone: he may call again
 };
 
 struct LobbyContent

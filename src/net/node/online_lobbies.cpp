@@ -11,7 +11,7 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kSearchTime = 300; // three questions
+static constexpr u32 kSearchTime = 300; // four questions
 static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
@@ -337,6 +337,7 @@ void OnlineLobbies::OnLineLost(u64 user)
     {
         if (LobbySeat *seat = mHeld[i]->mContent.FindSeat(user))
         {
+            seat->mIsLost |= !seat->mHasGone;
             MarkGone(*mHeld[i], *seat);
         }
     }
@@ -563,6 +564,22 @@ void OnlineLobbies::Update()
             }
             continue;
         }
+        for (LobbySeat &seat : held->mContent.mSeats)
+        {
+            if (!seat.mHasGone || !seat.mIsLost)
+            {
+                continue;
+            }
+            if (mNode.Lines().HasLine(seat.mUser))
+            {
+                seat.mHasGone = seat.mIsLost = false;
+                mNode.Post(LobbyMemberChangedEvent{held->mContent.mLobby, seat.mUser, true});
+            }
+            else
+            {
+                mNode.Lines().Call(seat.mUser);
+            }
+        }
         // The owner has gone, and the next one hasn't said anything yet: perhaps it's this machine that is out.
         if (held->mContent.mSeats[0].mHasGone && now - held->mLastAsked >= kAskInterval)
         {
@@ -580,8 +597,13 @@ void OnlineLobbies::Update()
             {
                 Ask(joining);
             }
+            else if (!joining.mHasAskedAgain && now - joining.mBegan >= 2 * kSearchTime)
+            {
+                joining.mHasAskedAgain = true; // all questions may have been lost
+                mNode.AskAround(joining.mLobby);
+            }
         }
-        if (now - joining.mBegan >= (joining.mAsked == 0 ? 2 * kSearchTime : kJoinTimeOut))
+        if (now - joining.mBegan >= (joining.mAsked == 0 ? 4 * kSearchTime : kJoinTimeOut))
         {
             FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
             i = ~0u;

@@ -29,6 +29,9 @@ static constexpr u32 kMostPartners = 600;
 static constexpr u32 kMostStrangers = 24; // with a line
 static constexpr u32 kMostWaitingBytes = 1024 * 1024;
 
+static constexpr u16 kFirstPort = 27101;
+static constexpr u16 kLastPort = 27108;
+
 static constexpr u32 kSealedHeader = 12; // token and number
 static constexpr u32 kLargestDatagram = 8192;
 
@@ -212,9 +215,16 @@ bool SealedLines::Open(const LineSettings &settings)
     Close();
     mSettings = settings;
     mUser = MakeUserId(settings.mKey->mPublic);
+    // Firewalls can let a few ports through. When other copies have them all, any port will do.
+    const u32 local = settings.mThisMachineOnly ? kThisMachine : kAnyAddress;
+    u16 port = settings.mThisMachineOnly ? 0 : kFirstPort;
     SocketResult result;
-    mSocket = OpenDatagramSocket(
-        {.mLocal = {settings.mThisMachineOnly ? kThisMachine : kAnyAddress, 0}, .mMayBroadcast = true}, result);
+    mSocket = OpenDatagramSocket({.mLocal = {local, port}, .mMayBroadcast = true}, result);
+    while (result == SocketResult::InUse && port != 0)
+    {
+        port = port < kLastPort ? u16(port + 1) : 0;
+        mSocket = OpenDatagramSocket({.mLocal = {local, port}, .mMayBroadcast = true}, result);
+    }
     mCallsLeft = kMostCalls;
     return mSocket != kNoSocket;
 }
@@ -367,6 +377,11 @@ SealedLines::Partner *SealedLines::FindByToken(u32 token, Line *&outLine) const
     return nullptr;
 }
 
+bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
+{
+    return mSettings.mIsSameAsBefore && !mSettings.mIsSameAsBefore(user, key);
+}
+
 // Calling
 
 bool SealedLines::BeginCall(Partner &partner)
@@ -421,7 +436,8 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         }
         --mCallsLeft;
     }
-    if (!IsMessageSignedBy(call.mCaller, call) || Learn({call.mCaller, sender}) != user)
+    if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
+        Learn({call.mCaller, sender}) != user)
     {
         return;
     }
@@ -483,14 +499,15 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     {
         return;
     }
-    if (!IsMessageSignedBy(answer.mCalled, answer) || !AgreeOnLine(line->mFresh,
-                                                                   answer.mFresh,
-                                                                   answer.mCaller,
-                                                                   answer.mCalled,
-                                                                   line->mFresh.mPublic,
-                                                                   answer.mFresh,
-                                                                   true,
-                                                                   line->mKeys))
+    if (!IsMessageSignedBy(answer.mCalled, answer) || IsImpostor(partner->mUser, answer.mCalled) ||
+        !AgreeOnLine(line->mFresh,
+                     answer.mFresh,
+                     answer.mCaller,
+                     answer.mCalled,
+                     line->mFresh.mPublic,
+                     answer.mFresh,
+                     true,
+                     line->mKeys))
     {
         return;
     }

@@ -52,6 +52,8 @@ struct LineSettings
     const char *mName = "";
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
+    /// Whether somebody who has proven that the key is his is the user he was before. Null: whoever has the number.
+    bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
 };
 
 class SealedLinesOwner
@@ -115,6 +117,7 @@ private:
     Partner *FindPartner(u64 user) const;
     Partner *FindByToken(u32 token, Line *&outLine) const;
     u32 MakeToken() const;
+    bool IsImpostor(u64 user, const PublicKey &key) const;
     bool BeginCall(Partner &partner);
     void SendCall(Partner &partner, Line &line);
     void OnCall(const SocketAddress &sender, const CallMessage &call);

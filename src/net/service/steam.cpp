@@ -2,6 +2,7 @@
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "net/service/known_people.h"
 #include "net/voice/push_to_talk.h"
 #include "online/users/local_user.h"
 
@@ -67,8 +68,9 @@ bool StartSteam()
     char narrow[sizeof name / sizeof *name];
     GetUserName(name);
     NarrowText(narrow, name, sizeof narrow);
-    LineSettings settings = {.mKey = &GetUserKey(), .mName = narrow};
+    LineSettings settings = {.mKey = &GetUserKey(), .mName = narrow, .mIsSameAsBefore = IsSameAsBefore};
     ReadRoom(settings);
+    LoadKnownPeople();
     sClient->mNode.Start(settings);
     sClient->mInvited.Register(sClient->mNode);
     return true;

@@ -81,6 +81,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
     case LobbyState::PreGame:
         SetPhase(LobbyPhase::Lobby);
         RestoreJoinInProgress();
+        BalanceTeams();
         mIsJoiningInProgress = !mMembers->mIsHosting && mMembers->mBlock.mGameCounter == mSavedGameCounter;
         break;
     case LobbyState::MigratingAfterLoss:
@@ -94,6 +95,10 @@ void Lobby::EnterLobbyState(LobbyState oldState)
             {
                 member->mIsLoaded = 0;
             }
+        }
+        if (mMembers->mIsHosting && GameMode(mMembers->mBlock.mSettings.mGameMode) == GameMode::RifleVersusMachineGun)
+        {
+            mMembers->AssignLoneTeam();
         }
         SetPhase(LobbyPhase::PreparingGame);
         break;
