@@ -22,4 +22,10 @@ void CollectNearbyBodies(DynamicArray<NearbyBody> &outBodies, const Bounds &box,
         outBodies.GrowAndAppend({body->mOwner, body->mId, body->GetBox(), velocity});
     }
 }
+
+EntityId FindBodyCarrier(BodyId id)
+{
+    const PhysicsBody *body = FindPhysicsBodyById(id);
+    return body && body->mCarrier != kNoBody ? FindBodyOwner(body->mCarrier) : kNoEntity;
+}
 }

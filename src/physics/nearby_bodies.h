@@ -20,4 +20,7 @@ struct NearbyBody
 /// Replaces the list with all bodies that meet the box and have one of these categories. Bodies that let others pass
 /// aren't among them, nor the static world.
 void CollectNearbyBodies(DynamicArray<NearbyBody> &outBodies, const Bounds &box, u32 categories);
+
+/// Who takes along what stands on him. kNoEntity: it stands on nobody.
+EntityId FindBodyCarrier(BodyId body);
 }

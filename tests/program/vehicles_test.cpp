@@ -4,6 +4,8 @@
 
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/weapons/item.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -184,9 +186,69 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace, kBesideRoad), {});
     ASSERT_TRUE(mGame->WaitUntil(drives));
     SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider, 1000));
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + 4, 1000));
     ASSERT_TRUE(mGame->WaitUntil(isStopped));
     mGame->Wait(1);
     EXPECT_TRUE(isStopped());
+    // They stay where they died. The others get off.
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 2; }));
+    for (const u32 seat : {0u, 4u})
+    {
+        Vector3 place;
+        const ActorClient *rider = FindActorClient(kFirstRider + seat);
+        ASSERT_TRUE(rider && !rider->IsAlive() && !rider->IsRagdoll());
+        GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
+        EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f);
+    }
+    FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
+    mGame->Wait(0.5f);
+    EXPECT_TRUE(FindActorClient(kFirstRider)->IsRagdoll()) << "still in the burning wreck";
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Without its riders. He mustn't slide, nor jerk against what he sees of the lorry.
+TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
+    mGame->Wait(3); // the last one needs the tail
+    const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+    const ActorClient *player = FindLocalPlayerActor();
+    const auto getPlace = [&]
+    { return ToLocal(lorry->GetOrientation(), player->GetPosition() - lorry->GetPosition()); };
+    gLogicHooks.mPlaceObject(
+        player->GetId(), lorry->GetPosition() + ToWorld(lorry->GetOrientation(), {0, -1.3f, -1.2f}), {});
+    mGame->Wait(1);
+    f32 worstJerk = 0;
+    const auto ride = [&](f32 seconds)
+    {
+        Vector3 before = getPlace(), lastWay;
+        const Vector3 start = before;
+        for (f32 time = 0; time < seconds; time += GameDriver::kFrameTime)
+        {
+            mGame->Frame();
+            const Vector3 way = getPlace() - before;
+            worstJerk = time > 0 ? std::max(worstJerk, Length3(way - lastWay)) : worstJerk;
+            lastWay = way;
+            before = getPlace();
+        }
+        return before - start;
+    };
+    EXPECT_NEAR(getPlace().y, -1.14f, 0.05f) << "on the bed";
+    Tell(MessageId::StartDriving);
+    EXPECT_LT(Length3(ride(9)), 0.2f); // over the bumps
+    EXPECT_GT(FindVehicle(kLorry)->mSpeed, 8);
+    EXPECT_LT(worstJerk, 0.03f);
+    FeedKey('S', true);
+    const Vector3 walked = ride(0.6f);
+    FeedKey('S', false);
+    EXPECT_GT(Length3(walked), 0.4f);
+    EXPECT_NEAR(getPlace().y, -1.14f, 0.05f);
+    FeedMouseButton(0, true);
+    ride(0.2f);
+    FeedMouseButton(0, false);
+    EXPECT_EQ(player->GetCurrentWeapon()->GetState(), ItemState::Acting);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -229,6 +291,175 @@ TEST_F(UnderFire, EverybodyGetsOffAndKnowsOfTheEnemy)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// Who stands before it flies; who is touched by its side is hurt alike at any frame rate.
+TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    Vehicle *lorry = FindVehicle(kLorry);
+    static_cast<Truck *>(lorry)->mUnloadsWhenStopped = false;
+    Actor *enemy = FindActor(kEnemy);
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
+    enemy->SetHealth(1000);
+    f32 hurt[3] = {};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        constexpr f32 kRates[] = {30, 60, 144};
+        lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+        enemy->Teleport(TestRoad::GetPlace(40, 1.3f), {});
+        mGame->Wait(1);
+        const f32 before = enemy->GetHealth();
+        Tell(MessageId::StartDriving);
+        for (f32 time = 0; time < 15 && GetWay() < 48; time += 1 / kRates[i])
+        {
+            mGame->Frame(1 / kRates[i]);
+        }
+        hurt[i] = before - enemy->GetHealth();
+        SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+        mGame->Wait(3);
+    }
+    lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+    enemy->Teleport(TestRoad::GetPlace(60), {});
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return FindActor(kEnemy)->GetHealth() <= 0; }));
+    const Vector3 place = FindActorClient(kEnemy)->GetPosition();
+    EXPECT_GT(hurt[0], 0);
+    EXPECT_NEAR(hurt[0], hurt[1], 0.1f);
+    EXPECT_NEAR(hurt[2], hurt[1], 0.1f);
+    const f32 speed = lorry->mSpeed;
+    EXPECT_GT(speed, 6);
+    mGame->Wait(0.15f);
+    if (std::getenv("PICTURES"))
+    {
+        LookFrom(*mGame, place + TestRoad::GetHeading(60) * 2 + Vector3{7, -2, 0}, place, "runs_over");
+    }
+    mGame->Wait(0.85f);
+    EXPECT_GT(Length3(FindActorClient(kEnemy)->GetPosition() - place), 4);
+    EXPECT_GT(lorry->mSpeed, speed) << "it hardly notices";
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Who sits there sits there again, alive or dead, and the lorry drives on.
+TEST_F(Drive, GoesOnFromACheckpoint)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + 4, 1000));
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > 40; }));
+    const f32 speed = FindVehicle(kLorry)->mSpeed;
+    ASSERT_TRUE(SaveCheckpoint());
+    mGame->Wait(4);
+    ASSERT_GT(GetWay(), 60);
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
+                mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    EXPECT_LT(GetWay(), 50);
+    mGame->Wait(0.5f);
+    EXPECT_NEAR(FindVehicle(kLorry)->mSpeed, speed, 3);
+    EXPECT_EQ(FindVehicle(kLorry)->CountOccupants(), Vehicle::kSeats);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        Vector3 place;
+        const ActorClient *rider = FindActorClient(kFirstRider + seat);
+        ASSERT_TRUE(rider);
+        EXPECT_EQ(rider->IsAlive(), seat != 4);
+        EXPECT_TRUE(rider->IsInMove()) << seat;
+        GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
+        EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f) << seat;
+    }
+    // And while they get off.
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < 5; }));
+    ASSERT_TRUE(SaveCheckpoint());
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
+                mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 1; })) << "the dead one stays";
+    mGame->Wait(3);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        const Vector3 place = FindActor(kFirstRider + seat)->GetPosition();
+        EXPECT_LT(std::fabs(GetHeightAboveGround(place)), seat == 4 ? 1.5f : 0.2f) << seat;
+    }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+namespace
+{
+/// Two more lorries before the first, with eight riders each.
+class ThreeLorries : public Drive
+{
+protected:
+    static constexpr EntityId kOthers[] = {2600, 2620};
+
+    void WriteMore(Stream &file) override
+    {
+        for (u32 i = 0; i < 2; ++i)
+        {
+            EntityId riders[Vehicle::kSeats];
+            const f32 along = 24 + 12 * static_cast<f32>(i);
+            for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+            {
+                Actor rider(riders[seat] = kOthers[i] + 1 + seat);
+                rider.mBlueprintName = CharacterName::kSoldier;
+                WriteOnRoad(file, rider, along + static_cast<f32>(seat), 5);
+            }
+            Truck lorry(kOthers[i]);
+            lorry.mBlueprintName = HashName("Lorry");
+            lorry.SetPassengers(riders);
+            WriteOnRoad(file, lorry, along);
+        }
+    }
+};
+}
+
+/// RATE frames a second. Prints what it measures.
+TEST_F(ThreeLorries, DISABLED_KeepTheirGapsOverBumpsAndThroughTheFord)
+{
+    const char *rateText = std::getenv("RATE");
+    const f32 rate = rateText ? std::strtof(rateText, nullptr) : 30;
+    const EntityId lorries[] = {kLorry, kOthers[0], kOthers[1]};
+    for (const EntityId id : lorries)
+    {
+        ASSERT_TRUE(mGame->WaitUntil([id] { return FindVehicle(id)->CountOccupants() == Vehicle::kSeats; }));
+        SendEntityMessage(*FindVehicle(id), CreateEntityMessage(MessageId::StartDriving));
+    }
+    const auto getWay = [](EntityId id)
+    {
+        f32 aside = 0;
+        return TestRoad::FindAlong(FindVehicle(id)->GetPosition(), aside);
+    };
+    f32 leastGap = 1e9f, mostGap = 0, highest = 0, seconds = 0;
+    for (; seconds < 60 && getWay(kLorry) < TestRoad::kFord; seconds += 1 / rate)
+    {
+        mGame->Frame(1 / rate);
+        for (u32 i = 0; i < 3; ++i)
+        {
+            highest = std::max(highest, GetHeightAboveGround(FindVehicle(lorries[i])->GetPosition()));
+            const f32 gap = i < 2 ? getWay(lorries[i + 1]) - getWay(lorries[i]) : leastGap;
+            leastGap = std::min(leastGap, gap);
+            mostGap = i < 2 ? std::max(mostGap, gap) : mostGap;
+        }
+        if (std::getenv("PICTURES") && std::fabs(getWay(kLorry) - TestRoad::kHill) < 0.2f)
+        {
+            const Vector3 place = FindVehicle(kOthers[0])->GetPosition();
+            LookFrom(*mGame, place + Vector3{9, -3, 16}, place + kWorldUp, "column");
+        }
+    }
+    std::printf("%g a second: %.1f s, gaps of %.1f to %.1f m, %.2f m above the ground\n",
+                static_cast<f64>(rate),
+                static_cast<f64>(seconds),
+                static_cast<f64>(leastGap),
+                static_cast<f64>(mostGap),
+                static_cast<f64>(highest));
+    EXPECT_LT(seconds, 50);
+    EXPECT_GT(leastGap, 6);
+    EXPECT_LT(highest, 0.3f);
+    for (const EntityId id : lorries)
+    {
+        EXPECT_EQ(FindVehicle(id)->CountOccupants(), Vehicle::kSeats);
+    }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// For people: build/pictures/leave_*.png.
 TEST_F(UnderFire, DISABLED_Looks)
 {
@@ -247,6 +478,33 @@ TEST_F(UnderFire, DISABLED_Looks)
                  lorry->GetPosition() + ToWorld(heading, {0, -1, -1.2f}),
                  "leave_" + std::to_string(picture / 10) + std::to_string(picture % 10));
     }
+}
+
+/// For people: build/pictures/dead_*.png.
+TEST_F(Drive, DISABLED_TheDeadLook)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    const auto look = [&](const char *name, const Vector3 &from)
+    {
+        const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+        LookFrom(*mGame,
+                 lorry->GetPosition() + ToWorld(lorry->GetOrientation(), from),
+                 lorry->GetPosition() + ToWorld(lorry->GetOrientation(), {0, -1.6f, -1}),
+                 std::string("dead_") + name);
+    };
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + seat, 1000));
+    }
+    look("0", {-3.4f, -3.3f, -3});
+    look("1", {-3.4f, -3.3f, -3});
+    mGame->Wait(1);
+    look("left", {-3.4f, -3.3f, -3});
+    look("right", {3.2f, -3.2f, -3});
+    look("front", {2.2f, -2.2f, 5});
+    FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
+    look("blast", {5, -3.5f, -8});
+    look("thrown", {5, -3.5f, -8});
 }
 
 /// For people: build/pictures/lorry_*.png.

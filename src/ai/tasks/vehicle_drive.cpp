@@ -370,9 +370,10 @@ void VehicleDriveTask::Drive(f32 step)
         Stop(State::Waits);
         return;
     }
-    // Against a wall it doesn't gather speed.
+    // Against a wall it doesn't gather speed. After a checkpoint its body has yet to begin.
     const Vector3 velocity = mVehicle.GetVelocity();
-    mSpeed = std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1);
+    mSpeed = mHasMoved ? std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1) : mSpeed;
+    mHasMoved = true;
     const f32 acceleration = GetBlueprintFloat(FindObjectBlueprint(mVehicle), VehicleAttribute::kAcceleration, 1.5f);
     const f32 limit = FindSpeedLimit(*way);
     mSpeed = ClampValue(limit, mSpeed - 1.4f * kBraking * step, mSpeed + acceleration * step);

@@ -70,5 +70,6 @@ private:
     f32 mClearSpeed = 1e30f;    // that what stands before it allows
     u32 mNextMarker = 0;
     bool mMayBrake = true, mBrakesSoon = false;
+    bool mHasMoved = false; // since it was made or loaded
 };
 }

@@ -70,8 +70,6 @@ static void AddSitting(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.push_back(std::move(clip));
 }
 
-// Getting off
-
 static ArmStance LooseArm(f32 forward, f32 out, f32 bend)
 {
     return {.mHold = 0, .mForward = forward, .mOut = out, .mBend = bend, .mInwards = 20, .mCurl = 34};
@@ -88,6 +86,89 @@ static ArmStance HandOn(f32 right, f32 up, f32 forward)
             .mCurl = 40,
             .mWrist = 40};
 }
+
+/// How far is what the program chooses.
+static void AddLeaning(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    constexpr u32 kPoses = 5;
+    MadeClip clip = {.mName = "soldier_sits_leaning", .mKind = ClipKind::Added};
+    clip.mBelow = {FindPose(plan, GetSittingStance())};
+    for (u32 i = 0; i < kPoses; ++i)
+    {
+        const f32 back = 2 * static_cast<f32>(i) / (kPoses - 1) - 1;
+        BodyStance stance = GetSittingStance();
+        stance.mHipsTurn.mPitch += 3 * back;
+        stance.mBelly.mPitch += 3 * back;
+        stance.mRibs.mPitch += 3 * back;
+        stance.mChest.mPitch += 2 * back;
+        clip.mPoses.push_back(FindPose(plan, stance, &clip.mFaults));
+    }
+    clips.push_back(std::move(clip));
+}
+
+// Dying there
+
+/// Over his knees; to the left; to the right; back against the boards.
+static BodyStance GetDeadStance(u32 way)
+{
+    BodyStance stance = GetSittingStance();
+    const auto bend = [&](const Turn &hips, const Turn &each)
+    {
+        stance.mHipsTurn = hips;
+        stance.mBelly = stance.mRibs = stance.mChest = each;
+    };
+    stance.mLooseNeck = 1;
+    stance.mHips = {0, 0.51f, 0};
+    stance.mArms[kLeft] = LooseArm(14, 6, 14);
+    stance.mArms[kRight] = LooseArm(16, 6, 18);
+    switch (way)
+    {
+    case 0:
+        bend({-24, 0, 4}, {-24, 4, 2});
+        stance.mArms[kLeft] = LooseArm(72, 8, 10);
+        stance.mArms[kRight] = LooseArm(66, 4, 16);
+        break;
+    case 1:
+        bend({4, 0, -9}, {-6, -4, -15});
+        break;
+    case 2:
+        bend({4, 0, 9}, {-6, 4, 15});
+        break;
+    default:
+        bend({15, 6, 0}, {7, 2, 3});
+        break;
+    }
+    stance.mFeet[kLeft].mYaw -= 14;
+    stance.mFeet[kRight].mForward += 0.1f;
+    stance.mFeet[kRight].mYaw += 18;
+    return stance;
+}
+
+static void AddSeatedDeaths(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    for (u32 way = 0; way < 4; ++way)
+    {
+        const BodyStance dead = GetDeadStance(way);
+        BodyStance struck = GetSittingStance();
+        struck.mChest.mPitch += way == 0 ? 16 : -16;
+        struck.mHipsTurn.mPitch += way == 0 ? 8 : -6;
+        struck.mShoulders = 12;
+        const std::vector<KeyStance> keys = {
+            {0, GetSittingStance()}, {0.14f, struck, -0.8f}, {0.8f, dead, 0.7f}, {1, dead}};
+        const std::string ending = std::to_string(way);
+        clips.push_back(
+            MakeClip(plan, {.mName = "soldier_dies_sitting_" + ending, .mSeconds = 0.9f, .mStance = [&](f32 time) {
+                                return FindBetween(keys, time);
+                            }}));
+        clips.back().mSounds = {{0.1f, "cloth", ""}};
+        clips.back().mMarks = {{ClipTag::FeetFree, 0, 1}};
+        clips.push_back(MakeClip(
+            plan, {.mName = "soldier_dead_sitting_" + ending, .mIsLoop = true, .mStance = [&](f32) { return dead; }}));
+        clips.back().mMarks = {{ClipTag::FeetFree, 0, 1}};
+    }
+}
+
+// Getting off
 
 static BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
 {
@@ -320,6 +401,8 @@ static LeavingPlan LeaveByDoor(const char *name, f32 seconds)
 void AddRidingMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     AddSitting(plan, clips);
+    AddLeaning(plan, clips);
+    AddSeatedDeaths(plan, clips);
     const LeavingPlan ways[] = {LeaveByDoor("soldier_leaves_cab", 1.5f),
                                 LeaveByDoor("soldier_leaves_cab_fast", 1.1f),
                                 StandUp("soldier_rises", 0.8f),

@@ -87,6 +87,8 @@ static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 s
     {
         add(kLeavesClip, "soldier_leaves_cab");
         add(kLeavesFastClip, "soldier_leaves_cab_fast");
+        add(kDiesClip, "soldier_dies_sitting_0");
+        add(kDeadClip, "soldier_dead_sitting_0");
         return attributes;
     }
     attributes.push_back(Hash(kAcrossLocator, isRight ? left : right));
@@ -97,6 +99,11 @@ static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 s
     add(kJumpClip, "soldier_leaves_tail", 2);
     add(kJumpSideClip, "soldier_leaves_side", 3);
     add(kJumpAcrossClip, "soldier_leaves_across", 2);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        add(kBedDiesClip + i, ("soldier_dies_sitting_" + std::to_string(i)).c_str());
+        add(kBedDeadClip + i, ("soldier_dead_sitting_" + std::to_string(i)).c_str());
+    }
     for (u32 i = 0; i < 7; ++i)
     {
         add(kLandClip + i, i % 2 ? "soldier_land_3" : "soldier_land_2");
@@ -196,11 +203,17 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     const HashedName category = NameForHash("", kVehicleCategory);
     const VehicleModel &model = row.mModel;
     const std::string name = model.mName, body = name + ".Body";
-    WorldMesh box;
-    box.AddBox({model.mBody.x.mMin, model.mBody.y.mMin, model.mBody.z.mMin},
-               {model.mBody.x.mMax, model.mBody.y.mMax, model.mBody.z.mMax},
-               GetSurface(Stuff::Iron));
-    WriteSolid(data.File(Names::kLevelsFile), body, box);
+    WorldMesh solid;
+    const auto addBox = [&](const Bounds &box) {
+        solid.AddBox(
+            {box.x.mMin, box.y.mMin, box.z.mMin}, {box.x.mMax, box.y.mMax, box.z.mMax}, GetSurface(Stuff::Iron));
+    };
+    std::for_each(model.mSolids.begin(), model.mSolids.end(), addBox);
+    if (model.mSolids.empty())
+    {
+        addBox(model.mBody);
+    }
+    WriteSolid(data.File(Names::kLevelsFile), body, solid, !model.mSolids.empty());
 
     const NameHash seats = HashName((name + ".Seats").c_str());
     const NameHash eyes = row.mSight > 0 ? AddGunnersEyes(data, row) : HashName(kEyesName);
@@ -215,6 +228,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kModel, HashName(model.mName)),
                                          Hash(A::kBody, HashName(body.c_str())),
                                          Hash(A::kSeats, seats),
+                                         Hash(A::kLeanClip, HashName("soldier_sits_leaning")),
                                          Hash(VehicleSightAttribute::kEyes, eyes),
                                          Hash(A::kWreckModel, HashName((name + "_wreck").c_str())),
                                          Hash(A::kFire, HashName(kVehicleFireEffect)),
@@ -273,7 +287,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
 void AddVehicles(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kLevelsFile);
-    WriteVehicleModels(file);
+    WriteVehicleModels(file, data.File(Names::kCommonFile));
     const VehicleRow rows[] = {{.mName = "Lorry",
                                 .mModel = GetLorryModel(),
                                 .mTeam = HashName("Allies"),
@@ -323,6 +337,8 @@ void AddVehicles(DataSet &data)
     {
         AddVehicle(data, row);
     }
+    const Attribute throwsOver = Bool(DamageTypeAttribute::kIsExplosive, true); // as a blast does
+    data.AddBlueprint("damagetype", {kRunOverDamage, HashName("Base"), {&throwsOver, 1}});
     AddBlastBlueprint(data, kBlastName, {.mDamage = 130, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
     AddEyes(data);
     WriteTree(file, kDrives, "drive");

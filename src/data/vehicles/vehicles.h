@@ -30,6 +30,9 @@ struct VehicleModel
 {
     const char *mName;
     Bounds mBody; // as physics has it
+    /// What of it can be touched, when that isn't the whole box: then one can stand on its bed. Within mBody, and as
+    /// far.
+    std::vector<Bounds> mSolids;
     f32 mWheelRadius;
     i32 mWheelBones[4]; // the front ones first, left before right
     i32 mSteeringWheelBone = -1;
@@ -67,7 +70,7 @@ void WriteStaffCar(FigureWriter &writer);
 VehicleModel GetStaffCarModel();
 
 /// All of them. A new kind has its line there.
-void WriteVehicleModels(ChunkFileWriter &file);
+void WriteVehicleModels(ChunkFileWriter &file, ChunkFileWriter &pictures);
 void WriteVehicleEffects(ChunkFileWriter &file);
 void WriteVehicleSounds(Stream &file);
 

@@ -30,10 +30,12 @@
 #include "game/moves/moves.h"
 #include "game/moves/moves/vehicle_moves.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_glint.h"
+#include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "physics/ragdoll_slots.h"
 #include "play/game_settings.h"
@@ -502,7 +504,11 @@ const ActorClient *ActorClient::FindBearer() const
 Vector3 ActorClient::GetPosition() const
 {
     const ActorClient *bearer = FindBearer();
-    return bearer ? bearer->PhysicalObjectClient::GetPosition() : PhysicalObjectClient::GetPosition();
+    const Vector3 place = bearer ? bearer->PhysicalObjectClient::GetPosition() : PhysicalObjectClient::GetPosition();
+    const PhysicsComponent *body = (bearer ? bearer : this)->GetPhysicsComponent();
+    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    const PhysicalObjectClient *below = carrier != kNoEntity ? FindPhysicalObjectClient(carrier) : nullptr;
+    return below && below->IsDrivenObject() ? static_cast<const VehicleClient *>(below)->CarryOnSprings(place) : place;
 }
 
 Matrix3 ActorClient::GetOrientation() const
@@ -651,6 +657,10 @@ void ActorClient::Update()
         mBreathSounds.Stop();
     }
     PhysicalObjectClient::Update();
+    if (mRiding != 0 && !RunsEntities())
+    {
+        KeepSeat(*this);
+    }
     if (PhysicsComponent *body = GetClientBody(); body && body->IsPhysicsBodyInactive() == IsAlive())
     {
         body->SetPhysicsBodyInactive(!IsAlive()); // or it would kick his own limbs away
@@ -821,6 +831,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         {
             SetStateEffect(part->mPart, part->mIsSet && part->mIsShown);
         }
+        return true;
+    case MessageId::OccupantVehicleDestroyed:
+        LeaveWreck(*this);
         return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);

@@ -14,6 +14,7 @@
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/moves.h"
+#include "game/moves/moves/vehicle_moves.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
@@ -383,6 +384,10 @@ void ActorClient::ShowDeath(const DamageRecord *record)
     {
         mStealthKillPartner = kNoEntity;
         RagdollCharacterWithImpulse({}, {});
+        return;
+    }
+    if (DieInVehicle(*this, false))
+    {
         return;
     }
     FillAnimationState(mAnimationController->mState);

@@ -143,6 +143,13 @@ static constexpr MoveRow kMoves[] = {
      Others,
      Create<VehicleDismountLandMove>,
      {"Dravik2_Move_VehiclePassengerDismountJumpSide"}},
+    {"Dravik2_Move_VehicleDeath", MoveKind::Other, Others, Create<VehicleDeathMove>},
+    {"Dravik2_Move_VehicleDeathIdle",
+     MoveKind::Other,
+     Others,
+     Create<VehicleDeathIdleMove>,
+     {"Dravik2_Move_VehicleDeath"}},
+    {"Dravik2_Move_VehicleDeathIdleFromCheckPoint", MoveKind::Other, Others, Create<VehicleDeathIdleMove>},
 
     // What an AI shows.
     {"Dravik2_Move_ShotReaction", MoveKind::Other, Others, Create<VariantMove>},

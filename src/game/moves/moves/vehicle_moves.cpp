@@ -1,13 +1,18 @@
 #include "game/moves/moves/vehicle_moves.h"
 
+#include "animation/clip_player.h"
 #include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
 
-#include <algorithm>
+#include <bit>
 
 namespace Kovra
 {
@@ -33,6 +38,59 @@ bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
         GetCharacter().HolsterWeapon();
     }
     return GameMove::Begin(view);
+}
+
+/// The driver bends over his wheel. The others are pressed back as it gathers speed, and ahead when it brakes.
+void VehiclePassengerIdleMove::Lean(f32 time)
+{
+    constexpr u32 kDrives = 0x202; // in a lorry or a car
+    constexpr f32 kRate = 0.6f;    // a second
+    constexpr f32 kShare = 0.16f;  // for each metre a second squared
+    constexpr u32 kPriority = 0x2C000;
+    constexpr u32 kFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand |
+                           AnimationNode::Overlay | AnimationNode::Loop;
+    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(mVehicle);
+    AnimationTree *tree = mManager.FindAnimationTree();
+    if (!vehicle || !vehicle->IsDrivenObject() || !tree)
+    {
+        return;
+    }
+    const auto &seen = static_cast<const VehicleClient &>(*vehicle);
+    const bool isDriver = (GetCharacter().mRiding & kDrives) != 0;
+    const f32 wanted = !isDriver                ? 0.5f + kShare * seen.GetSprings().GetAccelerationAhead()
+                       : seen.GetSpeed() > 0.1f ? 0
+                                                : 0.5f;
+    mLean += ClampValue(ClampToUnit(wanted) - mLean, -kRate * time, kRate * time);
+    AnimationClipPlayer *player = FindAnimationNode(*tree, mLeanNode);
+    if (!player)
+    {
+        const NameHash clip = GetBlueprintInt(FindObjectBlueprint(seen), VehicleAttribute::kLeanClip, 0);
+        player = clip != 0 ? AddAnimationPlayerAutoId(*tree, kFlags, kPriority, clip, new AnimationWeightModifier(1))
+                           : nullptr;
+        mLeanNode = player ? player->mId : 0;
+    }
+    if (player)
+    {
+        SetAnimationNodeStopPosition(*player, mLean);
+        SetAnimationNodePosition(*player, mLean, true);
+    }
+}
+
+void VehiclePassengerIdleMove::Tick(f32 time)
+{
+    Lean(time);
+    GameMove::Tick(time);
+}
+
+void VehiclePassengerIdleMove::End()
+{
+    AnimationTree *tree = mManager.FindAnimationTree();
+    if (tree && mLeanNode != 0)
+    {
+        RemoveAnimationNode(*tree, mLeanNode);
+    }
+    mLeanNode = 0;
+    GameMove::End();
 }
 
 static VehiclePassengerIdleMove *FindRide(const MoveManager &rider)
@@ -74,6 +132,123 @@ bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
                                          .mWalkLocator = fifth,
                                          .mJumpLocator = sixth};
     return true;
+}
+
+// Dying in his seat
+
+static constexpr NameHash kDies = HashName("Dravik2_Move_VehicleDeath");
+static constexpr NameHash kIsDead = HashName("Dravik2_Move_VehicleDeathIdle");
+static constexpr NameHash kHasLongDied = HashName("Dravik2_Move_VehicleDeathIdleFromCheckPoint");
+
+/// Of lorries and cars.
+static const Blueprint *FindSeat(const ActorClient &rider, const ModelClientObject &vehicle)
+{
+    const u32 places = (rider.mRiding & (RidesInTruck | RidesInCar)) >> 1;
+    constexpr u32 kTruckSeats = 8;
+    return places == 0 ? nullptr : FindVehicleSubRecord(vehicle, u32(std::countr_zero(places)) % kTruckSeats);
+}
+
+template <class Request>
+static void AskForMove(const ActorClient &rider, const Request &request)
+{
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request))
+    {
+        message->mAddress = message->mSecondId = rider.GetId();
+        rider.GetMoveManager()->HandleMessage(*message); // each machine asks its own half
+        ReleaseEntityMessage(message);
+    }
+}
+
+void KeepSeat(ActorClient &rider)
+{
+    const EntityId id = rider.IsRiding() ? rider.GetAttachParent() : kNoEntity;
+    const ModelClientObject *vehicle = id != kNoEntity ? FindModelClientObject(id) : nullptr;
+    if (!vehicle || !rider.GetMoveManager() || rider.GetMoveManager()->GetCurrentMove() || rider.IsRagdoll() ||
+        !rider.GetAnimationController())
+    {
+        return;
+    }
+    FindRide(*rider.GetMoveManager())->mVehicle = id;
+    if (!rider.IsAlive())
+    {
+        DieInVehicle(rider, true);
+        return;
+    }
+    PassengerMoveRequest request;
+    request.mMove = MoveId::kVehiclePassengerIdle;
+    request.mClip = GetBlueprintInt(FindSeat(rider, *vehicle), SeatAttribute::kClip, 0);
+    request.mVehicle = id;
+    if (request.mClip != 0)
+    {
+        AskForMove(rider, request);
+    }
+}
+
+bool DieInVehicle(ActorClient &rider, bool hasLongDied)
+{
+    constexpr u32 kWays = 4;
+    const u32 way = rider.GetId() % kWays; // the same on all machines, and in all checkpoints
+    MoveManager *moves = rider.IsRiding() ? rider.GetMoveManager() : nullptr;
+    const EntityId known = rider.mVehicle; // on the host alone
+    const ModelClientObject *vehicle =
+        moves ? FindModelClientObject(known != kNoEntity ? known : FindRide(*moves)->mVehicle) : nullptr;
+    const Blueprint *seat = vehicle ? FindSeat(rider, *vehicle) : nullptr;
+    const bool isOnBed = GetBlueprintInt(seat, SeatAttribute::kBedDeadClip, 0) != 0;
+    VehicleDeathMoveRequest request;
+    request.mIdleClip =
+        GetBlueprintInt(seat, isOnBed ? SeatAttribute::kBedDeadClip + way : SeatAttribute::kDeadClip, 0);
+    request.mClip = GetBlueprintInt(seat, isOnBed ? SeatAttribute::kBedDiesClip + way : SeatAttribute::kDiesClip, 0);
+    if (request.mIdleClip == 0 || request.mClip == 0)
+    {
+        return false;
+    }
+    request.mMove = hasLongDied ? kHasLongDied : kDies;
+    request.mClip = hasLongDied ? request.mIdleClip : request.mClip;
+    AskForMove(rider, request);
+    return true;
+}
+
+void LeaveWreck(ActorClient &rider)
+{
+    rider.mVehicle = kNoEntity;
+    rider.mRiding = 0;
+    if (rider.IsAlive() || rider.IsRagdoll() || !rider.GetMoveManager())
+    {
+        return;
+    }
+    rider.GetMoveManager()->AbortCurrentMove();
+    rider.RagdollCharacterWithImpulse({}, {});
+}
+
+VehicleDeathMove::VehicleDeathMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mIsForTheDead = true;
+    mHasSilentStart = mHasSilentFinish = true;
+}
+
+bool VehicleDeathMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<VehicleDeathMoveRequest>(view);
+    static_cast<VehicleDeathIdleMove *>(mManager.FindMoveById(kIsDead))->mClip = request.mIdleClip;
+    SetMoveAnimation(request.mClip);
+    SetMoveAnimationBlend(0.2f, 0, true);
+    return GameMove::Begin(view);
+}
+
+VehicleDeathIdleMove::VehicleDeathIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : GameMove(manager, id, kind)
+{
+    mIsForTheDead = true;
+    mIsContinuous = mIsHolding = true;
+    mHasSilentStart = true;
+}
+
+bool VehicleDeathIdleMove::Begin(const MoveRequestView &view)
+{
+    mClip = view ? ReadMoveRequest<VehicleDeathMoveRequest>(view).mClip : mClip;
+    SetMoveAnimation(mClip);
+    SetMoveAnimationBlend(0, 0, true);
+    return GameMove::Begin(view);
 }
 
 // Getting off

@@ -36,13 +36,48 @@ class VehiclePassengerIdleMove final : public GameMove
 public:
     VehiclePassengerIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind);
     bool Begin(const MoveRequestView &view) override;
+    void End() override;
 
     EntityId mVehicle = kNoEntity;
     DismountOrders mOrders;
+
+protected:
+    void Tick(f32 time) override;
+
+private:
+    void Lean(f32 time);
+
+    u32 mLeanNode = 0;
+    f32 mLean = 0.5f; // VehicleAttribute::kLeanClip
 };
 
 /// False: it is none of the messages that tell a rider how to get off.
 bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
+
+/// Killed in his seat, he dies there and stays. hasLongDied: he has done so before a checkpoint. False: he doesn't
+/// ride, or his seat has no such clips.
+bool DieInVehicle(ActorClient &rider, bool hasLongDied);
+/// Each frame, on a guest: who sat down before he joined the game sits, or lies dead, there too.
+void KeepSeat(ActorClient &rider);
+/// It has exploded.
+void LeaveWreck(ActorClient &rider);
+
+class VehicleDeathMove final : public GameMove
+{
+public:
+    VehicleDeathMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+};
+
+/// Follows it, or is asked for with its clip.
+class VehicleDeathIdleMove final : public GameMove
+{
+public:
+    VehicleDeathIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+
+    NameHash mClip = 0;
+};
 
 class DismountPartMove : public GameMove
 {

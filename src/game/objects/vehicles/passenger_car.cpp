@@ -29,7 +29,15 @@ void PassengerCar::ForgetPassenger(EntityId character)
 void PassengerCar::Update()
 {
     Vehicle::Update();
-    if (IsEntityLive(*this) && !IsDestroyed() && !mHasBoarded)
+    if (!IsEntityLive(*this) || IsDestroyed())
+    {
+        return;
+    }
+    if (mHasBoarded)
+    {
+        ForgetWhoIsOff(mPassengers);
+    }
+    else
     {
         mHasBoarded = BoardTogether(mPassengers);
     }

@@ -42,7 +42,11 @@ void Truck::Update()
     {
         return;
     }
-    if (!mHasBoarded)
+    if (mHasBoarded)
+    {
+        ForgetWhoIsOff(mPassengers);
+    }
+    else
     {
         mHasBoarded = BoardTogether(mPassengers);
     }

@@ -11,6 +11,7 @@
 #include "game/characters/kill_report.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/moves/vehicle_moves.h"
 #include "game/objects/blasts.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
@@ -29,7 +30,6 @@ namespace Kovra
 namespace
 {
 constexpr u32 kVersion = 7;
-constexpr NameHash kRunOver = 0x9528251C; // damage type
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
 }
@@ -84,6 +84,16 @@ const EntityCollisionShape *Vehicle::FindCollisionShape() const
     return model && model->mShape ? model->mShape : GamePhysicalObject::FindCollisionShape();
 }
 
+/// Where its data say what can be touched, one may stand on its bed, else only on the box around it.
+static void UseMesh(PhysicsComponent *body)
+{
+    const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
+    if (shape)
+    {
+        body->SetPhysicsBodyShapeKind(shape->GetMesh() ? BodyShapeKind::Mesh : BodyShapeKind::Box);
+    }
+}
+
 void Vehicle::ApplyBlueprint(const Blueprint &blueprint)
 {
     if (!mIsDestroyed)
@@ -96,6 +106,7 @@ void Vehicle::ApplyBlueprint(const Blueprint &blueprint)
     mHealth = mHealth * (health / mMaximumHealth); // one that is damaged stays so
     mMaximumHealth = health;
     SetModelPartWord(GetBlueprintInt(&blueprint, VehicleAttribute::kModel, 0), 0);
+    UseMesh(GetPhysicsComponent());
     if (PhysicsComponent *body = GetPhysicsComponent())
     {
         body->SetPhysicsBodyInverseMass(1 / GetBlueprintFloat(&blueprint, VehicleAttribute::kMass, 4500));
@@ -126,6 +137,13 @@ void Vehicle::SeatOccupant(EntityId character, u32 seat)
     }
     SendEntityMessage(*rider, CreateEntityMessage(MessageId::LinkToEntity, place, GetClassId()));
     rider->SetTransform(GetPosition(), GetOrientation(), true);
+    ActorClient *client = FindActorClient(character);
+    if (client && rider->GetHealth() <= 0)
+    {
+        client->StopRagdoll();
+        DieInVehicle(*client, true);
+        return;
+    }
     PassengerMoveRequest request;
     request.mMove = MoveId::kVehiclePassengerIdle;
     request.mClip = GetBlueprintInt(blueprint, SeatAttribute::kClip, 0);
@@ -178,10 +196,22 @@ bool Vehicle::BoardTogether(Span<const EntityId> passengers)
     return true;
 }
 
+void Vehicle::ForgetWhoIsOff(Span<const EntityId> passengers)
+{
+    for (u32 seat = 0; seat < passengers.mCount; ++seat)
+    {
+        const EntityId id = passengers.mData[seat];
+        const ActorClient *rider = id != kNoEntity && mOccupants[seat] == kNoEntity ? FindActorClient(id) : nullptr;
+        if (rider && (!rider->IsAlive() || !rider->IsInMove()))
+        {
+            ForgetPassenger(id);
+        }
+    }
+}
+
 void Vehicle::ReleaseRider(u32 seat)
 {
     const EntityId id = std::exchange(mOccupants[seat], kNoEntity);
-    ForgetPassenger(id);
     if (ActorClient *client = FindActorClient(id))
     {
         client->mVehicle = kNoEntity;
@@ -232,21 +262,27 @@ void Vehicle::OnBraked()
 /// A big one would only lose a fifth of his health by any other damage.
 void Vehicle::KillOccupants(const DamageEvent &event)
 {
-    for (const EntityId id : mOccupants)
+    for (u32 seat = 0; seat < kSeats; ++seat)
     {
+        const EntityId id = mOccupants[seat];
         Actor *rider = FindActor(id);
         if (!rider)
         {
             continue;
         }
         rider->SetDamageable(true);
-        SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
         DamageEvent death = MakeDamageEvent(kUnbandedDamage, id, 1000, GetId());
         death.mSecondId = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
         death.mShot = event.mShot;
         death.mDirection = kWorldUp;
         death.mNormal = kWorldDown;
         SendDamageEvent(death);
+        if (rider = FindActor(id); rider)
+        {
+            SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
+        }
+        ReleaseRider(seat);
+        ForgetPassenger(id);
     }
 }
 
@@ -353,10 +389,30 @@ void Vehicle::UpdateRest()
     RefreshNavBlocking(!isAtRest);
 }
 
-/// Before it nobody survives. At its sides one is hurt the more, the faster it is and the longer it takes.
+/// A touch of its side hurts once, and again for who stays there: however many frames it takes.
+bool Vehicle::HurtsAgain(EntityId touched)
+{
+    constexpr f32 kPause = 1; // second: by then it has passed
+    const f32 now = gFrameTimer.mScaledTime;
+    for (u32 i = mHurt.GetCount(); i > 0; --i)
+    {
+        if (now - mHurt[i - 1].mTime >= kPause)
+        {
+            mHurt.RemoveArrayElements(i - 1);
+        }
+        else if (mHurt[i - 1].mEntity == touched)
+        {
+            return false;
+        }
+    }
+    mHurt.GrowAndAppend({touched, now});
+    return true;
+}
+
+/// Before it nobody survives. At its sides one is hurt the more, the faster it is.
 void Vehicle::HurtTouched()
 {
-    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.03f * 60; // a second
+    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.3f;
     const PhysicsComponent *body = GetPhysicsComponent();
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
     if (mIsDestroyed || !shape || mSpeed < kLeastSpeed)
@@ -386,17 +442,17 @@ void Vehicle::HurtTouched()
         const Vector3 way = Normalised(actor->GetPosition() - place);
         const f32 ahead = Dot3(way, orientation.GetForward());
         const bool isOnTop = Dot3(actor->GetPosition() - place, -orientation.GetDown()) > half.y;
-        if (ahead < -front || isOnTop)
+        const bool isRunOver = ahead >= front;
+        if (ahead < -front || isOnTop || (!isRunOver && !HurtsAgain(id)))
         {
             continue;
         }
         const f32 side = std::max(mSpeed, reference) / reference * actor->GetMaximumHealth() * kShareOfHealth;
-        DamageEvent event =
-            MakeDamageEvent(kRunOver, id, ahead >= front ? 1000 : side * gFrameTimer.mScaledFrameTime, GetId());
+        DamageEvent event = MakeDamageEvent(kRunOverDamage, id, isRunOver ? 1000 : side, GetId());
         event.mPosition = GetEntityMiddlePoint(*actor);
-        event.mDirection = Normalised(way + kWorldUp * 0.4f);
+        event.mDirection = Normalised(way + kWorldUp * 0.7f);
         event.mNormal = kWorldUp;
-        event.mImpulse = ahead >= front ? 60 * mSpeed : 0;
+        event.mImpulse = isRunOver ? 36 * mSpeed : 0;
         SendDamageEvent(event);
     }
 }
@@ -429,6 +485,7 @@ void Vehicle::Update()
 void Vehicle::ReapplyState()
 {
     RebuildCollisionShape();
+    UseMesh(GetPhysicsComponent());
     GamePhysicalObject::ReapplyState();
 }
 

@@ -14,7 +14,8 @@
 // Its origin lies on the ground, between its axles. vehicle_attributes.h has what the data say of it.
 //
 // A new kind of vehicle needs
-//   - a class that derives from Vehicle, with its class id and its own record of MessageId::ClassState, which begins
+//   - a class that derives from Vehicle, or from GunVehicle if it shoots, with its class id and its own record of
+//   MessageId::ClassState, which begins
 //     with VehicleStateRecord (truck.cpp is the shortest). Its size must be that of net/replication/class_descriptors;
 //   - a client half and a rig, see those headers; its EntityClass with a line in game/objects/built_classes.inc;
 //   - a model, a blueprint and sounds: data/vehicles/.
@@ -106,7 +107,7 @@ public:
     virtual u32 GetRidingBit(u32 seat) const { return 2u << seat; }
     /// Outside, on a lorry's bed.
     virtual bool IsBedSeat(u32 /*seat*/) const { return false; }
-    /// He has left.
+    /// He has gone for good.
     virtual void ForgetPassenger(EntityId /*character*/) {}
     virtual void KillOccupants(const DamageEvent &event);
 
@@ -130,6 +131,8 @@ protected:
 
     /// By their seats, once all of them are there: false until then.
     bool BoardTogether(Span<const EntityId> passengers);
+    /// Each frame afterwards. Who is still getting off counts as a passenger: from a checkpoint he begins anew.
+    void ForgetWhoIsOff(Span<const EntityId> passengers);
 
     void FillState(VehicleStateRecord &state) const;
     void FillWheeledState(WheeledStateRecord &state) const;
@@ -142,11 +145,18 @@ protected:
 
 private:
     void UpdateRest();
+    bool HurtsAgain(EntityId touched);
     void HurtTouched();
     void BurstTyre(const DamageEvent &event);
     void Destroy(const DamageEvent &event);
     void SeatOccupant(EntityId character, u32 seat);
 
+    struct Touch
+    {
+        EntityId mEntity;
+        f32 mTime; // game time
+    };
+    DynamicArray<Touch> mHurt; // whom its sides have hurt just now
     EntityId mOccupants[kSeats];
     u8 mEjectedSeats = 0; // a bit each: who sits there is to get off
     bool mIsDestroyed = false;

@@ -10,6 +10,9 @@ namespace Kovra
 /// Of vehicles, of their sets of seats, and of seats.
 inline constexpr NameHash kVehicleCategory = 0x14638F2C;
 
+/// Damage type of who stands in its way.
+inline constexpr NameHash kRunOverDamage = 0x9528251C;
+
 namespace VehicleAttribute
 {
 // Booleans
@@ -37,6 +40,9 @@ inline constexpr NameHash kFire = 0xE1E66129, kFireLocator = 0x8555E89F; // that
 inline constexpr NameHash kBlast = HashName("Blast");                    // see BlastDefinition
 inline constexpr NameHash kBlastEffect = HashName("BlastEffect");        // see ShowExplosion
 inline constexpr NameHash kShake = 0x06854F06;                           // of who stands near its engine
+
+/// Held by who sits in it: 0 bends ahead, as a driver does, 1 back, 0.5 changes nothing.
+inline constexpr NameHash kLeanClip = 0xC0590194;
 
 // Effects: while the engine runs, when it starts, and behind each wheel that rolls.
 inline constexpr NameHash kExhaust = 0xCA63A771, kExhaustLocator = 0x408F4D85;
@@ -106,7 +112,9 @@ namespace SeatAttribute
 {
 inline constexpr NameHash kLocator = 0x25071620; // where the feet of who sits there would stand
 inline constexpr NameHash kClip = 0x2C62D79B;
-inline constexpr NameHash kDeadClip = 0xE96F670B;
+// How he dies there, and how he sits there then: in a cab, and 4 on a bed, continued by adding 1.
+inline constexpr NameHash kDiesClip = HashName("DiesClip"), kDeadClip = 0xE96F670B;
+inline constexpr NameHash kBedDiesClip = HashName("BedDiesClip0"), kBedDeadClip = 0x447D7A86;
 // Locators that look where he goes: out on his side, without which nobody is let out; over the other side of a bed; and
 // to its tail, where he walks and jumps.
 inline constexpr NameHash kExitLocator = 0xD72F1582, kAcrossLocator = 0x7A5D25D3;

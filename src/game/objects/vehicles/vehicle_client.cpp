@@ -46,6 +46,12 @@ Matrix3 VehicleClient::GetOrientation() const
     return mSprings.HasBegun() ? mSprings.GetOrientation(body) : body;
 }
 
+Vector3 VehicleClient::CarryOnSprings(const Vector3 &place) const
+{
+    const Vector3 local = ToLocal(PhysicalObjectClient::GetOrientation(), place - PhysicalObjectClient::GetPosition());
+    return GetPosition() + ToWorld(GetOrientation(), local);
+}
+
 f32 VehicleClient::GetTopSpeed() const
 {
     return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);

@@ -30,6 +30,8 @@ public:
     bool IsDestroyed() const { return mIsDestroyed; }
     bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
     const VehicleSprings &GetSprings() const { return mSprings; }
+    /// Where somebody is seen whose body stands on its body: he goes with its springs, too.
+    Vector3 CarryOnSprings(const Vector3 &place) const;
 
     /// From the data: metres a second.
     f32 GetTopSpeed() const;

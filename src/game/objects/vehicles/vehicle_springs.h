@@ -29,6 +29,9 @@ public:
     NameHash GetGround(u32 wheel) const { return mGrounds[wheel]; }
     bool HasBegun() const { return mHasBegun; }
 
+    /// Metres a second squared, smoothed.
+    f32 GetAccelerationAhead() const { return mAccelerationAhead; }
+
 private:
     /// Heights are the world's, downwards; slopes are metres down for each metre ahead and to the right.
     struct Stance
