@@ -106,6 +106,65 @@ TEST_F(NodesTest, TwelveMeetInALobbyAndTheThirteenthReadsThatItIsFull)
     EXPECT_EQ(late.mEntries[0].mResponse, LobbyEntry::Full);
 }
 
+TEST_F(NodesTest, StayTogetherOverABadNetwork)
+{
+    for (u32 seed = 1; seed <= 4; ++seed)
+    {
+        SCOPED_TRACE(seed);
+        mNodes.clear();
+        const WireFaults faults = {.mLost = 0.1f, .mRepeated = 0.05f, .mShortestDelay = 5, .mLongestDelay = 120};
+        SetSocketFaults(&faults, seed);
+        TestNode &owner = Add();
+        owner.Lobbies().Create(true, 12);
+        StepUntil([&] { return owner.mLobby != 0; });
+        for (u32 i = 1; i < 8; ++i)
+        {
+            TestNode &node = Add();
+            node.mLobby = owner.mLobby;
+            node.Lobbies().Join(owner.mLobby); // all at the same moment
+        }
+        EXPECT_LT(StepUntil([&] { return Agree(8, &owner); }), 3);
+        for (const auto &node : mNodes)
+        {
+            node->mChanges.clear();
+        }
+        StepUntil([&] { return !Agree(8, &owner); }, 30);
+        for (const auto &node : mNodes)
+        {
+            EXPECT_TRUE(node->mChanges.empty());
+        }
+    }
+}
+
+TEST_F(NodesTest, OneOwnerAfterTheOtherDies)
+{
+    for (u32 seed = 1; seed <= 10; ++seed)
+    {
+        SCOPED_TRACE(seed);
+        mNodes.clear();
+        LoseDatagrams(0.1f, seed);
+        Gather(6);
+        EXPECT_LT(StepUntil([&] { return Agree(6); }), 1);
+        const u64 lobby = mNodes[0]->mLobby;
+        for (u32 left = 5; left > 0; --left)
+        {
+            u64 owner = 0;
+            for (const auto &node : mNodes)
+            {
+                owner = node ? node->Lobbies().GetOwner(lobby) : owner;
+            }
+            for (auto &node : mNodes)
+            {
+                if (node && node->GetUser() == owner)
+                {
+                    Kill(node);
+                }
+            }
+            EXPECT_LT(StepUntil([&] { return Agree(left); }), 1.5f) << left << " are left";
+        }
+    }
+}
+
 TEST_F(NodesTest, TheNextOneOwnsTheLobbyWhenItsOwnerHasGone)
 {
     Gather(4);

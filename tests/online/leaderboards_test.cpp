@@ -62,6 +62,10 @@ TEST_F(LeaderboardsTest, RankAllWhoShareTheMachine)
     EXPECT_EQ(List(true), (Names{u"2Cid", u"3Anna"})) << "friends stay";
     Play("Anna", 600);
     EXPECT_EQ(List(true), (Names{u"1Anna"})) << "he is Cid's friend, not the other way round";
+
+    WaitForSavedFiles();
+    EXPECT_EQ(Start("-user=Cid"), UserStart::Ready);
+    EXPECT_TRUE(IsFriend(anna)) << "also before any board was looked at";
 }
 
 TEST_F(LeaderboardsTest, NobodyChangesAnothersScore)

@@ -19,7 +19,7 @@
 namespace Kovra
 {
 static constexpr EntityId kFirst = 2500, kFirstRider = 2600, kDrudge = 2590;
-static constexpr f32 kGap = 14, kFrame = 1.0f / 30; // metres from one to the next, seconds
+static constexpr f32 kGap = 14, kFrame = 1.0f / 20; // metres from one to the next, seconds
 
 namespace
 {

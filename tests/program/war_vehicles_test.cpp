@@ -1,7 +1,9 @@
 // What the dead drive: an armoured car and a tank on the test road, and how a player stops them.
 
+#include "ai/guidance/guidance_entities.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "entity/core/entity_record.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
@@ -13,6 +15,7 @@
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
+#include "render/models/model_instance.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "tests/program/test_road.h"
@@ -22,6 +25,27 @@
 namespace Kovra
 {
 static constexpr EntityId kCar = 2500, kTank = 2501, kCommander = 2510;
+static constexpr EntityId kCornerNode = 2300, kCornerWay = 2310; // three and two of them
+
+/// A way beside the road that turns towards it, at a right angle.
+static void WriteCorner(Stream &file)
+{
+    const Vector3 places[] = {TestRoad::GetPlace(30, -14), TestRoad::GetPlace(48, -14), TestRoad::GetPlace(48, -4)};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        GuidanceNode node(kCornerNode + i);
+        node.mPosition = places[i];
+        const EntityId wayOn = kCornerWay + i;
+        node.SetNodeLinks({&wayOn, i < 2 ? 1u : 0u});
+        WriteEntityChunk(node, 0, file);
+        if (i < 2)
+        {
+            GuidanceSpline way(wayOn);
+            ASSERT_TRUE(way.Connect(node.GetId(), node.GetId() + 1, {places + i, 2}));
+            WriteEntityChunk(way, 0, file);
+        }
+    }
+}
 
 namespace
 {
@@ -47,6 +71,7 @@ protected:
                           tank.mBlueprintName = HashName("Tank");
                           tank.SetCommander(kCommander);
                           WriteOnRoad(file, tank, 60);
+                          WriteCorner(file);
                       });
         ASSERT_TRUE(mGame->StartLevel("Road"));
         ASSERT_TRUE(FindVehicle(kCar) && FindVehicle(kTank));
@@ -98,9 +123,25 @@ static void ShootPart(EntityId vehicle, NameHash part, NameHash type = kWeakPart
 
 TEST_F(WarVehicles, FightAndAreBeaten)
 {
-    constexpr f32 kFrame = 1.0f / 30;
+    constexpr f32 kFrame = 1.0f / 20;
     const auto stand = [](f32 along, f32 aside)
     { GetPlayer().Teleport(TestRoad::GetPlace(along, aside) + kWorldUp * 0.1f, {}); };
+    // Where its way turns, the tank stops and does so on the spot.
+    stand(330, 30);
+    FindVehicle(kTank)->Teleport(TestRoad::GetPlace(32, -14) + kWorldUp * 0.1f, {});
+    mGame->Wait(0.5f, kFrame);
+    Tell(kTank, MessageId::StartDriving);
+    const auto turns = [] { return FindVehicle(kTank)->mDriveState == DriveState::TurningOnSpot; };
+    ASSERT_TRUE(mGame->WaitUntil(turns, kFrame));
+    const Vector3 corner = FindVehicle(kTank)->GetPosition();
+    EXPECT_LT(Length3(corner - TestRoad::GetPlace(48, -14)), 2);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return !turns(); }, kFrame));
+    EXPECT_LT(Length3(FindVehicle(kTank)->GetPosition() - corner), 0.3f);
+    EXPECT_GT(Dot3(FindVehicle(kTank)->GetOrientation().GetForward(), Vector3{1, 0, 0}), 0.8f);
+    const auto isThere = [] { return Length3(FindVehicle(kTank)->GetPosition() - TestRoad::GetPlace(48, -4)) < 1.5f; };
+    ASSERT_TRUE(mGame->WaitUntil(isThere, kFrame));
+    FindVehicle(kTank)->Teleport(TestRoad::GetPlace(60) + kWorldUp * 0.1f, {});
+
     const auto isHurt = [] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); };
     // The car shoots as it comes, and goes on driving.
     stand(195, 9);
@@ -115,6 +156,14 @@ TEST_F(WarVehicles, FightAndAreBeaten)
               static_cast<i32>(VehicleAttribute::kWeakParts[0]));
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
+
+    // Its wreck stays through a checkpoint, and the tank has its commander again.
+    stand(330, 30);
+    ASSERT_TRUE(mGame->ReachCheckpoint(kFrame) && RestartFromCheckpoint(true));
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    mGame->Wait(1, kFrame);
+    EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
+    EXPECT_EQ(FindModelClientObject(kCar)->GetModel()->GetPart(0)->mId, HashName("armoured_car_wreck"));
 
     // The tank's commander looks out until somebody shoots, and only then can't be hit.
     auto &tank = static_cast<Tank &>(*FindVehicle(kTank));
@@ -145,6 +194,35 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     mGame->Wait(1, kFrame);
     EXPECT_EQ(FindActor(kCommander)->GetHealth(), 0);
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// How fair they are: seconds until a player who just stands there is hurt, and until he is dead.
+TEST_F(WarVehicles, DISABLED_HowDangerousTheyAre)
+{
+    for (const EntityId id : {kCar, kTank})
+    {
+        for (const f32 distance : {25.0f, 50.0f, 80.0f})
+        {
+            const f32 along = GetWay(id) + distance;
+            FindVehicle(id == kCar ? kTank : kCar)->Teleport(TestRoad::GetPlace(330, 40), {});
+            GetPlayer().Teleport(TestRoad::GetPlace(330, -50), {});
+            GetPlayer().SetHealth(GetPlayer().GetMaximumHealth());
+            mGame->Wait(14, 1.0f / 30);
+            GetPlayer().SetHealth(GetPlayer().GetMaximumHealth());
+            GetPlayer().Teleport(TestRoad::GetPlace(along, 3) + kWorldUp * 0.1f, {});
+            f32 hurt = -1, time = 0;
+            for (; time < 60 && GetPlayer().GetHealth() > 25; time += 1.0f / 30)
+            {
+                mGame->Frame(1.0f / 30);
+                hurt = hurt < 0 && GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth() ? time : hurt;
+            }
+            std::printf("%s at %.0f m: hurt after %.1f s, nearly dead after %.1f s\n",
+                        id == kCar ? "car" : "tank",
+                        static_cast<f64>(distance),
+                        static_cast<f64>(hurt),
+                        static_cast<f64>(time));
+        }
+    }
 }
 
 /// For people: build/pictures/armoured_car_*.png and tank_*.png.

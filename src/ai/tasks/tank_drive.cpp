@@ -68,7 +68,8 @@ void TankDriveTask::Move(const Vector3 &target, f32 step)
     const f32 most = mTurns ? std::min(kFastest, kSlowest + std::fabs(angle)) : std::min(0.15f * mSpeed, 0.5f);
     const f32 wanted = mayTurn ? ClampValue(2 * angle, -most, most) : 0;
     mTurnRate = ClampValue(wanted, mTurnRate - kQuickening * step * 2, mTurnRate + kQuickening * step * 2);
-    mSpeed = mTurns ? std::max(mSpeed - 4 * step, 0.0f) : mSpeed;
+    constexpr f32 kCreep = 0.8f; // metres a second: from there it stops at once
+    mSpeed = !mTurns ? mSpeed : mSpeed > kCreep ? mSpeed - 4 * step : 0;
     const f32 turn = mTurnRate * step;
     const Vector3 velocity = heading * mSpeed;
     GetController().RequestVelocity({velocity.x, body->GetFrameVelocity().y, velocity.z}, kRequest);
@@ -84,7 +85,7 @@ void TankDriveTask::Move(const Vector3 &target, f32 step)
     }
     else if (mVehicle.mDriveState == DriveState::TurningOnSpot)
     {
-        mVehicle.mDriveState = mSpeed > 0 ? DriveState::Driving : DriveState::Stopped;
+        mVehicle.mDriveState = IsHeldUp() ? DriveState::Stopped : DriveState::Driving;
     }
 }
 }

@@ -11,7 +11,7 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kSearchTime = 300; // three questions
+static constexpr u32 kSearchTime = 300; // four questions
 static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
@@ -597,8 +597,13 @@ void OnlineLobbies::Update()
             {
                 Ask(joining);
             }
+            else if (!joining.mHasAskedAgain && now - joining.mBegan >= 2 * kSearchTime)
+            {
+                joining.mHasAskedAgain = true; // all questions may have been lost
+                mNode.AskAround(joining.mLobby);
+            }
         }
-        if (now - joining.mBegan >= (joining.mAsked == 0 ? 2 * kSearchTime : kJoinTimeOut))
+        if (now - joining.mBegan >= (joining.mAsked == 0 ? 4 * kSearchTime : kJoinTimeOut))
         {
             FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
             i = ~0u;

@@ -103,6 +103,7 @@ private:
         CallId mCall;
         u32 mNumber;
         u32 mBegan; // milliseconds
+        bool mHasAskedAgain = false;
     };
     struct KnownBy
     {

@@ -15,10 +15,10 @@ static constexpr u16 kFirstPort = 27100;
 static constexpr u32 kPorts = 5000; // each room has one; others on the same are told apart by the room
 
 // Milliseconds
-static constexpr u32 kQuestionInterval = 100;
+static constexpr u32 kQuestionInterval = 75;
 static constexpr u32 kPersonLife = 5000;
 
-static constexpr u32 kQuestions = 3;
+static constexpr u32 kQuestions = 4;
 static constexpr u32 kMostPeople = 256;
 static constexpr u32 kMostAnswers = 32; // a frame
 

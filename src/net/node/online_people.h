@@ -39,7 +39,7 @@ public:
     bool Open(u32 room, bool thisMachineOnly);
     void Close();
 
-    /// Three times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
+    /// Four times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
     void Ask(u64 lobby = 0);
     Span<const OnlinePerson> Get() const { return {mPeople.GetData(), mPeople.GetCount()}; }
     /// Where he said that he is. Without an address when he hasn't.

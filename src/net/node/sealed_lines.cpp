@@ -29,6 +29,9 @@ static constexpr u32 kMostPartners = 600;
 static constexpr u32 kMostStrangers = 24; // with a line
 static constexpr u32 kMostWaitingBytes = 1024 * 1024;
 
+static constexpr u16 kFirstPort = 27101;
+static constexpr u16 kLastPort = 27108;
+
 static constexpr u32 kSealedHeader = 12; // token and number
 static constexpr u32 kLargestDatagram = 8192;
 
@@ -212,9 +215,16 @@ bool SealedLines::Open(const LineSettings &settings)
     Close();
     mSettings = settings;
     mUser = MakeUserId(settings.mKey->mPublic);
+    // Firewalls can let a few ports through. When other copies have them all, any port will do.
+    const u32 local = settings.mThisMachineOnly ? kThisMachine : kAnyAddress;
+    u16 port = settings.mThisMachineOnly ? 0 : kFirstPort;
     SocketResult result;
-    mSocket = OpenDatagramSocket(
-        {.mLocal = {settings.mThisMachineOnly ? kThisMachine : kAnyAddress, 0}, .mMayBroadcast = true}, result);
+    mSocket = OpenDatagramSocket({.mLocal = {local, port}, .mMayBroadcast = true}, result);
+    while (result == SocketResult::InUse && port != 0)
+    {
+        port = port < kLastPort ? u16(port + 1) : 0;
+        mSocket = OpenDatagramSocket({.mLocal = {local, port}, .mMayBroadcast = true}, result);
+    }
     mCallsLeft = kMostCalls;
     return mSocket != kNoSocket;
 }

@@ -298,6 +298,10 @@ void EnterScore(u32 board, const BoardEntry &entry)
 
 bool IsFriend(u64 user)
 {
+    if (sBoards.mOwner != GetUserId()) // also asked by those who look at no board
+    {
+        LoadFriends();
+    }
     return user == GetUserId() || std::ranges::find(sBoards.mFriends, user) != sBoards.mFriends.end();
 }
 

@@ -14,7 +14,8 @@
 // Its origin lies on the ground, between its axles. vehicle_attributes.h has what the data say of it.
 //
 // A new kind of vehicle needs
-//   - a class that derives from Vehicle, with its class id and its own record of MessageId::ClassState, which begins
+//   - a class that derives from Vehicle, or from GunVehicle if it shoots, with its class id and its own record of
+//   MessageId::ClassState, which begins
 //     with VehicleStateRecord (truck.cpp is the shortest). Its size must be that of net/replication/class_descriptors;
 //   - a client half and a rig, see those headers; its EntityClass with a line in game/objects/built_classes.inc;
 //   - a model, a blueprint and sounds: data/vehicles/.

@@ -24,7 +24,7 @@ VehicleGun::VehicleGun(const VehicleClient &owner, u32 gun) : BoneModifier(owner
 
 void VehicleGun::Follow(const Vector3 &aim, f32 time)
 {
-    constexpr f32 kSlowness = 0.2f; // seconds in which it comes to a halt
+    constexpr f32 kSlowness = 0.07f; // seconds in which it comes to a halt
     if (time <= 0)
     {
         return;
