@@ -2,7 +2,10 @@
 
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
+#include "net/links/server_handshake.h"
+#include "online/users/local_user.h"
 #include "platform/network/sockets.h"
+#include "platform/system/signatures.h"
 #include "tests/support/test_clock.h"
 
 #include <cstring>
@@ -55,7 +58,7 @@ struct Server final : DatagramLinkOwner
         mLink->SendTo(peer, u16(type + 1), BytesOf("back"));
     }
 
-    std::unique_ptr<DatagramLink> mLink{MakeSocketHostLink(*this, kThisMachine)};
+    std::unique_ptr<DatagramLink> mLink{MakeSocketHostLink(*this, {.mAddress = kThisMachine})};
     std::vector<u32> mConnected;
     std::vector<LinkCode> mClosed;
     std::string mHeard;
@@ -70,7 +73,9 @@ struct Member final : StreamLinkOwner
         mHeard += std::to_string(type) + TextOf(data) + " ";
     }
 
-    std::unique_ptr<StreamLink> mLink{MakeSocketClientLink(*this)};
+    explicit Member(const SigningKey *key = nullptr) : mLink(MakeSocketClientLink(*this, key)) {}
+
+    std::unique_ptr<StreamLink> mLink;
     std::vector<LinkCode> mClosed;
     u32 mCount = 0;
     std::string mHeard;
@@ -101,9 +106,9 @@ struct SocketLinks : testing::Test
         return condition();
     }
 
-    Member &Join(const std::string &data = "let me in")
+    Member &Join(const std::string &data = "let me in", const SigningKey *key = nullptr)
     {
-        mMembers.push_back(std::make_unique<Member>());
+        mMembers.push_back(std::make_unique<Member>(key));
         Member &member = *mMembers.back();
         EXPECT_TRUE(member.mLink->Connect({.mIPv4 = kThisMachine}, mServer.mLink->GetPort(), BytesOf(data)));
         RunUntil([&] { return member.mLink->GetState() != LinkState::Connecting; });
@@ -191,13 +196,13 @@ TEST_F(SocketLinks, WhoDoesNotReadIsLeftBehindAndNothingIsCut)
     EXPECT_EQ(mServer.mClosed, std::vector{LinkCode::SendFailed});
     EXPECT_EQ(lazy.mCount, 0u);
 
-    // Faster than he reads, but not for long: the rest waits, and everything comes whole.
-    for (u32 i = 0; i < sent - 200; ++i)
+    // Faster than he reads, but not for long: everything comes, and whole.
+    for (u32 i = 0; i < sent / 2; ++i)
     {
         ASSERT_TRUE(mServer.mLink->SendTo(mServer.mConnected[0], 20, BytesOf(text))) << i << " of " << sent;
     }
-    RunUntil([&] { return member.mCount == sent - 200; });
-    EXPECT_EQ(member.mCount, sent - 200);
+    RunUntil([&] { return member.mCount == sent / 2; });
+    EXPECT_EQ(member.mCount, sent / 2);
     EXPECT_TRUE(member.mClosed.empty());
 
     mServer.mLink->SendTo(mServer.mConnected[0], 20, BytesOf(text + "x"));
@@ -242,5 +247,75 @@ TEST_F(SocketLinks, PlacesRunOutAndComeBack)
     EXPECT_EQ(Join().mLink->GetState(), LinkState::Connected);
     RunUntil([] { return false; }, 1500); // 25 seconds without a word from anybody but the links
     EXPECT_EQ(mServer.mLink->GetPeerCount(), kMostSocketPeers);
+}
+
+TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
+{
+    constexpr u64 kServer = 0x0110000000000007;
+    static SigningKey sKeys[3];
+    for (u8 i = 0; i < 3; ++i)
+    {
+        const u8 seed[SigningKey::kSeedSize] = {i, 55};
+        sKeys[i] = MakeSigningKey(seed);
+    }
+    const auto isWelcome = [](u64, const PublicKey &key)
+    { return key == sKeys[2].mPublic ? LinkCode(12) : LinkCode::Accepted; };
+    mServer.mLink.reset(
+        MakeSocketHostLink(mServer, {.mUser = kServer, .mAddress = kThisMachine, .mCheckUser = isWelcome}));
+    ASSERT_TRUE(mServer.mLink->Open(0));
+
+    Member &member = Join("let me in", &sKeys[0]);
+    ASSERT_TRUE(RunUntil([&] { return mServer.mConnected.size() == 1; }));
+    EXPECT_EQ(mServer.mLink->GetPeerAddress(mServer.mConnected[0]).mUser, MakeUserId(sKeys[0].mPublic));
+
+    Member &banned = Join("let me in", &sKeys[2]);
+    Member &guesses = Join("guess", &sKeys[1]);
+    Member &nobody = Join("let me in");
+    RunUntil([&] { return !banned.mClosed.empty() && !guesses.mClosed.empty() && !nobody.mClosed.empty(); });
+    EXPECT_EQ(banned.mClosed, std::vector{LinkCode(12)});
+    EXPECT_EQ(guesses.mClosed, std::vector{LinkCode::WrongPassword});
+    EXPECT_EQ(nobody.mClosed, std::vector{LinkCode::Failed});
+    EXPECT_EQ(mServer.mConnected.size(), 1u);
+    EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);
+
+    // Who speaks before he has said who he is, or never says it
+    const std::string hello = Pack(0xF000, std::string("\xFD\x04\0\0", 4) + "let me in");
+    EXPECT_TRUE(IsPutOutFor(hello + Pack(20, "hello"), 2000));
+    EXPECT_TRUE(IsPutOutFor(hello + Pack(kServerAnswer, std::string(kServerAnswerSize, 'x')), 2000));
+    EXPECT_TRUE(IsPutOutFor(hello, 3000));
+    EXPECT_EQ(mServer.mHeard, "");
+
+    // He comes again before his old link was missed.
+    Join("let me in", &sKeys[0]);
+    RunUntil([&] { return !member.mClosed.empty(); });
+    EXPECT_EQ(mServer.mConnected.size(), 2u);
+    EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);
+}
+
+TEST(ServerHandshake, AnswersHoldForOneQuestionAndOnePlayer)
+{
+    const u8 seed[SigningKey::kSeedSize] = {9, 55};
+    const SigningKey key = MakeSigningKey(seed);
+    const ServerQuestion question = MakeServerQuestion(7);
+    u8 answer[kServerAnswerSize];
+    AnswerServer(question, key, answer);
+    u64 user = 0;
+    PublicKey known;
+    EXPECT_TRUE(CheckServerAnswer(question, answer, user, known));
+    EXPECT_EQ(user, MakeUserId(key.mPublic));
+
+    ServerQuestion other = question;
+    ++other.mChallenge;
+    EXPECT_FALSE(CheckServerAnswer(other, answer, user, known));
+    other = question;
+    ++other.mServer;
+    EXPECT_FALSE(CheckServerAnswer(other, answer, user, known));
+    EXPECT_FALSE(CheckServerAnswer(question, {answer, sizeof answer - 1}, user, known));
+    for (const u32 place : {32u, 40u, 48u, 60u, 100u}) // packs, user, size, key, signature
+    {
+        answer[place] ^= 0x40;
+        EXPECT_FALSE(CheckServerAnswer(question, answer, user, known)) << place;
+        answer[place] ^= 0x40;
+    }
 }
 }

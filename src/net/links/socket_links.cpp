@@ -3,9 +3,11 @@
 #include "core/cipher/byte_hash.h"
 #include "core/containers/dynamic_array.h"
 #include "core/time/frame_timer.h"
+#include "net/links/server_handshake.h"
 #include "net/packets/driver.h"
 #include "platform/network/packet_channel.h"
 #include "platform/network/sockets.h"
+#include "platform/system/signatures.h"
 
 #include <algorithm>
 #include <cstring>
@@ -424,7 +426,7 @@ namespace
 class SocketHostLink final : public DatagramLink
 {
 public:
-    SocketHostLink(DatagramLinkOwner &owner, u32 localAddress) : mOwner(owner), mLocalAddress(localAddress)
+    SocketHostLink(DatagramLinkOwner &owner, const SocketServer &server) : mOwner(owner), mServer(server)
     {
         for (Peer &peer : mPeers)
         {
@@ -448,26 +450,26 @@ public:
 private:
     struct Peer final : SocketChannel
     {
-        LinkCode CheckHello(Span<const u8> data) override { return mLink->mOwner.CheckJoin(mId, data); }
-        void OnOpen() override
-        {
-            mWasOpen = true;
-            mLink->mOwner.OnPeerConnected(mId);
-        }
-        void OnClosed(LinkCode code) override
-        {
-            if (mWasOpen)
-            {
-                mLink->mOwner.OnPeerClosed(mId, code);
-            }
-        }
-        void OnMessage(u16 type, Span<const u8> data) override { mLink->mOwner.OnPeerMessage(mId, type, data); }
+        bool HasJoined() const { return mHasJoined && IsOpen(); }
+
+        LinkCode CheckHello(Span<const u8> data) override;
+        void OnOpen() override;
+        void OnClosed(LinkCode code) override;
+        void OnMessage(u16 type, Span<const u8> data) override;
         void OnForeignBytes() override { mLink->Strike(mAddress); }
+        void Enter();
+        void TakeAnswer(Span<const u8> data);
 
         SocketHostLink *mLink = nullptr;
         u32 mId = 0;
         u32 mAddress = 0;
-        bool mWasOpen = false;
+        u64 mUser = 0; // 0: he hasn't proved it
+        bool mHasJoined = false;
+        // Until he has said who he is
+        ServerQuestion mQuestion;
+        u32 mAsked = 0; // milliseconds
+        u32 mHelloSize = 0;
+        u8 mHello[kLargestSocketMessage];
     };
     struct StruckAddress
     {
@@ -478,12 +480,13 @@ private:
 
     const Peer *FindPeer(u32 id) const;
     Peer *FindPeer(u32 id) { return const_cast<Peer *>(std::as_const(*this).FindPeer(id)); }
+    void EndFormerLinks(const Peer &newest);
     void Strike(u32 address);
     bool IsRefused(u32 address);
     void AcceptCallers();
 
     DatagramLinkOwner &mOwner;
-    const u32 mLocalAddress;
+    const SocketServer mServer;
     i32 mListener = kNoSocket;
     Peer mPeers[kMostSocketPeers];
     DynamicArray<StruckAddress> mStruck; // the oldest first
@@ -491,6 +494,93 @@ private:
 }
 
 static u32 sLastPeer; // ids are never used again
+
+LinkCode SocketHostLink::Peer::CheckHello(Span<const u8> data)
+{
+    if (mLink->mServer.mUser == 0)
+    {
+        return mLink->mOwner.CheckJoin(mId, data);
+    }
+    mHelloSize = data.mCount;
+    memcpy(mHello, data.mData, data.mCount);
+    return LinkCode::Accepted;
+}
+
+/// The question leaves with the acceptance, in one piece: so the answer is the first that a player sends.
+void SocketHostLink::Peer::OnOpen()
+{
+    if (mLink->mServer.mUser == 0)
+    {
+        Enter();
+        return;
+    }
+    mAsked = gFrameTimer.mMilliseconds;
+    mQuestion = MakeServerQuestion(mLink->mServer.mUser);
+    Send(kServerQuestion, {reinterpret_cast<const u8 *>(&mQuestion), u32(sizeof mQuestion)});
+}
+
+void SocketHostLink::Peer::Enter()
+{
+    mHasJoined = true;
+    mLink->mOwner.OnPeerConnected(mId);
+}
+
+void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
+{
+    u64 user;
+    PublicKey key;
+    if (!CheckServerAnswer(mQuestion, data, user, key))
+    {
+        Close(LinkCode::NotTrusted);
+        return;
+    }
+    mUser = user;
+    LinkCode code = mLink->mServer.mCheckUser ? mLink->mServer.mCheckUser(user, key) : LinkCode::Accepted;
+    code = code == LinkCode::Accepted ? mLink->mOwner.CheckJoin(mId, {mHello, mHelloSize}) : code;
+    if (code != LinkCode::Accepted)
+    {
+        Close(code);
+        return;
+    }
+    mLink->EndFormerLinks(*this);
+    Enter();
+}
+
+void SocketHostLink::Peer::OnMessage(u16 type, Span<const u8> data)
+{
+    if (mHasJoined)
+    {
+        mLink->mOwner.OnPeerMessage(mId, type, data);
+    }
+    else if (type == kServerAnswer)
+    {
+        TakeAnswer(data);
+    }
+    else
+    {
+        Close(LinkCode::NotTrusted);
+    }
+}
+
+void SocketHostLink::Peer::OnClosed(LinkCode code)
+{
+    if (mHasJoined)
+    {
+        mLink->mOwner.OnPeerClosed(mId, code);
+    }
+}
+
+/// Who comes again before his old link was missed.
+void SocketHostLink::EndFormerLinks(const Peer &newest)
+{
+    for (Peer &peer : mPeers)
+    {
+        if (&peer != &newest && peer.mUser == newest.mUser)
+        {
+            peer.Close(LinkCode::TimedOut);
+        }
+    }
+}
 
 const SocketHostLink::Peer *SocketHostLink::FindPeer(u32 id) const
 {
@@ -501,7 +591,7 @@ const SocketHostLink::Peer *SocketHostLink::FindPeer(u32 id) const
 
 bool SocketHostLink::Open(u16 port)
 {
-    mListener = IsOpen() ? mListener : OpenStreamListener({mLocalAddress, port});
+    mListener = IsOpen() ? mListener : OpenStreamListener({mServer.mAddress, port});
     return IsOpen();
 }
 
@@ -571,7 +661,8 @@ void SocketHostLink::AcceptCallers()
         }
         free->mId = ++sLastPeer;
         free->mAddress = caller.mAddress;
-        free->mWasOpen = false;
+        free->mUser = 0;
+        free->mHasJoined = false;
         free->Accept(socket);
     }
 }
@@ -588,13 +679,17 @@ void SocketHostLink::Update()
         {
             peer.Update();
         }
+        if (peer.IsOpen() && !peer.mHasJoined && gFrameTimer.mMilliseconds - peer.mAsked > kHelloTime)
+        {
+            peer.Close(LinkCode::TimedOut);
+        }
     }
 }
 
 bool SocketHostLink::SendTo(u32 id, u16 type, Span<const u8> data)
 {
     Peer *peer = FindPeer(id);
-    return peer && peer->Send(type, data);
+    return peer && peer->HasJoined() && peer->Send(type, data);
 }
 
 bool SocketHostLink::SendToAllExcept(u32 id, u16 type, Span<const u8> data)
@@ -602,7 +697,7 @@ bool SocketHostLink::SendToAllExcept(u32 id, u16 type, Span<const u8> data)
     bool isSent = true;
     for (Peer &peer : mPeers)
     {
-        if (peer.mId != id && peer.IsOpen())
+        if (peer.mId != id && peer.HasJoined())
         {
             isSent = peer.Send(type, data) && isSent;
         }
@@ -618,13 +713,13 @@ u16 SocketHostLink::GetPort() const
 
 u32 SocketHostLink::GetPeerCount() const
 {
-    return u32(std::count_if(mPeers, std::end(mPeers), [](const Peer &peer) { return peer.IsOpen(); }));
+    return u32(std::count_if(mPeers, std::end(mPeers), [](const Peer &peer) { return peer.HasJoined(); }));
 }
 
 NetAddress SocketHostLink::GetPeerAddress(u32 id) const
 {
     const Peer *peer = FindPeer(id);
-    return {.mIPv4 = peer ? peer->mAddress : 0};
+    return {.mIPv4 = peer ? peer->mAddress : 0, .mUser = peer ? peer->mUser : 0};
 }
 
 // A member
@@ -634,7 +729,7 @@ namespace
 class SocketClientLink final : public StreamLink, SocketChannel
 {
 public:
-    explicit SocketClientLink(StreamLinkOwner &owner) : mOwner(owner) {}
+    SocketClientLink(StreamLinkOwner &owner, const SigningKey *key) : mOwner(owner), mKey(key) {}
 
     bool Connect(const NetAddress &address, u16 port, Span<const u8> data) override
     {
@@ -666,20 +761,41 @@ private:
     LinkCode CheckHello(Span<const u8>) override { return LinkCode::Failed; }
     void OnOpen() override {}
     void OnClosed(LinkCode code) override { mOwner.OnLinkClosed(code); }
-    void OnMessage(u16 type, Span<const u8> data) override { mOwner.OnLinkMessage(type, data); }
+    void OnMessage(u16 type, Span<const u8> data) override;
     void OnForeignBytes() override {}
 
     StreamLinkOwner &mOwner;
+    const SigningKey *const mKey;
 };
 }
 
-DatagramLink *MakeSocketHostLink(DatagramLinkOwner &owner, u32 localAddress)
+void SocketClientLink::OnMessage(u16 type, Span<const u8> data)
 {
-    return new (std::nothrow) SocketHostLink(owner, localAddress);
+    ServerQuestion question;
+    if (type != kServerQuestion)
+    {
+        mOwner.OnLinkMessage(type, data);
+    }
+    else if (!mKey || data.mCount != sizeof question)
+    {
+        SocketChannel::Close(LinkCode::Failed);
+    }
+    else
+    {
+        u8 answer[kServerAnswerSize];
+        memcpy(&question, data.mData, sizeof question);
+        AnswerServer(question, *mKey, answer);
+        Send(kServerAnswer, {answer, sizeof answer});
+    }
 }
 
-StreamLink *MakeSocketClientLink(StreamLinkOwner &owner)
+DatagramLink *MakeSocketHostLink(DatagramLinkOwner &owner, const SocketServer &server)
 {
-    return new (std::nothrow) SocketClientLink(owner);
+    return new (std::nothrow) SocketHostLink(owner, server);
+}
+
+StreamLink *MakeSocketClientLink(StreamLinkOwner &owner, const SigningKey *key)
+{
+    return new (std::nothrow) SocketClientLink(owner, key);
 }
 }
