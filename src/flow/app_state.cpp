@@ -11,6 +11,7 @@
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_states.h"
+#include "flow/match_commands.h"
 #include "flow/network_steps.h"
 #include "flow/startup_loading.h"
 #include "frontend/frontend.h"
@@ -56,6 +57,10 @@ static void RunFrontEnd()
     if (GetFeSubState() == FeMainMenu)
     {
         ShowBenchmarkResult();
+    }
+    if (GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu)
+    {
+        HostServerMatch();
     }
 }
 

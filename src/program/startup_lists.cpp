@@ -185,7 +185,7 @@ void RegisterRatingNoticeVariable()
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
-    {"remote console: RegisterRconCommands", nullptr},
+    {"remote console", RegisterRemoteConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
     {"file handles", InitDataFiles},
@@ -254,7 +254,6 @@ constexpr Step kSubsystemSteps[] = {
     {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"lobby commands", RegisterLobbyConsoleFunctions},
     {"chat", StartChat},
-    {"remote console", RegisterRemoteConsole},
     {"leaderboard commands", nullptr},
     {"joining from outside the menus", RegisterJoinCommand},
     {"camera shakes", StartCameraShakes},
