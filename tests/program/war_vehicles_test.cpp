@@ -154,6 +154,11 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     EXPECT_GT(FindVehicle(kCar)->GetHealth(), health - 20);
     EXPECT_EQ(ShootAt(kCar, {0, -1.2f, -8}, {0.3f, -1.15f, 0}).mPart,
               static_cast<i32>(VehicleAttribute::kWeakParts[0]));
+    // A tyre bursts, and it limps.
+    DamageEvent shot = MakeDamageEvent(HashName("Bullet"), kCar, 110);
+    shot.mBone = ShootAt(kCar, {5, -0.5f, 1.45f}, {0, -0.45f, 1.45f}).mBone;
+    SendDamageEvent(shot);
+    EXPECT_LT(FindVehicle(kCar)->GetSpeedOnRims(), 0.8f);
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 
