@@ -1,5 +1,10 @@
 #include "audio/music/layer_player.h"
 #include "audio/music/music.h"
+#include "audio/music/music_sequences.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "entity/classes/logic/flow_graph_dialogue.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
 #include "resources/chunks/buffer_streams.h"
 #include "tests/audio/audio_fixture.h"
@@ -187,5 +192,47 @@ TEST_F(Music, GoesOnFromASavedStateInTheMiddleOfACrossfade)
     QueueMusicCue(2);
     Hear(2);
     EXPECT_FALSE(IsMusicCueActive(2)) << "it plays already";
+}
+
+TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
+{
+    constexpr u32 kKey = 7;
+    FlowGraph steps(kMusicFlowNodes);
+    FlowNode *queue = steps.AddNode(HashName("GameActionNode"));
+    ASSERT_TRUE(queue);
+    FlowNode *start = steps.FindNode(FlowGraph::kStartNode);
+    start->RemoveFlowNodeLink(FlowGraph::kEndNode);
+    start->AddFlowNodeLink(queue->GetId());
+    queue->AddFlowNodeLink(FlowGraph::kEndNode);
+    MemoryStream node;
+    queue->Write(node);
+    std::vector<u8> bytes(node.GetData().begin(), node.GetData().end());
+    bytes[bytes.size() - 4] = 1; // its last word is the cue
+    MemoryStream withCue(bytes.data(), static_cast<u32>(bytes.size()));
+    queue->Read(withCue);
+
+    const MusicTrack track = MakeTrack("track", {"first"});
+    const MusicCue cue = MakeCue(1, MusicCue::Type::Play, "track");
+    ChunkFileWriter file;
+    BeginChunk(file, ChunkCode("DYMC"), 2, 0);
+    WriteStreamU32(file, 0);
+    WriteTracksAndCues(file, {&track, 1}, {&cue, 1});
+    for (const u32 word : {1u, kKey, 0u})
+    {
+        WriteStreamU32(file, word);
+    }
+    steps.Write(file);
+    WriteStreamString(file, "");
+    EndChunk(file);
+    Load(file);
+
+    SelectMusicSequence(kKey);
+    EXPECT_NEAR(Hear(40), kFirst, 1e-3f);
+    FixedBufferStream state(1 << 20);
+    ASSERT_TRUE(WriteState(state));
+    StopMusic();
+    EXPECT_EQ(Hear(40), 0) << "nothing queues it again";
+    ASSERT_TRUE(ReadState(state));
+    EXPECT_NEAR(Hear(5), kFirst, 1e-3f);
 }
 }

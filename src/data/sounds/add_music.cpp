@@ -156,7 +156,7 @@ void AddMusic(DataSet &data)
     ChunkFileWriter &file = data.File(Names::kMusicFile);
     WriteParts(file);
     const MusicTrack tracks[] = {MakeTrack(kWatchTrack, {{Mist, 0.52f}, {March, 0.42f}, {Drums, 0.5f}}),
-                                 MakeTrack(kSiegeTrack, {{March, 0.61f}, {Brass, 0.365f}, {Terror, 0.355f}}),
+                                 MakeTrack(kSiegeTrack, {{March, 0.61f}, {Brass, 0.4f}, {Terror, 0.385f}}),
                                  MakeTrack(kDawnTrack, {{Dawn, 0.49f}})};
     const MusicCue cues[] = {MakeBeginning(),
                              MakeLayers(MusicMood::Silence, 0),

@@ -33,9 +33,9 @@ constexpr Section kViolins = {5, 0.5f, 0.7f, 0.004f, 0.9f};
 constexpr Section kMen = {6, 0.9f, 1.1f, 0.006f, 0.7f, 0.02f};
 
 // Tuned to A and D, which are in most of the chords.
-constexpr Drum kGreatDrum = {55, 1.5f, 190, 0.32f};
-constexpr Drum kWarDrum = {73.4f, 0.8f, 330, 0.4f};
-constexpr Drum kMuffledDrum = {110, 0.4f, 420, 0.5f};
+constexpr Drum kGreatDrum = {55, 1.5f, 260, 0.5f};
+constexpr Drum kWarDrum = {73.4f, 0.8f, 520, 0.6f};
+constexpr Drum kMuffledDrum = {110, 0.4f, 620, 0.65f};
 }
 
 /// The voices of a chord, each with its beats. The suspended one resolves in its second half.
@@ -101,7 +101,7 @@ Stage PlayMist()
     Stage strings(kPieceSeconds);
     PlayChords(strings, kStrings, 0, 1, 100);
     PlayBassLine(strings, 0.9f, 200);
-    FilterStage(strings, Pass::Low, MakeBreath(kPieceSeconds, kChordBeats, 420, 1050));
+    FilterStage(strings, Pass::Low, MakeBreath(kPieceSeconds, kChordBeats, 550, 1700));
 
     // Three notes that never quite become a tune.
     constexpr struct
@@ -128,7 +128,7 @@ Stage PlayMist()
     {
         PlayStruckString(piano, {kChordBeats * f32(chord) * kBeat, 7, kChords[chord].mBass, 1.1f}, -0.2f);
     }
-    FilterStage(piano, Pass::Low, 1500);
+    FilterStage(piano, Pass::Low, 2600);
     SetStageLevel(strings, -22);
     SetStageLevel(piano, -31);
     MixStage(strings, piano, 1);
@@ -161,11 +161,11 @@ Stage PlayMarch()
 {
     Stage bows(kPieceSeconds);
     PlaySteps(bows, 1, 1000);
-    FilterStage(bows, Pass::Low, 900);
+    FilterStage(bows, Pass::Low, 1900);
     Stage ground(kPieceSeconds);
     PlayBassLine(ground, 1, 300);
     PlayChords(ground, kStrings, 0, 0.35f, 400);
-    FilterStage(ground, Pass::Low, 520);
+    FilterStage(ground, Pass::Low, 800);
     Stage drums(kPieceSeconds);
     for (u32 bar = 0; bar < 16; ++bar)
     {
@@ -252,7 +252,7 @@ Stage PlayBrass()
         PlaySection(brass, kTrombones, Note(note.mBeat, note.mBeats, note.mKey - 12, 0.9f, seed++));
     }
     PlayBassLine(brass, 0.5f, 2300);
-    FilterStage(brass, Pass::Low, MakeBreath(kPieceSeconds, 4, 380, 980), 0.9f);
+    FilterStage(brass, Pass::Low, MakeBreath(kPieceSeconds, 4, 600, 2100), 0.9f);
     Stage drums(kPieceSeconds);
     for (u32 phrase = 0; phrase < 4; ++phrase)
     {
@@ -282,7 +282,7 @@ Stage PlayTerror()
     Stage strings(kPieceSeconds);
     PlayChords(strings, kViolins, 12, 1, 4000);
     Tremble(strings);
-    FilterStage(strings, Pass::Low, MakeBreath(kPieceSeconds, 16, 900, 2100));
+    FilterStage(strings, Pass::Low, MakeBreath(kPieceSeconds, 16, 1300, 3200));
 
     // Two resonances of a mouth that says "oh".
     Stage men(kPieceSeconds), deep(kPieceSeconds);
@@ -345,7 +345,7 @@ Stage PlayDawn()
         PlayStruckString(struck, {chord.mBeat * kBeat, 8, chord.mBass, 1}, -0.2f);
         StrikeDrum(struck, kGreatDrum, chord.mBeat * kBeat, 0.4f, 0, seed++);
     }
-    FilterStage(stage, Pass::Low, 1500);
+    FilterStage(stage, Pass::Low, 2400);
     SetStageLevel(stage, -20);
     SetStageLevel(struck, -29);
     MixStage(stage, struck, 1);
