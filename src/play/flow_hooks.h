@@ -12,9 +12,12 @@ enum class DisconnectReason : u32;
 
 struct FlowHooks
 {
-    // Owner: online/, for games with a lobby.
+    // Owner: net/game/lobby_game.cpp.
+    bool (*mIsGameReady)();               // the lobby lets the level begin
+    DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
+
+    // Nobody fills these yet: for levels that follow each other without the lobby in between.
     bool (*mIsGameAbandoned)();        // the others have gone: true when the flow has been sent elsewhere
-    bool (*mIsGameReady)();            // the lobby lets the level begin
     bool (*mIsWaitingForPlayers)();    // before the next level
     bool (*mIsWaitingForStatistics)(); // of the player, at start-up
 
@@ -22,9 +25,8 @@ struct FlowHooks
     void (*mEnterSoloLevel)(NameHash level);
 
     // Owner: net/game/joining_players.cpp.
-    DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
-    bool (*mArePlayersReady)();           // host: all who play have loaded the level
-    bool (*mIsHostReady)();               // the others: the host's level runs, and they know its state
+    bool (*mArePlayersReady)(); // host: all who play have loaded the level
+    bool (*mIsHostReady)();     // the others: the host's level runs, and they know its state
 
     // Owner: net/game/network_game.cpp.
     void (*mDisconnectPlayer)(EntityId player, DisconnectReason reason); // host: he is put out, and told why

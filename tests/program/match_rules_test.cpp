@@ -166,7 +166,7 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
 /// What players see: build/pictures/match_*.png.
 TEST_F(MatchRules, DISABLED_Looks)
 {
-    for (const GameMode mode : {GameMode::TeamDeathmatch, GameMode::Deathmatch, GameMode::KeepTheFlag})
+    for (const GameMode mode : {GameMode::Deathmatch, GameMode::TeamDeathmatch, GameMode::KeepTheFlag})
     {
         Begin(mode, 25);
         const std::string name = std::string("match_") + GetGameTypeShortName(mode);

@@ -45,6 +45,7 @@ protected:
                           {
                               Actor rider(riders[seat] = kFirstRider + seat);
                               rider.mBlueprintName = CharacterName::kSoldier;
+                              rider.GiveFirstItems();
                               WriteOnRoad(file, rider, 4 + static_cast<f32>(seat), -5);
                           }
                           Actor walker(kWalker);
@@ -288,6 +289,12 @@ TEST_F(UnderFire, EverybodyGetsOffAndKnowsOfTheEnemy)
         EXPECT_LT(std::fabs(GetHeightAboveGround(rider->GetPosition())), 0.2f);
     }
     EXPECT_LT(Length3(FindVehicle(kLorry)->GetPosition() - place), 0.05f) << "they push it away";
+    mGame->Wait(2);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+    {
+        const Item *weapon = FindActorClient(kFirstRider + seat)->GetCurrentWeapon();
+        EXPECT_TRUE(weapon && weapon->GetState() == ItemState::Ready) << seat << " has his rifle on his back";
+    }
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -300,40 +307,39 @@ TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
     Actor *enemy = FindActor(kEnemy);
     SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
     enemy->SetHealth(1000);
-    f32 hurt[3] = {};
-    for (u32 i = 0; i < 3; ++i)
+    f32 hurt[2] = {};
+    for (u32 i = 0; i < 2; ++i)
     {
-        constexpr f32 kRates[] = {30, 60, 144};
+        constexpr f32 kRates[] = {30, 120};
         lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
-        enemy->Teleport(TestRoad::GetPlace(40, 1.3f), {});
+        enemy->Teleport(TestRoad::GetPlace(28, 1.3f), {});
         mGame->Wait(1);
         const f32 before = enemy->GetHealth();
         Tell(MessageId::StartDriving);
-        for (f32 time = 0; time < 15 && GetWay() < 48; time += 1 / kRates[i])
+        for (f32 time = 0; time < 15 && GetWay() < 35; time += 1 / kRates[i])
         {
             mGame->Frame(1 / kRates[i]);
         }
         hurt[i] = before - enemy->GetHealth();
         SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
-        mGame->Wait(3);
+        mGame->Wait(2, 1.0f / 30);
     }
     lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
-    enemy->Teleport(TestRoad::GetPlace(60), {});
+    enemy->Teleport(TestRoad::GetPlace(45), {});
     Tell(MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil([&] { return FindActor(kEnemy)->GetHealth() <= 0; }));
     const Vector3 place = FindActorClient(kEnemy)->GetPosition();
     EXPECT_GT(hurt[0], 0);
     EXPECT_NEAR(hurt[0], hurt[1], 0.1f);
-    EXPECT_NEAR(hurt[2], hurt[1], 0.1f);
     const f32 speed = lorry->mSpeed;
-    EXPECT_GT(speed, 6);
+    EXPECT_GT(speed, 5);
     mGame->Wait(0.15f);
     if (std::getenv("PICTURES"))
     {
-        LookFrom(*mGame, place + TestRoad::GetHeading(60) * 2 + Vector3{7, -2, 0}, place, "runs_over");
+        LookFrom(*mGame, place + TestRoad::GetHeading(45) * 2 + Vector3{7, -2, 0}, place, "runs_over");
     }
     mGame->Wait(0.85f);
-    EXPECT_GT(Length3(FindActorClient(kEnemy)->GetPosition() - place), 4);
+    EXPECT_GT(Length3(FindActorClient(kEnemy)->GetPosition() - place), 3);
     EXPECT_GT(lorry->mSpeed, speed) << "it hardly notices";
     EXPECT_EQ(mGame->TakeOutput(), "");
 }

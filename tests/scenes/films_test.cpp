@@ -221,7 +221,13 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_TRUE(IsRed(game));
     game.TakePicture("film_in_a_level");
     EXPECT_GT(GetLoudness(game), 0.01f);
-    EXPECT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }));
+
+    // A checkpoint brings it back to where it was.
+    EXPECT_TRUE(SaveCheckpoint());
+    ASSERT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }));
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load") && game.WaitUntil([] { return GetMoviePlayerCount() == 1; }));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play; }));
+    ASSERT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }, 0.05f)) << "and then it ends";
     Send(kTrigger, MessageId::Trigger);
     EXPECT_TRUE(IsFullscreenMoviePlaying());
     const f32 before = gFrameTimer.mScaledTime;

@@ -3,11 +3,14 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/match/match_end.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
+#include "game/match/teams.h"
+#include "game/moves/player/player_object.h"
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
@@ -21,19 +24,22 @@ namespace Kovra
 {
 namespace
 {
+constexpr char kMatches[] = "FrontEnd.Main.OnMultiplayerPressed";
+
 /// Copies of the program in their menus, at 30 frames a second.
 class LobbyPlay : public testing::Test
 {
 protected:
-    Program &Add()
+    /// menu: the command that leads to his games with others.
+    Program &Add(const char *menu = "FrontEnd.Main.OnCoopPressed")
     {
         mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
         mPrograms.back()->Do(
-            [](GameDriver &game)
+            [menu](GameDriver &game)
             {
                 EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
                 EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
-                EXPECT_TRUE(game.Run("FrontEnd.Main.OnCoopPressed"));
+                EXPECT_TRUE(game.Run(menu));
             });
         return *mPrograms.back();
     }
@@ -287,9 +293,35 @@ TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds
     EXPECT_EQ(late.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::Timeout);
 }
 
+TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches);
+    host.Do(
+        [](GameDriver &)
+        {
+            gGameSettings.mMatchTimeLimit = 1;
+            OpenLobbyFor(GameMode::TeamDeathmatch);
+        });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    Wait(1);
+    host.Do(SayReady);
+    guest.Do(SayReady);
+    ASSERT_LT(WaitForAll(IsPlaying, 40), 12);
+    const auto getTeam = [](GameDriver &) { return GetPlayerTeam(GetLocalPlayerEntityId()); };
+    EXPECT_NE(host.Ask(getTeam), guest.Ask(getTeam));
+    ASSERT_LT(WaitForAll([](GameDriver &) { return IsMatchEndShown(); }, 80), 75);
+    TakePictures("match");
+    guest.Do([](GameDriver &game) { game.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip"); });
+    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    ASSERT_LT(WaitForAll(IsInLobby), 20) << "the host reads on, but not for ever";
+    EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+}
+
 TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
 {
-    Program &host = Add(), &guest = Add(), &third = Add();
+    Program &host = Add(kMatches), &guest = Add(kMatches), &third = Add(kMatches);
     for (const auto &program : mPrograms)
     {
         program->Do([](GameDriver &game) { EXPECT_TRUE(game.Run("FrontEnd.Main.OnMultiplayerPressed")); });

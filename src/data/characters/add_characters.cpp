@@ -255,6 +255,8 @@ void AddCharacters(DataSet &data)
         data.AddBlueprint("Appearance", {CharacterName::kOfTeams[team], 0, {&look, 1}});
         data.AddBlueprint("Actor", {CharacterName::kOfTeams[team], CharacterName::kSoldier, member});
     }
+    const BlueprintAttributeData alone = Integer(kStartTeamAttribute, kStartAlone);
+    data.AddBlueprint("Actor", {CharacterName::kAlone, CharacterName::kSoldier, {&alone, 1}});
     // Those round the well look up when one of them falls.
     const BlueprintAttributeData looksUp = IgnoresBodies(false);
     data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), {&looksUp, 1}});

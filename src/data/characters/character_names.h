@@ -9,6 +9,7 @@ namespace CharacterName
 {
 inline constexpr NameHash kSoldier = HashName("Soldier"); // whom the player plays
 inline constexpr NameHash kOfTeams[] = {HashName("Soldier.Red"), HashName("Soldier.Blue")}; // of a match
+inline constexpr NameHash kAlone = HashName("Soldier.Alone"); // who has no team there
 inline constexpr char kBuried[] = "Buried";               // a drudge that comes out of the earth, as an attacker only
 }
 

@@ -57,7 +57,18 @@ static void WriteTeams(Stream &file)
     constexpr Vector3 kInside[] = {At(-5, 9, 0), At(-5, 11.5f, 0), At(-5, 14, 0), At(-2, 14.2f, 0)};
     const TeamPlaces teams[] = {{kOutside, At(0, -30, 1), At(1.5f, -44.5f, 0)},
                                 {kInside, At(-5, 3, 1), At(-8, 9.5f, 0)}};
-    WriteTeamPlaces(file, kFirstTeamPlaceId, teams);
+    // The outwork, the shed, the hall, its gallery and cellar, behind it, the western wall, the tower.
+    constexpr Vector3 kAlone[] = {At(11, -44, 0),
+                                  At(0, -44, 0),
+                                  At(11.5f, -8, 0),
+                                  At(-5, 11.5f, 0),
+                                  At(-11.2f, 9, 3.4f),
+                                  At(-5, 13.3f, -3.2f),
+                                  At(4, 14, 0),
+                                  At(-16.2f, -7.4f, 5),
+                                  At(-16.1f, 10, 5),
+                                  At(14.5f, 16.5f, 17)};
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, kAlone, At(0, -4, 0));
 }
 
 static void WriteRampartGun(Stream &file)

@@ -279,7 +279,8 @@ void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vect
     WriteStart(file, id, place, ahead, CharacterName::kSoldier, isActive);
 }
 
-void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2])
+void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
+                     const Vector3 &middle)
 {
     EntityId id = firstId;
     SpawnPoint first(id++);
@@ -297,6 +298,10 @@ void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2
         {
             WriteStart(file, id++, place, teams[team].mAhead, CharacterName::kOfTeams[team], true);
         }
+    }
+    for (const Vector3 &place : alone)
+    {
+        WriteStart(file, id++, place, {middle.x, place.y, middle.z}, CharacterName::kAlone, true);
     }
 }
 

@@ -48,7 +48,9 @@ struct TeamPlaces
     Vector3 mAhead;
     Vector3 mBase; // of its flag
 };
-void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2]);
+/// alone: starts for matches without teams. Players look at `middle` there.
+void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
+                     const Vector3 &middle);
 
 /// Where the sun goes down: level, of length 1.
 Vector3 GetSunset();

@@ -56,14 +56,11 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
     const f32 height = kLine + kRowHeight * static_cast<f32>(rows + 1);
     AddImage(parent,
              MakePlace(corner.x - kBorder, corner.y - kBorder, kBoardWidth + 2 * kBorder, height + 2 * kBorder),
-             WithAlpha(Look::kNight, 0.66f));
+             WithAlpha(Look::kNight, 0.9f));
     AddText(parent, MakePlace(corner.x, corner.y, 300, kLine), heading, 0.9f, colour);
-    AddCell(parent,
-            MakePlace(corner.x + kBoardWidth - 120, corner.y, 120, kLine),
-            OfTeam(team, "GetTeamPoints"),
-            0,
-            colour,
-            kTextRight);
+    Group &points = AddObject<Group>(parent, MakePlace(corner.x + kBoardWidth - 120, corner.y, 120, kLine));
+    ShowWhenAnswered(points, "Dravik2.Multiplayer.HasTeams", nullptr, "1");
+    AddCell(points, MakePlace(0, 0, 120, kLine), OfTeam(team, "GetTeamPoints"), 0, colour, kTextRight);
     AddImage(parent, MakePlace(corner.x, corner.y + kLine + kRowHeight - 2, kBoardWidth, 2), colour);
     f32 x = corner.x;
     for (const Column &column : kColumns)

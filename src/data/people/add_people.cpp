@@ -245,6 +245,7 @@ void AddPeople(DataSet &data)
         writer.Append(part);
     }
     writer.WriteMaterials();
+    writer.WritePictures(data.File(Names::kCommonFile));
     WriteFaces(file);
     WriteRagdoll(file, "soldier", Build::Soldier);
     WriteRagdoll(file, "undead", Build::Undead);

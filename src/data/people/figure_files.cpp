@@ -166,7 +166,7 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
     const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
     {
         const std::string file = path + suffix + ".dds";
-        WriteTexels(mFile, file.c_str(), std::move(texels), hasHoles, storage);
+        WriteTexels(mPictures, file.c_str(), std::move(texels), hasHoles, storage);
         material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(file.c_str());
         material.mShaderKey |= GetMapBit(slot);
     };
@@ -255,16 +255,23 @@ void FigureWriter::Write(const FigureFile &figure)
     WriteTextures(figure);
 }
 
+static void MoveChunks(MemoryStream &from, MemoryStream &to)
+{
+    const Span<const u8> chunks = from.GetData();
+    to.Write(chunks.mCount, chunks.mData);
+    if (from.HasFailed())
+    {
+        to.Fail(from.GetFailure());
+    }
+}
+
 void FigureWriter::Append(FigureWriter &other)
 {
-    const Span<const u8> chunks = other.mFile.GetData();
-    mFile.Write(chunks.mCount, chunks.mData);
-    if (other.mFile.HasFailed())
-    {
-        mFile.Fail(other.mFile.GetFailure());
-    }
+    MoveChunks(other.mFile, mFile);
+    MoveChunks(other.mPictures, mPictures);
     mMaterials.insert(mMaterials.end(), other.mMaterials.begin(), other.mMaterials.end());
     other.mFile.Clear();
+    other.mPictures.Clear();
     other.mMaterials.clear();
 }
 
@@ -281,5 +288,15 @@ void FigureWriter::WriteMaterials()
     WriteMaterialChunk(mFile, {mMaterials.data(), count});
     WriteMaterialLookupRows(mFile, {rows.data(), count});
     mMaterials.clear();
+}
+
+void FigureWriter::WritePictures(Stream &file)
+{
+    const Span<const u8> chunks = mPictures.GetData();
+    file.Write(chunks.mCount, chunks.mData);
+    if (mPictures.HasFailed())
+    {
+        file.Fail(mPictures.GetFailure());
+    }
 }
 }

@@ -46,11 +46,14 @@ public:
     /// What another one has written, into a stream of its own. It stays empty.
     void Append(FigureWriter &other);
     void WriteMaterials();
+    /// Their pictures have a file of their own, since they are loaded once for all levels.
+    void WritePictures(Stream &file);
 
 private:
     void WriteTextures(const FigureFile &figure);
 
     MemoryStream &mFile;
+    MemoryStream mPictures;
     std::vector<MaterialRecord> mMaterials; // of the file so far
 };
 }

@@ -287,7 +287,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
 void AddVehicles(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kLevelsFile);
-    WriteVehicleModels(file);
+    WriteVehicleModels(file, data.File(Names::kCommonFile));
     const VehicleRow rows[] = {{.mName = "Lorry",
                                 .mModel = GetLorryModel(),
                                 .mTeam = HashName("Allies"),

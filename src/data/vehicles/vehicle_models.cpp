@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-void WriteVehicleModels(ChunkFileWriter &file)
+void WriteVehicleModels(ChunkFileWriter &file, ChunkFileWriter &pictures)
 {
     FigureWriter writer(file);
     WriteLorry(writer);
@@ -12,5 +12,6 @@ void WriteVehicleModels(ChunkFileWriter &file)
     WriteTank(writer);
     WriteStaffCar(writer);
     writer.WriteMaterials();
+    writer.WritePictures(pictures);
 }
 }

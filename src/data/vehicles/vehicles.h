@@ -70,7 +70,7 @@ void WriteStaffCar(FigureWriter &writer);
 VehicleModel GetStaffCarModel();
 
 /// All of them. A new kind has its line there.
-void WriteVehicleModels(ChunkFileWriter &file);
+void WriteVehicleModels(ChunkFileWriter &file, ChunkFileWriter &pictures);
 void WriteVehicleEffects(ChunkFileWriter &file);
 void WriteVehicleSounds(Stream &file);
 

@@ -13,6 +13,7 @@
 #include "gui/draw2d/kill_feed.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/textures/tiles.h"
 
 #include <algorithm>
 #include <iterator>
@@ -52,7 +53,8 @@ static void ShowMatchKill(const MatchKillPayload &kill)
         AddDeathMessage(Describe(kill.mVictim), HashName(MatchNames::kDeathTile));
         return;
     }
-    AddKillMessage(Describe(kill.mKiller), Describe(kill.mVictim), kill.mWeapon, GetWeaponKind(kill), kill.mDistance);
+    const NameHash picture = FindTextureTile(kill.mWeapon) ? kill.mWeapon : HashName(MatchNames::kDeathTile);
+    AddKillMessage(Describe(kill.mKiller), Describe(kill.mVictim), picture, GetWeaponKind(kill), kill.mDistance);
     if (kill.mVictim == own)
     {
         sNotes.mOwnDeath = kill;

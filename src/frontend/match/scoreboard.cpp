@@ -132,7 +132,7 @@ static bool PrintCounter(const ScoreRow &row, ModeCounter counter)
 static bool PrintLatency(const ScoreRow &row)
 {
     const i32 ping = GetPlayerPing(row.mPlayer);
-    return PrintNumber(ping >= 0 ? ping : 999);
+    return PrintNumber(ping >= 0 ? ping : IsLocal(row) ? 0 : 999);
 }
 
 namespace

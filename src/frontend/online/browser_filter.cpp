@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "online/lobby/search_results.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
@@ -171,16 +172,6 @@ static void CancelFilters()
 static void BeginEditing()
 {
     sBackup = GetFilter();
-}
-
-template <auto kAction>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
-    }
-    return true;
 }
 
 void RegisterBrowserFilter()

@@ -7,7 +7,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "frontend/frontend.h"
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 #include "gui/core/message_box.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
@@ -149,16 +149,6 @@ static bool Invite(const OnlinePerson &person)
         {
             sPage.mInvited[sPage.mInvitedCount++] = person.mUser;
         }
-    }
-    return true;
-}
-
-template <void (*kAction)()>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
     }
     return true;
 }

@@ -7,7 +7,7 @@
 #include "core/time/frame_timer.h"
 #include "frontend/frontend.h"
 #include "frontend/online/lobby_pages.h"
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"

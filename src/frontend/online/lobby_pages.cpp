@@ -8,8 +8,8 @@
 #include "core/time/frame_timer.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/map_rotation.h"
-#include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
 #include "gui/core/message_box.h"
@@ -31,13 +31,18 @@
 
 namespace Kovra
 {
-static i32 sSelectedRow;         // of the list of players
+static i32 sSelectedRow; // of the list of players
 // Others may come while the game runs: the host's choice, and whether the lobby has to hear of it.
 static bool sMayJoinLate = true; // console variable
 static bool sIsJoinChoiceNew;
 static bool sWasInLobby; // in the frame before
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
+
+static GameMode GetLobbyMode(const LobbyMemberList &members)
+{
+    return static_cast<GameMode>(std::min(members.mBlock.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
+}
 
 // From page to page
 
@@ -415,6 +420,10 @@ static bool IsUserMuted(u64 user)
 /// Who has come in shows the others what he is.
 static void EnterLobby()
 {
+    if (const LobbyMemberList *members = GetLobby().GetMembers())
+    {
+        TakeMenusOfLobby(GetLobbyMode(*members));
+    }
     EndEditingSettings();
     ApplyLobbyGameSettings(gGameSettings, false);
     sIsJoinChoiceNew |= !sMayJoinLate; // a new lobby is open to all
@@ -504,11 +513,6 @@ static bool PrintMap(bool showHelp)
     const LevelEntry *level = members ? FindMap(members->mBlock.mSettings.mLevel) : nullptr;
     const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
     return showHelp || ConsolePrintLine(name ? name : u"");
-}
-
-static GameMode GetLobbyMode(const LobbyMemberList &members)
-{
-    return static_cast<GameMode>(std::min(members.mBlock.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
 }
 
 static bool PrintMode(bool showHelp)
@@ -648,22 +652,6 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
         }
     }
     return true;
-}
-
-template <auto kAction>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
-    }
-    return true;
-}
-
-template <auto kAsk>
-static bool Answer(bool showHelp)
-{
-    return showHelp || PrintAnswer(kAsk());
 }
 
 #define LOBBY(name) u"Frontend.Lobby." name

@@ -3,8 +3,8 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
 #include "online/lobby/lobby.h"
@@ -103,7 +103,7 @@ constexpr Question kQuestions[] = {
 }
 
 template <u32 kQuestion>
-static bool Answer(bool showHelp)
+static bool AnswerQuestion(bool showHelp)
 {
     const Question &question = kQuestions[kQuestion];
     return showHelp ? ConsolePrint(u"%s", question.mHelp) : PrintAnswer(question.mAsk());
@@ -114,7 +114,7 @@ static void RegisterQuestions(std::integer_sequence<u32, kNumbers...>)
 {
     char16_t name[64];
     ((FormatWideString(name, std::size(name), u"Dravik2.Settings.%s", kQuestions[kNumbers].mName),
-      RegisterCommand(name, Answer<kNumbers>)),
+      RegisterCommand(name, AnswerQuestion<kNumbers>)),
      ...);
 }
 
@@ -162,6 +162,8 @@ void RegisterModeQuestions()
     RegisterBoolVariable(u"Player.UseSpectatorCamera", &options.mSpectatorCam);
     RegisterBoolVariable(u"Player.UseDeathCamera", &options.mDeathCam);
     RegisterBoolVariable(u"Dravik2.ScopeGlint.Enabled", &options.mScopeGlint);
+    RegisterBoolVariable(u"Profile.TutorialsEnabled", &gPlayerProfile.mOptions.mHasTutorials);
+    RegisterBoolVariable(u"Profile.DisplayObjectiveMarkers", &gPlayerProfile.mOptions.mShowsObjectiveMarkers);
 #undef SETTINGS
 }
 }

@@ -37,6 +37,12 @@ const char *GetMenuToReturnTo()
                                        : Names::kMatchMenuPage;
 }
 
+void TakeMenusOfLobby(GameMode mode)
+{
+    sMenus = IsAdversarialMode(mode) ? Menus::Versus : Menus::Together;
+    gGameSettings.mIsCampaign = false;
+}
+
 /// From now on others can see this machine.
 template <Menus kMenus>
 static bool EnterNetworkMenu(bool showHelp)

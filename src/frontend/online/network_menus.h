@@ -5,12 +5,15 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "resources/levels/game_modes.h"
 
 namespace Kovra
 {
 /// False in the menus of somebody who plays alone.
 bool IsAdversarialMenuActive();
+
+/// Whoever was invited, or comes by the command line, may not have seen the menu of his lobby.
+void TakeMenusOfLobby(GameMode mode);
 
 /// The menu to which the player comes back from a game: that from which he has begun it.
 const char *GetMenuToReturnTo();

@@ -5,7 +5,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/time/frame_timer.h"
 #include "frontend/online/browser_filter.h"
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "gui/core/message_box.h"
 #include "online/lobby/lobby.h"

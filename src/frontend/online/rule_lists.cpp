@@ -3,7 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 
 #include <iterator>

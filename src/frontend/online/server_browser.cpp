@@ -7,8 +7,8 @@
 #include "core/time/frame_timer.h"
 #include "frontend/online/browser_filter.h"
 #include "frontend/online/lobby_boxes.h"
-#include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "gui/core/open_pages.h"
 #include "online/lobby/lobby.h"
@@ -353,22 +353,6 @@ static bool PrintMayUpdate(bool showHelp)
     const bool isTime = !showHelp && now - sBrowser.mListedAt > kListInterval;
     sBrowser.mListedAt = isTime ? now : sBrowser.mListedAt;
     return showHelp || PrintAnswer(isTime);
-}
-
-template <auto kAction>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
-    }
-    return true;
-}
-
-template <auto kAsk>
-static bool Answer(bool showHelp)
-{
-    return showHelp || PrintAnswer(kAsk());
 }
 
 static void RegisterRowNames()

@@ -5,8 +5,8 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
-#include "frontend/online/menu_text.h"
 #include "frontend/online/network_menus.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/online/setting_names.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
@@ -483,16 +483,6 @@ static void RegisterAmounts()
     RegisterCommand(AMOUNT("RespawnTime"),
                     [](bool help) { return PrintAmount<GetRespawnTime>(u"%d s", nullptr, help); });
 #undef AMOUNT
-}
-
-template <auto kAction>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        kAction();
-    }
-    return true;
 }
 
 static void CancelEditing()

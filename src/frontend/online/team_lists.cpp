@@ -3,7 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 #include "net/service/steam.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"

@@ -157,7 +157,7 @@ const StartPoint *ChooseMatchStart(EntityId player)
         }
         const auto &point = static_cast<const StartPoint &>(*entity);
         const i32 startTeam = GetStartTeam(point);
-        if (startTeam == kNoTeam || (team != kNoTeam && startTeam != team))
+        if (startTeam != (team != kNoTeam ? team : kStartAlone))
         {
             continue;
         }

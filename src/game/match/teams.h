@@ -18,6 +18,7 @@ inline constexpr f32 kTeamChangePause = 30; // seconds between two changes of a 
 
 /// Integer of the character that a start point makes: whose team begins there. Others don't count in matches.
 inline constexpr NameHash kStartTeamAttribute = HashName("StartTeam");
+inline constexpr i32 kStartAlone = 2; // where each plays for himself
 
 /// Any machine. kNoTeam for whoever isn't there.
 i32 GetPlayerTeam(EntityId player);

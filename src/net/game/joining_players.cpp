@@ -110,7 +110,6 @@ void StartJoiningPlayers()
     gNoteToldToAll = NoteLastingMessage;
     gFlowHooks.mArePlayersReady = AreOtherPlayersReady;
     gFlowHooks.mIsHostReady = IsHostReady;
-    gFlowHooks.mGetSessionEnd = GetNetworkEnd;
 }
 
 void StopJoiningPlayers()
@@ -121,7 +120,6 @@ void StopJoiningPlayers()
     gNoteToldToAll = nullptr;
     gFlowHooks.mArePlayersReady = nullptr;
     gFlowHooks.mIsHostReady = nullptr;
-    gFlowHooks.mGetSessionEnd = nullptr;
 }
 
 void ForgetJoiningPlayers()

@@ -6,8 +6,8 @@
 // Joining: the joiner says hello, the host answers with a token, the joiner sends its request with the token's hash, so
 // that nobody joins under an address that isn't his; then the host accepts or says why not.
 //
-// Lobbies, which aren't built yet, will use what has no caller here: users of the online layer, passwords, answers to
-// searches in the local network, and everybody's pings.
+// A lobby's game runs over the online layer, between users, and only members are let in. Others run over sockets; they
+// have passwords, and answer searches in the local network.
 //
 // Nothing waits; all happens in UpdateNetwork. Main thread.
 

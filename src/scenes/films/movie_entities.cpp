@@ -6,6 +6,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/messages/creation_data.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "resources/textures/texture_names.h"
@@ -19,6 +20,17 @@ static constinit ClassInstanceTable<MovieController> sControllers{8};
 static constinit ClassInstanceTable<MovieControllerClient> sControllerClients{8};
 static constinit ClassInstanceTable<MovieSpeaker> sSpeakers{8};
 static constinit ClassInstanceTable<MovieSpeakerClient> sSpeakerClients{8};
+
+namespace
+{
+/// What a controller's client half is made from.
+struct FilmStatePayload
+{
+    char mName[48] = {};
+    u32 mFlags = 0;
+    f32 mTime = -1;
+};
+}
 
 static void ReadIds(Stream &stream, DynamicArray<EntityId> &outIds)
 {
@@ -107,6 +119,23 @@ bool MovieController::HandleMessage(const EntityMessage &message)
     return LogicBlock::HandleMessage(message);
 }
 
+f32 MovieController::GetTime() const
+{
+    const MovieControllerClient *client = sControllerClients.FindClassInstance(GetId());
+    return client ? client->GetPlaybackTime() : mStartTime;
+}
+
+void MovieController::ReplicateState(EntityId player, bool reliable)
+{
+    FilmStatePayload state;
+    std::strncpy(state.mName, GetFileName(mName), sizeof(state.mName) - 1);
+    state.mFlags = mFlags;
+    state.mTime = GetTime();
+    MemoryStream &data = GetScratchStream();
+    data.Write(sizeof(state), &state);
+    SendCreationData(*this, data, player, reliable);
+}
+
 void MovieController::Read(Stream &stream)
 {
     const i32 version = static_cast<i32>(ReadStreamU32(stream));
@@ -140,8 +169,7 @@ void MovieController::Write(Stream &stream) const
     WriteStreamU32(stream, mFlags);
     WriteStreamString(stream, GetFileName(mName));
     WriteIds(stream, mSpeakers, sSpeakers);
-    const MovieControllerClient *client = sControllerClients.FindClassInstance(GetId());
-    WriteStreamF32(stream, client ? client->GetPlaybackTime() : mStartTime);
+    WriteStreamF32(stream, GetTime());
     WriteStreamU32(stream, mSoundCategory);
     WriteStreamU32(stream, mMixerState);
 }
@@ -169,9 +197,15 @@ void MovieControllerClient::Read(Stream &stream)
     mSoundCategory = entity.mSoundCategory;
     mMixerState = entity.mMixerState;
     mSpeakers = std::move(entity.mSpeakers);
+    PlayIfBegun();
+}
+
+void MovieControllerClient::PlayIfBegun()
+{
     if (mStartTime > 0)
     {
         Play();
+        mStartTime = -1; // the next time from its beginning
     }
 }
 
@@ -238,6 +272,17 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::FilmEnded:
+        return true;
+    case MessageId::CreateClient:
+        if (const auto *state = message.GetPayload<FilmStatePayload>(); state && !mPlayer)
+        {
+            FilmStatePayload copy = *state;
+            copy.mName[sizeof(copy.mName) - 1] = 0;
+            mName.AssignText(copy.mName);
+            mFlags = copy.mFlags;
+            mStartTime = copy.mTime;
+            PlayIfBegun();
+        }
         return true;
     default:
         return ClientObject::HandleMessage(message);
@@ -387,6 +432,7 @@ extern const EntityClass KovraEntityClass_FMVController = {
     .mId = MovieController::kClass,
     .mName = "KovraEntityClass_FMVController",
     .mCreate = CreateEntity<MovieController>,
+    .mOnCreate = CreateClientFromMessage<MovieControllerClient, EntityMessage>,
     .mCreateWithData = CreateClientWithData<MovieControllerClient>,
 };
 extern const EntityClass KovraEntityClass_FMVSpeaker = {

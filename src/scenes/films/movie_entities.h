@@ -27,6 +27,7 @@ public:
 
     bool HasClientClass() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
+    void ReplicateState(EntityId player, bool reliable) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     void RemoveSpeaker(EntityId speaker);
@@ -37,6 +38,10 @@ public:
     NameHash mSoundCategory = 0;
     NameHash mMixerState = 0;
     DynamicArray<EntityId> mSpeakers;
+
+private:
+    /// Where its film is, for who comes later. -1: it doesn't play.
+    f32 GetTime() const;
 };
 
 class MovieControllerClient final : public ClientObject
@@ -54,6 +59,7 @@ public:
     f32 GetPlaybackTime() const { return mPlayer ? mPlayer->GetPlaybackTime() : -1; }
 
 private:
+    void PlayIfBegun();
     void Play();
     void Stop();
 

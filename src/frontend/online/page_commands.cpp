@@ -1,4 +1,4 @@
-#include "frontend/online/menu_text.h"
+#include "frontend/online/page_commands.h"
 
 #include "core/console/print.h"
 #include "core/text/name_hash.h"

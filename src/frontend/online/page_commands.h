@@ -1,0 +1,33 @@
+#pragma once
+
+// What most commands of pages have in common: they print a text of the menus, or answer a question.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// "" when there is none.
+const char16_t *GetMenuText(const char *key);
+/// For commands that fill a text. Always true.
+bool PrintMenuText(const char *key);
+/// "1" or "0". Always true.
+bool PrintAnswer(bool answer);
+
+// Commands without an argument
+
+template <auto kAction>
+bool RunAction(bool showHelp)
+{
+    if (!showHelp)
+    {
+        kAction();
+    }
+    return true;
+}
+
+template <auto kAsk>
+bool Answer(bool showHelp)
+{
+    return showHelp || PrintAnswer(kAsk());
+}
+}
