@@ -164,6 +164,10 @@ TEST_F(Column, DISABLED_Costs)
     {
         mGame->Frame(1.0f / 60);
     }
+    for (u32 i = 0; i < mCount; ++i)
+    {
+        std::printf("%.0f m, ", static_cast<f64>(GetWay(i)));
+    }
     std::printf(
         "%u vehicles: %.2f ms\n", mCount, 1e3 * static_cast<f64>(std::clock() - start) / CLOCKS_PER_SEC / kFrames);
 }

@@ -4,6 +4,7 @@
 #include "render/core/view.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "tests/support/picture_sheet.h"
 
 namespace Kovra
 {
@@ -68,13 +69,40 @@ TEST(MenuScene, DISABLED_Looks)
     player.Wait(3);
     Look(player, "menu_title" + suffix);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
-    for (const char *page :
-         {Names::kMainMenuPage, Names::kCampaignPage, Names::kOptionsPage, "DisplayOptions", "Career", "Boards"})
+    for (const char *page : {Names::kMainMenuPage,
+                             Names::kCampaignPage,
+                             Names::kOptionsPage,
+                             "DisplayOptions",
+                             "Career",
+                             "Boards",
+                             Names::kCoopMenuPage,
+                             Names::kLobbyPage})
     {
         CloseAllMenuPages(true);
         OpenMenuPage(HashName(page));
         player.Wait(3);
         Look(player, std::string("menu_") + page + suffix);
     }
+}
+
+/// The camera's ways between them.
+TEST(MenuScene, DISABLED_WaysLook)
+{
+    Player player(WithScene(480, 270));
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    ShowWorldPasses(true);
+    PictureSheet sheet(4);
+    for (const char *way :
+         {"mainmenu-singleplayer", "singleplayer-mainmenu", "mainmenu-leaderboards", "leaderboards-pregame"})
+    {
+        player.Wait(3);
+        player.Run(std::string("FrontEnd.ActivateCutscene ").append(way));
+        for (u32 picture = 0; picture < 4; ++picture)
+        {
+            player.Wait(0.4f, 0.1f);
+            sheet.Add(CaptureScreen());
+        }
+    }
+    WritePicture(sheet.GetPicture(), GameDriver::GetPictureFolder().c_str(), "menu_ways");
 }
 }

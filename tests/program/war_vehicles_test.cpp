@@ -154,6 +154,11 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     EXPECT_GT(FindVehicle(kCar)->GetHealth(), health - 20);
     EXPECT_EQ(ShootAt(kCar, {0, -1.2f, -8}, {0.3f, -1.15f, 0}).mPart,
               static_cast<i32>(VehicleAttribute::kWeakParts[0]));
+    // A tyre bursts, and it limps.
+    DamageEvent shot = MakeDamageEvent(HashName("Bullet"), kCar, 110);
+    shot.mBone = ShootAt(kCar, {5, -0.5f, 1.45f}, {0, -0.45f, 1.45f}).mBone;
+    SendDamageEvent(shot);
+    EXPECT_LT(FindVehicle(kCar)->GetSpeedOnRims(), 0.8f);
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 
@@ -181,7 +186,11 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     stand(115, 6);
     ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed == 0; }, kFrame));
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
-    stand(20, 40);
+    // Without its driver it doesn't go on when he has gone.
+    stand(330, 30);
+    ShootPart(kTank, VehicleAttribute::kHatch, HashName("Bullet"), 110);
+    mGame->Wait(16, kFrame);
+    EXPECT_EQ(tank.mSpeed, 0);
     // From the side its fuel is in the open.
     EXPECT_EQ(ShootAt(kTank, {9, -1.8f, -4}, {1, -1.7f, -1.75f}).mPart,
               static_cast<i32>(VehicleAttribute::kWeakParts[1]));

@@ -170,7 +170,7 @@ static CategoryRef ReadCategory(Stream &stream)
     return {.mNameHash = ReadName(stream)};
 }
 
-/// False when it is there already, or damaged.
+/// The first one of a name stays. False when it is damaged.
 template <class T>
 static bool Enter(Stream &stream, LoadSetStore<T> &store, std::unique_ptr<T> item)
 {
@@ -179,13 +179,12 @@ static bool Enter(Stream &stream, LoadSetStore<T> &store, std::unique_ptr<T> ite
 }
 
 template <class T>
-static std::unique_ptr<T> BeginItem(Stream &stream, LoadSetStore<T> &store)
+static std::unique_ptr<T> BeginItem(Stream &stream)
 {
-    const NameHash name = ReadName(stream);
-    std::unique_ptr<T> item(store.ShareStoreEntry(name) ? nullptr : new (std::nothrow) T);
+    std::unique_ptr<T> item(new (std::nothrow) T);
     if (item)
     {
-        item->mName = name;
+        item->mName = ReadName(stream);
     }
     return item;
 }
@@ -202,7 +201,7 @@ static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &str
 {
     constexpr u32 kWithSounds = 2;
     std::unique_ptr<DialogueTypeSettings> type =
-        header.mVersion <= kWithSounds ? BeginItem(stream, sSettings) : nullptr;
+        header.mVersion <= kWithSounds ? BeginItem<DialogueTypeSettings>(stream) : nullptr;
     if (!type)
     {
         return false;
@@ -224,8 +223,8 @@ static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &str
 /// Up to version 7 settings and flags are one record.
 static bool ReadOldType(u32 version, Stream &stream)
 {
-    std::unique_ptr<DialogueTypeSettings> type = BeginItem(stream, sSettings);
-    std::unique_ptr<DialogueTypeFlags> flags = type ? BeginItem(stream, sFlags) : nullptr;
+    std::unique_ptr<DialogueTypeSettings> type = BeginItem<DialogueTypeSettings>(stream);
+    std::unique_ptr<DialogueTypeFlags> flags = type ? BeginItem<DialogueTypeFlags>(stream) : nullptr;
     if (!flags)
     {
         return false;
@@ -261,7 +260,7 @@ static bool ReadDialogueTypeChunk(const ChunkHeader &header, Stream &stream)
         return ReadOldType(header.mVersion, stream);
     }
     std::unique_ptr<DialogueTypeFlags> flags =
-        header.mVersion <= kWithPreparation ? BeginItem(stream, sFlags) : nullptr;
+        header.mVersion <= kWithPreparation ? BeginItem<DialogueTypeFlags>(stream) : nullptr;
     if (!flags)
     {
         return false;
@@ -275,7 +274,7 @@ static bool ReadDialogueTypeChunk(const ChunkHeader &header, Stream &stream)
 static bool ReadDialogueLineChunk(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kLatest = 4;
-    std::unique_ptr<DialogueLine> line = header.mVersion <= kLatest ? BeginItem(stream, sLines) : nullptr;
+    std::unique_ptr<DialogueLine> line = header.mVersion <= kLatest ? BeginItem<DialogueLine>(stream) : nullptr;
     if (!line)
     {
         return false;
@@ -309,7 +308,7 @@ static bool ReadDialogueEventChunk(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kLatest = 9;
     const u32 version = header.mVersion;
-    std::unique_ptr<DialogueEvent> event = version <= kLatest ? BeginItem(stream, sEvents) : nullptr;
+    std::unique_ptr<DialogueEvent> event = version <= kLatest ? BeginItem<DialogueEvent>(stream) : nullptr;
     if (!event)
     {
         return false;

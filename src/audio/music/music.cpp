@@ -592,7 +592,7 @@ bool RestoreMusicState(const ChunkHeader &, Stream &stream)
 {
     constexpr u8 kLatest = 4;
     StopMusic();
-    if (!sIsEnabled || ReadStreamU8(stream) > kLatest)
+    if (ReadStreamU8(stream) > kLatest)
     {
         return false;
     }
@@ -615,7 +615,7 @@ bool RestoreMusicState(const ChunkHeader &, Stream &stream)
         StopMusic();
         return false;
     }
-    sIsRestoring = true;
+    sIsRestoring = sIsEnabled;
     return true;
 }
 

@@ -31,12 +31,14 @@ void AddPausePage(DataSet &data)
     SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();
     AddHeading(body, "Pause.Heading");
-    AddMenu(body,
-            {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
-             {"Pause.Restart", "Core.OnRestartPressed"},
-             {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
-             {"Pause.Leave", "Core.OnQuitPressed"},
-             {"Pause.Quit", "Core.OnQuitApplicationPressed"}});
+    const std::vector<GUIWidget *> menu = AddMenu(body,
+                                                  {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
+                                                   {"Pause.Restart", "Core.OnRestartPressed"},
+                                                   {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
+                                                   {"Pause.Leave", "Core.OnQuitPressed"},
+                                                   {"Pause.Quit", "Core.OnQuitApplicationPressed"},
+                                                   {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}});
+    ShowWhenAnswered(*menu[5], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1"); // last, so that it leaves no hole
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(true);

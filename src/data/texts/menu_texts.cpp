@@ -266,6 +266,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Pause.Heading", {u"Paused", u"Pause", u"In pausa", u"Pause", u"En pausa"}},
     {"Pause.Resume", {u"Resume", u"Reprendre", u"Riprendi", u"Fortsetzen", u"Reanudar"}},
     {"Pause.Restart", {u"Restart", u"Recommencer", u"Ricomincia", u"Neu beginnen", u"Reiniciar"}},
+    {"Pause.ChangeTeam", {u"Change team", u"Changer d’équipe", u"Cambia squadra", u"Team wechseln", u"Cambiar de equipo"}},
     {"Pause.Options", {u"Options", u"Options", u"Opzioni", u"Optionen", u"Opciones"}},
     {"Pause.Leave", {u"Leave to the main menu", u"Retour au menu principal", u"Torna al menu principale",
                      u"Zurück zum Hauptmenü", u"Volver al menú principal"}},

@@ -54,6 +54,10 @@ constexpr PageSpot kPages[] = {{Names::kTitlePage, "start"},
                                {Names::kMainMenuPage, "mainmenu"},
                                {Names::kOptionsPage, "options"},
                                {Names::kCampaignPage, "singleplayer"},
+                               {Names::kCoopMenuPage, "multiplayer"},
+                               {Names::kMatchMenuPage, "leaderboards"},
+                               {Names::kLobbyPage, "pregame"},
+                               {Names::kTeamLobbyPage, "pregame"},
                                {"Career", "leaderboards"}};
 
 struct MenuCamera

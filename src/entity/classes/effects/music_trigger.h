@@ -38,6 +38,7 @@ public:
 
     void OnActivated() override;
     void OnDeactivated() override;
+    bool IsSaved() const override { return true; }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
