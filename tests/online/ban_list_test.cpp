@@ -1,5 +1,6 @@
 #include "core/startup/user_files.h"
 #include "online/server/ban_list.h"
+#include "tests/online/lobby_fixture.h"
 #include "tests/online/online_fixture.h"
 
 #include <filesystem>
@@ -70,5 +71,40 @@ TEST_F(BanList, DamagedFilesGiveWhatIsWholeInThem)
     std::filesystem::resize_file(GetFile(), 5);
     LoadBanList(kPort);
     EXPECT_FALSE(IsBanned(3));
+}
+
+struct BansOfLobbies : LobbyTest
+{
+    BansOfLobbies() { SetUserFolder(UserFolder::Data, mFolder.GetPath().c_str()); }
+    ~BansOfLobbies() override
+    {
+        ClearBanList();
+        SetUserFolder(UserFolder::Data, nullptr);
+    }
+
+    TestFolder mFolder;
+};
+
+TEST_F(BansOfLobbies, WhoIsBannedCannotComeBackToLaterOnesEither)
+{
+    Gather(3);
+    LobbyMachine &host = (*this)[0], &banned = (*this)[1];
+    host.mLobby.BanMember(*host.mLobby.GetMembers()->FindLobbyMemberByUser(banned.GetUser()));
+    StepUntil([&] { return banned.mLobby.GetState() == LobbyState::Idle; });
+    EXPECT_EQ(banned.mLobby.GetError(), DisconnectReason::ServerKick);
+    EXPECT_EQ(host.CountMembers(), 2u);
+
+    host.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    (*this)[2].mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    StepUntil([&] { return host.mLobby.GetState() == LobbyState::Idle && (*this)[2].CountMembers() == 0; });
+    ClearBanList(); // as if the program had ended
+    Host(host);
+    Join(banned);
+    StepUntil([&] { return banned.mLobby.GetError() != DisconnectReason::None; });
+    EXPECT_EQ(banned.mLobby.GetError(), DisconnectReason::ServerKick);
+    EXPECT_EQ(host.CountMembers(), 1u);
+    Join((*this)[2]);
+    StepUntil([&] { return host.CountMembers() == 2; });
+    EXPECT_EQ(host.CountMembers(), 2u);
 }
 }

@@ -163,6 +163,8 @@ public:
     void CloseJoinInProgress();
     void RestoreJoinInProgress();
     void KickMember(LobbyMember &member);
+    /// He can't come back to lobbies that this machine hosts (online/server/ban_list.h).
+    void BanMember(LobbyMember &member);
     bool CanStartGame() const;
     void RequestStartGame();
 

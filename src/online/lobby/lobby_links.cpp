@@ -7,6 +7,7 @@
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
+#include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
 #include <iterator>
@@ -21,7 +22,12 @@ static constexpr u32 kClockInterval = 5000; // milliseconds
 
 bool Lobby::OpenLobbyLink()
 {
-    return mLobbyLink->IsOpen() || mLobbyLink->Open(kLobbyLinkPort);
+    if (!mLobbyLink->IsOpen())
+    {
+        LoadBanList(kLobbyLinkPort);
+        return mLobbyLink->Open(kLobbyLinkPort);
+    }
+    return true;
 }
 
 template <class Message>
@@ -42,6 +48,10 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     if (!IsLobbyActive() || mState == LobbyState::Creating || user == 0)
     {
         return LinkCode::Failed;
+    }
+    if (IsBanned(user))
+    {
+        return LobbyRefusal::kKicked;
     }
     JoinRequest request;
     ReconnectRequest reconnection;

@@ -60,18 +60,17 @@ static void ReadBans(Span<const u8> file)
     }
 }
 
-void LoadBanList(u16 gamePort)
+void LoadBanList(u16 port)
 {
     ClearBanList();
     char name[64];
-    std::snprintf(name, sizeof name, "Corvane Velmoran 2/bans_%d.dat", gamePort);
+    std::snprintf(name, sizeof name, "Corvane Velmoran 2/bans_%d.dat", port);
     sIsLoaded = BuildSettingsPath(name, sPath, sizeof sPath);
     u32 size = 0;
     char *data = sIsLoaded ? ReadWholeFile(sPath, kLargestFile, size) : nullptr;
     if (!data)
     {
-        ConsolePrint(u"No ban list to load");
-        return;
+        return; // most have none
     }
     ConsolePrint(u"Reading ban list from %s", sPath);
     ReadBans({reinterpret_cast<const u8 *>(data), size});

@@ -1,7 +1,7 @@
 #pragma once
 
-// Who may not come back to a game server. Each server of a machine has a file of its own, named after its port, and a
-// ban is in it at once:
+// Who may not come back to the lobbies that this machine hosts. Each port has a file of its own, and a ban is in it at
+// once:
 //
 //     u32 version   1
 //     u32 count
@@ -23,9 +23,9 @@ struct BanEntry
 };
 static_assert(sizeof(BanEntry) == 136);
 
-/// Each time that a server starts, before anybody joins.
-void LoadBanList(u16 gamePort);
-/// The server stops. The file stays.
+/// Each time that a host opens the port, before anybody joins.
+void LoadBanList(u16 port);
+/// The file stays.
 void ClearBanList();
 
 bool IsBanned(u64 user);
