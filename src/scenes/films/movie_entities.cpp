@@ -11,6 +11,7 @@
 #include "entity/messages/message_router.h"
 #include "resources/textures/texture_names.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 
@@ -46,14 +47,18 @@ static void ReadIds(Stream &stream, DynamicArray<EntityId> &outIds)
     }
 }
 
-/// Those that are gone are written as none.
+/// Without those that are gone.
 template <class T>
 static void WriteIds(Stream &stream, const DynamicArray<EntityId> &ids, const ClassInstanceTable<T> &table)
 {
-    WriteStreamU32(stream, ids.GetCount());
+    const auto lives = [&](EntityId id) { return table.FindClassInstance(id) != nullptr; };
+    WriteStreamU32(stream, static_cast<u32>(std::count_if(ids.begin(), ids.end(), lives)));
     for (const EntityId id : ids)
     {
-        WriteStreamU32(stream, table.FindClassInstance(id) ? id : kNoEntity);
+        if (lives(id))
+        {
+            WriteStreamU32(stream, id);
+        }
     }
 }
 
