@@ -19,7 +19,7 @@ namespace Kovra
 inline constexpr char kEffectsCategory[] = "Effects";
 inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level and sounds by itself
 inline constexpr char kHeraldCategory[] = "Heralds";  // what must be heard over a fight
-inline constexpr char kHeraldMixerState[] = "Herald"; // the music makes room for them
+inline constexpr const char *kHeraldMixerState = "Herald"; // the music makes room for them
 inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
 
 /// Of names of sounds: as the player hears his own.
