@@ -17,10 +17,10 @@ namespace Kovra
 {
 // Categories, besides those that the program knows.
 inline constexpr char kEffectsCategory[] = "Effects";
-inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level and sounds by itself
-inline constexpr char kHeraldCategory[] = "Heralds";  // what must be heard over a fight
+inline constexpr char kSceneryCategory[] = "Scenery";      // what stands in a level and sounds by itself
+inline constexpr char kHeraldCategory[] = "Heralds";       // what must be heard over a fight
 inline constexpr const char *kHeraldMixerState = "Herald"; // the music makes room for them
-inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
+inline constexpr char kMenuCategory[] = "Menu";            // dry, and heard in a pause
 
 /// Of names of sounds: as the player hears his own.
 inline constexpr char kOwnSoundEnding[] = ".Own";
