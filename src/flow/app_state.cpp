@@ -11,6 +11,7 @@
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_states.h"
+#include "flow/match_commands.h"
 #include "flow/network_steps.h"
 #include "flow/startup_loading.h"
 #include "frontend/frontend.h"
@@ -18,8 +19,10 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/screen_bars.h"
 #include "net/game/lobby_game.h"
+#include "online/lobby/lobby.h"
 #include "online/profile/cloud_file.h"
 #include "online/talk/chat.h"
+#include "online/talk/remote_console.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -54,6 +57,10 @@ static void RunFrontEnd()
     if (GetFeSubState() == FeMainMenu)
     {
         ShowBenchmarkResult();
+    }
+    if (GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu)
+    {
+        HostServerMatch();
     }
 }
 
@@ -126,6 +133,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},
+    {"remote console", [] { UpdateRemoteConsole(GetLobby()); }},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };
 

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "game/match/match.h"
 #include "net/game/network_game.h"
@@ -67,6 +68,26 @@ static bool JoinMatch(const char *text, bool noArgument, bool showHelp)
     FormatString(address, std::min<u32>(sizeof(address), static_cast<u32>(space - text) + 1), "%s", text);
     SetGameHost(address);
     return EnterMatch(space + 1, false);
+}
+
+void HostServerMatch()
+{
+    char match[96];
+    const bool isWaiting = GetRequestedApplicationState() == ApplicationState::FrontEnd;
+    if (!isWaiting || GetCommandLineString("-server", match, sizeof(match)) == 0)
+    {
+        return;
+    }
+    SetConsoleStandardOutput(true); // nobody looks at its window
+    if (EnterMatch(match, true))
+    {
+        gGameSettings.mLocalPlayerCount = 0;
+        ConsolePrint(u"Players may join now");
+    }
+    else
+    {
+        RequestApplicationState(ApplicationState::Quit);
+    }
 }
 
 void RegisterMatchCommands()

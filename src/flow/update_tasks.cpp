@@ -124,7 +124,6 @@ static constexpr UpdateTask kTasks[] = {
     {"GuiUpdateTask", UpdateGUI},
     {"InputFinishTask", UpdatePointerIdle},
     {"NetworkGameTask", NetworkSendStep},
-    {"remote console: time-outs", nullptr},
     {"GameFlowTickTask", ConsoleInputStep},
     {"CameraShakeCommandTask", UpdateCameraShakeTimes},
     {"CameraShakeTask", UpdateCameraShakes},

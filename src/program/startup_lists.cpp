@@ -52,6 +52,7 @@
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
 #include "online/talk/chat.h"
+#include "online/talk/remote_console.h"
 #include "physics/physics.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -184,7 +185,7 @@ void RegisterRatingNoticeVariable()
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
-    {"remote console: RegisterRconCommands", nullptr},
+    {"remote console", RegisterRemoteConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
     {"file handles", InitDataFiles},

@@ -239,6 +239,12 @@ void LobbyPlay::PlayTogether(u32 games)
                 });
             Wait(0.3f);
             EXPECT_TRUE(host.Ask(ReadsHello) && guest.Ask(ReadsHello));
+
+            host.Do([](GameDriver &driver) { driver.Run("Rcon.Password fort"); });
+            guest.Do([](GameDriver &driver)
+                     { EXPECT_TRUE(driver.Run("Rcon.Password fort") && driver.Run("Rcon Match.ScoreLimit")); });
+            Wait(0.5f);
+            EXPECT_NE(guest.TakeOutput().find("[R] Match.ScoreLimit: "), std::string::npos);
             WinAndGoBack();
         }
         else

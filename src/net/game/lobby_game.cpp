@@ -13,6 +13,7 @@
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
 #include "online/talk/chat.h"
+#include "online/talk/remote_console.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -171,6 +172,10 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0)
     {
         mMatchStart = time;
+    }
+    else if (IsRemoteConsoleMessage(type))
+    {
+        HandleRemoteConsoleMessage(GetLobby(), type, data, sender);
     }
 }
 

@@ -29,6 +29,11 @@ void RegisterConnectionSettings()
     RegisterIntVariable(u"Network.TimeoutMilliseconds", &sTimeout, 0, 0x7FFFFFFF);
 }
 
+u32 GetConnectionTimeout()
+{
+    return sDoTimeouts ? u32(sTimeout) : 0;
+}
+
 // Start and stop
 
 bool NetworkDriver::StartConnections(Transport *transport, u16 port)
@@ -220,7 +225,7 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
         return; // and acknowledges nothing: who missed that he was refused has to ask again
     }
     const u32 now = gFrameTimer.mMilliseconds;
-    if (sDoTimeouts && sTimeout > 0 && now - connection.mLastReceived > u32(sTimeout))
+    if (GetConnectionTimeout() != 0 && now - connection.mLastReceived > GetConnectionTimeout())
     {
         connection.Close(CloseCode::Timeout);
         return;

@@ -179,4 +179,6 @@ private:
 
 /// "Network.DoTimeouts", "Network.TimeoutMilliseconds"
 void RegisterConnectionSettings();
+/// Milliseconds after which somebody who is silent counts as gone. 0: never.
+u32 GetConnectionTimeout();
 }

@@ -5,6 +5,7 @@
 #include "net/links/peer_links.h"
 #include "net/service/join_request.h"
 #include "online/lobby/lobby_messages.h"
+#include "online/server/ban_list.h"
 #include "platform/network/packet_channel.h"
 #include "play/disconnect_reason.h"
 
@@ -307,6 +308,15 @@ void Lobby::KickMember(LobbyMember &member)
     if (IsLobbyActive() && !member.mIsLocal)
     {
         PutOut(member, LobbyRefusal::kKicked);
+    }
+}
+
+void Lobby::BanMember(LobbyMember &member)
+{
+    if (IsLobbyActive() && !member.mIsLocal)
+    {
+        AddBan(member.mUser, member.mName);
+        KickMember(member);
     }
 }
 

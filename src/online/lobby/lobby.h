@@ -90,7 +90,8 @@ class LobbyObserver : public LobbyMemberObserver
 {
 public:
     virtual void OnLobbyStateChanged(LobbyState oldState) = 0;
-    /// Of LobbyMessage::MatchStart and from FirstFree on. The host hears `sender`, others hear the host: null.
+    /// Of LobbyMessage::MatchStart, of the remote console, and from FirstFree on. The host hears `sender`, others hear
+    /// the host: null.
     virtual void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) = 0;
 
 protected:
@@ -162,11 +163,15 @@ public:
     void CloseJoinInProgress();
     void RestoreJoinInProgress();
     void KickMember(LobbyMember &member);
+    /// He can't come back to lobbies that this machine hosts (online/server/ban_list.h).
+    void BanMember(LobbyMember &member);
     bool CanStartGame() const;
     void RequestStartGame();
 
-    /// Host: to all; others: to the host. Types from MatchStart on, but for those of the lobby itself.
+    /// Host: to all; others: to the host. No types of the lobby itself.
     bool SendLobbyMessage(LobbyMessage type, Span<const u8> data);
+    /// Host: to one of the others
+    bool SendToMember(const LobbyMember &member, LobbyMessage type, Span<const u8> data);
 
     // The game that the lobby plays
     bool IsGameLaunching() const;

@@ -7,6 +7,7 @@
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
+#include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
 #include <iterator>
@@ -21,7 +22,12 @@ static constexpr u32 kClockInterval = 5000; // milliseconds
 
 bool Lobby::OpenLobbyLink()
 {
-    return mLobbyLink->IsOpen() || mLobbyLink->Open(kLobbyLinkPort);
+    if (!mLobbyLink->IsOpen())
+    {
+        LoadBanList(kLobbyLinkPort);
+        return mLobbyLink->Open(kLobbyLinkPort);
+    }
+    return true;
 }
 
 template <class Message>
@@ -42,6 +48,10 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     if (!IsLobbyActive() || mState == LobbyState::Creating || user == 0)
     {
         return LinkCode::Failed;
+    }
+    if (IsBanned(user))
+    {
+        return LobbyRefusal::kKicked;
     }
     JoinRequest request;
     ReconnectRequest reconnection;
@@ -131,7 +141,8 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         return;
     }
     MemberDataMessage choice;
-    if (type >= u16(LobbyMessage::FirstFree) && mObserver)
+    const bool isForObserver = type >= u16(LobbyMessage::FirstFree) || IsRemoteConsoleMessage(LobbyMessage(type));
+    if (isForObserver && mObserver)
     {
         mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
     }
@@ -240,11 +251,17 @@ void Lobby::HostBroadcastStep()
 
 bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
 {
-    if (!mMembers || type < LobbyMessage::Continue || type > LobbyMessage::LastFree)
+    const bool isOwn = type < LobbyMessage::Continue && !IsRemoteConsoleMessage(type);
+    if (!mMembers || isOwn || type > LobbyMessage::LastFree)
     {
         return false;
     }
     return mMembers->mIsHosting ? mLobbyLink->SendToAll(u16(type), data) : mHostLink->Send(u16(type), data);
+}
+
+bool Lobby::SendToMember(const LobbyMember &member, LobbyMessage type, Span<const u8> data)
+{
+    return IsLobbyActive() && mLobbyLink->SendTo(member.mLinkId, u16(type), data);
 }
 
 // The others
@@ -324,7 +341,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         }
         break;
     default:
-        if (mObserver && type >= u16(LobbyMessage::Continue))
+        if (mObserver && (type >= u16(LobbyMessage::Continue) || IsRemoteConsoleMessage(LobbyMessage(type))))
         {
             mObserver->OnLobbyMessage(LobbyMessage(type), data, nullptr);
         }

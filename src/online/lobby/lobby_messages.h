@@ -24,12 +24,22 @@ enum class LobbyMessage : u16
     Teams,
     Clock, // the host's game clock, seconds
     Password,
-    Chat = 12,
+    // The remote console's (online/talk/remote_console.h)
+    CommandWanted,
+    CommandChallenge,
+    Command,
+    CommandOutput,
+    Chat,
     Continue = 13,
     MatchStart = 14, // when, by the game clock; 0: nobody knows
     FirstFree = 15,
     LastFree = 3839,
 };
+
+constexpr bool IsRemoteConsoleMessage(LobbyMessage type)
+{
+    return type >= LobbyMessage::CommandWanted && type <= LobbyMessage::CommandOutput;
+}
 
 /// Why the host doesn't let somebody in, or puts him out.
 namespace LobbyRefusal

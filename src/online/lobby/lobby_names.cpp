@@ -179,6 +179,22 @@ static void RegisterDeeds()
     RegisterBoolCommand(u"Network.Lobby.AllowJoinInProgress", AllowJoinInProgress);
 }
 
+static bool BanMember(i32 index, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrintLine(u"Puts a member out, for good: his place in the list of members, from 0");
+    }
+    LobbyMemberList *members = GetLobby().IsLobbyActive() ? GetLobby().GetMembers() : nullptr;
+    LobbyMember *member = members ? members->GetLobbyMember(u32(index)) : nullptr;
+    if (!member || member->mIsLocal)
+    {
+        return false;
+    }
+    GetLobby().BanMember(*member);
+    return true;
+}
+
 void RegisterLobbyConsoleFunctions()
 {
     {
@@ -196,5 +212,6 @@ void RegisterLobbyConsoleFunctions()
     const ConsolePermissionScope scope(kConsoleInputLine);
     RegisterRawTextCommand(u"Lobby.Password", SetPassword);
     RegisterCommand(u"Lobby.ClearPassword", ClearPassword);
+    RegisterUnsignedCommand(u"Lobby.BanMember", BanMember);
 }
 }

@@ -10,7 +10,9 @@
 #include <linux/errqueue.h>
 #include <net/if.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <new>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -209,6 +211,79 @@ bool TakeRefusedAddress(i32 socket, SocketAddress &outAddress)
             }
         }
     }
+}
+
+i32 OpenStreamListener(const SocketAddress &local)
+{
+    constexpr int kMostWaiting = 32;
+    const i32 handle = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    const sockaddr_in address = ToSystem(local);
+    // A server that starts again gets its port at once, though old streams of it still fade out.
+    const bool isOpen = handle >= 0 && SetOption(handle, SOL_SOCKET, SO_REUSEADDR, 1) &&
+                        bind(handle, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0 &&
+                        listen(handle, kMostWaiting) == 0;
+    if (!isOpen)
+    {
+        CloseSocket(handle);
+        return kNoSocket;
+    }
+    return handle;
+}
+
+i32 AcceptStream(i32 listener, SocketAddress &outCaller)
+{
+    sockaddr_in address = {};
+    socklen_t size = sizeof address;
+    const i32 handle = accept4(listener, reinterpret_cast<sockaddr *>(&address), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    if (handle < 0)
+    {
+        return kNoSocket;
+    }
+    outCaller = FromSystem(address);
+    SetOption(handle, IPPROTO_TCP, TCP_NODELAY, 1);
+    return handle;
+}
+
+i32 CallStream(const SocketAddress &listener)
+{
+    const i32 handle = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    const sockaddr_in address = ToSystem(listener);
+    const bool isCalling =
+        handle >= 0 && SetOption(handle, IPPROTO_TCP, TCP_NODELAY, 1) &&
+        (connect(handle, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0 || errno == EINPROGRESS);
+    if (!isCalling)
+    {
+        CloseSocket(handle);
+        return kNoSocket;
+    }
+    return handle;
+}
+
+SocketResult GetCallResult(i32 socket)
+{
+    pollfd state = {.fd = socket, .events = POLLOUT, .revents = 0};
+    if (poll(&state, 1, 0) <= 0)
+    {
+        return SocketResult::WouldWait;
+    }
+    int error = 0;
+    socklen_t size = sizeof error;
+    const bool isKnown = getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0;
+    return isKnown && error == 0 ? SocketResult::Done : ResultOfError(isKnown ? error : errno);
+}
+
+SocketResult SendToStream(i32 socket, Span<const u8> data, u32 &outSent)
+{
+    const ssize_t sent = send(socket, data.mData, data.mCount, MSG_NOSIGNAL);
+    outSent = sent > 0 ? u32(sent) : 0;
+    return sent >= 0 ? SocketResult::Done : ResultOfError(errno);
+}
+
+SocketResult ReceiveFromStream(i32 socket, Span<u8> buffer, u32 &outSize)
+{
+    const ssize_t size = recv(socket, buffer.mData, buffer.mCount, 0);
+    outSize = size > 0 ? u32(size) : 0;
+    return size >= 0 ? SocketResult::Done : ResultOfError(errno);
 }
 
 u32 GetBroadcastAddresses(Span<u32> outAddresses)

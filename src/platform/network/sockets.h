@@ -1,6 +1,7 @@
 #pragma once
 
-// Datagrams of the system. Nothing here waits. Addresses and ports are in host order: 127.0.0.1 is 0x7F000001.
+// Datagrams and streams of the system. Nothing here waits. Addresses and ports are in host order: 127.0.0.1 is
+// 0x7F000001.
 //
 // Main thread.
 
@@ -52,6 +53,21 @@ SocketResult SendDatagram(i32 socket, const SocketAddress &receiver, Span<const 
 SocketResult ReceiveDatagram(i32 socket, Span<u8> buffer, u32 &outSize, SocketAddress &outSender);
 /// Where a datagram went that nobody took: a program has ended there. False when there is nothing new.
 bool TakeRefusedAddress(i32 socket, SocketAddress &outAddress);
+
+// Streams: what is sent arrives in order, but not in the same pieces. CloseSocket ends them.
+
+/// Where others may call. kNoSocket when the port can't be had.
+[[nodiscard]] i32 OpenStreamListener(const SocketAddress &local);
+/// The next who has called. kNoSocket when there is none.
+[[nodiscard]] i32 AcceptStream(i32 listener, SocketAddress &outCaller);
+/// Begins to call; GetCallResult tells how it went.
+[[nodiscard]] i32 CallStream(const SocketAddress &listener);
+/// WouldWait until somebody has answered.
+SocketResult GetCallResult(i32 socket);
+/// What there was room for; the rest has to be sent again.
+SocketResult SendToStream(i32 socket, Span<const u8> data, u32 &outSent);
+/// Done with no bytes: the other end has closed it.
+SocketResult ReceiveFromStream(i32 socket, Span<u8> buffer, u32 &outSize);
 
 /// Broadcast addresses of the machine's networks, without the machine's own 127.255.255.255. Gives back how many.
 u32 GetBroadcastAddresses(Span<u32> outAddresses);

@@ -1,0 +1,79 @@
+#include "net/links/server_handshake.h"
+
+#include "core/cipher/cipher_keys.h"
+#include "online/users/local_user.h"
+#include "platform/system/secure_random.h"
+#include "platform/system/signatures.h"
+#include "resources/files/content_packs.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace Kovra
+{
+namespace
+{
+struct Ticket
+{
+    PublicKey mKey;
+    Signature mSignature; // of SignedText
+};
+
+struct ServerAnswer
+{
+    static constexpr u32 kMostPacks = 8;
+
+    u32 mPacks[kMostPacks] = {}; // enciphered
+    u8 mPackCount = 0;
+    u8 mUnused1[7] = {};
+    u64 mUser = 0;
+    u32 mTicketSize = sizeof(Ticket);
+    u32 mUnused2 = 0;
+    Ticket mTicket;
+};
+static_assert(sizeof(ServerAnswer) == kServerAnswerSize);
+
+/// The words keep it apart from all else that the key signs.
+struct SignedText
+{
+    explicit SignedText(const ServerQuestion &question) : mQuestion(question) {}
+
+    Span<const u8> GetBytes() const { return {reinterpret_cast<const u8 *>(this), u32(sizeof *this)}; }
+
+    char mWords[16] = "joins a server";
+    ServerQuestion mQuestion;
+};
+}
+
+ServerQuestion MakeServerQuestion(u64 server)
+{
+    return {.mServer = server, .mChallenge = MakeSecureRandom<u32>()};
+}
+
+void AnswerServer(const ServerQuestion &question, const SigningKey &key, u8 (&outAnswer)[kServerAnswerSize])
+{
+    ServerAnswer answer;
+    const Span<const u32> packs = GetContentPacks();
+    answer.mPackCount = u8(std::min(packs.mCount, ServerAnswer::kMostPacks));
+    std::copy_n(packs.mData, answer.mPackCount, answer.mPacks);
+    EncipherBlocks(answer.mPacks, sizeof answer.mPacks, GetCipherKey(CipherKeyUse::Handshake));
+    answer.mUser = MakeUserId(key.mPublic);
+    answer.mTicket = {key.mPublic, SignData(key, SignedText(question).GetBytes())};
+    memcpy(outAnswer, &answer, sizeof answer);
+}
+
+bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> data, u64 &outUser, PublicKey &outKey)
+{
+    ServerAnswer answer;
+    if (data.mCount != sizeof answer)
+    {
+        return false;
+    }
+    memcpy(&answer, data.mData, sizeof answer);
+    outUser = answer.mUser;
+    outKey = answer.mTicket.mKey;
+    return answer.mTicketSize == sizeof(Ticket) && answer.mPackCount <= ServerAnswer::kMostPacks &&
+           answer.mUser == MakeUserId(answer.mTicket.mKey) &&
+           IsSignedBy(answer.mTicket.mKey, SignedText(question).GetBytes(), answer.mTicket.mSignature);
+}
+}

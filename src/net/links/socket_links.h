@@ -1,0 +1,28 @@
+#pragma once
+
+// Both sides of links over TCP, for servers that are reached by their address. A server asks each player who he is
+// (server_handshake.h), and lets nobody in before he has proved it.
+
+#include "net/links/link.h"
+
+namespace Kovra
+{
+struct PublicKey;
+struct SigningKey;
+
+inline constexpr u32 kMostSocketPeers = 32;
+inline constexpr u32 kLargestSocketMessage = 1024; // a longer one ends the link
+
+struct SocketServer
+{
+    u64 mUser = 0;    // the server's own. 0: it doesn't ask, and GetPeerAddress has no users
+    u32 mAddress = 0; // of this machine, where it listens. 0: at all
+    /// May he come, before his join is looked at? Null: everybody.
+    LinkCode (*mCheckUser)(u64 user, const PublicKey &key) = nullptr;
+};
+
+/// Null when there is no memory. The caller deletes it.
+DatagramLink *MakeSocketHostLink(DatagramLinkOwner &owner, const SocketServer &server = {});
+/// The key outlives the link. Null: a server that asks gets no answer.
+StreamLink *MakeSocketClientLink(StreamLinkOwner &owner, const SigningKey *key = nullptr);
+}
