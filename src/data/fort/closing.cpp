@@ -6,7 +6,9 @@
 #include "data/fort/column.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/land.h"
+#include "data/level/glows.h"
 #include "data/level/scene_kit.h"
+#include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "scenes/character_events.h"
@@ -23,7 +25,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kControllerId = 2481;
+constexpr EntityId kControllerId = 2481, kGlowId = 2774;
 constexpr char kScene[] = "Closing", kPlayer[] = "Player";
 
 constexpr f32 kRoad = 5.4f, kEnd = 11; // seconds
@@ -83,6 +85,22 @@ void AddClosing(EventLinkSet &links)
     links.AddLink(MessageId::Activate, kControllerId);
 }
 
+/// The lamp as it shows from the road, where its flame is too small to be seen.
+static void WriteGlow(Stream &file)
+{
+    LightDefinition glow;
+    glow.mPosition = kFortLamp + At(0.5f, -1, 1.9f); // over the parapet
+    glow.mColour = {1, 0.62f, 0.28f};
+    glow.mIntensity = 2.5f;
+    glow.mShape.mRadius = 10;
+    AddCorona(glow, 5);
+    glow.mFlags |= LightDefinition::FarCorona;
+    DynamicLight entity(kGlowId);
+    entity.SetDefinition(glow);
+    entity.SetEntityEnabled(false);
+    WriteEntityChunk(entity, 0, file);
+}
+
 void WriteClosing(Stream &file, EventLinkSet &&atEnd)
 {
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
@@ -100,7 +118,9 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
     act.mClipFlags = 0;
 
     AddRiders(scene);
-    AddNearLamps(scene.AddEvent<FireLinksEvent>(kRoad).mLinks);
+    EventLinkSet &road = scene.AddEvent<FireLinksEvent>(kRoad).mLinks;
+    AddNearLamps(road);
+    road.AddLink(MessageId::Activate, kGlowId);
 
     // Over his shoulder down to their lamps, then from down there up to his.
     AddShot(scene,
@@ -126,6 +146,7 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
     fade.mFadeFlags = 0; // the page of the results comes out of the dark
     scene.mFinishLinks = std::move(atEnd);
     WriteCutscene(file, scene);
+    WriteGlow(file);
     CutsceneController controller(kControllerId, kScene);
     controller.mState = 0;
     WriteEntityChunk(controller, 0, file);
