@@ -105,6 +105,29 @@ TEST_F(ProfileTest, EachUserHasHisOwn)
     }
 }
 
+TEST_F(ProfileTest, NamesAreChosenAndKept)
+{
+    const auto getName = []
+    {
+        char16_t name[33];
+        GetUserName(name);
+        return std::u16string(name);
+    };
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"Anna");
+    ChooseUserName(u"  J\u00FCrgen\n \u4E16 ");
+    EXPECT_EQ(getName(), u"J\u00FCrgen");
+    Restart("");
+    EXPECT_NE(getName(), u"J\u00FCrgen") << "somebody else's";
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"J\u00FCrgen");
+    ChooseUserName(std::u16string(50, u'a').c_str());
+    EXPECT_EQ(getName(), std::u16string(32, u'a'));
+    ChooseUserName(u" ");
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"Anna");
+}
+
 TEST_F(ProfileTest, ASecondProgramOfTheSameUserIsRefused)
 {
     const pid_t other = fork();

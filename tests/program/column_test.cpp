@@ -8,9 +8,7 @@
 #include "game/objects/vehicles/passenger_car.h"
 #include "game/objects/vehicles/truck.h"
 #include "game/objects/vehicles/vehicle_client.h"
-#include "tests/program/look.h"
-#include "tests/program/player.h"
-#include "tests/program/test_road.h"
+#include "tests/program/road_game.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,32 +21,27 @@ static constexpr f32 kGap = 14, kFrame = 1.0f / 20; // metres from one to the ne
 
 namespace
 {
-class Column : public testing::Test
+class Column : public RoadGame
 {
 protected:
     /// The first one is a car. drudge: metres along the road where one of the dead stands.
     void Start(u32 vehicles, f32 drudge)
     {
         mCount = vehicles;
-        GameDriver::LinkDataWithoutLevels();
-        mGame = std::make_unique<Player>(
-            GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
-        ASSERT_TRUE(mGame->ReachFrontEnd());
-        WriteTestRoad("Envs/Road.pc",
-                      [&](Stream &file)
-                      {
-                          if (drudge > 0)
-                          {
-                              Actor enemy(kDrudge);
-                              enemy.mBlueprintName = HashName("Drudge");
-                              WriteOnRoad(file, enemy, drudge);
-                          }
-                          for (u32 i = 0; i < vehicles; ++i)
-                          {
-                              WriteVehicle(file, i);
-                          }
-                      });
-        ASSERT_TRUE(mGame->StartLevel("Road"));
+        ASSERT_NO_FATAL_FAILURE(StartRoad(
+            [&](Stream &file)
+            {
+                if (drudge > 0)
+                {
+                    Actor enemy(kDrudge);
+                    enemy.mBlueprintName = HashName("Drudge");
+                    WriteOnRoad(file, enemy, drudge);
+                }
+                for (u32 i = 0; i < vehicles; ++i)
+                {
+                    WriteVehicle(file, i);
+                }
+            }));
         ASSERT_TRUE(mGame->WaitUntil([&] { return CountRiders() == GetSeats(vehicles); }, kFrame));
     }
 
@@ -92,24 +85,15 @@ protected:
     {
         for (u32 i = 0; i < mCount; ++i)
         {
-            SendEntityMessage(*FindVehicle(kFirst + i), CreateEntityMessage(id));
+            Tell(kFirst + i, id);
         }
     }
-    static f32 GetWay(u32 number)
-    {
-        f32 aside = 0;
-        return TestRoad::FindAlong(FindVehicle(kFirst + number)->GetPosition(), aside);
-    }
+    static f32 GetWay(u32 number) { return RoadGame::GetWay(kFirst + number); }
     void Look(const char *name, const Vector3 &from, const Vector3 &at = {0, -0.9f, 0})
     {
-        const PlacedClientObject *object = FindPlacedObject(kFirst);
-        const Matrix3 heading = MatrixFromDirection(object->GetOrientation().GetForward());
-        LookFrom(
-            *mGame, object->GetPosition() + ToWorld(heading, from), object->GetPosition() + ToWorld(heading, at), name);
+        RoadGame::Look(name, kFirst, from, at);
     }
 
-    const TestFolder mFolder;
-    std::unique_ptr<Player> mGame;
     u32 mCount = 0;
 };
 }

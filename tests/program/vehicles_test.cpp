@@ -14,9 +14,7 @@
 #include "game/moves/framework/move_manager.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "physics/collision/ray_cast.h"
-#include "tests/program/look.h"
-#include "tests/program/player.h"
-#include "tests/program/test_road.h"
+#include "tests/program/road_game.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,53 +26,39 @@ static constexpr f32 kWalkersPlace = 32, kBesideRoad = 6; // metres along it and
 
 namespace
 {
-class Drive : public testing::Test
+class Drive : public RoadGame
 {
 protected:
     void SetUp() override
     {
-        GameDriver::LinkDataWithoutLevels();
-        mGame = std::make_unique<Player>(
-            GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
-        ASSERT_TRUE(mGame->ReachFrontEnd());
-        WriteTestRoad("Envs/Road.pc",
-                      [this](Stream &file)
-                      {
-                          EntityId riders[Vehicle::kSeats];
-                          for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
-                          {
-                              Actor rider(riders[seat] = kFirstRider + seat);
-                              rider.mBlueprintName = CharacterName::kSoldier;
-                              rider.GiveFirstItems();
-                              WriteOnRoad(file, rider, 4 + static_cast<f32>(seat), -5);
-                          }
-                          Actor walker(kWalker);
-                          walker.mBlueprintName = CharacterName::kSoldier;
-                          WriteOnRoad(file, walker, kWalkersPlace, kBesideRoad);
-                          Truck lorry(kLorry);
-                          lorry.mBlueprintName = HashName("Lorry");
-                          lorry.SetPassengers(riders);
-                          lorry.mUnloadsWhenStopped = true;
-                          WriteOnRoad(file, lorry, 12);
-                          WriteMore(file);
-                      });
-        ASSERT_TRUE(mGame->StartLevel("Road"));
+        ASSERT_NO_FATAL_FAILURE(StartRoad(
+            [this](Stream &file)
+            {
+                EntityId riders[Vehicle::kSeats];
+                for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+                {
+                    Actor rider(riders[seat] = kFirstRider + seat);
+                    rider.mBlueprintName = CharacterName::kSoldier;
+                    rider.GiveFirstItems();
+                    WriteOnRoad(file, rider, 4 + static_cast<f32>(seat), -5);
+                }
+                Actor walker(kWalker);
+                walker.mBlueprintName = CharacterName::kSoldier;
+                WriteOnRoad(file, walker, kWalkersPlace, kBesideRoad);
+                Truck lorry(kLorry);
+                lorry.mBlueprintName = HashName("Lorry");
+                lorry.SetPassengers(riders);
+                lorry.mUnloadsWhenStopped = true;
+                WriteOnRoad(file, lorry, 12);
+                WriteMore(file);
+            }));
         ASSERT_TRUE(FindVehicle(kLorry));
     }
 
     virtual void WriteMore(Stream &) {}
 
-    void Tell(MessageId id) const { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(id)); }
-
-    /// Metres along the road.
-    static f32 GetWay()
-    {
-        f32 aside = 0;
-        return TestRoad::FindAlong(FindVehicle(kLorry)->GetPosition(), aside);
-    }
-
-    const TestFolder mFolder;
-    std::unique_ptr<Player> mGame;
+    void Tell(MessageId id) const { RoadGame::Tell(kLorry, id); }
+    static f32 GetWay() { return RoadGame::GetWay(kLorry); }
 };
 
 struct Ride
@@ -426,25 +410,20 @@ TEST_F(ThreeLorries, DISABLED_KeepTheirGapsOverBumpsAndThroughTheFord)
     for (const EntityId id : lorries)
     {
         ASSERT_TRUE(mGame->WaitUntil([id] { return FindVehicle(id)->CountOccupants() == Vehicle::kSeats; }));
-        SendEntityMessage(*FindVehicle(id), CreateEntityMessage(MessageId::StartDriving));
+        RoadGame::Tell(id, MessageId::StartDriving);
     }
-    const auto getWay = [](EntityId id)
-    {
-        f32 aside = 0;
-        return TestRoad::FindAlong(FindVehicle(id)->GetPosition(), aside);
-    };
     f32 leastGap = 1e9f, mostGap = 0, highest = 0, seconds = 0;
-    for (; seconds < 60 && getWay(kLorry) < TestRoad::kFord; seconds += 1 / rate)
+    for (; seconds < 60 && RoadGame::GetWay(kLorry) < TestRoad::kFord; seconds += 1 / rate)
     {
         mGame->Frame(1 / rate);
         for (u32 i = 0; i < 3; ++i)
         {
             highest = std::max(highest, GetHeightAboveGround(FindVehicle(lorries[i])->GetPosition()));
-            const f32 gap = i < 2 ? getWay(lorries[i + 1]) - getWay(lorries[i]) : leastGap;
+            const f32 gap = i < 2 ? RoadGame::GetWay(lorries[i + 1]) - RoadGame::GetWay(lorries[i]) : leastGap;
             leastGap = std::min(leastGap, gap);
             mostGap = i < 2 ? std::max(mostGap, gap) : mostGap;
         }
-        if (std::getenv("PICTURES") && std::fabs(getWay(kLorry) - TestRoad::kHill) < 0.2f)
+        if (std::getenv("PICTURES") && std::fabs(RoadGame::GetWay(kLorry) - TestRoad::kHill) < 0.2f)
         {
             const Vector3 place = FindVehicle(kOthers[0])->GetPosition();
             LookFrom(*mGame, place + Vector3{9, -3, 16}, place + kWorldUp, "column");

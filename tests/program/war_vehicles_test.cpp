@@ -16,9 +16,7 @@
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
-#include "tests/program/look.h"
-#include "tests/program/player.h"
-#include "tests/program/test_road.h"
+#include "tests/program/road_game.h"
 
 #include <cmath>
 
@@ -49,56 +47,30 @@ static void WriteCorner(Stream &file)
 
 namespace
 {
-class WarVehicles : public testing::Test
+class WarVehicles : public RoadGame
 {
 protected:
     void SetUp() override
     {
-        GameDriver::LinkDataWithoutLevels();
-        mGame = std::make_unique<Player>(
-            GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
-        ASSERT_TRUE(mGame->ReachFrontEnd());
-        WriteTestRoad("Envs/Road.pc",
-                      [](Stream &file)
-                      {
-                          ArmouredCar car(kCar);
-                          car.mBlueprintName = HashName("ArmouredCar");
-                          WriteOnRoad(file, car, 150);
-                          Actor commander(kCommander);
-                          commander.mBlueprintName = HashName("Marksman");
-                          WriteOnRoad(file, commander, 60, -8);
-                          Tank tank(kTank);
-                          tank.mBlueprintName = HashName("Tank");
-                          tank.SetCommander(kCommander);
-                          WriteOnRoad(file, tank, 60);
-                          WriteCorner(file);
-                      });
-        ASSERT_TRUE(mGame->StartLevel("Road"));
+        ASSERT_NO_FATAL_FAILURE(StartRoad(
+            [](Stream &file)
+            {
+                ArmouredCar car(kCar);
+                car.mBlueprintName = HashName("ArmouredCar");
+                WriteOnRoad(file, car, 150);
+                Actor commander(kCommander);
+                commander.mBlueprintName = HashName("Marksman");
+                WriteOnRoad(file, commander, 60, -8);
+                Tank tank(kTank);
+                tank.mBlueprintName = HashName("Tank");
+                tank.SetCommander(kCommander);
+                WriteOnRoad(file, tank, 60);
+                WriteCorner(file);
+            }));
         ASSERT_TRUE(FindVehicle(kCar) && FindVehicle(kTank));
     }
 
     static Actor &GetPlayer() { return *FindActor(FindLocalCharacter()); }
-    static void Tell(EntityId vehicle, MessageId id)
-    {
-        SendEntityMessage(*FindVehicle(vehicle), CreateEntityMessage(id));
-    }
-    /// Metres along the road.
-    static f32 GetWay(EntityId vehicle)
-    {
-        f32 aside = 0;
-        return TestRoad::FindAlong(FindVehicle(vehicle)->GetPosition(), aside);
-    }
-    /// From there, in the vehicle's own space, towards its middle.
-    void Look(const char *name, EntityId vehicle, const Vector3 &from, const Vector3 &at = {0, -1.1f, 0})
-    {
-        const PlacedClientObject *object = FindPlacedObject(vehicle);
-        const Matrix3 heading = MatrixFromDirection(object->GetOrientation().GetForward());
-        LookFrom(
-            *mGame, object->GetPosition() + ToWorld(heading, from), object->GetPosition() + ToWorld(heading, at), name);
-    }
-
-    const TestFolder mFolder;
-    std::unique_ptr<Player> mGame;
 };
 }
 

@@ -6,6 +6,8 @@
 #include "online/lobby/lobby.h"
 #include "tests/together/party.h"
 
+#include <string_view>
+
 namespace Kovra
 {
 /// Goes down the page to the widget and presses it.
@@ -32,6 +34,20 @@ static void EnterMenus(GameDriver &game)
     EXPECT_TRUE(game.ReachFrontEnd());
     EXPECT_TRUE(Choose(game, Names::kTitlePage, "Start"));
     EXPECT_TRUE(Choose(game, Names::kMainMenuPage, "Together"));
+}
+
+static void ChooseName(GameDriver &game, const char *name)
+{
+    constexpr char kPage[] = "GameOptions";
+    EXPECT_TRUE(game.ReachFrontEnd());
+    EXPECT_TRUE(Choose(game, Names::kTitlePage, "Start"));
+    EXPECT_TRUE(Choose(game, Names::kMainMenuPage, "Options") && Choose(game, Names::kOptionsPage, "Game"));
+    EXPECT_TRUE(Choose(game, kPage, "PlayerName"));
+    game.Wait(0.1f);
+    game.Type(name);
+    game.PressKey(kKeyReturn);
+    game.TakePicture("menus_name");
+    EXPECT_TRUE(Choose(game, kPage, "Back") && Choose(game, Names::kOptionsPage, "Back"));
 }
 
 static void LeaveLobby(GameDriver &game, const char *line)
@@ -74,7 +90,8 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
         });
     ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
 
-    guest.Do(EnterMenus);
+    guest.Do([](GameDriver &game) { ChooseName(game, "Ren\u00E9 B"); });
+    guest.Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kMainMenuPage, "Together")); });
     guest.Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Find")); });
     ASSERT_TRUE(waitUntil(guest,
                           [](GameDriver &)
@@ -96,6 +113,16 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
         << u32(guest.Ask([](GameDriver &) { return GetLobby().GetError(); })) << ", "
         << u32(guest.Ask([](GameDriver &) { return GetLobby().GetState(); }));
     EXPECT_TRUE(waitUntil(host, IsInLobbyPage<2>));
+    for (Program *program : {&host, &guest})
+    {
+        EXPECT_TRUE(program->Ask(
+            [](GameDriver &)
+            {
+                const LobbyMemberList &members = *GetLobby().GetMembers();
+                return std::u16string_view(members.GetLobbyMember(0)->mName) == u"Ren\u00E9 B" ||
+                       std::u16string_view(members.GetLobbyMember(1)->mName) == u"Ren\u00E9 B";
+            }));
+    }
 
     const auto isInMenu = [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); };
     guest.Do([](GameDriver &game) { LeaveLobby(game, "LeaveHost"); });

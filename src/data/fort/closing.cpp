@@ -3,9 +3,12 @@
 #include "core/text/name_hash.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/soldier_clips.h"
+#include "data/fort/column.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/land.h"
+#include "data/level/glows.h"
 #include "data/level/scene_kit.h"
+#include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "scenes/character_events.h"
@@ -15,13 +18,14 @@
 #include "scenes/screen_events.h"
 #include "scenes/track_items.h"
 
+#include <string>
 #include <utility>
 
 namespace Kovra
 {
 namespace
 {
-constexpr EntityId kControllerId = 2481;
+constexpr EntityId kControllerId = 2481, kGlowId = 2774;
 constexpr char kScene[] = "Closing", kPlayer[] = "Player";
 
 constexpr f32 kRoad = 5.4f, kEnd = 11; // seconds
@@ -48,9 +52,53 @@ static std::vector<KeyStance> GetPlayerKeys()
     return {{0, ready}, {1.4f, ready}, {2.6f, sinks}, {3.4f, sinks}, {4.4f, turns}, {7, turns}};
 }
 
+/// They are there for the second shot, when the lorries stand. A model of the lorry that isn't drawn, in the place of
+/// the real one, knows its seats.
+static void AddRiders(CutsceneObject &scene)
+{
+    constexpr u32 kSeats = 8;
+    for (u32 number = 0; number < kColumnLorries; ++number)
+    {
+        const LorryStand stand = FindLorryStand(number);
+        const std::string name = "Lorry" + std::to_string(number);
+        auto &lorry = scene.AddObject<CutsceneCharacter>(name.c_str());
+        lorry.mModels[0] = scene.mModels.Add("lorry");
+        lorry.mDisplay = CutsceneCharacter::NeverDrawn;
+        AddStand(lorry, 0, stand.mPlace, stand.mAhead)->mKeys[0].mRotation =
+            QuaternionFromMatrix3(MatrixFromDirection(stand.mAhead)); // on the slope
+        for (u32 seat = 0; seat < kSeats; ++seat)
+        {
+            const std::string place = "Seat" + std::to_string(seat), who = name + place;
+            auto &rider = scene.AddObject<CutsceneCharacter>(who.c_str());
+            rider.mModels[0] = scene.mModels.Add("soldier");
+            rider.mClip = scene.mClips.Add("soldier_sits");
+            rider.mDisplay = CutsceneCharacter::BeginsHidden;
+            AddStand(rider, 0, stand.mPlace, stand.mAhead);
+            lorry.AddItem<FollowerItem>(place.c_str()).mFollowerName.AssignText(who.c_str());
+            scene.AddEvent<ShowCharacterEvent>(kRoad, who.c_str());
+        }
+    }
+}
+
 void AddClosing(EventLinkSet &links)
 {
     links.AddLink(MessageId::Activate, kControllerId);
+}
+
+/// The lamp as it shows from the road, where its flame is too small to be seen.
+static void WriteGlow(Stream &file)
+{
+    LightDefinition glow;
+    glow.mPosition = kFortLamp + At(0.5f, -1, 1.9f); // over the parapet
+    glow.mColour = {1, 0.62f, 0.28f};
+    glow.mIntensity = 2.5f;
+    glow.mShape.mRadius = 10;
+    AddCorona(glow, 5);
+    glow.mFlags |= LightDefinition::FarCorona;
+    DynamicLight entity(kGlowId);
+    entity.SetDefinition(glow);
+    entity.SetEntityEnabled(false);
+    WriteEntityChunk(entity, 0, file);
 }
 
 void WriteClosing(Stream &file, EventLinkSet &&atEnd)
@@ -69,6 +117,11 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
     act.mClip = scene.mClips.Add("closing_player");
     act.mClipFlags = 0;
 
+    AddRiders(scene);
+    EventLinkSet &road = scene.AddEvent<FireLinksEvent>(kRoad).mLinks;
+    AddNearLamps(road);
+    road.AddLink(MessageId::Activate, kGlowId);
+
     // Over his shoulder down to their lamps, then from down there up to his.
     AddShot(scene,
             {.mName = "Tower",
@@ -83,16 +136,17 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
             {.mName = "Road",
              .mStart = kRoad,
              .mEnd = kEnd,
-             .mFrom = FindRoad(-77) + At(-2.8f, 0, 3),
-             .mTo = FindRoad(-77) + At(-2.4f, 0, 4.6f),
-             .mLookFrom = FindRoad(-60) + At(0, 0, 1.5f),
-             .mLookTo = LerpVector3(FindRoad(-51), kFortLamp, 0.55f),
+             .mFrom = FindRoad(-78) + At(-2.6f, 0, 3.2f),
+             .mTo = FindRoad(-78.5f) + At(-2, 0, 4.2f),
+             .mLookFrom = FindRoad(-62) + At(0, 0, 1.5f),
+             .mLookTo = LerpVector3(FindRoad(-55), kFortLamp, 0.3f),
              .mAngle = 30});
     scene.AddEvent<PlayDialogueEvent>(2.5f).mLine = HashName("Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
     fade.mFadeFlags = 0; // the page of the results comes out of the dark
     scene.mFinishLinks = std::move(atEnd);
     WriteCutscene(file, scene);
+    WriteGlow(file);
     CutsceneController controller(kControllerId, kScene);
     controller.mState = 0;
     WriteEntityChunk(controller, 0, file);

@@ -110,6 +110,7 @@ static void AddGamePage(DataSet &data)
     list.AddLevel("Game.BulletCams", "Profile.BulletCamFrequency", GAME("PopBulletCamFrequency"));
     list.AddSwitch("Game.KeepZoom", GAME("KeepScopeZoomLevel"));
     list.AddSwitch("Game.Vibration", GAME("Vibration"));
+    list.AddTextLine("Game.PlayerName", GAME("PlayerName"), 32);
     EndPage(page, list, GAME("SetToDefaults"), data);
 #undef GAME
 }

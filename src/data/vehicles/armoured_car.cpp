@@ -37,20 +37,14 @@ constexpr Vector3 kTrunnion = At(0, 0.2f, 2.1f);
 constexpr Vector3 kDrum = At(0, -2.58f, 1.16f);
 constexpr f32 kMuzzle = 0.98f; // before the trunnion
 
-class ArmouredCar
+class ArmouredCar : VehicleMaker
 {
 public:
-    explicit ArmouredCar(bool isWreck) : mIsWreck(isWreck) {}
+    explicit ArmouredCar(bool isWreck) : VehicleMaker(isWreck) {}
 
     PanelMesh Make();
 
 private:
-    void Use(Coat coat, u8 bone = Body, bool isSmall = false)
-    {
-        mMesh.mCoat = mIsWreck && coat != Coat::Iron ? Coat::Burnt : coat;
-        mMesh.mBone = bone;
-        mMesh.mIsSmall = isSmall;
-    }
     void AddUndercarriage();
     void AddHull();
     void AddMudguards();
@@ -58,26 +52,6 @@ private:
     void AddGun();
     void AddGear();
     void AddTrophies();
-
-    PanelMesh mMesh;
-    const bool mIsWreck;
-};
-
-/// Of a closed section through the hull: half widths and heights.
-struct HullRib
-{
-    f32 mAhead;
-    Vector2 mFloor, mWaist, mShoulder;
-
-    std::vector<Vector3> Get() const
-    {
-        return {At(mFloor.x, mAhead, mFloor.y),
-                At(mWaist.x, mAhead, mWaist.y),
-                At(mShoulder.x, mAhead, mShoulder.y),
-                At(-mShoulder.x, mAhead, mShoulder.y),
-                At(-mWaist.x, mAhead, mWaist.y),
-                At(-mFloor.x, mAhead, mFloor.y)};
-    }
 };
 }
 
@@ -99,10 +73,10 @@ void ArmouredCar::AddUndercarriage()
     }
     Use(Coat::Grim);
     AddArmour(mMesh,
-              {HullRib{2.15f, {0.3f, 0.68f}, {0.42f, 0.8f}, {0.42f, 1.06f}}.Get(),
-               HullRib{1.2f, {0.42f, 0.5f}, {0.5f, 0.62f}, {0.5f, 1.06f}}.Get(),
-               HullRib{-1.2f, {0.42f, 0.5f}, {0.5f, 0.62f}, {0.5f, 1.06f}}.Get(),
-               HullRib{-2.2f, {0.3f, 0.68f}, {0.42f, 0.8f}, {0.42f, 1.06f}}.Get()});
+              {GetHullRib(2.15f, {0.3f, 0.68f}, {0.42f, 0.8f}, {0.42f, 1.06f}),
+               GetHullRib(1.2f, {0.42f, 0.5f}, {0.5f, 0.62f}, {0.5f, 1.06f}),
+               GetHullRib(-1.2f, {0.42f, 0.5f}, {0.5f, 0.62f}, {0.5f, 1.06f}),
+               GetHullRib(-2.2f, {0.3f, 0.68f}, {0.42f, 0.8f}, {0.42f, 1.06f})});
     for (const bool isRear : {false, true})
     {
         AddWheels(mMesh,
@@ -119,13 +93,13 @@ void ArmouredCar::AddHull()
 {
     Use(Coat::Grim);
     AddArmour(mMesh,
-              {HullRib{2.32f, {0.5f, 1.0f}, {0.54f, 1.06f}, {0.42f, 1.16f}}.Get(),
-               HullRib{1.95f, {0.62f, 1.02f}, {0.68f, 1.1f}, {0.52f, 1.27f}}.Get(),
-               HullRib{1.0f, {0.98f, 1.04f}, {1.05f, 1.13f}, {0.7f, 1.37f}}.Get(),
-               HullRib{0.58f, {0.98f, 1.04f}, {1.07f, 1.14f}, {0.68f, kRoof - 0.02f}}.Get(),
-               HullRib{-1.0f, {0.98f, 1.04f}, {1.07f, 1.14f}, {0.68f, kRoof}}.Get(),
-               HullRib{-1.34f, {0.94f, 1.04f}, {1.0f, 1.13f}, {0.6f, 1.54f}}.Get(),
-               HullRib{-2.36f, {0.6f, 1.02f}, {0.66f, 1.1f}, {0.5f, 1.3f}}.Get()});
+              {GetHullRib(2.32f, {0.5f, 1.0f}, {0.54f, 1.06f}, {0.42f, 1.16f}),
+               GetHullRib(1.95f, {0.62f, 1.02f}, {0.68f, 1.1f}, {0.52f, 1.27f}),
+               GetHullRib(1.0f, {0.98f, 1.04f}, {1.05f, 1.13f}, {0.7f, 1.37f}),
+               GetHullRib(0.58f, {0.98f, 1.04f}, {1.07f, 1.14f}, {0.68f, kRoof - 0.02f}),
+               GetHullRib(-1.0f, {0.98f, 1.04f}, {1.07f, 1.14f}, {0.68f, kRoof}),
+               GetHullRib(-1.34f, {0.94f, 1.04f}, {1.0f, 1.13f}, {0.6f, 1.54f}),
+               GetHullRib(-2.36f, {0.6f, 1.02f}, {0.66f, 1.1f}, {0.5f, 1.3f})});
     // The driver and his neighbour look out of the front plate, others out of the sides.
     const Vector3 front = Normalised(At(0, 0.47f, 0.42f)), side = Normalised(At(0.7f, 0, 0.39f));
     for (const f32 at : {-0.3f, 0.3f})
@@ -191,18 +165,7 @@ void ArmouredCar::AddTurret()
     mMesh.mIsFlat = true;
     constexpr f32 kHeight = 0.44f;
     mMesh.AddTurned(kTurretFoot, kWorldUp, {{0.64f, -0.01f}, {0.6f, 0.05f}, {0.49f, kHeight}, {0, kHeight + 0.02f}}, 8);
-    for (u32 edge = 0; edge < 8; ++edge)
-    {
-        const auto getCorner = [&](f32 radius, f32 up, f32 turn)
-        {
-            const f32 angle = 2 * kPi * (static_cast<f32>(edge) + turn) / 8;
-            return kTurretFoot + At(radius * std::cos(angle), radius * std::sin(angle), up);
-        };
-        const Vector3 out = getCorner(1, 0, 0.5f) - kTurretFoot;
-        AddRivets(mMesh, getCorner(0.6f, 0.1f, 0.08f), getCorner(0.6f, 0.1f, 0.92f), out, 0.11f);
-        AddRivets(
-            mMesh, getCorner(0.515f, kHeight - 0.05f, 0.1f), getCorner(0.515f, kHeight - 0.05f, 0.9f), out, 0.11f);
-    }
+    AddRivetRings(mMesh, kTurretFoot, 8, {{0.6f, 0.1f, 0.08f}, {0.515f, kHeight - 0.05f, 0.1f}}, 0.11f);
     // A hatch of two halves, a bit open, and what shines out of it.
     mMesh.AddBox({{-0.22f, 0.22f}, {-kRoof - kHeight - 0.05f, -kRoof - kHeight}, {-0.62f, -0.16f}});
     mMesh.mIsFlat = false;
@@ -362,19 +325,13 @@ VehicleModel GetArmouredCarModel()
 void WriteArmouredCar(FigureWriter &writer)
 {
     PanelMesh whole = ArmouredCar(false).Make(), burnt = ArmouredCar(true).Make();
-    const std::vector<Vector3> wheels = {At(-0.9f, kFrontAxle, kWheel),
-                                         At(0.9f, kFrontAxle, kWheel),
-                                         At(-0.9f, kRearAxle, kWheel),
-                                         At(0.9f, kRearAxle, kWheel)};
+    const std::vector<Vector3> wheels = GetWheelPlaces(0.9f, kFrontAxle, kRearAxle, kWheel);
     std::vector<ModelBone> bones = {ModelBone()};
-    for (const Vector3 &place : {At(-kTrack, kFrontAxle, kWheel),
-                                 At(kTrack, kFrontAxle, kWheel),
-                                 At(-kTrack, kRearAxle, kWheel),
-                                 At(kTrack, kRearAxle, kWheel),
-                                 kTurretFoot})
+    for (const Vector3 &hub : GetWheelPlaces(kTrack, kFrontAxle, kRearAxle, kWheel))
     {
-        bones.push_back({.mParent = Body, .mReference = {place}});
+        bones.push_back({.mParent = Body, .mReference = {hub}});
     }
+    bones.push_back({.mParent = Body, .mReference = {kTurretFoot}});
     bones.push_back({.mParent = Turret, .mReference = {kTrunnion - kTurretFoot}});
     bones.push_back({.mParent = Body, .mReference = {kDrum}});
     const HashedName muzzle = NameForHash("", GunLocator::kMuzzles[0]), pivot = NameForHash("", GunLocator::kPivots[0]);
@@ -396,12 +353,6 @@ void WriteArmouredCar(FigureWriter &writer)
                             {"armoured_car_fuel", Fuel, {}}},
                  .mGlow = kGlowOfTheDead,
                  .mWheels = wheels});
-    WritePanels(writer,
-                {.mName = "armoured_car_wreck",
-                 .mMesh = &burnt,
-                 .mTextureSide = 1024,
-                 .mBones = {ModelBone()},
-                 .mLocators = {{kEngineLocator, Body, At(0, -1.7f, 1.3f), {}}},
-                 .mWheels = wheels});
+    WriteWreck(writer, "armoured_car_wreck", burnt, At(0, -1.7f, 1.3f), wheels);
 }
 }

@@ -34,22 +34,16 @@ constexpr f32 kNose = 2.36f;
 constexpr f32 kBed = 1.14f, kBedSide = 1.06f, kBedFront = 0.02f, kBedBack = -2.98f, kBedTop = 1.78f;
 constexpr Vector3 kHinge = At(kCabSide - 0.02f, kCabFront - 0.04f, kSill);
 constexpr Vector3 kWheelHub = At(-0.45f, 0.83f, 1.42f); // of the steering wheel
+constexpr Vector3 kColumn = At(0, 0.27f, -0.3f);        // on which that turns: its direction
 
-class Lorry
+class Lorry : VehicleMaker
 {
 public:
-    explicit Lorry(bool isWreck) : mIsWreck(isWreck) {}
+    explicit Lorry(bool isWreck) : VehicleMaker(isWreck) {}
 
     PanelMesh Make();
 
 private:
-    void Use(Coat coat, u8 bone = Body, bool isSmall = false)
-    {
-        const bool isBurnt = mIsWreck && coat != Coat::Iron;
-        mMesh.mCoat = isBurnt ? Coat::Burnt : coat;
-        mMesh.mBone = bone;
-        mMesh.mIsSmall = isSmall;
-    }
     void AddFrame();
     void AddWheels();
     void AddNose();
@@ -59,9 +53,6 @@ private:
     void AddBed();
     void AddHoops();
     void AddGear();
-
-    PanelMesh mMesh;
-    const bool mIsWreck;
 };
 }
 
@@ -131,10 +122,7 @@ static std::vector<Vector3> GetBonnetSection(f32 ahead)
                              top - round * (1 - std::sin(angle)) + 0.012f * static_cast<f32>(step)));
     }
     section.push_back(At(0, ahead, top + 0.07f));
-    for (size_t i = section.size() - 1; i-- > 0;)
-    {
-        section.push_back({-section[i].x, section[i].y, section[i].z});
-    }
+    AddOtherHalf(section);
     return section;
 }
 
@@ -168,11 +156,7 @@ void Lorry::AddNose()
     mMesh.AddSkin(sections, false);
     mMesh.AddBar(At(-0.4f, kNose - 0.02f, 0.86f), At(0.4f, kNose - 0.02f, 0.86f), 0.08f, 0.09f);
     Use(Coat::Iron);
-    const std::vector<Vector3> behind = GetBonnetSection(kNose - 0.09f);
-    for (size_t i = 0; i + 1 < behind.size(); ++i)
-    {
-        mMesh.AddPanel({At(0, kNose - 0.09f, 0.84f), behind[i], behind[i + 1], behind[i + 1]}, {0, 0, 1});
-    }
+    AddFront(mMesh, At(0, kNose - 0.09f, 0.84f), GetBonnetSection(kNose - 0.09f));
     Use(Coat::Iron, Body, true);
     for (i32 bar = -6; bar <= 6; ++bar)
     {
@@ -224,29 +208,12 @@ void Lorry::AddWings()
                                  {0.9f, 0.575f},
                                  {0.75f, 0.55f},
                                  {0.1f, 0.55f}};
-    constexpr u32 kCount = std::size(kPath);
+    constexpr Vector2 kAcross[] = {
+        {1.035f, -0.11f}, {1.01f, -0.05f}, {0.95f, -0.012f}, {0.82f, 0.01f}, {0.62f, 0.012f}, {0.44f, -0.01f}};
     Use(Coat::Paint);
     const u32 first = mMesh.GetCount();
-    std::vector<std::vector<Vector3>> sections;
-    for (u32 i = 0; i < kCount; ++i)
-    {
-        const Vector2 before = kPath[i > 0 ? i - 1 : 0], after = kPath[i + 1 < kCount ? i + 1 : i];
-        const Vector3 along = Normalised(At(0, after.x - before.x, after.y - before.y));
-        const Vector3 up = Cross3(Vector3{1, 0, 0}, along); // out of the wing
-        const f32 isBoard = SmoothStep(1.1f, 0.85f, kPath[i].x);
-        std::vector<Vector3> &section = sections.emplace_back();
-        constexpr Vector2 kAcross[] = {
-            {0.44f, -0.01f}, {0.62f, 0.012f}, {0.82f, 0.01f}, {0.95f, -0.012f}, {1.01f, -0.05f}, {1.035f, -0.11f}};
-        for (const Vector2 &point : kAcross)
-        {
-            section.push_back(At(point.x, kPath[i].x, kPath[i].y) + up * (point.y * (1 - 0.5f * isBoard)));
-        }
-    }
-    for (std::vector<Vector3> &section : sections)
-    {
-        std::reverse(section.begin(), section.end());
-    }
-    mMesh.AddSheet(sections, 0.012f);
+    // It goes over into the running board, which is flatter.
+    AddWing(mMesh, kPath, kAcross, 0.012f, [](f32 ahead) { return 1 - 0.5f * SmoothStep(1.1f, 0.85f, ahead); });
     // Between wing and frame.
     mMesh.AddPanel({At(0.45f, 2.4f, 0.72f), At(0.45f, 1.05f, 0.72f), At(0.45f, 1.2f, 1.1f), At(0.45f, 2.3f, 1.05f)},
                    {1, 0, 0});
@@ -359,18 +326,14 @@ void Lorry::AddCab()
     mMesh.AddBox({{-0.9f, 0.9f}, {-1.56f, -1.36f}, {kCabFront - 0.12f, kCabFront - 0.02f}});
     mMesh.AddPipe({At(kWheelHub.x, kWheelHub.z, -kWheelHub.y), At(kWheelHub.x, kCabFront + 0.05f, 1.12f)}, 0.02f);
     Use(Coat::Iron, SteeringWheel);
-    const Vector3 column = Normalised(At(0, 0.27f, -0.3f)), side = {1, 0, 0}, up = Cross3(column, side);
-    std::vector<Vector3> rim;
-    for (i32 step = 0; step <= 16; ++step)
-    {
-        const f32 angle = 2 * kPi * static_cast<f32>(step) / 16;
-        rim.push_back(kWheelHub + (side * std::cos(angle) + up * std::sin(angle)) * 0.21f);
-    }
-    mMesh.AddPipe(rim, 0.014f, 5);
-    for (u32 spoke = 0; spoke < 4; ++spoke)
-    {
-        mMesh.AddPipe({kWheelHub, rim[2 + 4 * spoke]}, 0.009f, 4);
-    }
+    AddSteeringWheel(mMesh,
+                     {.mHub = kWheelHub,
+                      .mColumn = kColumn,
+                      .mRadius = 0.21f,
+                      .mRim = 0.014f,
+                      .mSpoke = 0.009f,
+                      .mSpokes = 4,
+                      .mFirstSpoke = 2});
 }
 
 void Lorry::AddBed()
@@ -608,42 +571,17 @@ static std::vector<ModelLocatorDesc> GetLocators()
     return locators;
 }
 
-static std::vector<ModelBone> GetBones()
-{
-    const Vector3 column = Normalised(At(0, 0.27f, -0.3f));
-    const Vector3 places[BoneCount] = {{},
-                                       At(-kTrack, kFrontAxle, kWheel),
-                                       At(kTrack, kFrontAxle, kWheel),
-                                       At(-kTrack, kRearAxle, kWheel),
-                                       At(kTrack, kRearAxle, kWheel),
-                                       kWheelHub,
-                                       {-kHinge.x, kHinge.y, kHinge.z},
-                                       kHinge};
-    std::vector<ModelBone> bones;
-    for (u32 bone = 0; bone < BoneCount; ++bone)
-    {
-        const Quaternion turn = bone == SteeringWheel ? QuaternionFromVectors({0, 0, 1}, column) : Quaternion();
-        bones.push_back({.mParent = bone == Body ? kNoBone : i32(Body), .mReference = {places[bone], turn}});
-    }
-    return bones;
-}
-
 void WriteLorry(FigureWriter &writer)
 {
     PanelMesh whole = Lorry(false).Make(), burnt = Lorry(true).Make();
-    const std::vector<Vector3> wheels = {At(-0.9f, kFrontAxle, kWheel),
-                                         At(0.9f, kFrontAxle, kWheel),
-                                         At(-0.9f, kRearAxle, kWheel),
-                                         At(0.9f, kRearAxle, kWheel)};
+    const std::vector<Vector3> wheels = GetWheelPlaces(0.9f, kFrontAxle, kRearAxle, kWheel);
     WritePanels(
         writer,
-        {.mName = "lorry", .mMesh = &whole, .mBones = GetBones(), .mLocators = GetLocators(), .mWheels = wheels});
-    WritePanels(writer,
-                {.mName = "lorry_wreck",
-                 .mMesh = &burnt,
-                 .mTextureSide = 1024,
-                 .mBones = {ModelBone()},
-                 .mLocators = {{kEngineLocator, Body, At(0, 1.7f, 1.2f), {}}},
-                 .mWheels = wheels});
+        {.mName = "lorry",
+         .mMesh = &whole,
+         .mBones = GetCarBones(GetWheelPlaces(kTrack, kFrontAxle, kRearAxle, kWheel), kWheelHub, kColumn, {kHinge}),
+         .mLocators = GetLocators(),
+         .mWheels = wheels});
+    WriteWreck(writer, "lorry_wreck", burnt, At(0, 1.7f, 1.2f), wheels);
 }
 }

@@ -6,7 +6,6 @@
 #include "data/vehicles/vehicle_shapes.h"
 #include "data/vehicles/vehicles.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -34,21 +33,16 @@ constexpr f32 kSide = 0.79f, kSill = 0.5f, kRim = 1.02f; // of the body
 constexpr f32 kScuttle = 0.7f, kPost = -0.12f, kTail = -0.92f;
 constexpr f32 kNose = 2.0f;
 constexpr Vector3 kWheelHub = At(-0.36f, 0.38f, 1.0f); // of the steering wheel
+constexpr Vector3 kColumn = At(0, 0.28f, -0.3f);       // on which that turns: its direction
 
-class StaffCar
+class StaffCar : VehicleMaker
 {
 public:
-    explicit StaffCar(bool isWreck) : mIsWreck(isWreck) {}
+    explicit StaffCar(bool isWreck) : VehicleMaker(isWreck) {}
 
     PanelMesh Make();
 
 private:
-    void Use(Coat coat, u8 bone = Body, bool isSmall = false)
-    {
-        mMesh.mCoat = mIsWreck && coat != Coat::Iron ? Coat::Burnt : coat;
-        mMesh.mBone = bone;
-        mMesh.mIsSmall = isSmall;
-    }
     void AddFrame();
     void AddNose();
     void AddWing(const std::vector<Vector2> &path);
@@ -56,9 +50,6 @@ private:
     void AddDoor(f32 front, f32 back, u8 left, u8 right);
     void AddInside();
     void AddGear();
-
-    PanelMesh mMesh;
-    const bool mIsWreck;
 };
 }
 
@@ -102,10 +93,7 @@ static std::vector<Vector3> GetBonnetSection(f32 ahead)
         const f32 angle = kPi / 2 * static_cast<f32>(step) / 5;
         section.push_back(At(width * std::pow(std::cos(angle), 0.6f), ahead, 0.8f + (top - 0.8f) * std::sin(angle)));
     }
-    for (size_t i = section.size() - 1; i-- > 0;)
-    {
-        section.push_back({-section[i].x, section[i].y, section[i].z});
-    }
+    AddOtherHalf(section);
     return section;
 }
 
@@ -119,11 +107,7 @@ void StaffCar::AddNose()
     }
     mMesh.AddSkin(sections, false);
     Use(Coat::Iron);
-    const std::vector<Vector3> front = GetBonnetSection(kNose - 0.02f);
-    for (size_t i = 0; i + 1 < front.size(); ++i)
-    {
-        mMesh.AddPanel({At(0, kNose - 0.02f, 0.7f), front[i], front[i + 1], front[i + 1]}, {0, 0, 1});
-    }
+    AddFront(mMesh, At(0, kNose - 0.02f, 0.7f), GetBonnetSection(kNose - 0.02f));
     Use(Coat::Iron, Body, true);
     for (i32 bar = -5; bar <= 5; ++bar)
     {
@@ -160,21 +144,10 @@ void StaffCar::AddNose()
 void StaffCar::AddWing(const std::vector<Vector2> &path)
 {
     Use(Coat::Paint);
+    constexpr Vector2 kAcross[] = {
+        {0.86f, -0.1f}, {0.845f, -0.04f}, {0.79f, 0}, {0.66f, 0.015f}, {0.5f, 0}, {0.4f, -0.02f}};
     const u32 first = mMesh.GetCount();
-    std::vector<std::vector<Vector3>> sections;
-    for (size_t i = 0; i < path.size(); ++i)
-    {
-        const Vector2 before = path[i > 0 ? i - 1 : 0], after = path[std::min(i + 1, path.size() - 1)];
-        const Vector3 along = Normalised(At(0, after.x - before.x, after.y - before.y));
-        const Vector3 up = Cross3(Vector3{1, 0, 0}, along);
-        std::vector<Vector3> &section = sections.emplace_back();
-        for (const Vector2 &point :
-             {Vector2{0.86f, -0.1f}, {0.845f, -0.04f}, {0.79f, 0}, {0.66f, 0.015f}, {0.5f, 0}, {0.4f, -0.02f}})
-        {
-            section.push_back(At(point.x, path[i].x, path[i].y) + up * point.y);
-        }
-    }
-    mMesh.AddSheet(sections, 0.01f);
+    Kovra::AddWing(mMesh, {path.data(), static_cast<u32>(path.size())}, kAcross, 0.01f);
     mMesh.Mirror(first, Body);
 }
 
@@ -263,18 +236,14 @@ void StaffCar::AddInside()
     mMesh.AddBox({{-0.7f, 0.7f}, {-1.02f, -0.86f}, {kScuttle - 0.14f, kScuttle - 0.08f}});
     mMesh.AddPipe({kWheelHub, At(kWheelHub.x, 0.66f, 0.7f)}, 0.017f);
     Use(Coat::Iron, SteeringWheel);
-    const Vector3 column = Normalised(At(0, 0.28f, -0.3f)), side = {1, 0, 0}, up = Cross3(column, side);
-    std::vector<Vector3> rim;
-    for (i32 step = 0; step <= 16; ++step)
-    {
-        const f32 angle = 2 * kPi * static_cast<f32>(step) / 16;
-        rim.push_back(kWheelHub + (side * std::cos(angle) + up * std::sin(angle)) * 0.19f);
-    }
-    mMesh.AddPipe(rim, 0.012f, 5);
-    for (u32 spoke = 0; spoke < 3; ++spoke)
-    {
-        mMesh.AddPipe({kWheelHub, rim[1 + 5 * spoke]}, 0.008f, 4);
-    }
+    AddSteeringWheel(mMesh,
+                     {.mHub = kWheelHub,
+                      .mColumn = kColumn,
+                      .mRadius = 0.19f,
+                      .mRim = 0.012f,
+                      .mSpoke = 0.008f,
+                      .mSpokes = 3,
+                      .mFirstSpoke = 1});
 }
 
 void StaffCar::AddGear()
@@ -362,26 +331,12 @@ VehicleModel GetStaffCarModel()
 void WriteStaffCar(FigureWriter &writer)
 {
     PanelMesh whole = StaffCar(false).Make(), burnt = StaffCar(true).Make();
-    const std::vector<Vector3> wheels = {
-        At(-0.7f, kAxle, kWheel), At(0.7f, kAxle, kWheel), At(-0.7f, -kAxle, kWheel), At(0.7f, -kAxle, kWheel)};
-    const Vector3 hinges[] = {At(kSide, kScuttle - 0.05f, 0.8f), At(kSide, kPost - 0.03f, 0.8f)};
-    const Vector3 places[BoneCount] = {{},
-                                       At(-kTrack, kAxle, kWheel),
-                                       At(kTrack, kAxle, kWheel),
-                                       At(-kTrack, -kAxle, kWheel),
-                                       At(kTrack, -kAxle, kWheel),
-                                       kWheelHub,
-                                       {-hinges[0].x, hinges[0].y, hinges[0].z},
-                                       hinges[0],
-                                       {-hinges[1].x, hinges[1].y, hinges[1].z},
-                                       hinges[1]};
-    std::vector<ModelBone> bones;
-    const Vector3 column = Normalised(At(0, 0.28f, -0.3f));
-    for (u32 bone = 0; bone < BoneCount; ++bone)
-    {
-        const Quaternion turn = bone == SteeringWheel ? QuaternionFromVectors({0, 0, 1}, column) : Quaternion();
-        bones.push_back({.mParent = bone == Body ? kNoBone : i32(Body), .mReference = {places[bone], turn}});
-    }
+    const std::vector<Vector3> wheels = GetWheelPlaces(0.7f, kAxle, -kAxle, kWheel);
+    const std::vector<ModelBone> bones =
+        GetCarBones(GetWheelPlaces(kTrack, kAxle, -kAxle, kWheel),
+                    kWheelHub,
+                    kColumn,
+                    {At(kSide, kScuttle - 0.05f, 0.8f), At(kSide, kPost - 0.03f, 0.8f)});
     std::vector<ModelLocatorDesc> locators = {
         {kExhaustLocator, Body, At(0.32f, -2.14f, 0.36f), MatrixFromDirection({0, 0, -1})},
         {kEngineLocator, Body, At(0, 1.4f, 0.95f), {}},
@@ -395,12 +350,6 @@ void WriteStaffCar(FigureWriter &writer)
     }
     WritePanels(writer,
                 {.mName = "staff_car", .mMesh = &whole, .mBones = bones, .mLocators = locators, .mWheels = wheels});
-    WritePanels(writer,
-                {.mName = "staff_car_wreck",
-                 .mMesh = &burnt,
-                 .mTextureSide = 1024,
-                 .mBones = {ModelBone()},
-                 .mLocators = {{kEngineLocator, Body, At(0, 1.4f, 0.8f), {}}},
-                 .mWheels = wheels});
+    WriteWreck(writer, "staff_car_wreck", burnt, At(0, 1.4f, 0.8f), wheels);
 }
 }

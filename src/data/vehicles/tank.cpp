@@ -75,21 +75,14 @@ enum class Ruin
     RightGone,
 };
 
-class TankShape
+class TankShape : VehicleMaker
 {
 public:
-    explicit TankShape(Ruin ruin) : mRuin(ruin) {}
+    explicit TankShape(Ruin ruin) : VehicleMaker(ruin != Ruin::None), mRuin(ruin) {}
 
     PanelMesh Make();
 
 private:
-    bool IsWreck() const { return mRuin != Ruin::None; }
-    void Use(Coat coat, u8 bone = Body, bool isSmall = false)
-    {
-        mMesh.mCoat = IsWreck() && coat != Coat::Iron ? Coat::Burnt : coat;
-        mMesh.mBone = bone;
-        mMesh.mIsSmall = isSmall;
-    }
     void AddRunningGear();
     void AddHull();
     void AddFront();
@@ -99,19 +92,8 @@ private:
     void AddTrophies();
     void ThrowTurret(u32 first);
 
-    PanelMesh mMesh;
     const Ruin mRuin;
 };
-
-std::vector<Vector3> GetRib(f32 ahead, const Vector2 &floor, const Vector2 &waist, const Vector2 &shoulder)
-{
-    return {At(floor.x, ahead, floor.y),
-            At(waist.x, ahead, waist.y),
-            At(shoulder.x, ahead, shoulder.y),
-            At(-shoulder.x, ahead, shoulder.y),
-            At(-waist.x, ahead, waist.y),
-            At(-floor.x, ahead, floor.y)};
-}
 }
 
 void TankShape::AddRunningGear()
@@ -179,17 +161,17 @@ void TankShape::AddHull()
 {
     Use(Coat::Grim);
     AddArmour(mMesh,
-              {GetRib(2.62f, {0.86f, 0.66f}, {0.9f, 0.78f}, {0.9f, 1.0f}),
-               GetRib(2.15f, {0.88f, 0.42f}, {0.92f, 0.55f}, {0.92f, 1.22f}),
-               GetRib(-2.2f, {0.88f, 0.42f}, {0.92f, 0.55f}, {0.92f, 1.22f}),
-               GetRib(-2.66f, {0.86f, 0.62f}, {0.9f, 0.76f}, {0.9f, 1.18f})});
+              {GetHullRib(2.62f, {0.86f, 0.66f}, {0.9f, 0.78f}, {0.9f, 1.0f}),
+               GetHullRib(2.15f, {0.88f, 0.42f}, {0.92f, 0.55f}, {0.92f, 1.22f}),
+               GetHullRib(-2.2f, {0.88f, 0.42f}, {0.92f, 0.55f}, {0.92f, 1.22f}),
+               GetHullRib(-2.66f, {0.86f, 0.62f}, {0.9f, 0.76f}, {0.9f, 1.18f})});
     AddArmour(mMesh,
-              {GetRib(2.1f, {0.9f, 1.14f}, {0.94f, 1.18f}, {0.88f, 1.24f}),
-               GetRib(1.86f, {1.22f, 1.22f}, {1.26f, 1.26f}, {1.0f, 1.32f}),
-               GetRib(1.5f, {1.22f, 1.22f}, {1.28f, 1.28f}, {1.08f, kDeck}),
-               GetRib(-0.95f, {1.22f, 1.22f}, {1.28f, 1.28f}, {1.08f, kDeck}),
-               GetRib(-1.15f, {1.22f, 1.22f}, {1.26f, 1.28f}, {1.1f, 1.46f}),
-               GetRib(-2.62f, {1.1f, 1.2f}, {1.14f, 1.24f}, {1.0f, 1.36f})});
+              {GetHullRib(2.1f, {0.9f, 1.14f}, {0.94f, 1.18f}, {0.88f, 1.24f}),
+               GetHullRib(1.86f, {1.22f, 1.22f}, {1.26f, 1.26f}, {1.0f, 1.32f}),
+               GetHullRib(1.5f, {1.22f, 1.22f}, {1.28f, 1.28f}, {1.08f, kDeck}),
+               GetHullRib(-0.95f, {1.22f, 1.22f}, {1.28f, 1.28f}, {1.08f, kDeck}),
+               GetHullRib(-1.15f, {1.22f, 1.22f}, {1.26f, 1.28f}, {1.1f, 1.46f}),
+               GetHullRib(-2.62f, {1.1f, 1.2f}, {1.14f, 1.24f}, {1.0f, 1.36f})});
     // Wings over the tracks.
     const u32 first = mMesh.GetCount();
     Use(Coat::Grim);
@@ -271,26 +253,14 @@ void TankShape::AddTurret()
         kWorldUp,
         {{1.0f, -0.01f}, {1.0f, 0.04f}, {0.94f, 0.06f}, {0.8f, kHeight - 0.04f}, {0.7f, kHeight}, {0, kHeight + 0.03f}},
         kSides);
-    for (u32 edge = 0; edge < kSides; ++edge)
-    {
-        const auto getCorner = [&](f32 radius, f32 up, f32 turn)
-        {
-            const f32 angle = 2 * kPi * (static_cast<f32>(edge) + turn) / kSides;
-            return kTurretFoot + At(radius * std::cos(angle), radius * std::sin(angle), up);
-        };
-        const Vector3 out = getCorner(1, 0, 0.5f) - kTurretFoot;
-        for (const Vector2 &row : {Vector2{0.92f, 0.12f}, {0.83f, 0.44f}})
-        {
-            AddRivets(mMesh, getCorner(row.x, row.y, 0.06f), getCorner(row.x, row.y, 0.94f), out, 0.12f);
-        }
-    }
+    AddRivetRings(mMesh, kTurretFoot, kSides, {{0.92f, 0.12f, 0.06f}, {0.83f, 0.44f, 0.06f}}, 0.12f);
     // The box behind it, and the front in which the cannon hangs.
     AddArmour(mMesh,
-              {GetRib(-0.45f, {0.5f, 1.76f}, {0.52f, 1.8f}, {0.46f, 2.16f}),
-               GetRib(-1.08f, {0.46f, 1.82f}, {0.48f, 1.86f}, {0.42f, 2.12f})});
+              {GetHullRib(-0.45f, {0.5f, 1.76f}, {0.52f, 1.8f}, {0.46f, 2.16f}),
+               GetHullRib(-1.08f, {0.46f, 1.82f}, {0.48f, 1.86f}, {0.42f, 2.12f})});
     AddArmour(mMesh,
-              {GetRib(1.2f, {0.36f, 1.8f}, {0.38f, 1.84f}, {0.34f, 2.14f}),
-               GetRib(0.8f, {0.46f, 1.72f}, {0.48f, 1.78f}, {0.42f, 2.22f})});
+              {GetHullRib(1.2f, {0.36f, 1.8f}, {0.38f, 1.84f}, {0.34f, 2.14f}),
+               GetHullRib(0.8f, {0.46f, 1.72f}, {0.48f, 1.78f}, {0.42f, 2.22f})});
     // The cupola, with slits all round.
     mMesh.mIsFlat = false;
     mMesh.AddTurned(
@@ -345,7 +315,7 @@ void TankShape::AddCannon()
 /// Drums, and a coffin on the engine.
 void TankShape::AddLoad()
 {
-    if (IsWreck())
+    if (mIsWreck)
     {
         return;
     }
@@ -385,7 +355,7 @@ void TankShape::AddLoad()
 /// Stakes and skulls, bones on the wings, a torn flag.
 void TankShape::AddTrophies()
 {
-    if (IsWreck())
+    if (mIsWreck)
     {
         return;
     }
@@ -458,7 +428,7 @@ PanelMesh TankShape::Make()
     const u32 turret = mMesh.GetCount();
     AddTurret();
     AddCannon();
-    if (IsWreck())
+    if (mIsWreck)
     {
         ThrowTurret(turret);
         Crumple(mMesh, 0.05f, 3.5f);
@@ -551,8 +521,7 @@ static std::vector<ModelBone> GetBones()
 void WriteTank(FigureWriter &writer)
 {
     PanelMesh whole = TankShape(Ruin::None).Make();
-    const std::vector<Vector3> mud = {
-        At(-1.1f, 1.6f, 0.3f), At(1.1f, 1.6f, 0.3f), At(-1.1f, -1.6f, 0.3f), At(1.1f, -1.6f, 0.3f)};
+    const std::vector<Vector3> mud = GetWheelPlaces(1.1f, 1.6f, -1.6f, 0.3f);
     const HashedName muzzles[] = {NameForHash("", GunLocator::kMuzzles[0]), NameForHash("", GunLocator::kMuzzles[1])};
     const HashedName pivots[] = {NameForHash("", GunLocator::kPivots[0]), NameForHash("", GunLocator::kPivots[1])};
     const HashedName stowed = NameForHash("", kBackLocator);
@@ -583,13 +552,7 @@ void WriteTank(FigureWriter &writer)
     for (const Ruin ruin : {Ruin::Burnt, Ruin::LeftGone, Ruin::RightGone})
     {
         PanelMesh burnt = TankShape(ruin).Make();
-        WritePanels(writer,
-                    {.mName = kWrecks[static_cast<u32>(ruin) - 1],
-                     .mMesh = &burnt,
-                     .mTextureSide = 1024,
-                     .mBones = {ModelBone()},
-                     .mLocators = {{kEngineLocator, Body, At(0, -1.6f, 1.4f), {}}},
-                     .mWheels = mud});
+        WriteWreck(writer, kWrecks[static_cast<u32>(ruin) - 1], burnt, At(0, -1.6f, 1.4f), mud);
     }
 }
 }

@@ -1,7 +1,9 @@
 #include "data/vehicles/vehicle_shapes.h"
 
 #include "core/maths/scalar.h"
+#include "data/level/plan.h"
 #include "data/textures/noise.h"
+#include "data/vehicles/vehicles.h"
 
 #include <cmath>
 
@@ -34,6 +36,93 @@ private:
     const Coat mCoat;
     const bool mWasSmall, mWasFlat;
 };
+}
+
+void VehicleMaker::Use(Coat coat, u8 bone, bool isSmall)
+{
+    mMesh.mCoat = mIsWreck && coat != Coat::Iron ? Coat::Burnt : coat;
+    mMesh.mBone = bone;
+    mMesh.mIsSmall = isSmall;
+}
+
+// Cars
+
+std::vector<Vector3> GetWheelPlaces(f32 aside, f32 front, f32 rear, f32 up)
+{
+    return {At(-aside, front, up), At(aside, front, up), At(-aside, rear, up), At(aside, rear, up)};
+}
+
+void AddSteeringWheel(PanelMesh &mesh, const SteeringWheelShape &shape)
+{
+    constexpr u32 kPlaces = 16;
+    const Vector3 side = {1, 0, 0}, up = Cross3(Normalised(shape.mColumn), side);
+    std::vector<Vector3> rim;
+    for (u32 step = 0; step <= kPlaces; ++step)
+    {
+        const f32 angle = 2 * kPi * static_cast<f32>(step) / kPlaces;
+        rim.push_back(shape.mHub + (side * std::cos(angle) + up * std::sin(angle)) * shape.mRadius);
+    }
+    mesh.AddPipe(rim, shape.mRim, 5);
+    for (u32 spoke = 0; spoke < shape.mSpokes; ++spoke)
+    {
+        mesh.AddPipe({shape.mHub, rim[shape.mFirstSpoke + kPlaces / shape.mSpokes * spoke]}, shape.mSpoke, 4);
+    }
+}
+
+std::vector<ModelBone> GetCarBones(const std::vector<Vector3> &wheels, const Vector3 &steeringWheel,
+                                   const Vector3 &column, const std::vector<Vector3> &rightHinges)
+{
+    std::vector<ModelBone> bones = {ModelBone()};
+    const auto add = [&](const Vector3 &place, const Quaternion &turn = {}) {
+        bones.push_back({.mParent = 0, .mReference = {place, turn}});
+    };
+    for (const Vector3 &hub : wheels)
+    {
+        add(hub);
+    }
+    add(steeringWheel, QuaternionFromVectors({0, 0, 1}, Normalised(column)));
+    for (const Vector3 &hinge : rightHinges)
+    {
+        add({-hinge.x, hinge.y, hinge.z});
+        add(hinge);
+    }
+    return bones;
+}
+
+void AddOtherHalf(std::vector<Vector3> &section)
+{
+    for (size_t i = section.size() - 1; i-- > 0;)
+    {
+        section.push_back({-section[i].x, section[i].y, section[i].z});
+    }
+}
+
+void AddFront(PanelMesh &mesh, const Vector3 &middle, const std::vector<Vector3> &section)
+{
+    for (size_t i = 0; i + 1 < section.size(); ++i)
+    {
+        mesh.AddPanel({middle, section[i], section[i + 1], section[i + 1]}, {0, 0, 1});
+    }
+}
+
+void AddWing(PanelMesh &mesh, Span<const Vector2> path, Span<const Vector2> across, f32 thickness,
+             f32 (*getCurve)(f32 ahead))
+{
+    std::vector<std::vector<Vector3>> sections;
+    for (u32 i = 0; i < path.mCount; ++i)
+    {
+        const Vector2 place = path.mData[i];
+        const Vector2 before = path.mData[i > 0 ? i - 1 : 0], after = path.mData[i + 1 < path.mCount ? i + 1 : i];
+        const Vector3 along = Normalised(At(0, after.x - before.x, after.y - before.y));
+        const Vector3 out = Cross3(Vector3{1, 0, 0}, along);
+        const f32 curve = getCurve ? getCurve(place.x) : 1;
+        std::vector<Vector3> &section = sections.emplace_back();
+        for (u32 point = 0; point < across.mCount; ++point)
+        {
+            section.push_back(At(across.mData[point].x, place.x, place.y) + out * (across.mData[point].y * curve));
+        }
+    }
+    mesh.AddSheet(sections, thickness);
 }
 
 // Wheels
@@ -136,6 +225,37 @@ void AddRivets(PanelMesh &mesh, const Vector3 &from, const Vector3 &to, const Ve
         const Vector3 place = LerpVector3(from, to, (static_cast<f32>(rivet) + 0.5f) / static_cast<f32>(count));
         mesh.AddTurned(place, out, {{0.014f, 0}, {0, 0.011f}}, 5);
     }
+}
+
+void AddRivetRings(PanelMesh &mesh, const Vector3 &foot, u32 sides, const std::vector<RivetRing> &rings, f32 spacing)
+{
+    for (u32 edge = 0; edge < sides; ++edge)
+    {
+        const auto getPlace = [&](f32 radius, f32 up, f32 share)
+        {
+            const f32 angle = 2 * kPi * (static_cast<f32>(edge) + share) / static_cast<f32>(sides);
+            return foot + At(radius * std::cos(angle), radius * std::sin(angle), up);
+        };
+        const Vector3 out = getPlace(1, 0, 0.5f) - foot;
+        for (const RivetRing &ring : rings)
+        {
+            AddRivets(mesh,
+                      getPlace(ring.mRadius, ring.mUp, ring.mMargin),
+                      getPlace(ring.mRadius, ring.mUp, 1 - ring.mMargin),
+                      out,
+                      spacing);
+        }
+    }
+}
+
+std::vector<Vector3> GetHullRib(f32 ahead, const Vector2 &floor, const Vector2 &waist, const Vector2 &shoulder)
+{
+    return {At(floor.x, ahead, floor.y),
+            At(waist.x, ahead, waist.y),
+            At(shoulder.x, ahead, shoulder.y),
+            At(-shoulder.x, ahead, shoulder.y),
+            At(-waist.x, ahead, waist.y),
+            At(-floor.x, ahead, floor.y)};
 }
 
 void AddArmour(PanelMesh &mesh, const std::vector<std::vector<Vector3>> &sections)
@@ -273,5 +393,17 @@ void Crumple(PanelMesh &mesh, f32 sunk, f32 firmness)
         }
         panel.mBone = 0;
     }
+}
+
+void WriteWreck(FigureWriter &writer, const char *name, PanelMesh &mesh, const Vector3 &engine,
+                const std::vector<Vector3> &wheels)
+{
+    WritePanels(writer,
+                {.mName = name,
+                 .mMesh = &mesh,
+                 .mTextureSide = 1024,
+                 .mBones = {ModelBone()},
+                 .mLocators = {{kEngineLocator, 0, engine, {}}},
+                 .mWheels = wheels});
 }
 }

@@ -7,9 +7,12 @@
 #include "game/moves/player/control_options.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
+#include "online/users/local_user.h"
 #include "play/subtitle.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+
+#include <iterator>
 
 namespace Kovra
 {
@@ -34,7 +37,8 @@ constexpr Option kOptions[] = {
 };
 
 constexpr i32 kMostBulletCams = 4;
-i32 sBulletCams; // console variable
+i32 sBulletCams;          // console variable
+char16_t sPlayerName[33]; // likewise. What others see from the next time on that he meets them
 }
 
 /// The controls have their own copy of what concerns them.
@@ -54,7 +58,11 @@ static bool ApplyOptions(bool showHelp)
 
 static bool OpenPage(bool showHelp)
 {
-    sBulletCams = showHelp ? sBulletCams : static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
+    if (!showHelp)
+    {
+        sBulletCams = static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
+        GetUserName(sPlayerName);
+    }
     return true;
 }
 
@@ -63,12 +71,14 @@ static bool ClosePage(bool showHelp)
     if (!showHelp)
     {
         ApplyOptions(false);
+        ChooseUserName(sPlayerName);
         ChangeProfile(ProfileFile::Settings);
         SaveProfile();
     }
     return true;
 }
 
+/// The player keeps his name.
 static bool SetToDefaults(bool showHelp)
 {
     if (!showHelp)
@@ -96,6 +106,8 @@ void RegisterGameOptions()
     }
     sBulletCams = static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
     RegisterIntVariable(u"Profile.BulletCamFrequency", &sBulletCams, 0, kMostBulletCams);
+    GetUserName(sPlayerName);
+    RegisterStringVariable(GAME("PlayerName"), sPlayerName, std::size(sPlayerName));
     RegisterCommand(GAME("OnInit"), OpenPage);
     RegisterCommand(GAME("OnUpdate"), ApplyOptions);
     RegisterCommand(GAME("OnDeInit"), ClosePage);

@@ -415,7 +415,7 @@ void UpdateLobbies()
 
 bool InitLobbyController()
 {
-    if ((!IsSteamRunning() && !StartSteam()) || !GetOnlineNode().Connect())
+    if (!StartSteam() || !GetOnlineNode().Connect())
     {
         return false;
     }

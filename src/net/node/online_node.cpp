@@ -124,9 +124,14 @@ void OnlineNode::Start(const LineSettings &settings)
 {
     mSettings = settings;
     mUser = MakeUserId(settings.mKey->mPublic);
-    CopyStringBounded(mName, settings.mName, sizeof mName);
+    SetName(settings.mName);
     mSettings.mName = mName;
     mNow = ReadMilliseconds();
+}
+
+void OnlineNode::SetName(const char *name)
+{
+    CopyStringBounded(mName, name, sizeof mName);
 }
 
 bool OnlineNode::Connect()

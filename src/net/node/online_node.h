@@ -48,6 +48,8 @@ public:
 
     u64 GetUser() const { return mUser; }
     const char *GetName() const { return mName; }
+    /// Before Connect: whoever he has met knows him by the old one.
+    void SetName(const char *name);
     const PublicKey &GetKey() const { return mSettings.mKey->mPublic; }
 
     OnlineLobbies &Lobbies() { return mLobbies; }

@@ -55,6 +55,14 @@ static void ReadRoom(LineSettings &settings)
 
 bool StartSteam()
 {
+    char16_t name[33];
+    char narrow[sizeof name / sizeof *name];
+    GetUserName(name);
+    NarrowText(narrow, name, sizeof narrow);
+    if (sClient && !sClient->mNode.IsConnected())
+    {
+        sClient->mNode.SetName(narrow); // he may have chosen another one
+    }
     if (sClient || GetUserId() == 0)
     {
         return sClient;
@@ -64,10 +72,6 @@ bool StartSteam()
     {
         return false;
     }
-    char16_t name[33];
-    char narrow[sizeof name / sizeof *name];
-    GetUserName(name);
-    NarrowText(narrow, name, sizeof narrow);
     LineSettings settings = {.mKey = &GetUserKey(), .mName = narrow, .mIsSameAsBefore = IsSameAsBefore};
     ReadRoom(settings);
     LoadKnownPeople();

@@ -9,7 +9,8 @@
 
 namespace Kovra
 {
-/// False when nobody plays: without a user there is no layer.
+/// False when nobody plays: without a user there is no layer. Again before each Connect: it brings the name that the
+/// player has by now.
 bool StartSteam();
 void ShutdownSteam();
 bool IsSteamRunning();

@@ -1,8 +1,10 @@
 #include "online/users/local_user.h"
 
+#include "core/console/print.h"
 #include "core/memory/aligned.h"
 #include "core/startup/command_line.h"
 #include "core/startup/user_files.h"
+#include "core/text/wide_text.h"
 #include "platform/files/files.h"
 #include "platform/files/private_files.h"
 #include "platform/system/login_name.h"
@@ -11,6 +13,8 @@
 
 #include <cstdio>
 #include <cstring>
+#include <iterator>
+#include <string_view>
 
 namespace Kovra
 {
@@ -21,11 +25,14 @@ struct LocalUser
     u64 mId = 0;
     SigningKey mKey;
     char mName[33] = "";
+    char16_t mChosenName[33] = u"";
     char mFolder[kLongestPath] = "";
     char mSharedFolder[kLongestPath] = "";
     i32 mLock = kNoFile;
 };
 LocalUser sUser;
+
+constexpr char kNameFile[] = "name.txt"; // Latin-1, as others are sent it
 }
 
 /// It becomes the name of a file.
@@ -69,6 +76,57 @@ u64 MakeUserId(const PublicKey &key)
     constexpr u64 kPerson = 1ull << 52;
     const u32 account = HashPublicKey(key);
     return kPublicUniverse | kPerson | (account != 0 ? account : 1);
+}
+
+/// Without what can't be printed or sent, and without spaces at its ends.
+static void TakeChosenName(const char16_t *name)
+{
+    u32 length = 0;
+    for (; *name && length + 1 < std::size(sUser.mChosenName); ++name)
+    {
+        const bool isPrinted = (*name >= u' ' && *name < 0x7F) || (*name > 0xA0 && *name <= 0xFF);
+        if (isPrinted && (*name != u' ' || length > 0))
+        {
+            sUser.mChosenName[length++] = *name;
+        }
+    }
+    while (length > 0 && sUser.mChosenName[length - 1] == u' ')
+    {
+        --length;
+    }
+    sUser.mChosenName[length] = 0;
+}
+
+static void ReadChosenName()
+{
+    char path[kLongestPath];
+    u32 size = 0;
+    char *text = BuildUserPath(kNameFile, path, sizeof path) ? ReadWholeFile(path, 64, size) : nullptr;
+    if (text)
+    {
+        char16_t name[65];
+        WidenText(name, text, std::size(name));
+        TakeChosenName(name);
+        FreeHeap(text);
+    }
+}
+
+void ChooseUserName(const char16_t *name)
+{
+    char16_t before[33];
+    GetUserName(before);
+    if (std::u16string_view(before) == name)
+    {
+        return;
+    }
+    TakeChosenName(name);
+    char path[kLongestPath];
+    char text[33];
+    const u32 length = NarrowText(text, sUser.mChosenName, sizeof text);
+    if (BuildUserPath(kNameFile, path, sizeof path) && !WriteWholeFile(path, text, length))
+    {
+        ConsolePrint(u"The player's name can't be written");
+    }
 }
 
 UserStart StartLocalUser()
@@ -118,6 +176,7 @@ UserStart StartLocalUser()
     {
         sUser.mId = 0;
     }
+    ReadChosenName();
     return UserStart::Ready;
 }
 
@@ -139,6 +198,11 @@ const SigningKey &GetUserKey()
 
 void GetUserName(char16_t (&outName)[33])
 {
+    if (*sUser.mChosenName)
+    {
+        CopyWideStringBounded(outName, sUser.mChosenName, std::size(outName));
+        return;
+    }
     u32 length = 0;
     for (const char *letter = sUser.mName; *letter; ++letter)
     {

@@ -5,7 +5,7 @@
 //
 //     Corvane Velmoran 2/Users/NAME.key        secret
 //     Corvane Velmoran 2/Users/NAME.lock       held while he plays
-//     Corvane Velmoran 2/PC_ProfileSaves/ID/   what is his
+//     Corvane Velmoran 2/PC_ProfileSaves/ID/   what is his, with the name that he has chosen in name.txt
 //     Corvane Velmoran 2/Leaderboards/         what he shares with the others
 //
 // Main thread, unless it says otherwise.
@@ -33,8 +33,12 @@ u64 GetUserId();
 const SigningKey &GetUserKey();
 /// Whose key it is.
 u64 MakeUserId(const PublicKey &key);
-/// As others see him: the name he plays by, else the one by which the system knows him.
+/// As others see him: the name that he has chosen, else that of the start option, else the one by which the system
+/// knows him.
 void GetUserName(char16_t (&outName)[33]);
+/// It is kept with his files. Characters that others can't be sent are left out; nothing is left: the name that he has
+/// without choosing one.
+void ChooseUserName(const char16_t *name);
 
 /// One of his files, with its whole path. False, and an empty path, when there can't be any. Any thread.
 [[nodiscard]] bool BuildUserPath(const char *file, char *path, u32 size);

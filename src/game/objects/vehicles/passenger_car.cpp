@@ -2,46 +2,13 @@
 
 #include "core/streams/primitives.h"
 #include "entity/core/entity_class.h"
-#include "game/objects/vehicles/vehicle_client.h"
-#include "game/objects/vehicles/wheeled_rig.h"
-
-#include <algorithm>
+#include "game/objects/vehicles/wheeled_client.h"
 
 namespace Kovra
 {
 static constexpr u32 kVersion = 2;
 
-PassengerCar::PassengerCar(EntityId id) : Vehicle(kClass, id)
-{
-    std::fill_n(mPassengers, kCarSeats, kNoEntity);
-}
-
-void PassengerCar::SetPassengers(Span<const EntityId> characters)
-{
-    std::copy_n(characters.mData, std::min(characters.mCount, kCarSeats), mPassengers);
-}
-
-void PassengerCar::ForgetPassenger(EntityId character)
-{
-    std::replace(mPassengers, mPassengers + kCarSeats, character, kNoEntity);
-}
-
-void PassengerCar::Update()
-{
-    Vehicle::Update();
-    if (!IsEntityLive(*this) || IsDestroyed())
-    {
-        return;
-    }
-    if (mHasBoarded)
-    {
-        ForgetWhoIsOff(mPassengers);
-    }
-    else
-    {
-        mHasBoarded = BoardTogether(mPassengers);
-    }
-}
+PassengerCar::PassengerCar(EntityId id) : PassengerVehicle(kClass, id, kCarSeats) {}
 
 void PassengerCar::SendState()
 {
@@ -54,13 +21,9 @@ void PassengerCar::Write(Stream &stream) const
 {
     WriteStreamU32(stream, kVersion);
     Vehicle::Write(stream);
-    for (const EntityId passenger : mPassengers)
-    {
-        WriteStreamU32(stream, passenger);
-    }
+    WritePassengers(stream);
 }
 
-/// Who sits where isn't stored: they get in again.
 void PassengerCar::Read(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
@@ -70,37 +33,19 @@ void PassengerCar::Read(Stream &stream)
         return;
     }
     Vehicle::Read(stream);
-    for (EntityId &passenger : mPassengers)
+    if (version >= 2)
     {
-        passenger = version >= 2 ? ReadStreamU32(stream) : kNoEntity;
+        ReadPassengers(stream);
     }
 }
 
 namespace
 {
-class PassengerCarClient final : public VehicleClient
+class PassengerCarClient final : public WheeledClient<WheeledStateRecord>
 {
 public:
-    explicit PassengerCarClient(EntityId id) : VehicleClient(PassengerCar::kClass, id) {}
-
-    bool HandleMessage(const EntityMessage &message) override;
-
-protected:
-    VehicleRig *MakeRig() override { return new (std::nothrow) WheeledRig(*this); }
+    explicit PassengerCarClient(EntityId id) : WheeledClient(PassengerCar::kClass, id) {}
 };
-}
-
-bool PassengerCarClient::HandleMessage(const EntityMessage &message)
-{
-    if (message.mId != MessageId::ClassState)
-    {
-        return VehicleClient::HandleMessage(message);
-    }
-    if (const auto *state = message.GetPayload<WheeledStateRecord>())
-    {
-        ApplyWheeledState(*state, message.mTimeStamp);
-    }
-    return true;
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_PASSENGERCAR = {

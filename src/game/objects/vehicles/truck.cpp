@@ -4,29 +4,13 @@
 #include "entity/core/entity_class.h"
 #include "game/characters/characters.h"
 #include "game/characters/actor_client.h"
-#include "game/objects/vehicles/vehicle_client.h"
-#include "game/objects/vehicles/wheeled_rig.h"
-
-#include <algorithm>
+#include "game/objects/vehicles/wheeled_client.h"
 
 namespace Kovra
 {
 static constexpr u32 kVersion = 3;
 
-Truck::Truck(EntityId id) : Vehicle(kClass, id)
-{
-    std::fill_n(mPassengers, kSeats, kNoEntity);
-}
-
-void Truck::SetPassengers(Span<const EntityId> characters)
-{
-    std::copy_n(characters.mData, std::min(characters.mCount, kSeats), mPassengers);
-}
-
-void Truck::ForgetPassenger(EntityId character)
-{
-    std::replace(mPassengers, mPassengers + kSeats, character, kNoEntity);
-}
+Truck::Truck(EntityId id) : PassengerVehicle(kClass, id, kSeats) {}
 
 void Truck::LetRidersOff(u32 seats)
 {
@@ -37,18 +21,10 @@ void Truck::LetRidersOff(u32 seats)
 
 void Truck::Update()
 {
-    Vehicle::Update();
+    PassengerVehicle::Update();
     if (!IsEntityLive(*this) || IsDestroyed())
     {
         return;
-    }
-    if (mHasBoarded)
-    {
-        ForgetWhoIsOff(mPassengers);
-    }
-    else
-    {
-        mHasBoarded = BoardTogether(mPassengers);
     }
     const Vector3 velocity = GetVelocity();
     if (mUnloadsWhenStopped && !mHasUnloaded && mNearestEnemy != kNoEntity && Dot3(velocity, velocity) < 1e-6f)
@@ -70,15 +46,11 @@ void Truck::Write(Stream &stream) const
 {
     WriteStreamU32(stream, kVersion);
     Vehicle::Write(stream);
-    for (const EntityId passenger : mPassengers)
-    {
-        WriteStreamU32(stream, passenger);
-    }
+    WritePassengers(stream);
     WriteStreamBool(stream, mUnloadsWhenStopped);
     WriteStreamBool(stream, mIsDoorUsed);
 }
 
-/// Who sits where isn't stored: they board again.
 void Truck::Read(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
@@ -88,9 +60,9 @@ void Truck::Read(Stream &stream)
         return;
     }
     Vehicle::Read(stream);
-    for (EntityId &passenger : mPassengers)
+    if (version >= 1)
     {
-        passenger = version >= 1 ? ReadStreamU32(stream) : kNoEntity;
+        ReadPassengers(stream);
     }
     mUnloadsWhenStopped = version > 1 && ReadStreamBool(stream);
     mIsDoorUsed = version > 2 && ReadStreamBool(stream);
@@ -98,30 +70,13 @@ void Truck::Read(Stream &stream)
 
 namespace
 {
-class TruckClient final : public VehicleClient
+class TruckClient final : public WheeledClient<TruckStateRecord>
 {
 public:
-    explicit TruckClient(EntityId id) : VehicleClient(Truck::kClass, id) {}
+    explicit TruckClient(EntityId id) : WheeledClient(Truck::kClass, id) {}
 
     bool ShakesCamera() const override { return true; }
-    bool HandleMessage(const EntityMessage &message) override;
-
-protected:
-    VehicleRig *MakeRig() override { return new (std::nothrow) WheeledRig(*this); }
 };
-}
-
-bool TruckClient::HandleMessage(const EntityMessage &message)
-{
-    if (message.mId != MessageId::ClassState)
-    {
-        return VehicleClient::HandleMessage(message);
-    }
-    if (const auto *state = message.GetPayload<TruckStateRecord>())
-    {
-        ApplyWheeledState(*state, message.mTimeStamp);
-    }
-    return true;
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_TRUCK = {

@@ -3,7 +3,7 @@
 // A lorry: a driver and a second man in the cab, six more on the bed.
 
 #include "game/objects/vehicles/dismount.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/passenger_vehicle.h"
 
 namespace Kovra
 {
@@ -13,20 +13,17 @@ struct TruckStateRecord : WheeledStateRecord
 };
 static_assert(sizeof(TruckStateRecord) == 108);
 
-class Truck final : public Vehicle
+class Truck final : public PassengerVehicle
 {
 public:
     static constexpr u16 kClass = 0x8016;
 
     explicit Truck(EntityId id);
 
-    /// Who gets on as soon as all of them are there. From the level.
-    void SetPassengers(Span<const EntityId> characters);
     /// Its riders get off when it stands and knows of an enemy.
     bool mUnloadsWhenStopped = false;
 
     bool IsBedSeat(u32 seat) const override { return seat > 1; }
-    void ForgetPassenger(EntityId character) override;
     void Update() override;
     void SendState() override;
     void Read(Stream &stream) override;
@@ -36,9 +33,7 @@ protected:
     void LetRidersOff(u32 seats) override;
 
 private:
-    EntityId mPassengers[kSeats]; // by their seats
     RearDismount mRear;
-    bool mHasBoarded = false;
     bool mHasUnloaded = false;
     bool mIsDoorUsed = false;
 };

@@ -4,7 +4,7 @@
 // moves on its model is its rig's (vehicle_rig.h). Once destroyed it shows its wreck, for good.
 //
 // A new kind derives from it, says which rig it has, and takes its own record of MessageId::ClassState, which it hands
-// on to ApplyVehicleState or ApplyWheeledState (truck.cpp is the shortest).
+// on to ApplyVehicleState or ApplyWheeledState. Where only wheels and doors move, wheeled_client.h does all that.
 
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/objects/physical_object_client.h"
