@@ -161,7 +161,8 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_FALSE(isOver()) << "nobody said that it can be skipped";
     EXPECT_TRUE(game.WaitUntil(isOver));
     ASSERT_TRUE(game.Run(play + "Other.ogv -LOOP -letterbox " + kFilm + " -skip=0.5"));
-    game.Wait(5, 0.05f);
+    EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
+    game.Wait(2.1f, 0.05f);
     EXPECT_FALSE(isOver());
     game.PressKey(kKeySpace);
     game.Frame();

@@ -30,6 +30,7 @@ struct Request
     char mName[256] = "";
     u32 mAudioTrack = 0;
     f32 mSkipTime = -1;
+    bool mCanBeSkipped = false; // from that time on, also when the film begins anew
     bool mIsSkipPressed = false;
     f32 mTimeScale = 1; // that the game had before
 };
@@ -105,8 +106,8 @@ static bool CheckMovieSkip()
     {
         return !IsAnyDeviceInputActive(false);
     }
-    const bool canSkip = sRequest.mSkipTime >= 0 && sRequest.mPlayer->GetPlaybackTime() >= sRequest.mSkipTime;
-    sRequest.mIsSkipPressed = canSkip && IsSkipControlDown();
+    sRequest.mCanBeSkipped |= sRequest.mSkipTime >= 0 && sRequest.mPlayer->GetPlaybackTime() >= sRequest.mSkipTime;
+    sRequest.mIsSkipPressed = sRequest.mCanBeSkipped && IsSkipControlDown();
     return false;
 }
 
