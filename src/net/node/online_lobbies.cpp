@@ -21,7 +21,7 @@ static constexpr u32 kMostHeld = 8;
 /// Whoever takes over has perhaps not heard the last that the old owner told the others.
 static constexpr u32 kVersionsOfDead = 1000;
 
-enum class LobbyMessage : u8
+enum class SharedLobbyMessage : u8
 {
     Join,    // lobby, number
     Refused, // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
@@ -42,7 +42,7 @@ OnlineLobbies::~OnlineLobbies()
 }
 
 template <class... Values>
-static void SendValues(OnlineNode &node, u64 user, LobbyMessage message, const Values &...values)
+static void SendValues(OnlineNode &node, u64 user, SharedLobbyMessage message, const Values &...values)
 {
     MemoryStream stream;
     WriteStreamU8(stream, u8(message));
@@ -130,7 +130,7 @@ CallId OnlineLobbies::Create(bool isPublic, u32 limit)
 
 void OnlineLobbies::Ask(const Joining &joining)
 {
-    SendValues(mNode, joining.mAsked, LobbyMessage::Join, joining.mLobby, joining.mNumber);
+    SendValues(mNode, joining.mAsked, SharedLobbyMessage::Join, joining.mLobby, joining.mNumber);
 }
 
 u64 OnlineLobbies::FindSomebodyInside(u64 lobby)
@@ -208,7 +208,7 @@ void OnlineLobbies::Leave(u64 lobby)
     {
         if (seat.mUser != mNode.GetUser())
         {
-            SendValues(mNode, seat.mUser, LobbyMessage::Leave, lobby, held->mOwnNumber);
+            SendValues(mNode, seat.mUser, SharedLobbyMessage::Leave, lobby, held->mOwnNumber);
         }
     }
     Drop(held);
@@ -240,15 +240,20 @@ void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
     HeldLobby *held = FindHeld(lobby);
     if (!held)
     {
-        SendValues(mNode, sender, LobbyMessage::Refused, lobby, number, LobbyEntry::Gone, OnlineContact{});
+        SendValues(mNode, sender, SharedLobbyMessage::Refused, lobby, number, LobbyEntry::Gone, OnlineContact{});
         return;
     }
     LobbyContent &content = held->mContent;
     if (!IsOwner(*held))
     {
         const LobbySeat *owner = content.FindSeat(FindOwner(content));
-        SendValues(
-            mNode, sender, LobbyMessage::Refused, lobby, number, kAskOwner, owner ? owner->mContact : OnlineContact{});
+        SendValues(mNode,
+                   sender,
+                   SharedLobbyMessage::Refused,
+                   lobby,
+                   number,
+                   kAskOwner,
+                   owner ? owner->mContact : OnlineContact{});
         return;
     }
     if (LobbySeat *seat = content.FindSeat(sender))
@@ -264,7 +269,7 @@ void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
                                                      : LobbyEntry::Entered;
     if (response != LobbyEntry::Entered)
     {
-        SendValues(mNode, sender, LobbyMessage::Refused, lobby, number, response, OnlineContact{});
+        SendValues(mNode, sender, SharedLobbyMessage::Refused, lobby, number, response, OnlineContact{});
         return;
     }
     if (content.mSeats.GrowAndAppend({sender, number, mNode.Lines().FindContact(sender)}))
@@ -358,7 +363,7 @@ void OnlineLobbies::Tell(HeldLobby &held)
     held.mHasChanged = false;
     ++held.mContent.mVersion;
     MemoryStream stream;
-    WriteStreamU8(stream, u8(LobbyMessage::State));
+    WriteStreamU8(stream, u8(SharedLobbyMessage::State));
     WriteLobbyContent(stream, held.mContent);
     for (const LobbySeat &seat : held.mContent.mSeats)
     {
@@ -448,7 +453,7 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
         }
         if (own)
         {
-            SendValues(mNode, sender, LobbyMessage::Leave, lobby, own->mNumber);
+            SendValues(mNode, sender, SharedLobbyMessage::Leave, lobby, own->mNumber);
         }
         return;
     }
@@ -456,7 +461,7 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
     {
         if (!held->mContent.FindSeat(sender))
         {
-            SendValues(mNode, sender, LobbyMessage::Out, lobby);
+            SendValues(mNode, sender, SharedLobbyMessage::Out, lobby);
             return;
         }
         for (u32 i = 0; i < held->mKept.GetCount(); ++i)
@@ -485,8 +490,8 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
 void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
 {
     MemoryStream stream(data);
-    const auto message = LobbyMessage(ReadStreamU8(stream));
-    if (message == LobbyMessage::State)
+    const auto message = SharedLobbyMessage(ReadStreamU8(stream));
+    if (message == SharedLobbyMessage::State)
     {
         LobbyContent content;
         if (ReadLobbyContent(stream, mNode.Lines().FindContact(sender).mAddress, content))
@@ -496,7 +501,8 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         return;
     }
     const u64 lobby = ReadStreamValue<u64>(stream);
-    const u32 number = message == LobbyMessage::Invite || message == LobbyMessage::Out ? 0 : ReadStreamU32(stream);
+    const u32 number =
+        message == SharedLobbyMessage::Invite || message == SharedLobbyMessage::Out ? 0 : ReadStreamU32(stream);
     if (stream.HasFailed())
     {
         return;
@@ -505,22 +511,22 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
     LobbySeat *seat = held ? held->mContent.FindSeat(sender) : nullptr;
     switch (message)
     {
-    case LobbyMessage::Join:
+    case SharedLobbyMessage::Join:
         AnswerJoin(sender, lobby, number);
         break;
-    case LobbyMessage::Refused:
+    case SharedLobbyMessage::Refused:
     {
         const auto response = ReadStreamValue<LobbyEntry>(stream);
         OnRefused(sender, lobby, number, response, ReadStreamValue<OnlineContact>(stream));
         break;
     }
-    case LobbyMessage::Leave:
+    case SharedLobbyMessage::Leave:
         if (seat && seat->mNumber == number)
         {
             MarkGone(*held, *seat);
         }
         break;
-    case LobbyMessage::Invite:
+    case SharedLobbyMessage::Invite:
         if (mKnownBy.GetCount() >= kMostInvitations)
         {
             mKnownBy.RemoveArrayElements(0);
@@ -528,17 +534,17 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         (void)mKnownBy.GrowAndAppend({lobby, sender});
         mNode.Post(InvitedEvent{sender, lobby});
         break;
-    case LobbyMessage::Ask:
+    case SharedLobbyMessage::Ask:
         if (!seat || seat->mNumber != number)
         {
-            SendValues(mNode, sender, LobbyMessage::Out, lobby);
+            SendValues(mNode, sender, SharedLobbyMessage::Out, lobby);
         }
         else if (IsOwner(*held))
         {
             held->mHasChanged = true;
         }
         break;
-    case LobbyMessage::Out:
+    case SharedLobbyMessage::Out:
         if (seat)
         {
             Drop(held);
@@ -584,7 +590,8 @@ void OnlineLobbies::Update()
         if (held->mContent.mSeats[0].mHasGone && now - held->mLastAsked >= kAskInterval)
         {
             held->mLastAsked = now;
-            SendValues(mNode, FindOwner(held->mContent), LobbyMessage::Ask, held->mContent.mLobby, held->mOwnNumber);
+            SendValues(
+                mNode, FindOwner(held->mContent), SharedLobbyMessage::Ask, held->mContent.mLobby, held->mOwnNumber);
         }
     }
     for (u32 i = 0; i < mJoining.GetCount(); ++i)
@@ -752,7 +759,7 @@ void OnlineLobbies::Invite(u64 lobby, u64 user)
 {
     if (FindHeld(lobby) && mNode.Meet(user) != 0)
     {
-        SendValues(mNode, user, LobbyMessage::Invite, lobby);
+        SendValues(mNode, user, SharedLobbyMessage::Invite, lobby);
     }
 }
 
