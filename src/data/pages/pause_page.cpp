@@ -30,15 +30,20 @@ void AddPausePage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();
-    AddHeading(body, "Pause.Heading");
+    constexpr f32 kFirstLine = Look::kMenuTop - Look::kRowHeight;
+    AddHeading(body, "Pause.Heading", kFirstLine - 30);
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
                                                    {"Pause.Restart", "Core.OnRestartPressed"},
                                                    {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
                                                    {"Pause.Leave", "Core.OnQuitPressed"},
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
-                                                   {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}});
-    ShowWhenAnswered(*menu[5], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1"); // last, so that it leaves no hole
+                                                   {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
+                                                   {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
+                                                  kFirstLine);
+    // Last, so that they leave no hole.
+    ShowWhenAnswered(*menu[5], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
+    ShowWhenAnswered(*menu[6], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(true);

@@ -6,6 +6,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/time/clock.h"
+#include "frontend/screens/loadout_page.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "gui/core/page_registry.h"
@@ -46,6 +47,7 @@ void ResetLoadingPage()
 {
     sWaits = sIsOver = sHasHint = false;
     sMatchStartTime = 0;
+    ResetLoadoutPage();
 }
 
 bool IsBriefingOver()
