@@ -52,7 +52,7 @@ static void WriteLift(Stream &file, EntityId id, const char *model, const Vector
 static void WriteWater(Stream &file)
 {
     constexpr f32 kEast = 4.98f, kNorth = 13.4f, kSquare = 3.35f;
-    const WorldSurface surface = GetSurface(Stuff::Pond);
+    const WorldSurface surface = GetSurface(Stuff::Flood);
     WorldMesh water;
     for (f32 south = -kNorth; south < kNorth - 0.1f; south += kSquare)
     {
