@@ -11,6 +11,7 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "platform/graphics/graphics.h"
 #include "play/game_rules.h"
+#include "play/server_mode.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
 #include "resources/files/data_file.h"
@@ -33,7 +34,7 @@ bool sHasWorld; // behind the menus
 
 static bool IsSceneWanted()
 {
-    return AreMenusBeforeWorld() && FileExists(kMenuSceneFile);
+    return AreMenusBeforeWorld() && !IsDedicatedServer() && FileExists(kMenuSceneFile);
 }
 
 void LoadFrontEndSet(bool withLoadingScreen)
@@ -89,7 +90,7 @@ static void DrawFrontEnd(bool isFirst)
     else
     {
         BeginFramePass();
-        if (gContext)
+        if (gContext && !IsDedicatedServer())
         {
             DrawMenusAlone();
         }
