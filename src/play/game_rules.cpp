@@ -128,6 +128,7 @@ static Rule sRules[] = {
     // Owner: flow/
     {MessageId::RestartFromCheckpoint},
     {MessageId::AskRestart},
+    {MessageId::AnswerRestart},
     // Owner: game/characters
     {MessageId::RequestRespawn},
     {MessageId::RequestPause},
@@ -149,6 +150,7 @@ static Rule sNotices[] = {
     // Owner: flow/
     {MessageId::RequestCheckpoint},
     {MessageId::RestartFromCheckpoint},
+    {MessageId::AskRestart},
     {MessageId::AnswerRestart},
     // Owner: game/objects, game/weapons, game/moves
     {MessageId::HitRecord},

@@ -635,6 +635,15 @@ static void AddChat(GUIObject &parent)
     }
 }
 
+/// What the others want to know of him.
+static void AddVote(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Vote");
+    ShowWhenAnswered(group, "Vote.InProgress", nullptr, "1");
+    AddSign(group, MakeCentredPlace(100, 620, 30), "Vote.PopType", 0.66f, Look::kWhite, kTextCentre);
+    AddSign(group, MakeCentredPlace(130, 620, 26), "Vote.Pop.State", 0.54f, Look::kAccent, kTextCentre);
+}
+
 static void AddReturn(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Return");
@@ -701,6 +710,7 @@ static void AddMainPage(DataSet &data)
             AddKillFeed(group);
             AddKiller(group);
             AddReturn(group);
+            AddVote(group);
             AddModeNews(group);
             AddChat(group);
             AddObjectives(group);

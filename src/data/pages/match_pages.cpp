@@ -164,8 +164,33 @@ static void AddChatPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
+/// What can be voted on; while a vote runs, yes and no.
+static void AddVotePage(DataSet &data)
+{
+    constexpr f32 kRow = 36, kRows = 12, kWidth = 620;
+    PageBuilder page(MatchNames::kVotePage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    Group &body = page.GetBody();
+    AddHeading(body, "Pause.Vote", 140);
+    FillFrom(AddText(body, MakePlace(Look::kMargin, 146, 900, 40), nullptr, Look::kBodySize, Look::kAccent),
+             "Vote.Pop.State");
+    ListBox &list = AddList(body,
+                            {.mName = "List",
+                             .mPlace = MakePlace(Look::kMargin, 196, kWidth, kRow * kRows),
+                             .mCapacity = 16,
+                             .mRowHeight = kRow,
+                             .mChoose = "Vote.Choose"},
+                            {{.mCommand = "Vote.Pop.Choice", .mColour = Look::kBright}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    PreferFocus(list);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
 void AddMatchPages(DataSet &data)
 {
+    AddVotePage(data);
     AddChatPage(data);
     AddScoreboardPage(data);
     AddMatchEndPage(data);

@@ -111,6 +111,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::RequestState, Anyones, kAnyClass},
     {MessageId::PlayerReady, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
+    {MessageId::AnswerRestart, Anyones, kGame},
 };
 
 /// What a machine has sent lately.
