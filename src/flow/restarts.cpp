@@ -36,10 +36,7 @@ struct Wish
 {
     static constexpr u32 kMostPlayers = 16;
 
-    bool HasAgreed(EntityId player) const
-    {
-        return std::find(mAgreed, mAgreed + mCount, player) != mAgreed + mCount;
-    }
+    bool HasAgreed(EntityId player) const { return std::find(mAgreed, mAgreed + mCount, player) != mAgreed + mCount; }
 
     bool mIsOpen = false;
     bool mFromCheckpoint = false;
@@ -79,10 +76,8 @@ static void Post(MessageId id, const RestartAnswer &payload, u32 address, Entity
 
 static void Answer(bool isYes)
 {
-    Post(MessageId::AnswerRestart,
-         {static_cast<u8>(sAsked), static_cast<u8>(isYes)},
-         ToGameSystem,
-         GetLocalMachineId());
+    Post(
+        MessageId::AnswerRestart, {static_cast<u8>(sAsked), static_cast<u8>(isYes)}, ToGameSystem, GetLocalMachineId());
 }
 
 /// This machine's player. Who doesn't answer wants to go on.
@@ -160,10 +155,7 @@ static void Refuse(EntityId refuser)
         {
             continue;
         }
-        Post(MessageId::AnswerRestart,
-             {static_cast<u8>(sWish.mFromCheckpoint), 0},
-             ToMachineOfPlayer,
-             player->GetId());
+        Post(MessageId::AnswerRestart, {static_cast<u8>(sWish.mFromCheckpoint), 0}, ToMachineOfPlayer, player->GetId());
     }
 }
 

@@ -136,6 +136,8 @@ static Rule sRules[] = {
     {MessageId::Explosion},
     {MessageId::PackedExplosion},
     {MessageId::AppearanceAndLoadout},
+    // Owner: frontend/
+    {MessageId::HudEventFirst},
     // Owner: online/, for multiplayer games
     {MessageId::ResendAppearances},
     {MessageId::RequestTeam},
@@ -160,7 +162,6 @@ static Rule sNotices[] = {
     {MessageId::BulletCamRecord},
     // Owner: frontend/
     {MessageId::HudEventFirst},
-    {MessageId::HudEventSecond},
     {MessageId::LowerKillFactor},
     {MessageId::ResetKillFactor},
     // Owner: online/, for clients of a network game

@@ -61,8 +61,7 @@ protected:
 TEST_F(VotesTest, MostOfThemDecide)
 {
     Begin(4);
-    const LobbyMember &target =
-        *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser());
+    const LobbyMember &target = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser());
     ASSERT_TRUE(Of(1).RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
     Vote(0.2f);
     for (u32 i = 0; i < 4; ++i)

@@ -586,6 +586,7 @@ static void AddKiller(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.KilledBy"));
     AddSign(group, MakeCentredPlace(278, 600, 44), "DV2.HUD.RenderKillerNameFromShotScore", 1, kEmber, kTextCentre);
     AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
+    AddSign(group, MakeCentredPlace(348, 300, 26), "DV2.HUD.RenderShotScoreForKiller", 0.56f, kEmber, kTextCentre);
 }
 
 /// What flags and tags do, and how many he has.

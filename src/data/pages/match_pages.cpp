@@ -131,6 +131,10 @@ static void AddMatchEndPage(DataSet &data)
     addLine(38, "Dravik2.Multiplayer.Pop.CurrentLeaderName", Look::kBright);
     addLine(70, "Dravik2.Multiplayer.MatchEndResultsMessage", Look::kMuted);
     AddBoards(body, 132);
+    Group &best = AddObject<Group>(body, MakePlace(Look::kMargin, 540, 700, 34), "Best");
+    ShowWhenAnswered(best, "Dravik2.Multiplayer.HasMVP", nullptr, "1");
+    AddText(best, MakePlace(0, 0, 240, 34), "Match.Best", 0.6f, Look::kMuted);
+    FillFrom(AddText(best, MakePlace(250, 0, 400, 34), nullptr, 0.8f, Look::kAccent), "Dravik2.Multiplayer.MVPName");
     AddMenu(body, {{"Match.Continue", "Dravik2.Multiplayer.MatchEndTimeOutSkip"}}, 590);
     AddText(body, MakePlace(780, 596, 340, 34), "Match.Closes", 0.6f, Look::kMuted, kTextRight);
     FillFrom(AddText(body, MakePlace(1124, 596, 60, 34), nullptr, 0.8f, Look::kAccent, kTextRight),

@@ -276,8 +276,7 @@ static void EndGameForAll()
     {
         return;
     }
-    EntityMessage *message =
-        IsAdversarialGame() ? CreateEntityMessage(MessageId::EndGame, EndGamePayload()) : nullptr;
+    EntityMessage *message = IsAdversarialGame() ? CreateEntityMessage(MessageId::EndGame, EndGamePayload()) : nullptr;
     if (message)
     {
         message->mAddress = ToGameSystem;
@@ -615,8 +614,8 @@ static bool PrintState(bool showHelp)
     const VoteState state = GetVotes().GetState();
     return showHelp || ConsolePrintLine(state == VoteState::InProgress
                                             ? FindMenuText(GetVotes().HasVoted() ? "Vote.Wait" : "Vote.Keys")
-                                        : state == VoteState::Passed ? FindMenuText("Vote.Passed")
-                                        : state == VoteState::Failed ? FindMenuText("Vote.Failed")
+                                        : state == VoteState::Passed  ? FindMenuText("Vote.Passed")
+                                        : state == VoteState::Failed  ? FindMenuText("Vote.Failed")
                                         : CanVote() && FindObstacle() ? FindMenuText("Vote.TooSoon")
                                                                       : u"");
 }
@@ -628,7 +627,7 @@ static bool CastVote(bool showHelp)
                                           : u"Cast a 'No' vote if a multiplayer vote is in progress")
            : GetVotes().GetState() != VoteState::InProgress ? Refuse(u"There is no vote in progress")
            : GetVotes().HasVoted()                          ? Refuse(u"You have already voted")
-                                                        : GetVotes().CastBallot(kIsYes);
+                                                            : GetVotes().CastBallot(kIsYes);
 }
 
 template <VoteState kState>
@@ -651,7 +650,8 @@ void StartVotes()
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterRawTextCommand(u"Vote.Call", CallVoteCommand);
     RegisterCommand(u"Vote.PopType", PrintQuestion);
-    RegisterCommand(u"Vote.HasVoted", [](bool showHelp) { return showHelp || ConsolePrint(u"%d", GetVotes().HasVoted()); });
+    RegisterCommand(u"Vote.HasVoted",
+                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", GetVotes().HasVoted()); });
     RegisterCommand(u"Vote.InProgress", PrintIsState<VoteState::InProgress>);
     RegisterCommand(u"Vote.Passed", PrintIsState<VoteState::Passed>);
     RegisterCommand(u"Vote.Failed", PrintIsState<VoteState::Failed>);

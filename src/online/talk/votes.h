@@ -80,8 +80,8 @@ private:
     VoteType mType = VoteType::None;
     u8 mVote = 0; // 1 to 255
     VoteTarget mTarget;
-    f32 mSince = 0;     // seconds of real time, when the state has changed
-    u32 mEligible = 0;  // on the host
+    f32 mSince = 0;    // seconds of real time, when the state has changed
+    u32 mEligible = 0; // on the host
     bool mHasVoted = false;
     Ballot mBallots[32]; // on the host
 };
