@@ -8,10 +8,10 @@
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
+#include "flow/dedicated_server.h"
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_states.h"
-#include "flow/match_commands.h"
 #include "flow/network_steps.h"
 #include "flow/startup_loading.h"
 #include "frontend/frontend.h"
@@ -59,10 +59,7 @@ static void RunFrontEnd()
     {
         ShowBenchmarkResult();
     }
-    if (GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu)
-    {
-        HostServerMatch();
-    }
+    UpdateDedicatedServer();
 }
 
 /// In its place: the game stands still, but others hear of this machine.

@@ -74,7 +74,7 @@ static void ReplacePage(u32 id, u32 backTarget)
 void FollowLobby()
 {
     const Lobby &lobby = GetLobby();
-    const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0;
+    const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0 && !lobby.IsServer();
     const bool isOut = lobby.GetState() == LobbyState::Idle;
     const u32 menu = HashName(GetMenuToReturnTo());
     if (isInLobby && !sWasInLobby)
