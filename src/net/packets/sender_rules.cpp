@@ -112,6 +112,8 @@ constexpr SenderRule kRules[] = {
     {MessageId::PlayerReady, Anyones, kGame},
     {MessageId::AppearanceAndLoadout, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
+    {MessageId::HudEventFirst, Anyones, kGame}, // its handler looks whose it is
+    {MessageId::AnswerRestart, Anyones, kGame},
 };
 
 /// What a machine has sent lately.
