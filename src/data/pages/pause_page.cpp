@@ -27,7 +27,7 @@ void AddPausePage(DataSet &data)
 {
     AddFilmPage(data);
     PageBuilder page(Names::kPausePage);
-    page.ShowBackdrop(); // the world isn't drawn behind this page
+    page.ShowBackdrop();
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();

@@ -124,6 +124,7 @@ static void AddBriefingPage(DataSet &data)
     PageBuilder page(Names::kLevelLoadingPage);
     page.GetPage().mInitCommand.mDefaultArgument.AssignText("0");
     SetBindingName(page.GetPage().mInitCommand, SCREEN("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, SCREEN("OnUpdate"));
     Group &body = page.GetBody();
     AddNight(body);
     AddText(body, MakePlace(Look::kMargin - 3, kTop - 20, 500, 80), nullptr, Look::kHeadingSize, Look::kBright)

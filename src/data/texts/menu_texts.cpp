@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
 #include <vector>
 
 namespace Kovra
@@ -1125,7 +1126,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 }
 
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
-static void WriteSpokenLines(DataSet &data)
+static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
     constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart"};
     constexpr u8 kUsual = 100, kUrgent = 120;
@@ -1134,7 +1135,7 @@ static void WriteSpokenLines(DataSet &data)
         char path[64];
         FormatString(path, sizeof(path), "Text\\Cutscene\\Cutscene_%s.asr", GetLanguageFileCode(kLanguages[column]));
         ChunkFileWriter &file = data.File(path);
-        for (const TextRow &row : kSpokenTexts)
+        for (const TextRow &row : rows)
         {
             DialogueLine line;
             for (const char16_t *letter = row.mTexts[row.mTexts[column] ? column : 0]; *letter; ++letter)
@@ -1159,6 +1160,13 @@ void AddMenuTexts(DataSet &data)
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
     WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
     WriteTexts(data, "Cutscene\\Cutscene", Names::kSpokenTexts, kSpokenTexts);
-    WriteSpokenLines(data);
+    WriteSpokenLines(data, kSpokenTexts);
+    for (const TextRow &row : kMenuTexts)
+    {
+        if (std::string_view(row.mKey).ends_with(".Briefing"))
+        {
+            WriteSpokenLines(data, {&row, 1});
+        }
+    }
 }
 }
