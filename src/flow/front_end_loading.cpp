@@ -11,6 +11,7 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "platform/graphics/graphics.h"
 #include "play/game_rules.h"
+#include "play/server_mode.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
 #include "resources/files/data_file.h"
@@ -34,7 +35,8 @@ bool sHasWorld; // behind the menus
 /// Without a graphics card the painting behind the pages is kinder to the processor.
 static bool IsSceneWanted()
 {
-    return (!GraphicsDevice::IsSoftware() || HasCommandLineSwitch("-menuscene")) && FileExists(kMenuSceneFile);
+    return (!GraphicsDevice::IsSoftware() || HasCommandLineSwitch("-menuscene")) && !IsDedicatedServer() &&
+           FileExists(kMenuSceneFile);
 }
 
 void LoadFrontEndSet(bool withLoadingScreen)
@@ -90,7 +92,7 @@ static void DrawFrontEnd(bool isFirst)
     else
     {
         BeginFramePass();
-        if (gContext)
+        if (gContext && !IsDedicatedServer())
         {
             DrawMenusAlone();
         }

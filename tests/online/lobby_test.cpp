@@ -100,6 +100,68 @@ TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
     }
 }
 
+/// Nobody plays on its machine, and the others call it by its address.
+TEST_F(LobbyTest, PeopleGatherOnAServer)
+{
+    gGameSettings.mMaximumPlayerCount = 3;
+    LobbyMachine &server = Add();
+    server.mLobby.CreateLobby({.mIsServer = true});
+    EXPECT_LT(StepUntil([&] { return server.IsInLobby(); }), 0.5f);
+    EXPECT_EQ(server.CountMembers(), 0u);
+    const auto isInside = [this](LobbyMachine &machine)
+    { return &machine == mMachines[0].get() || machine.IsInLobby(); };
+    for (u32 i = 1; i < 4; ++i)
+    {
+        LobbyMachine &guest = Add();
+        Join(guest);
+        if (i == 1)
+        {
+            const PlayerSlot &found = *guest.mLobby.GetSearchResults().GetPlayerSlot(0);
+            EXPECT_TRUE(GetGameSettings(found).mSwitches & LobbySettingsBlock::IsDedicated);
+            EXPECT_LT(found.mPing, 50);
+        }
+        EXPECT_LT(StepUntil([&] { return server.CountMembers() == i && IsTrueForAll(isInside); }), 0.5f);
+        EXPECT_TRUE(guest.mLobby.IsConnectedToServer());
+    }
+    const auto seesThree = [](LobbyMachine &machine) { return machine.CountMembers() == 3; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(seesThree); }), 0.5f);
+    for (const auto &machine : mMachines)
+    {
+        EXPECT_FALSE(machine->mLobby.GetMembers()->GetHostMember());
+    }
+
+    // They go into its game only when that has begun, and come back.
+    server.mLobby.RequestStartGame();
+    Wait(0.5f);
+    server.mLobby.SetGamePort(3658);
+    for (u32 i = 1; i < 4; ++i)
+    {
+        server.mLobby.MarkMemberLoaded((*this)[i].GetUser(), 1000 + i);
+    }
+    const auto isPlaying = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::InGame; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isPlaying); }), 0.5f);
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.EndNetworkGame();
+        machine->mLobby.FinishGame();
+    }
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &machine) { return machine.IsInLobby(); }); }), 2);
+
+    // Who is put out reads why, and nobody takes over from a server that ends.
+    server.mLobby.KickMember(*server.mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser()));
+    EXPECT_LT(StepUntil([&] { return (*this)[3].mLobby.GetState() == LobbyState::Idle; }), 1);
+    EXPECT_EQ((*this)[3].mLobby.GetError(), DisconnectReason::ServerKick);
+    server.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    const auto isOut = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::Idle; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }), 2);
+    EXPECT_EQ((*this)[1].mLobby.GetError(), DisconnectReason::ServerQuit);
+
+    // Players' lobbies are as before.
+    Host((*this)[1]);
+    Join((*this)[2]);
+    EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
+}
+
 TEST_F(LobbyTest, GoesOnUnderANewHost)
 {
     Gather(4);

@@ -82,7 +82,7 @@ private:
     bool IsOpen(const PlayerSlot &game) const
     {
         return game.mAdvert.mMembers < game.mAdvert.mCapacity && !game.mAdvert.mHasPassword &&
-               FindMap(GetGameSettings(game).mLevel) && std::ranges::find(mTried, game.mLobby) == mTried.end();
+               FindMap(GetGameSettings(game).mLevel) && std::ranges::find(mTried, game.mHost) == mTried.end();
     }
 
     /// Near ones first, and of those the one with most players.
@@ -109,7 +109,7 @@ private:
         {
             return false;
         }
-        mIsJoining = mTried.GrowAndAppend(results.GetPlayerSlot(best)->mLobby);
+        mIsJoining = mTried.GrowAndAppend(results.GetPlayerSlot(best)->mHost);
         if (mIsJoining)
         {
             GetLobby().SetLobbyPassword(u"");
@@ -124,7 +124,7 @@ private:
         return Result::Remove;
     }
 
-    DynamicArray<u64> mTried; // lobbies that couldn't be joined
+    DynamicArray<u64> mTried; // hosts whose lobbies couldn't be joined
     bool mIsJoining = false;
     u32 mSearchStart = 0; // milliseconds
 };

@@ -5,6 +5,7 @@
 #include "entity/core/machine_table.h"
 #include "game/characters/player_info.h"
 #include "net/game/network_game.h"
+#include "net/packets/driver.h"
 #include "net/peers/peer_transport.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
@@ -14,6 +15,8 @@
 #include "online/lobby/quality_rating.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
+#include "online/talk/votes.h"
+#include "platform/network/sockets.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -29,9 +32,10 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kCountdown = 5;       // seconds
-constexpr f32 kLongestLaunch = 40;  // seconds; who hasn't come after 30 is put out
-constexpr u32 kStartInterval = 250; // milliseconds between what the host says about the start
+constexpr f32 kCountdown = 5;         // seconds
+constexpr f32 kServersCountdown = 60; // a server waits no longer for who isn't ready
+constexpr f32 kLongestLaunch = 40;    // seconds; who hasn't come after 30 is put out
+constexpr u32 kStartInterval = 250;   // milliseconds between what the host says about the start
 
 enum class GameStage : u8
 {
@@ -93,18 +97,27 @@ void LobbyGame::TellMatchStart()
     }
 }
 
+static f32 GetLongestCountdown(const LobbyMemberList &members, bool isForced)
+{
+    if (!isForced && !members.AreAllMembersReady())
+    {
+        return kServersCountdown;
+    }
+    return members.GetCount() == 1 ? 0 : kCountdown;
+}
+
 void LobbyGame::UpdateMatchCountdown()
 {
     const Lobby &lobby = GetLobby();
     const f32 now = gFrameTimer.mGameClock;
-    if (!CanLaunchMatch() || (!lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
+    if (!CanLaunchMatch() || (!lobby.IsServer() && !lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
     {
         mIsForced = false;
         SetMatchStart(0);
     }
     else
     {
-        const f32 start = now + (lobby.GetMembers()->GetCount() == 1 ? 0 : kCountdown);
+        const f32 start = now + GetLongestCountdown(*lobby.GetMembers(), mIsForced);
         if (mMatchStart <= 0 || mMatchStart > start)
         {
             SetMatchStart(start);
@@ -173,9 +186,17 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     {
         mMatchStart = time;
     }
+    else if (type == LobbyMessage::Chat)
+    {
+        HandleServerChat(data, sender);
+    }
     else if (IsRemoteConsoleMessage(type))
     {
         HandleRemoteConsoleMessage(GetLobby(), type, data, sender);
+    }
+    else if (IsVoteMessage(type))
+    {
+        TakeVoteMessage(type, data, sender);
     }
 }
 
@@ -187,6 +208,7 @@ static bool ApplyLobbyToGame()
     gGameSettings.mIsCampaign = false;
     gGameSettings.mIsNetworked = true;
     gGameSettings.mIsHosting = members.mIsHosting;
+    gGameSettings.mLocalPlayerCount = !GetLobby().IsServer();
     const bool hasLevel = members.mIsHosting || ApplyLobbySettingsBlock(members.mBlock.mSettings);
     gGameSettings.mMaximumPlayerCount = members.mBlock.mCapacity;
     ApplyGameModeFlags();
@@ -203,10 +225,15 @@ static void BeginLaunch()
         lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
         return;
     }
-    if (StartGameSession() && IsHost())
+    if (!StartGameSession() || !IsHost())
     {
-        lobby.MarkMemberLoaded(GetLobbyHost(), kHostId);
+        return;
     }
+    if (const LobbyMember *host = lobby.GetMembers()->GetHostMember())
+    {
+        lobby.MarkMemberLoaded(host->mUser, kHostId);
+    }
+    lobby.SetGamePort(GetNetworkDriver() ? GetNetworkDriver()->GetLocalPort() : u16(0));
 }
 
 /// The menus have a game of their own, on this machine alone.
@@ -216,7 +243,9 @@ static void AbortLaunch()
     gGameSettings.mIsNetworked = false;
     gGameSettings.mIsHosting = true;
     gGameSettings.mIsCampaign = true;
+    gGameSettings.mLocalPlayerCount = 1;
     StartGameSession();
+    GetLobby().SetGamePort(0);
     GetLobby().EndNetworkGame();
     GetLobby().FinishGame();
 }
@@ -273,7 +302,9 @@ bool UpdateLobbyController()
     {
         lobby.RequestStartGame();
     }
-    if (lobby.IsGameLaunching() && (lobby.IsJoiningInProgress() || lobby.GetTimeInState() > kTimeToHear))
+    const bool hasHostBegun = !lobby.IsConnectedToServer() || lobby.GetMembers()->mBlock.mGamePort != 0;
+    if (lobby.IsGameLaunching() && hasHostBegun &&
+        (lobby.IsJoiningInProgress() || lobby.GetTimeInState() > kTimeToHear))
     {
         BeginLaunch();
     }
@@ -319,6 +350,7 @@ void LeaveLobbyGame()
     if (IsLobbyGame() && (next == ApplicationState::FrontEnd || next == ApplicationState::Quit))
     {
         sGame.mStage = GameStage::None;
+        GetLobby().SetGamePort(0);
         GetLobby().EndNetworkGame();
         GetLobby().FinishGame();
     }
@@ -331,15 +363,24 @@ bool IsLobbyGame()
     return sGame.mStage != GameStage::None;
 }
 
-u64 GetLobbyHost()
+NetAddress GetLobbyHost(u16 &outPort)
 {
-    const LobbyMemberList *members = GetLobby().GetMembers();
+    const Lobby &lobby = GetLobby();
+    const LobbyMemberList *members = lobby.GetMembers();
     const LobbyMember *host = members ? members->GetHostMember() : nullptr;
-    return host ? host->mUser : 0;
+    outPort = lobby.IsConnectedToServer() ? members->mBlock.mGamePort : u16(0);
+    NetAddress address = outPort != 0 ? lobby.GetServerAddress() : NetAddress();
+    address.mUser = host ? host->mUser : 0;
+    return address;
 }
 
 Transport *MakeLobbyTransport()
 {
+    const Lobby &lobby = GetLobby();
+    if (lobby.IsServer() || lobby.IsConnectedToServer())
+    {
+        return new (std::nothrow) SocketTransport(GetOnlineNode().GetSettings().mThisMachineOnly ? kThisMachine : 0);
+    }
     return new (std::nothrow) PeerTransport(GetPeers());
 }
 
@@ -402,6 +443,18 @@ static void ShareMembers()
     }
 }
 
+/// Nobody is left on a server for whom it could play on.
+static void LeaveEmptyGame()
+{
+    const Lobby &lobby = GetLobby();
+    if (sGame.mStage == GameStage::Playing && lobby.IsServer() && lobby.GetMembers()->GetCount() == 0 &&
+        GetApplicationState() == ApplicationState::InLevel && GetRequestedApplicationState() == GetApplicationState() &&
+        lobby.GetState() == LobbyState::InGame)
+    {
+        ReturnToFrontEnd();
+    }
+}
+
 void UpdateLobbies()
 {
     if (IsSteamRunning())
@@ -409,6 +462,7 @@ void UpdateLobbies()
         UpdateSteam();
         GetLobby().UpdateLobby();
         ShareMembers();
+        LeaveEmptyGame();
     }
     UpdateNetworkLink();
 }

@@ -535,8 +535,10 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
         return;
     }
     mUser = user;
-    LinkCode code = mLink->mServer.mCheckUser ? mLink->mServer.mCheckUser(user, key) : LinkCode::Accepted;
-    code = code == LinkCode::Accepted ? mLink->mOwner.CheckJoin(mId, {mHello, mHelloSize}) : code;
+    const auto isSameAsBefore = mLink->mServer.mIsSameAsBefore;
+    const LinkCode code = isSameAsBefore && !isSameAsBefore(user, key)
+                              ? LinkCode::NotTrusted
+                              : mLink->mOwner.CheckJoin(mId, {mHello, mHelloSize});
     if (code != LinkCode::Accepted)
     {
         Close(code);

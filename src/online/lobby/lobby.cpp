@@ -25,15 +25,13 @@ Lobby &GetLobby()
 void Lobby::InitLobbySystem(OnlineService &service, Peers &peers)
 {
     ShutdownLobby();
-    mLobbyLink = MakePeerHostLink(peers, *this);
-    mHostLink = MakePeerClientLink(peers, *this);
-    if (!mLobbyLink || !mHostLink)
+    mPeers = &peers;
+    if (!ChooseLinks(false))
     {
         ShutdownLobby();
         return;
     }
     mService = &service;
-    mPeers = &peers;
     mLastUpdate = gFrameTimer.mMilliseconds;
 }
 
@@ -166,7 +164,7 @@ void Lobby::CreateLobby(const LobbyOptions &options)
     mError = DisconnectReason::None;
     SetLobbyPassword(options.mPassword);
     mAllowsJoining = true;
-    if (!OpenLobbyLink())
+    if (!ChooseLinks(options.mIsServer) || !OpenLobbyLink())
     {
         mError = DisconnectReason::LinkFailed;
         return;
@@ -178,6 +176,7 @@ void Lobby::CreateLobby(const LobbyOptions &options)
     block.mAllowsJoining = mAllowsJoining;
     block.mSettings = BuildLobbySettingsBlock(mAllowsJoining);
     block.mSettings.mPlayerLimit = block.mCapacity;
+    block.mSettings.mSwitches |= options.mIsServer ? u32(LobbySettingsBlock::IsDedicated) : 0;
     CreateMemberList(block, true);
     CopyWideStringBounded(mTarget.mDescription, options.mName, std::size(mTarget.mDescription));
     mService->PublishLobbyAttributes(BuildAdvert());
@@ -205,6 +204,11 @@ void Lobby::JoinLobby(const PlayerSlot &slot)
     if (slot.mAdvert.mHasPassword && !HasPassword())
     {
         SetLobbyState(LobbyState::AwaitingPassword);
+        return;
+    }
+    if (!ChooseLinks(slot.mLobby == 0))
+    {
+        mError = DisconnectReason::LinkFailed;
         return;
     }
     LobbyBlock block;
@@ -244,6 +248,7 @@ static LinkCode GetCloseCode(DisconnectReason reason)
     {
     case DisconnectReason::None:
     case DisconnectReason::ServerQuit:
+    case DisconnectReason::ClientQuit:
         return LinkCode::HostClosed;
     case DisconnectReason::Timeout:
         return LinkCode::TimedOut;
@@ -372,10 +377,8 @@ void Lobby::SendLobbySettings()
     }
     LobbySettingsBlock settings = BuildLobbySettingsBlock(mAllowsJoining);
     settings.mPlayerLimit = mMembers->mBlock.mCapacity;
-    if (IsStartingGame(mState))
-    {
-        settings.mSwitches |= LobbySettingsBlock::IsInProgress;
-    }
+    settings.mSwitches |= IsServer() ? u32(LobbySettingsBlock::IsDedicated) : 0;
+    settings.mSwitches |= IsStartingGame(mState) ? u32(LobbySettingsBlock::IsInProgress) : 0;
     if (memcmp(&settings, &mMembers->mBlock.mSettings, sizeof settings) != 0)
     {
         mMembers->mBlock.mSettings = settings;
@@ -454,6 +457,15 @@ bool Lobby::IsGameLaunching() const
     return mState == LobbyState::PreparingGame || mState == LobbyState::StartingGame || mState == LobbyState::InGame;
 }
 
+void Lobby::SetGamePort(u16 port)
+{
+    if (IsServer() && mMembers->mBlock.mGamePort != port)
+    {
+        mMembers->mBlock.mGamePort = port;
+        mMembers->mIsBlockChanged = true;
+    }
+}
+
 void Lobby::MarkMemberLoaded(u64 user, EntityId player)
 {
     LobbyMember *member = IsLobbyActive() ? mMembers->FindLobbyMemberByUser(user) : nullptr;
@@ -522,7 +534,7 @@ void Lobby::BeginListRefresh(Span<const SearchFilter> filters)
     {
         all[count++] = filters[i];
     }
-    mService->StartLobbySearch(SearchKinds::Lobbies, {all, count});
+    mService->StartLobbySearch({all, count});
     mSearchState = SearchState::Listing;
 }
 

@@ -83,6 +83,8 @@ struct LobbyOptions
     char16_t mPassword[32] = {}; // "": none
     /// Who searches finds it. Games of friends are joined by invitation only.
     bool mIsPublic = true;
+    /// This machine serves others, and nobody plays on it. They call it by its address (net/links/socket_links.h).
+    bool mIsServer = false;
 };
 
 /// Who goes into a game with the lobby (net/game/lobby_game.h).
@@ -123,6 +125,14 @@ public:
     LobbyMember *FindLocalLobbyMember() { return mMembers ? mMembers->FindLocalMember() : nullptr; }
     /// This machine hosts the lobby.
     bool IsLobbyActive() const { return mMembers && mMembers->mIsHosting; }
+    /// This machine hosts it without a player.
+    bool IsServer() const { return IsLobbyActive() && mHasSocketLinks; }
+    /// A machine without a player hosts it.
+    bool IsConnectedToServer() const { return mMembers && !mMembers->mIsHosting && mHasSocketLinks; }
+    /// Of the server that this machine is connected to, or was last.
+    const NetAddress &GetServerAddress() const { return mTarget.mAddress; }
+    /// Where others reach the lobby of this server.
+    u16 GetServerPort() const { return mLobbyLink ? mLobbyLink->GetPort() : u16(0); }
     LobbyPhase GetPhase() const { return mMembers ? mMembers->mBlock.mPhase : LobbyPhase::Lobby; }
     /// Why the last lobby was left or not entered. None while all is well.
     DisconnectReason GetError() const { return mError; }
@@ -175,6 +185,8 @@ public:
 
     // The game that the lobby plays
     bool IsGameLaunching() const;
+    /// Server: the game has begun at that port. 0: it hasn't.
+    void SetGamePort(u16 port);
     /// Host: his machine is connected to the game.
     void MarkMemberLoaded(u64 user, EntityId player);
     /// The game is over, or this machine has left it.
@@ -224,6 +236,9 @@ private:
     void LeaveWhenTimeIsUp();
     bool IsAnyMemberInGame() const;
 
+    // lobby_links.cpp: both
+    bool ChooseLinks(bool areSockets);
+
     // lobby_links.cpp: host
     bool OpenLobbyLink();
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
@@ -260,6 +275,7 @@ private:
     LobbyObserver *mObserver = nullptr;
     DatagramLink *mLobbyLink = nullptr; // open on the host
     StreamLink *mHostLink = nullptr;    // to the host, from all others
+    bool mHasSocketLinks = false;       // a server's; else both go over the online layer
 
     LobbyState mState = LobbyState::Idle;
     u32 mStateStart = 0; // milliseconds, as all times here

@@ -4,6 +4,8 @@
 #include "core/cipher/cipher_keys.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "net/links/peer_links.h"
+#include "net/links/socket_links.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
@@ -18,16 +20,49 @@ namespace Kovra
 static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
 static constexpr u32 kClockInterval = 5000; // milliseconds
 
+/// Not while a link calls its owner.
+bool Lobby::ChooseLinks(bool areSockets)
+{
+    if (mLobbyLink && mHostLink && mHasSocketLinks == areSockets)
+    {
+        return true;
+    }
+    delete mLobbyLink;
+    delete mHostLink;
+    mHasSocketLinks = areSockets;
+    if (areSockets)
+    {
+        const LineSettings &settings = mPeers->GetNode().GetSettings();
+        const SocketServer server = {.mUser = mPeers->GetNode().GetUser(),
+                                     .mAddress = settings.mThisMachineOnly ? kThisMachine : kAnyAddress,
+                                     .mIsSameAsBefore = settings.mIsSameAsBefore};
+        mLobbyLink = MakeSocketHostLink(*this, server);
+        mHostLink = MakeSocketClientLink(*this, settings.mKey);
+    }
+    else
+    {
+        mLobbyLink = MakePeerHostLink(*mPeers, *this);
+        mHostLink = MakePeerClientLink(*mPeers, *this);
+    }
+    return mLobbyLink && mHostLink;
+}
+
 // Host
 
 bool Lobby::OpenLobbyLink()
 {
-    if (!mLobbyLink->IsOpen())
+    constexpr u16 kFurtherPorts = 9; // for more servers on one machine
+    if (mLobbyLink->IsOpen())
     {
-        LoadBanList(kLobbyLinkPort);
-        return mLobbyLink->Open(kLobbyLinkPort);
+        return true;
     }
-    return true;
+    u16 port = kLobbyLinkPort;
+    while (!mLobbyLink->Open(port) && mHasSocketLinks && port < kLobbyLinkPort + kFurtherPorts)
+    {
+        ++port;
+    }
+    LoadBanList(port);
+    return mLobbyLink->IsOpen();
 }
 
 template <class Message>
@@ -141,7 +176,8 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         return;
     }
     MemberDataMessage choice;
-    const bool isForObserver = type >= u16(LobbyMessage::FirstFree) || IsRemoteConsoleMessage(LobbyMessage(type));
+    const bool isForObserver = type == u16(LobbyMessage::Chat) || type >= u16(LobbyMessage::FirstFree) ||
+                               IsRemoteConsoleMessage(LobbyMessage(type));
     if (isForObserver && mObserver)
     {
         mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
@@ -251,8 +287,8 @@ void Lobby::HostBroadcastStep()
 
 bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
 {
-    const bool isOwn = type < LobbyMessage::Continue && !IsRemoteConsoleMessage(type);
-    if (!mMembers || isOwn || type > LobbyMessage::LastFree)
+    const bool isOwn = type < LobbyMessage::Chat && !IsRemoteConsoleMessage(type);
+    if (!mMembers || isOwn || (type > LobbyMessage::LastFree && !IsVoteMessage(type)))
     {
         return false;
     }
@@ -341,7 +377,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         }
         break;
     default:
-        if (mObserver && (type >= u16(LobbyMessage::Continue) || IsRemoteConsoleMessage(LobbyMessage(type))))
+        if (mObserver && (type >= u16(LobbyMessage::Chat) || IsRemoteConsoleMessage(LobbyMessage(type))))
         {
             mObserver->OnLobbyMessage(LobbyMessage(type), data, nullptr);
         }

@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "net/service/steam.h"
 #include "online/lobby/lobby.h"
+#include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
 namespace Kovra
@@ -66,6 +67,7 @@ static constexpr Question kQuestions[] = {
     {u"Network.Lobby.IsNull", AnswerQuestion<[] { return !GetLobby().GetMembers(); }>},
     {u"Network.Lobby.IsHost", AnswerQuestion<[] { return GetLobby().IsLobbyActive(); }>},
     {u"Network.Lobby.IsJoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
+    {u"Network.Lobby.IsConnectedToDedServer", AnswerQuestion<[] { return GetLobby().IsConnectedToServer(); }>},
     {u"Network.Lobby.CanStartGame", AnswerQuestion<[] { return GetLobby().CanStartGame(); }>},
     {u"Network.Lobby.CanInviteFriends", AnswerQuestion<CanInviteFriends>},
 };
@@ -195,6 +197,35 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
     return true;
 }
 
+/// By the number in the list, which "Lobby.ListBans" prints.
+static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrintLine(u"Lets somebody come back who was banned: his place in Lobby.ListBans, from 0");
+    }
+    const BanEntry *ban = GetBan(u32(index));
+    if (ban)
+    {
+        RemoveBan(ban->mUser);
+    }
+    return ban != nullptr;
+}
+
+static bool ListBans(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrintLine(u"Who may not come back to the lobbies that this machine hosts");
+    }
+    const BanEntry *ban;
+    for (u32 i = 0; (ban = GetBan(i)); ++i)
+    {
+        ConsolePrint(u"%u %s", i, ban->mName);
+    }
+    return true;
+}
+
 void RegisterLobbyConsoleFunctions()
 {
     {
@@ -213,5 +244,7 @@ void RegisterLobbyConsoleFunctions()
     RegisterRawTextCommand(u"Lobby.Password", SetPassword);
     RegisterCommand(u"Lobby.ClearPassword", ClearPassword);
     RegisterUnsignedCommand(u"Lobby.BanMember", BanMember);
+    RegisterUnsignedCommand(u"Lobby.RemoveBan", RemoveBanOf);
+    RegisterCommand(u"Lobby.ListBans", ListBans);
 }
 }

@@ -198,6 +198,12 @@ void Lobby::UpdateCreating()
         return;
     }
     mService->SetLobbyDescription(mTarget.mDescription);
+    if (IsServer())
+    {
+        mService->PublishServer(mLobbyLink->GetPort());
+        SetLobbyState(LobbyState::PreGame);
+        return;
+    }
     LobbyMemberRecord record;
     record.mUser = mPeers->GetNode().GetUser();
     record.mTeam = 0;
@@ -306,6 +312,12 @@ void Lobby::UpdatePreparingGame()
         return;
     }
     const bool isTimeUp = IsTimeUp();
+    const bool hasServerFailed = isTimeUp && IsServer() && mMembers->mBlock.mGamePort == 0;
+    if (mMembers->GetCount() == 0 || hasServerFailed)
+    {
+        SetLobbyState(LobbyState::PreGame);
+        return;
+    }
     for (u32 i = 0; i < mMembers->GetCount();)
     {
         LobbyMember &member = *mMembers->GetLobbyMember(i);

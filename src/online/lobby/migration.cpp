@@ -11,6 +11,10 @@ namespace Kovra
 /// From a game of friends everybody goes back to the menus.
 bool Lobby::IsMigrationAllowed() const
 {
+    if (IsConnectedToServer())
+    {
+        return false;
+    }
     if (mState == LobbyState::PreGame)
     {
         return !mIsJoiningInProgress;
