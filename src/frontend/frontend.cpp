@@ -173,6 +173,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         break;
     case FeMainMenu:
         FollowModeNumber();
+        UpdateQuickMatch();
         FollowLobby();
         updateWorld();
         if (UpdateLobbyController())
