@@ -119,6 +119,7 @@ void Lobby::DestroyMemberList()
 void Lobby::OnMemberAdded(LobbyMember &member)
 {
     constexpr u32 kLoadingTime = 90000; // for who comes while a game runs
+    member.mJoined = gFrameTimer.mMilliseconds;
     member.mLoadDeadline = mState == LobbyState::StartingGame || mState == LobbyState::InGame
                                ? gFrameTimer.mMilliseconds + kLoadingTime
                                : 0;

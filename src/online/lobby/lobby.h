@@ -131,6 +131,8 @@ public:
     bool IsConnectedToServer() const { return mMembers && !mMembers->mIsHosting && mHasSocketLinks; }
     /// Of the server that this machine is connected to, or was last.
     const NetAddress &GetServerAddress() const { return mTarget.mAddress; }
+    /// Host: where a member is, by his line.
+    NetAddress GetMemberAddress(const LobbyMember &member) const { return mLobbyLink->GetPeerAddress(member.mLinkId); }
     /// Where others reach the lobby of this server.
     u16 GetServerPort() const { return mLobbyLink ? mLobbyLink->GetPort() : u16(0); }
     LobbyPhase GetPhase() const { return mMembers ? mMembers->mBlock.mPhase : LobbyPhase::Lobby; }

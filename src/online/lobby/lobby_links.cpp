@@ -34,7 +34,7 @@ bool Lobby::ChooseLinks(bool areSockets)
     {
         const LineSettings &settings = mPeers->GetNode().GetSettings();
         const SocketServer server = {.mUser = mPeers->GetNode().GetUser(),
-                                     .mAddress = settings.mThisMachineOnly ? kThisMachine : kAnyAddress,
+                                     .mAddress = GetListeningAddress(settings.mThisMachineOnly),
                                      .mIsSameAsBefore = settings.mIsSameAsBefore};
         mLobbyLink = MakeSocketHostLink(*this, server);
         mHostLink = MakeSocketClientLink(*this, settings.mKey);

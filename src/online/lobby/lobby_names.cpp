@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "net/service/join_request.h"
 #include "net/service/steam.h"
 #include "online/lobby/lobby.h"
 #include "online/server/ban_list.h"
@@ -67,6 +68,7 @@ static constexpr Question kQuestions[] = {
     {u"Network.Lobby.IsNull", AnswerQuestion<[] { return !GetLobby().GetMembers(); }>},
     {u"Network.Lobby.IsHost", AnswerQuestion<[] { return GetLobby().IsLobbyActive(); }>},
     {u"Network.Lobby.IsJoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
+    {u"Network.Lobby.InvitePending", AnswerQuestion<[] { return GetJoinRequest().mIsPending; }>},
     {u"Network.Lobby.IsConnectedToDedServer", AnswerQuestion<[] { return GetLobby().IsConnectedToServer(); }>},
     {u"Network.Lobby.CanStartGame", AnswerQuestion<[] { return GetLobby().CanStartGame(); }>},
     {u"Network.Lobby.CanInviteFriends", AnswerQuestion<CanInviteFriends>},
@@ -155,6 +157,22 @@ static bool ClearPassword(bool showHelp)
                                 : u"You cannot clear the password while connected to a game");
 }
 
+/// For numbers that only the lobby changes.
+template <auto kGet>
+static bool PrintNumber(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", i32(kGet()));
+}
+
+static void RegisterNumbers()
+{
+    RegisterCommand(u"Network.Lobby.ErrorCode", PrintNumber<[] { return GetLobby().GetError(); }>);
+    RegisterCommand(u"Network.Lobby.NumSearchResults",
+                    PrintNumber<[] { return GetLobby().GetSearchResults().GetCount(); }>);
+    RegisterCommand(u"Network.Lobby.NumTeams",
+                    PrintNumber<[] { return GetLobby().GetMembers() ? GetLobby().GetMembers()->GetTeamCount() : 0; }>);
+}
+
 static void RegisterDeeds()
 {
     RegisterCommand(u"Network.Lobby.ToggleReady", ToggleReady);
@@ -239,6 +257,7 @@ void RegisterLobbyConsoleFunctions()
             RegisterUnsignedCommand(question.mName, question.mCommand);
         }
         RegisterDeeds();
+        RegisterNumbers();
     }
     const ConsolePermissionScope scope(kConsoleInputLine);
     RegisterRawTextCommand(u"Lobby.Password", SetPassword);
