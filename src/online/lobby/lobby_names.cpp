@@ -18,7 +18,8 @@ static bool Answer(bool isTrue)
 static bool CanInviteFriends()
 {
     const Lobby &lobby = GetLobby();
-    return lobby.GetMembers() && (lobby.IsJoinInProgressAllowed() || lobby.GetState() == LobbyState::PreGame);
+    return lobby.GetMembers() && !lobby.IsRanked() &&
+           (lobby.IsJoinInProgressAllowed() || lobby.GetState() == LobbyState::PreGame);
 }
 
 namespace
@@ -127,6 +128,15 @@ static bool AllowJoinInProgress(bool isAllowed, bool noArgument, bool showHelp)
     return true;
 }
 
+static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument)
+    {
+        return Answer(GetLobby().UsesRankedMatch());
+    }
+    return GetLobby().SetUsesRankedMatch(isRanked);
+}
+
 /// Nobody sees it again, not even who has set it.
 static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
 {
@@ -197,6 +207,7 @@ static void RegisterDeeds()
     RegisterUnsignedCommand(u"Network.Lobby.GetPlayerName", PrintMemberName);
     RegisterUnsignedCommand(u"Network.Lobby.TogglePlayerMuted", ToggleMuted);
     RegisterBoolCommand(u"Network.Lobby.AllowJoinInProgress", AllowJoinInProgress);
+    RegisterBoolCommand(u"Network.Lobby.UseRankedMatch", UseRankedMatch);
 }
 
 static bool BanMember(i32 index, bool noArgument, bool showHelp)
