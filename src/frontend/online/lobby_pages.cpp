@@ -732,6 +732,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
     RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>);
     RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>);
+    RegisterCommand(u"Network.Lobby.InviteFriends",
+                    [](bool showHelp) { return showHelp || (CanInvite() && (OpenInvitePage(), true)); });
+    RegisterCommand(u"Network.Lobby.OpenFriendsList", RunAction<OpenInvitePage>);
+    RegisterCommand(LOBBY("IsInitalised"), Answer<[] { return GetLobby().IsInitialised(); }>);
     RegisterRawTextCommand(u"Voice.Mute", MuteByName<true>);
     RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>);
 }

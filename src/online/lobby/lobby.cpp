@@ -96,6 +96,7 @@ void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
     mIsInGame = false;
     mIsGameFinished = false;
     mIsJoiningInProgress = false;
+    mIsInvited = false;
     mHasLobbyBlock = false;
     mSavedGameCounter = 0;
     mIsJoiningClosed = false;
@@ -173,7 +174,10 @@ void Lobby::CreateLobby(const LobbyOptions &options)
         return;
     }
     mError = DisconnectReason::None;
-    SetLobbyPassword(options.mPassword);
+    if (!options.mIsServer) // a server keeps the one of its console
+    {
+        SetLobbyPassword(options.mPassword);
+    }
     mAllowsJoining = true;
     if (!ChooseLinks(options.mIsServer) || !OpenLobbyLink())
     {
@@ -252,6 +256,7 @@ void Lobby::TakeJoinRequest()
     ClearJoinRequest();
     CancelSearch();
     JoinLobby(slot);
+    mIsInvited = true;
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)

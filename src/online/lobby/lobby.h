@@ -151,6 +151,8 @@ public:
     void ClearError();
     /// The game of this lobby runs already.
     bool IsJoiningInProgress() const { return mIsJoiningInProgress; }
+    /// Somebody has asked this player into the lobby, or the command line has.
+    bool IsInvited() const { return mMembers && mIsInvited; }
     /// And this machine has come back from it before the host did.
     bool HasLeftGame() const { return mIsJoiningInProgress && mHasLeftGame; }
 
@@ -309,6 +311,7 @@ private:
     bool mHasLobbyBlock = false; // the host has told about his lobby
     u8 mSavedGameCounter = 0;    // of the game that this machine has begun
     bool mIsJoiningInProgress = false;
+    bool mIsInvited = false;
     bool mIsInGame = false;
     bool mIsGameFinished = false;
     bool mAllowsJoining = true;

@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
+#include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
 #include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
@@ -69,6 +70,8 @@ static constexpr Question kQuestions[] = {
     {u"Network.Lobby.IsNull", AnswerQuestion<[] { return !GetLobby().GetMembers(); }>},
     {u"Network.Lobby.IsHost", AnswerQuestion<[] { return GetLobby().IsLobbyActive(); }>},
     {u"Network.Lobby.IsJoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
+    {u"Network.Lobby.InvitedToGame", AnswerQuestion<[] { return GetLobby().IsInvited(); }>},
+    {u"Network.Lobby.JoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
     {u"Network.Lobby.InvitePending", AnswerQuestion<[] { return GetJoinRequest().mIsPending; }>},
     {u"Network.Lobby.IsConnectedToDedServer", AnswerQuestion<[] { return GetLobby().IsConnectedToServer(); }>},
     {u"Network.Lobby.CanStartGame", AnswerQuestion<[] { return GetLobby().CanStartGame(); }>},
@@ -81,6 +84,8 @@ static constexpr MemberQuestion kMemberQuestions[] = {
      AnswerAboutMember<[](const LobbyMember &member) { return member.mIsReady == 0; }>},
     {u"Network.Lobby.IsPlayerInGame",
      AnswerAboutMember<[](const LobbyMember &member) { return member.mIsInGame != 0; }>},
+    {u"Network.Lobby.IsPlayerAFriend",
+     AnswerAboutMember<[](const LobbyMember &member) { return IsFriend(member.mUser); }>},
     {u"Network.Lobby.IsPlayerMuted", AnswerAboutMember<[](const LobbyMember &member) { return member.mIsMuted; }>},
     {u"Network.Lobby.IsPlayerTalking",
      AnswerAboutMember<[](const LobbyMember &member) { return GetVoiceChat().IsPlayerTalking(member.mUser); }>},
@@ -137,7 +142,7 @@ static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
     return GetLobby().SetUsesRankedMatch(isRanked);
 }
 
-/// Nobody sees it again, not even who has set it.
+/// Nobody sees it again, not even who has set it. On a server it is set before the lobby opens.
 static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
 {
     if (showHelp)
