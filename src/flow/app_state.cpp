@@ -23,6 +23,7 @@
 #include "online/profile/cloud_file.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
+#include "online/talk/votes.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -131,6 +132,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},
+    {"votes", UpdateVotes},
     {"remote console", [] { UpdateRemoteConsole(GetLobby()); }},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };

@@ -45,6 +45,9 @@ static constexpr FortView kSluiceViews[] = {
     {"outside", At(-7, 42, 3), At(2, 10, 3)},
     {"above", At(-30, -46, 30), At(0, 0, 0)},
     {"map", At(0, -1, 70), At(0, 0, 0)},
+    {"card", At(-3.6f, -12.4f, 4.4f), At(0.6f, 6, 0.2f)},
+    {"gun", At(-3.6f, 13.6f, 5.9f), At(0, 0, 0)},
+    {"bunks", At(-19.2f, -5.8f, 1.7f), At(-24, 0, 1)},
 };
 
 /// For people: build/pictures/sluice_*.png. VIEWS=canal,dam takes only those.
@@ -105,12 +108,12 @@ private:
 };
 }
 
-static bool IsFree(const Vector3 &eye, const Vector3 &target)
+static bool IsFree(const Vector3 &eye, const Vector3 &target, Span<const EntityId> seers = {})
 {
     RayQuery query = {.mStart = eye, .mDirection = target - eye};
     query.mLength = NormaliseVector3(query.mDirection);
-    RayHit hit;
-    return !CastRay(query, hit, {.mSkipsTheLiving = true});
+    RayHit hit(query.mLength);
+    return !CastRay(query, hit, {.mExcludedEntities = seers});
 }
 
 const Actor *Bot::ChooseTarget(const Actor &me) const
@@ -122,10 +125,11 @@ const Actor *Bot::ChooseTarget(const Actor &me) const
     {
         const Vector3 way = other->GetPosition() - me.GetPosition();
         const f32 distance = Length3(way);
+        const EntityId both[] = {me.GetId(), other->GetId()};
         if (other->mPlayer != kNoEntity && other->GetActorTeam() != me.GetActorTeam() && other->GetHealth() > 0 &&
             other->mDowned.mProtectionTime <= 0 && distance < nearest &&
             (distance < kHeard || Dot3(Normalised(way), mLook) > kCosine) &&
-            IsFree(me.GetPosition() + kWorldUp * 1.6f, other->GetPosition() + kWorldUp * 1.3f))
+            IsFree(me.GetPosition() + kWorldUp * 1.6f, other->GetPosition() + kWorldUp * 1.3f, both))
         {
             nearest = distance;
             best = other;

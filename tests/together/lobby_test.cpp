@@ -251,7 +251,10 @@ void LobbyPlay::PlayTogether(u32 games)
         }
         else
         {
-            host.Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            for (Program *program : {&host, &guest})
+            {
+                program->Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            }
             Wait(1);
             ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
             EXPECT_EQ(CountCharacters(guest), 2u);

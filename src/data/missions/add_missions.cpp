@@ -35,8 +35,8 @@ static constexpr char kCategory[] = "Level";
 static constexpr Mission kMissions[] = {{"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"}};
 
 /// Where players fight each other, in all modes. Their files may also hold a mission.
-static constexpr Mission kMatchPlaces[] = {{"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"},
-                                           {"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"}};
+static constexpr Mission kMatchPlaces[] = {{"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"},
+                                           {"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
 
 /// The same mission stands in two lists: an entry is for one of them.
 static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)

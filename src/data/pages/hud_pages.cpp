@@ -586,6 +586,7 @@ static void AddKiller(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.KilledBy"));
     AddSign(group, MakeCentredPlace(278, 600, 44), "DV2.HUD.RenderKillerNameFromShotScore", 1, kEmber, kTextCentre);
     AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
+    AddSign(group, MakeCentredPlace(348, 300, 26), "DV2.HUD.RenderShotScoreForKiller", 0.56f, kEmber, kTextCentre);
 }
 
 /// What flags and tags do, and how many he has.
@@ -633,6 +634,15 @@ static void AddChat(GUIObject &parent)
                 0,
                 row);
     }
+}
+
+/// What the others want to know of him.
+static void AddVote(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Vote");
+    ShowWhenAnswered(group, "Vote.InProgress", nullptr, "1");
+    AddSign(group, MakeCentredPlace(100, 620, 30), "Vote.PopType", 0.66f, Look::kWhite, kTextCentre);
+    AddSign(group, MakeCentredPlace(130, 620, 26), "Vote.Pop.State", 0.54f, Look::kAccent, kTextCentre);
 }
 
 static void AddReturn(GUIObject &parent)
@@ -701,6 +711,7 @@ static void AddMainPage(DataSet &data)
             AddKillFeed(group);
             AddKiller(group);
             AddReturn(group);
+            AddVote(group);
             AddModeNews(group);
             AddChat(group);
             AddObjectives(group);

@@ -616,21 +616,6 @@ static u32 GetLocalTeam(const LobbyMemberList &, const LobbyMember &local)
 
 // Muting by name, from the console
 
-static bool ContainsNoCase(const char16_t *text, const char16_t *part)
-{
-    char16_t piece[33];
-    const u32 length = GetWideTextLength(part);
-    for (; GetWideTextLength(text) >= length; ++text)
-    {
-        CopyWideStringBounded(piece, text, std::min(length + 1, static_cast<u32>(std::size(piece))));
-        if (CompareWideNoCase(piece, part) == 0)
-        {
-            return true;
-        }
-    }
-    return false;
-}
-
 template <bool kIsMuted>
 static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
 {
@@ -641,19 +626,14 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
                 ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
                 : u"Clear a player mute status");
     }
-    LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
-    for (u32 i = 0; members && i < members->GetCount(); ++i)
+    const LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
+    if (LobbyMember *member = members ? members->FindLobbyMemberByName(text) : nullptr)
     {
-        LobbyMember &member = *members->GetLobbyMember(i);
-        if (ContainsNoCase(member.mName, text))
+        if (CompareWideNoCase(member->mName, text) != 0)
         {
-            if (CompareWideNoCase(member.mName, text) != 0)
-            {
-                ConsolePrint(u"Matched '%s' to player %s", text, member.mName);
-            }
-            member.mIsMuted = kIsMuted;
-            break;
+            ConsolePrint(u"Matched '%s' to player %s", text, member->mName);
         }
+        member->mIsMuted = kIsMuted;
     }
     return true;
 }

@@ -17,6 +17,7 @@
 #include "online/lobby/quality_rating.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
+#include "online/talk/votes.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -227,6 +228,10 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     else if (IsRemoteConsoleMessage(type))
     {
         HandleRemoteConsoleMessage(GetLobby(), type, data, sender);
+    }
+    else if (IsVoteMessage(type))
+    {
+        TakeVoteMessage(type, data, sender);
     }
 }
 

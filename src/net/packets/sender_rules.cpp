@@ -111,6 +111,8 @@ constexpr SenderRule kRules[] = {
     {MessageId::RequestState, Anyones, kAnyClass},
     {MessageId::PlayerReady, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
+    {MessageId::HudEventFirst, Anyones, kGame}, // its handler looks whose it is
+    {MessageId::AnswerRestart, Anyones, kGame},
 };
 
 /// What a machine has sent lately.

@@ -293,7 +293,7 @@ void Lobby::HostBroadcastStep()
 bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
 {
     const bool isOwn = type < LobbyMessage::Chat && !IsRemoteConsoleMessage(type);
-    if (!mMembers || isOwn || type > LobbyMessage::LastFree)
+    if (!mMembers || isOwn || (type > LobbyMessage::LastFree && !IsVoteMessage(type)))
     {
         return false;
     }

@@ -143,6 +143,8 @@ public:
     LobbyMember *FindLobbyMemberById(EntityId player) const;
     LobbyMember *FindLobbyMemberByLinkId(u32 linkId) const;
     LobbyMember *FindLobbyMemberByUser(u64 user) const;
+    /// The first whose name has that in it, whatever the letters' case.
+    LobbyMember *FindLobbyMemberByName(const char16_t *part) const;
     LobbyMember *FindLocalMember() const;
     LobbyMember *GetHostMember() const;
     /// Who would be the next host.
