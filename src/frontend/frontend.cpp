@@ -185,6 +185,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         break;
     case FeMainMenu:
         FollowModeNumber();
+        UpdateQuickMatch();
         FollowLobby();
         updateWorld();
         if (UpdateLobbyController())
