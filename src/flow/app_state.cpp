@@ -23,6 +23,7 @@
 #include "online/profile/cloud_file.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
+#include "online/talk/votes.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -127,9 +128,11 @@ static constexpr FlowStep kFrameSteps[] = {
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"checkpoints, profile", UpdateProfileSaves},
     {"files that have been saved", ReportSavedFiles},
+    {"server: what is typed for it", RunServerInput},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},
+    {"votes", UpdateVotes},
     {"remote console", [] { UpdateRemoteConsole(GetLobby()); }},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };
