@@ -1,5 +1,6 @@
 #include "scenes/cutscene.h"
 
+#include "audio/dialogue/subtitles.h"
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/categories.h"
 #include "audio/mixer/mixer_states.h"
@@ -112,6 +113,10 @@ bool CutsceneObject::HoldsCamera() const
 void CutsceneObject::Start(bool updateNow)
 {
     Stop();
+    if (HoldsCamera())
+    {
+        ResetSubtitle(); // of the game, which stands back now
+    }
     mIsPlaying = true;
     mHasUpdated = false;
     mChangesLevel = true;
@@ -147,7 +152,7 @@ void CutsceneObject::Start(bool updateNow)
         event->Reset();
     }
     PushMixerState(mMixerState);
-    StartSoundtrack();
+    StartSoundtrack(0);
     if (mStartTime != 0)
     {
         Seek(mStartTime);
@@ -207,6 +212,10 @@ void CutsceneObject::Seek(f32 time)
     mIsSeeking = true;
     Update(time - mTime);
     mIsSeeking = false;
+    if (mIsPlaying)
+    {
+        StartSoundtrack(mTime);
+    }
 }
 
 void CutsceneObject::Skip()
@@ -307,13 +316,14 @@ static const SoundCategory *FindSceneCategory()
     return category ? category : FindCategory(kAnyCategory);
 }
 
-void CutsceneObject::StartSoundtrack()
+void CutsceneObject::StartSoundtrack(f32 time)
 {
     if (mSoundtrack.IsEmpty())
     {
         return;
     }
-    mSoundtrackVoice = CreateStreamedVoice(HashName(mSoundtrack.GetText()), false, false, 0, 0);
+    ReleaseVoice(std::exchange(mSoundtrackVoice, kNoVoice));
+    mSoundtrackVoice = CreateStreamedVoice(HashName(mSoundtrack.GetText()), false, false, time, 0);
     if (SoundVoice *voice = GetSoundVoice(mSoundtrackVoice))
     {
         const SoundCategory *category = FindSceneCategory();

@@ -198,10 +198,11 @@ public:
     void TransferFields(SceneFields &fields) override;
 
     NameHash mLine = 0; // an event of dialogue
-    EntityId mSpeaker = kNoEntity;
+    EntityId mSpeaker = kNoEntity; // or the mEntity of somebody who acts: his face speaks
 
 protected:
     void Trigger() override;
+    void Update() override;
 
 private:
     i32 mDialogue = -1; // a DialogueHandle

@@ -3,9 +3,16 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/players.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
+#include "scenes/films/fullscreen_movie.h"
 #include "tests/together/party.h"
+
+#include <cstring>
 
 namespace Kovra
 {
@@ -49,9 +56,42 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     party.Wait(0.5f);
     EXPECT_EQ(GetSceneTime(party, 0), -1);
     EXPECT_EQ(GetSceneTime(party, 1), -1);
+
+    // A film for all. Nobody is put out by it, however long it takes.
+    party[0].Do(
+        [](GameDriver &)
+        {
+            FilmPayload film;
+            std::strcpy(film.mName, "Films\\Fort_LVL01.ogv");
+            SendEntityMessage(*FindLocalPlayerActor(),
+                              CreateEntityMessage(MessageId::PlayFullScreenFilm, film),
+                              ToAllMachines);
+        });
+    const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
+    party.Wait(0.3f);
+    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    party.Wait(15);
+    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    EXPECT_TRUE(party.WaitUntil([&] { return !party[0].Ask(isPlaying) && !party[1].Ask(isPlaying); }));
+    party.Wait(0.5f);
     for (u32 i = 0; i < 2; ++i)
     {
+        EXPECT_EQ(party[i].Ask([](GameDriver &) { return GetPlayers().mCount; }), 2u);
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
+
+    // Who leaves in the middle of a scene takes nothing of it from the other.
+    party[0].Do([](GameDriver &) { FindCutscene(HashName("Opening"))->Start(true); });
+    party[1].Kill();
+    party[0].Do(
+        [](GameDriver &game)
+        {
+            game.Wait(2);
+            EXPECT_TRUE(HasCutsceneView());
+            game.PressKey(kKeySpace);
+            game.Wait(0.5f);
+            EXPECT_FALSE(HasCutsceneView());
+            EXPECT_FALSE(FindActorClient(FindLocalCharacter())->IsHidden());
+        });
 }
 }

@@ -2,6 +2,7 @@
 
 #include "audio/dialogue/dialogue.h"
 #include "audio/dialogue/dialogue_data.h"
+#include "audio/dialogue/subtitles.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
@@ -96,7 +97,7 @@ static bool PlayLine(const EntityMessage &message)
 
 static bool CancelSubtitle(const EntityMessage &)
 {
-    ResetSpokenLines();
+    ResetSubtitle();
     return true;
 }
 
