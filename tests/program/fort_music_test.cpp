@@ -99,19 +99,29 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
     const struct
     {
         const char *mName;
-        EntityId mTrigger;
+        EntityId mTrigger; // kNoEntity: the siege's clock
+        f32 mTime;         // of that, seconds
         u32 mLayers;
         f64 mLouder; // at least, than the one before
-    } moods[] = {{"search", kFortMusicId + SearchCue, 1, 0},
-                 {"fight", kFortMusicId + FightCue, 3, 2},
-                 {"first_hold", kFirstAttackMusicId, 1, -30},
-                 {"second_hold", kFirstAttackMusicId + 1, 2, 2},
-                 {"third_hold", kFirstAttackMusicId + 3, 3, 2},
-                 {"dawn", kDawnMusicId, 1, -30}};
+    } moods[] = {{"search", kFortMusicId + SearchCue, 0, 1, 0},
+                 {"fight", kFortMusicId + FightCue, 0, 3, 2},
+                 {"first_hold", kNoEntity, 15.5f, 1, -30},
+                 {"second_hold", kNoEntity, 95.5f, 2, 2},
+                 {"third_hold", kNoEntity, 195.5f, 3, 2},
+                 {"dawn", kDawnMusicId, 0, 1, -30}};
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can harm him
     f64 before = -100;
     for (const auto &mood : moods)
     {
-        Trigger(mood.mTrigger);
+        if (mood.mTrigger != kNoEntity)
+        {
+            Trigger(mood.mTrigger);
+        }
+        else
+        {
+            GoIntoSiege(player, mood.mTime);
+            EmptyTheFort(player);
+        }
         player.Hear(3.2f);
         EXPECT_EQ(CountHeardLayers(), mood.mLayers) << mood.mName;
         const Samples sound = player.Hear(12.7f); // four bars of four
@@ -121,7 +131,7 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
         EXPECT_GT(loudness, before + mood.mLouder) << mood.mName;
         before = loudness;
 
-        if (mood.mTrigger == kFirstAttackMusicId + 1)
+        if (mood.mLayers == 2)
         {
             ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
             player.Hear(0.5f);
