@@ -305,7 +305,8 @@ FacialAnimation::FacialAnimation(AnimationTree &tree, u32 rig, EntityId speaker)
 FacialAnimation::~FacialAnimation()
 {
     RemoveAnimationNode(mNode ? FindBlendNode(mTree, mNode) : nullptr);
-    sSpeakers.TruncateArray(static_cast<u32>(std::remove(sSpeakers.begin(), sSpeakers.end(), this) - sSpeakers.begin()));
+    sSpeakers.TruncateArray(
+        static_cast<u32>(std::remove(sSpeakers.begin(), sSpeakers.end(), this) - sSpeakers.begin()));
 }
 
 FacialAnimation *FindFace(EntityId speaker)

@@ -153,6 +153,7 @@ void CutsceneObject::Start(bool updateNow)
     }
     PushMixerState(mMixerState);
     StartSoundtrack(0);
+    mWaitsForSoundtrack = true;
     if (mStartTime != 0)
     {
         Seek(mStartTime);
@@ -209,12 +210,15 @@ void CutsceneObject::Seek(f32 time)
         Start(false);
         mStartTime = startTime;
     }
+    constexpr f32 kMoment = 1; // seconds by which its sound may be late
+    const f32 jump = time - mTime;
     mIsSeeking = true;
-    Update(time - mTime);
+    Update(jump);
     mIsSeeking = false;
-    if (mIsPlaying)
+    if (mIsPlaying && jump > kMoment)
     {
         StartSoundtrack(mTime);
+        mWaitsForSoundtrack = false; // others may be there already
     }
 }
 
@@ -349,7 +353,7 @@ bool CutsceneObject::FollowSoundtrack()
         voice->Play();
         mIsSoundtrackPending = false;
     }
-    return !isHeld;
+    return !isHeld || !mWaitsForSoundtrack;
 }
 
 // Its people

@@ -158,6 +158,7 @@ private:
     bool mIsCounted = false; // among those that hold the camera
     bool mHasUpdated = false;
     bool mIsSoundtrackPending = false;
+    bool mWaitsForSoundtrack = true; // its clock does
     f32 mTime = 0;
     u32 mStartFrame = ~0u; // in which the start has updated it
     i32 mSoundtrackVoice = -1;

@@ -197,7 +197,7 @@ public:
     void Stop() override;
     void TransferFields(SceneFields &fields) override;
 
-    NameHash mLine = 0; // an event of dialogue
+    NameHash mLine = 0;            // an event of dialogue
     EntityId mSpeaker = kNoEntity; // or the mEntity of somebody who acts: his face speaks
 
 protected:

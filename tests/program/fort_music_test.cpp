@@ -46,7 +46,8 @@ static f64 MeasureLoudness(const Samples &sound)
 TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
 {
     Hearer player;
-    const auto playsInMenus = [] { return GetCurrentMusic() && std::string(GetCurrentMusic()->GetTrack()->mName) == "Menus"; };
+    const auto playsInMenus = []
+    { return GetCurrentMusic() && std::string(GetCurrentMusic()->GetTrack()->mName) == "Menus"; };
     ASSERT_TRUE(player.ReachFrontEnd());
     player.Hear(4);
     EXPECT_TRUE(playsInMenus());
@@ -99,29 +100,19 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
     const struct
     {
         const char *mName;
-        EntityId mTrigger; // kNoEntity: the siege's clock
-        f32 mTime;         // of that, seconds
+        EntityId mTrigger;
         u32 mLayers;
         f64 mLouder; // at least, than the one before
-    } moods[] = {{"search", kFortMusicId + SearchCue, 0, 1, 0},
-                 {"fight", kFortMusicId + FightCue, 0, 3, 2},
-                 {"first_hold", kNoEntity, 15.5f, 1, -30},
-                 {"second_hold", kNoEntity, 95.5f, 2, 2},
-                 {"third_hold", kNoEntity, 195.5f, 3, 2},
-                 {"dawn", kDawnMusicId, 0, 1, -30}};
-    FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can harm him
+    } moods[] = {{"search", kFortMusicId + SearchCue, 1, 0},
+                 {"fight", kFortMusicId + FightCue, 3, 2},
+                 {"first_hold", kFirstAttackMusicId, 1, -30},
+                 {"second_hold", kFirstAttackMusicId + 1, 2, 2},
+                 {"third_hold", kFirstAttackMusicId + 3, 3, 2},
+                 {"dawn", kDawnMusicId, 1, -30}};
     f64 before = -100;
     for (const auto &mood : moods)
     {
-        if (mood.mTrigger != kNoEntity)
-        {
-            Trigger(mood.mTrigger);
-        }
-        else
-        {
-            GoIntoSiege(player, mood.mTime);
-            EmptyTheFort(player);
-        }
+        Trigger(mood.mTrigger);
         player.Hear(3.2f);
         EXPECT_EQ(CountHeardLayers(), mood.mLayers) << mood.mName;
         const Samples sound = player.Hear(12.7f); // four bars of four
@@ -131,7 +122,7 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
         EXPECT_GT(loudness, before + mood.mLouder) << mood.mName;
         before = loudness;
 
-        if (mood.mLayers == 2)
+        if (mood.mTrigger == kFirstAttackMusicId + 1)
         {
             ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
             player.Hear(0.5f);
@@ -143,8 +134,17 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
     }
     player.Hear(25);
     EXPECT_FALSE(IsMusicPlaying()) << "it ends by itself";
+
+    // The siege changes it by its own clock.
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can harm him
+    for (const auto &[time, layers] : {std::pair(15.5f, 1u), {95.5f, 2u}, {195.5f, 3u}})
+    {
+        GoIntoSiege(player, time);
+        player.Hear(5);
+        EXPECT_EQ(CountHeardLayers(), layers) << time;
+    }
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
-    player.Hear(1);
+    player.Hear(4);
     EXPECT_TRUE(playsInMenus());
 }
 }

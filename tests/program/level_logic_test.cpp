@@ -143,6 +143,13 @@ static void MoveVisitor(const Vector3 &position)
     static_cast<Node *>(FindEntity(kVisitor))->mPosition = position;
 }
 
+/// He would fall, and die: there is no ground.
+static void RemovePlayer(GameDriver &game)
+{
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play && FindLocalPlayerActor(); }));
+    DestroyEntityAndNotify(*FindActor(FindLocalPlayerActor()->GetId()));
+}
+
 TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
 {
     const TestFolder folder;
@@ -151,8 +158,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     ASSERT_TRUE(game.ReachFrontEnd());
     WriteLevel(folder.GetPath() + "/Envs/Gate.pc");
     ASSERT_TRUE(game.StartLevel("Gate"));
-    ASSERT_TRUE(FindLocalPlayerActor());
-    DestroyEntityAndNotify(*FindActor(FindLocalPlayerActor()->GetId())); // he would fall: there is no ground
+    RemovePlayer(game);
 
     const i32 seconds = ReadVariable(u"Level.Seconds");
     game.Wait(2);
@@ -181,14 +187,17 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     EXPECT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Verdict") == kWelcome; }));
 
     // Somebody talks, and a checkpoint lies in the middle of it.
+    RemovePlayer(game);
     EntityMessage *start = CreateEntityMessage(MessageId::Trigger);
     start->mAddress = kTalk;
     PostEntityMessage(start);
-    const auto isSaid = [](const char16_t *part) { return std::u16string(GetSubtitle()).find(part) != std::u16string::npos; };
+    const auto isSaid = [](const char16_t *part)
+    { return std::u16string(GetSubtitle()).find(part) != std::u16string::npos; };
     EXPECT_TRUE(game.WaitUntil([&] { return isSaid(u"Dark since Sunday"); }));
     EXPECT_TRUE(game.WaitUntil([&] { return isSaid(u"on the road"); }));
     ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    RemovePlayer(game);
     EXPECT_TRUE(game.WaitUntil([&] { return isSaid(u"on the road"); })) << "it begins anew";
     EXPECT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Verdict") == kAllSaid; }));
 

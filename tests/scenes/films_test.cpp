@@ -33,7 +33,12 @@ static constexpr EntityId kController = 2400, kSpeaker = 2401, kTrigger = 2402;
 static std::string MakeRedFilm()
 {
     constexpr u32 kWidth = 64, kHeight = 36, kPictures = 50;
-    FilmWriter film({.mWidth = kWidth, .mHeight = kHeight, .mFrameRate = 25, .mChannels = 1, .mSoundTracks = 2, .mSampleRate = 24000});
+    FilmWriter film({.mWidth = kWidth,
+                     .mHeight = kHeight,
+                     .mFrameRate = 25,
+                     .mChannels = 1,
+                     .mSoundTracks = 2,
+                     .mSampleRate = 24000});
     std::vector<u8> pixels(4 * kWidth * kHeight, 0);
     for (size_t red = 0; red < pixels.size(); red += 4)
     {
@@ -171,6 +176,7 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_TRUE(isOver());
     ASSERT_TRUE(PlayFullscreenMovie({.mName = kFilm, .mAudioTrack = 1}));
     EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
+    GetLoudness(game); // with what the one before has left
     EXPECT_LT(GetLoudness(game), 0.005f) << "the other sound track";
     EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_EQ(game.TakeOutput(), "");

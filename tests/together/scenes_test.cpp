@@ -12,6 +12,7 @@
 #include "scenes/films/fullscreen_movie.h"
 #include "tests/together/party.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace Kovra
@@ -63,9 +64,8 @@ TEST(TogetherInScenes, SeeTheSameMoment)
         {
             FilmPayload film;
             std::strcpy(film.mName, "Films\\Fort_LVL01.ogv");
-            SendEntityMessage(*FindLocalPlayerActor(),
-                              CreateEntityMessage(MessageId::PlayFullScreenFilm, film),
-                              ToAllMachines);
+            SendEntityMessage(
+                *FindLocalPlayerActor(), CreateEntityMessage(MessageId::PlayFullScreenFilm, film), ToAllMachines);
         });
     const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
     party.Wait(0.3f);
@@ -76,7 +76,16 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     party.Wait(0.5f);
     for (u32 i = 0; i < 2; ++i)
     {
-        EXPECT_EQ(party[i].Ask([](GameDriver &) { return GetPlayers().mCount; }), 2u);
+        EXPECT_EQ(party[i].Ask(
+                      [](GameDriver &)
+                      {
+                          const auto &people = GetActorClients();
+                          return std::count_if(people.begin(),
+                                               people.end(),
+                                               [](const ActorClient *person)
+                                               { return person->GetPlayerId() != kNoEntity; });
+                      }),
+                  2);
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
 
