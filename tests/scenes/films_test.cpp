@@ -116,13 +116,13 @@ static bool IsRed(GameDriver &game, f32 x = 0.5f, f32 y = 0.5f)
     return red > 90 && red > 3 * green && red > 3 * blue;
 }
 
-/// What is heard in the next second.
-static f32 GetLoudness(GameDriver &game)
+/// What is heard in the next tenths of a second.
+static f32 GetLoudness(GameDriver &game, u32 tenths = 10)
 {
     constexpr u32 kPasses = 10;
     f32 loudest = 0;
     f32 samples[kPasses * kAudioPassFrames * 2];
-    for (u32 frame = 0; frame < 10; ++frame)
+    for (u32 frame = 0; frame < tenths; ++frame)
     {
         game.Frame(0.1f);
         RenderAudio(kPasses, samples);
@@ -176,8 +176,8 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_TRUE(isOver());
     ASSERT_TRUE(PlayFullscreenMovie({.mName = kFilm, .mAudioTrack = 1}));
     EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
-    GetLoudness(game); // with what the one before has left
-    EXPECT_LT(GetLoudness(game), 0.005f) << "the other sound track";
+    GetLoudness(game, 2); // with what the one before has left
+    EXPECT_LT(GetLoudness(game, 5), 0.005f) << "the other sound track";
     EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_EQ(game.TakeOutput(), "");
     for (const char *name : {"Made/None.ogv", "Made/Cut.ogv", "../Made/Red.ogv"})

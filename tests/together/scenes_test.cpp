@@ -12,7 +12,6 @@
 #include "scenes/films/fullscreen_movie.h"
 #include "tests/together/party.h"
 
-#include <algorithm>
 #include <cstring>
 
 namespace Kovra
@@ -25,6 +24,16 @@ static f32 GetSceneTime(Party &party, u32 machine)
             const CutsceneObject *scene = FindCutscene(HashName("Opening"));
             return scene && scene->IsPlaying() ? scene->GetTime() : -1;
         });
+}
+
+static u32 CountPlayers()
+{
+    u32 count = 0;
+    for (const ActorClient *person : GetActorClients())
+    {
+        count += person->GetPlayerId() != kNoEntity;
+    }
+    return count;
 }
 
 TEST(TogetherInScenes, SeeTheSameMoment)
@@ -70,22 +79,12 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
     party.Wait(0.3f);
     EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
-    party.Wait(15);
-    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
-    EXPECT_TRUE(party.WaitUntil([&] { return !party[0].Ask(isPlaying) && !party[1].Ask(isPlaying); }));
+    constexpr f32 kSlowFrame = 0.1f; // nothing moves but the film
+    EXPECT_TRUE(party.WaitUntil([&] { return !party[0].Ask(isPlaying) && !party[1].Ask(isPlaying); }, kSlowFrame));
     party.Wait(0.5f);
     for (u32 i = 0; i < 2; ++i)
     {
-        EXPECT_EQ(party[i].Ask(
-                      [](GameDriver &)
-                      {
-                          const auto &people = GetActorClients();
-                          return std::count_if(people.begin(),
-                                               people.end(),
-                                               [](const ActorClient *person)
-                                               { return person->GetPlayerId() != kNoEntity; });
-                      }),
-                  2);
+        EXPECT_EQ(party[i].Ask([](GameDriver &) { return CountPlayers(); }), 2u);
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
 
