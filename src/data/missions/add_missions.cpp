@@ -10,6 +10,8 @@
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
 
+#include <algorithm>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -33,7 +35,8 @@ static constexpr char kCategory[] = "Level";
 static constexpr Mission kMissions[] = {{"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"}};
 
 /// Where players fight each other, in all modes. Their files may also hold a mission.
-static constexpr Mission kMatchPlaces[] = {{"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
+static constexpr Mission kMatchPlaces[] = {{"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"},
+                                           {"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
 
 /// The same mission stands in two lists: an entry is for one of them.
 static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)
@@ -46,7 +49,8 @@ static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const
         BlueprintAttributeData::Text("previewimage", mission.mPicture),
         BlueprintAttributeData::Text("loadingimage", mission.mPicture),
         BlueprintAttributeData::Hash("description", getText(".Line")),
-        BlueprintAttributeData::Hash("briefing", getText(".Briefing"))};
+        BlueprintAttributeData::Hash("briefing", getText(".Briefing")),
+        BlueprintAttributeData::Hash("dialogue", getText(".Briefing"))};
     const NameHash id = HashName(key.c_str());
     data.AddBlueprint(kCategory, {id, 0, attributes});
     WriteLevelEntryChunk(data.File(Names::kCommonFile), {id, HashName(Names::kMenuTexts), HashName(kCategory), id});
@@ -95,6 +99,11 @@ void AddMissions(DataSet &data)
     for (const Mission &place : kMatchPlaces)
     {
         AddEntry(data, place, GameMode::TeamDeathmatch, place.mKey);
+        const auto isOfPlace = [&place](const Mission &mission) { return !std::strcmp(mission.mFile, place.mFile); };
+        if (std::none_of(std::begin(kMissions), std::end(kMissions), isOfPlace))
+        {
+            AddPicture(data, place);
+        }
     }
 }
 }

@@ -51,7 +51,7 @@ PageBuilder::PageBuilder(const char *name)
 
 void PageBuilder::ShowBackdrop()
 {
-    mPage.mChildPages.GrowAndAppend(HashName(kBackdropPage));
+    mPage.mChildPages.GrowAndAppend(HashName(Names::kBackdropPage));
 }
 
 void PageBuilder::PlayMusic()
