@@ -1,5 +1,6 @@
 // All that the player reads, in the five languages. Pages name a text by its key.
 
+#include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
@@ -1150,6 +1151,7 @@ static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
             {
                 line.mText.GrowAndAppend(*letter);
             }
+            line.mAnimation = kSpeechFaceClip;
             WriteDialogueLine(file, row.mKey, line);
 
             DialogueEvent event;
