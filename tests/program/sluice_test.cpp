@@ -318,6 +318,7 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
         for (f32 time = 0; time < 60 * minutes; time += kFrame)
         {
             std::for_each(bots.begin(), bots.end(), [](Bot &bot) { bot.Step(); });
+            std::reverse(bots.begin(), bots.end()); // nobody is always the first to shoot
             game.Frame(kFrame);
         }
         for (u32 team = 0; team < 2; ++team)
