@@ -1,6 +1,7 @@
 // Friends who fight: what one of them shoots, throws, takes and carries, and what becomes of him, is so for all.
 
 #include "game/characters/game_statistics.h"
+#include "game/characters/loadout.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/explosion.h"
 #include "game/objects/pickup.h"
@@ -166,10 +167,17 @@ TEST_F(Together, GuestsSearchAndCarryTheDead)
     ExpectSilence();
 }
 
-/// Who has died comes back where his friends are, beside them.
+/// Who has died comes back where his friends are, beside them, with what he has chosen meanwhile.
 TEST_F(Together, FriendsDieAndComeBack)
 {
     Begin(2);
+    Guest().Do(
+        [](GameDriver &)
+        {
+            Loadout loadout = GetDefaultLoadout();
+            loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)] = HashName("submachine_gun");
+            ChooseLoadout(loadout);
+        });
     constexpr Vector3 kBehindGate = {0, 0, -12.5f}; // once all are there they are in
     Put(0, kBehindGate + Vector3{1, 0, 0}, kNorth);
     Put(1, kBehindGate, kNorth);
@@ -192,6 +200,8 @@ TEST_F(Together, FriendsDieAndComeBack)
         ExpectSameWorld("back");
     }
     EXPECT_GT(Length3(See(0, 0).mPlace - See(0, 1).mPlace), 0.6f);
+    EXPECT_TRUE(Guest().Ask(HasWeapon));
+    EXPECT_FALSE(Host().Ask(HasWeapon));
     ExpectSilence();
 }
 

@@ -56,7 +56,8 @@ protected:
     {
         mParty = std::make_unique<Party>(count, kUsualLine);
         mParty->SetRules(rules);
-        ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
+        const char *place = std::getenv("PLACE");
+        ASSERT_TRUE(mParty->Begin(place ? place : Names::kFortLevel));
         for (u32 i = 0; i < count; ++i)
         {
             Get(i).Do([i](GameDriver &) { GetRival().mSeed = i + 1; });
@@ -147,7 +148,7 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
-/// MODE=CTF TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds.
+/// MODE=CTF PLACE=Sluice/Sluice_LVL01 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds.
 TEST_F(Match, DISABLED_Whole)
 {
     Begin(2,

@@ -79,7 +79,9 @@ Vector3 Rival::ChooseGoal() const
     {
         const PickupContent &content = pickup->GetContent();
         const bool isFlag = content.mKind == PickupKind::Flag, isOwn = i32(content.mTeam) == team;
-        const bool isWanted = isFlag && (me.mFlags.mCarriesFlag ? isOwn : !isOwn || !content.mIsAtHome);
+        const bool isWanted = isFlag && (gGameSettings.mMode != GameMode::KeepTheFlag ? hasTags && isOwn
+                                         : me.mFlags.mCarriesFlag                     ? isOwn
+                                                                                      : !isOwn || !content.mIsAtHome);
         const bool isTag = content.mKind == PickupKind::Tag && !hasTags && content.mOwner != me.GetPlayerId();
         const f32 distance = Length3(pickup->GetPosition() - me.GetPosition());
         if (!pickup->IsTaken() && (isWanted || isTag) && distance < least)

@@ -259,7 +259,7 @@ static void AddWords(CutsceneObject &scene)
     }
 }
 
-void WriteOpening(Stream &file)
+void WriteOpening(Stream &file, EntityId next)
 {
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
     WriteClip(file, plan, MakePerformance("opening_watch", 14, GetWatchKeys()));
@@ -279,6 +279,7 @@ void WriteOpening(Stream &file)
     AddShots(scene);
     AddWords(scene);
     scene.mFinishLinks.AddLink(MessageId::ReadyObjective, GetInObjective);
+    scene.mFinishLinks.AddLink(MessageId::Trigger, next, 0.1f);
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kControllerId, kScene), 0, file);
 }

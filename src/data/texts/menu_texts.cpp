@@ -60,6 +60,13 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Main.Play", {u"Play alone", u"Jouer seul", u"Gioca da solo", u"Allein spielen", u"Jugar solo"}},
     {"Campaign.New", {u"New campaign", u"Nouvelle campagne", u"Nuova campagna", u"Neuer Feldzug", u"Nueva campaña"}},
+    {"Campaign.Challenge", {u"Challenge", u"Défi", u"Sfida", u"Herausforderung", u"Desafío"}},
+    {"Challenge.Mission", {u"Mission", u"Mission", u"Missione", u"Mission", u"Misión"}},
+    {"Challenge.Mission.Note", {u"Where it is played.", u"Où l’on joue.", u"Dove si gioca.", u"Wo gespielt wird.", u"Dónde se juega."}},
+    {"Challenge.Kind", {u"Task", u"Objectif", u"Compito", u"Aufgabe", u"Tarea"}},
+    {"Challenge.Kind.Note", {u"The last fight alone, from its beginning. Your campaign stays as it is.", u"Le dernier combat seul, depuis son début. Votre campagne reste telle quelle.", u"Solo l’ultimo combattimento, dall’inizio. La tua campagna resta com’è.", u"Nur der letzte Kampf, von seinem Anfang an. Dein Feldzug bleibt, wie er ist.", u"Solo el último combate, desde su comienzo. Tu campaña queda como está."}},
+    {"Challenge.Hold", {u"Hold out", u"Tenir bon", u"Resistere", u"Standhalten", u"Resistir"}},
+    {"Challenge.Start", {u"Start", u"Commencer", u"Comincia", u"Beginnen", u"Empezar"}},
     {"Campaign.Missions", {u"Missions", u"Missions", u"Missioni", u"Missionen", u"Misiones"}},
     {"Mission.Fort", {u"Last Light", u"Dernière lueur", u"Ultima luce", u"Letztes Licht", u"Última luz"}},
     {"Mission.Fort.Together", {u"Last Light", u"Dernière lueur", u"Ultima luce", u"Letztes Licht", u"Última luz"}},
