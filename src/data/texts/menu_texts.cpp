@@ -1,5 +1,6 @@
 // All that the player reads, in the five languages. Pages name a text by its key.
 
+#include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
@@ -285,7 +286,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Loadout.Pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
     {"Loadout.Pistol.Note", {u"Quick and quiet, for who is close.", u"Rapide et discret, pour qui est tout près.", u"Rapida e silenziosa, per chi è vicino.", u"Schnell und leise, für die Nähe.", u"Rápida y silenciosa, para quien está cerca."}},
     {"Loadout.Second", {u"Another weapon", u"Autre arme", u"Altra arma", u"Weitere Waffe", u"Otra arma"}},
-    {"Loadout.Second.Note", {u"For a crowd. You may also find one on your way.", u"Contre la foule. On peut aussi en trouver en route.", u"Contro la folla. Puoi anche trovarne una per strada.", u"Gegen viele. Unterwegs findet sich vielleicht auch eine.", u"Contra muchos. También puedes encontrar una por el camino."}},
+    {"Loadout.Second.Note", {u"For a crowd. What you have found in a mission you may take along from then on.", u"Contre la foule. Ce que vous avez trouvé en mission, vous pouvez ensuite l’emporter.", u"Contro la folla. Ciò che hai trovato in missione, poi puoi portarlo con te.", u"Gegen viele. Was du in einer Mission gefunden hast, darfst du danach mitnehmen.", u"Contra muchos. Lo que encuentres en una misión podrás llevarlo después."}},
+    {"Loadout.New", {u"New", u"Nouveau", u"Nuova", u"Neu", u"Nueva"}},
     {"Loadout.None", {u"None", u"Aucune", u"Nessuna", u"Keine", u"Ninguna"}},
     {"Loadout.Full", {u"Your bag is full. Leave something behind to take more.", u"Votre sac est plein. Laissez un objet pour en prendre un autre.", u"Lo zaino è pieno. Lascia qualcosa per prendere altro.", u"Der Beutel ist voll. Lass etwas zurück, um mehr zu nehmen.", u"La bolsa está llena. Deja algo para llevar más."}},
     {"Loadout.Take", {u"Done", u"Terminé", u"Fatto", u"Fertig", u"Hecho"}},
@@ -1149,6 +1151,7 @@ static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
             {
                 line.mText.GrowAndAppend(*letter);
             }
+            line.mAnimation = kSpeechFaceClip;
             WriteDialogueLine(file, row.mKey, line);
 
             DialogueEvent event;
