@@ -163,6 +163,68 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     LeaveByThePage("Defeat\n");
 }
 
+/// One start for all of these: a mode begins when its things are placed.
+TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
+{
+    Begin(GameMode::AttackDefend, 0);
+    gGameSettings.mMatchTimeLimit = 0;
+    const u32 defended = Find(PickupKind::Flag, 0) ? 0 : 1;
+    ASSERT_TRUE(Find(PickupKind::Flag, defended));
+    EXPECT_FALSE(Find(PickupKind::Flag, 1 - defended)) << "one at a time";
+    Vector3 bases[2];
+    ASSERT_TRUE(GetTeamBase(0, bases[0]) && GetTeamBase(1, bases[1]));
+    const EntityId attacker = defended == 0 ? kOther : kHostId;
+    Put(attacker, bases[defended]);
+    EXPECT_TRUE(Get(attacker).mFlags.mCarriesFlag);
+    mGame.Wait(9);
+    EXPECT_EQ(GetTeamScore(1 - defended), 0);
+    EXPECT_NE(Ask("DV2.HUD.RenderObjectiveTimerReason").find("flag"), std::string::npos);
+    mGame.Wait(1.5f);
+    EXPECT_EQ(GetTeamScore(1 - defended), 1) << "he has held it";
+    EXPECT_FALSE(Get(attacker).mFlags.mCarriesFlag);
+    Put(attacker, bases[1 - defended] + Vector3{5, 0, 0});
+    mGame.Wait(5);
+    ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn";
+    gFlagTuning.mDefenceTime = 1;
+    mGame.Wait(1.2f);
+    gFlagTuning = {};
+    EXPECT_EQ(GetTeamScore(1 - defended), 2) << "defended for long enough";
+
+    gGameSettings.mMode = GameMode::Domination;
+    gGameSettings.mDomination.mCaptureTime = 1;
+    PlaceMatchThings();
+    const i32 before = GetTeamScore(0);
+    Put(kOther, bases[0]);
+    Put(kHostId, bases[0]);
+    mGame.Wait(2);
+    EXPECT_EQ(GetTeamScore(0), before) << "who isn't alone takes nothing";
+    Put(kOther, bases[0] + Vector3{9, 0, 0});
+    mGame.Wait(3.3f);
+    EXPECT_GE(GetTeamScore(0), before + 2);
+
+    // A draw goes on until somebody leads.
+    gGameSettings.mMode = GameMode::TeamDeathmatch;
+    gGameSettings.mOptions.mSuddenDeath = true;
+    PlaceMatchThings();
+    for (const EntityId player : {kHostId, kOther, kOther + 1, kOther + 2})
+    {
+        EXPECT_TRUE(player <= kOther || SpawnPlayer(player));
+        FindPlayerRecord(player)->mScore = {};
+        FindPlayerRecord(player)->mTeamSlot = FindPlayerRecord(player)->mSide = player == kHostId;
+    }
+    mGame.Wait(9);
+    EXPECT_EQ(CountTeamMembers(0), 3u);
+    mGame.Wait(1.5f);
+    EXPECT_EQ(CountTeamMembers(0), 2u) << "the last one plays for the others now";
+    gGameSettings.mMatchTimeLimit = 2;
+    SetLevelTimer(gFrameTimer.mGameClock - 121);
+    mGame.Wait(1);
+    EXPECT_FALSE(IsLevelComplete());
+    EXPECT_GT(GetSuddenDeathEnd(), gFrameTimer.mGameClock);
+    Kill(kOther, kHostId);
+    EXPECT_TRUE(IsLevelComplete());
+}
+
 /// What players see: build/pictures/match_*.png.
 TEST_F(MatchRules, DISABLED_Looks)
 {

@@ -7,6 +7,7 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
+#include "game/match/flags.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
@@ -157,6 +158,9 @@ void RegisterModeQuestions()
     RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
     RegisterBoolVariable(SETTINGS("IsSinglePlayer"), &gGameSettings.mIsCampaign)->mReadOnly = true;
     RegisterStoredGameSettingsVariables(gGameSettings, SETTINGS(""));
+    RegisterFloatVariable(SETTINGS("GameTypes.CTF.FlagRespawnTime"), &gFlagTuning.mRespawnTime, 1, 30);
+    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagDefenceTime"), &gFlagTuning.mDefenceTime, 60, 600);
+    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagCaptureTime"), &gFlagTuning.mCaptureTime, 3, 30);
     // The same by other names
     RegisterBoolVariable(SETTINGS("FriendlyFireOn"), &options.mFriendlyFire);
     RegisterBoolVariable(u"Player.UseSpectatorCamera", &options.mSpectatorCam);
