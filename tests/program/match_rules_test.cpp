@@ -1,6 +1,7 @@
 // The rules of matches, played through on one machine: a second player stands there and does nothing by himself.
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
 #include "game/characters/player_info.h"
@@ -11,6 +12,7 @@
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "core/time/frame_timer.h"
+#include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
 #include "play/game_rules.h"
@@ -193,7 +195,18 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     gGameSettings.mMode = GameMode::Domination;
     gGameSettings.mDomination.mCaptureTime = 1;
     PlaceMatchThings();
+    const auto ownsZone = [](i32 team)
+    {
+        u32 count = 0;
+        for (const ClientObject *object : WalkClientObjects())
+        {
+            count += object->GetClassId() == ControlledZone::kClass &&
+                     static_cast<const ControlledZoneClient *>(object)->GetOwner() == team;
+        }
+        return count;
+    };
     const i32 before = GetTeamScore(0);
+    EXPECT_EQ(ownsZone(kNoTeam), 3u);
     Put(kOther, bases[0]);
     Put(kHostId, bases[0]);
     mGame.Wait(2);
@@ -201,6 +214,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     Put(kOther, bases[0] + Vector3{9, 0, 0});
     mGame.Wait(3.3f);
     EXPECT_GE(GetTeamScore(0), before + 2);
+    EXPECT_EQ(ownsZone(0), 1u);
 
     // A draw goes on until somebody leads.
     gGameSettings.mMode = GameMode::TeamDeathmatch;

@@ -56,7 +56,8 @@ protected:
     {
         mParty = std::make_unique<Party>(count, kUsualLine);
         mParty->SetRules(rules);
-        ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
+        const char *level = std::getenv("LEVEL");
+        ASSERT_TRUE(mParty->Begin(level ? level : Names::kFortLevel));
         for (u32 i = 0; i < count; ++i)
         {
             Get(i).Do([i](GameDriver &) { GetRival().mSeed = i + 1; });
@@ -147,14 +148,18 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
-/// MODE=CTF TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds.
+/// MODE=CTF TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds; PLAYERS=4
+/// LEVEL=Sluice/Sluice_LVL01 how many play it, and where.
 TEST_F(Match, DISABLED_Whole)
 {
-    Begin(2,
+    const char *players = std::getenv("PLAYERS");
+    Begin(players ? static_cast<u32>(std::atoi(players)) : 2,
           []
           {
               const char *mode = std::getenv("MODE");
-              gGameSettings.mMode = mode ? ParseGameTypeName(mode) : GameMode::TeamDeathmatch;
+              gGameSettings.mMode = !mode              ? GameMode::TeamDeathmatch
+                                    : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
+                                                      : ParseGameTypeName(mode);
               gGameSettings.mMatchTimeLimit = 4;
               gGameSettings.mOptions.mScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
           });

@@ -173,7 +173,7 @@ static void AddChatPage(DataSet &data)
 /// What can be voted on; while a vote runs, yes and no.
 static void AddVotePage(DataSet &data)
 {
-    constexpr f32 kRow = 36, kRows = 12, kWidth = 620;
+    constexpr f32 kRow = 36, kRows = 11, kWidth = 620;
     PageBuilder page(MatchNames::kVotePage);
     page.ShowBackdrop();
     page.AllowGoingBack();

@@ -47,10 +47,15 @@ static ControlledZone *FindZone(EntityId id)
 void OpenZones()
 {
     sDomination = {};
+    const bool areWanted = gGameSettings.mMode == GameMode::Domination;
     for (BaseEntity *entity : WalkEntities())
     {
-        if (gGameSettings.mMode == GameMode::Domination && entity->GetClassId() == ControlledZone::kClass &&
-            sDomination.mCount < kMostZones)
+        if (entity->GetClassId() != ControlledZone::kClass || sDomination.mCount == kMostZones)
+        {
+            continue;
+        }
+        entity->SetEntityEnabled(areWanted); // the others learn of it by that
+        if (areWanted)
         {
             sDomination.mZones[sDomination.mCount++].mZone = entity->GetId();
             static_cast<ControlledZone *>(entity)->SetOwner(kNoTeam);
