@@ -50,6 +50,16 @@ static bool IsCoopMenuActive()
     return !gGameSettings.mIsCampaign && !IsAdversarialMenuActive();
 }
 
+static bool IsCompetitiveCoopMenuActive()
+{
+    return IsCoopMenuActive() && gGameSettings.mIsCompetitiveCoop;
+}
+
+static bool IsGameEnding()
+{
+    return GetLevelState() != LevelState::None && IsLevelComplete();
+}
+
 static bool IsTimedMatch()
 {
     return IsAdversarialGame() && gGameSettings.mMatchTimeLimit > 0;
@@ -83,6 +93,11 @@ constexpr Question kQuestions[] = {
     {u"IsCompetitiveCoopMP", IsCompetitiveCoop, "Return true if playing a competitive coop mulitplayer game mode."},
     {u"IsAdversarialMP", IsAdversarialGame, "Return true if playing a adversarial mulitplayer game mode."},
     {u"IsCoopFE", IsCoopMenuActive, "Return true if in a coop mulitplayer front end."},
+    {u"IsCompetitiveCoopFE",
+     IsCompetitiveCoopMenuActive,
+     "Return true if in a competitive coop mulitplayer front end."},
+    {u"IsGameEnding", IsGameEnding},
+    {u"IsSubmissionBuild", [] { return false; }},
     {u"IsAdversarialFE", IsAdversarialMenuActive, "Return true if in a adversarial mulitplayer front end."},
     {u"DisplayAMPTimer", IsTimerShown, "Return true if we should display the timer for AMP games."},
     {u"IsTimedDeathMatch", IsTimedMatch, "Return true if playing a timed adversarial game mode."},
