@@ -128,6 +128,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"checkpoints, profile", UpdateProfileSaves},
     {"files that have been saved", ReportSavedFiles},
+    {"server: what is typed for it", RunServerInput},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},

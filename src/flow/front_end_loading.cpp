@@ -1,13 +1,13 @@
 #include "flow/front_end_loading.h"
 
 #include "core/console/registry.h"
-#include "core/startup/command_line.h"
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "flow/flow_steps.h"
 #include "flow/loading_screen.h"
 #include "flow/update_tasks.h"
+#include "frontend/frontend.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "platform/graphics/graphics.h"
 #include "play/game_rules.h"
@@ -32,11 +32,9 @@ WorldState sState;
 bool sHasWorld; // behind the menus
 }
 
-/// Without a graphics card the painting behind the pages is kinder to the processor.
 static bool IsSceneWanted()
 {
-    return (!GraphicsDevice::IsSoftware() || HasCommandLineSwitch("-menuscene")) && !IsDedicatedServer() &&
-           FileExists(kMenuSceneFile);
+    return AreMenusBeforeWorld() && !IsDedicatedServer() && FileExists(kMenuSceneFile);
 }
 
 void LoadFrontEndSet(bool withLoadingScreen)

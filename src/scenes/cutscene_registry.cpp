@@ -67,12 +67,18 @@ bool HasCutsceneView()
 
 void SkipAllCutscenes()
 {
+    // One that begins because another ends is to be seen.
+    DynamicArray<CutsceneObject *> playing;
     for (auto &entry : sScenes)
     {
-        if (entry.mValue->HoldsCamera())
+        if (entry.mValue->IsPlaying() && entry.mValue->HoldsCamera())
         {
-            entry.mValue->Skip();
+            playing.GrowAndAppend(entry.mValue);
         }
+    }
+    for (CutsceneObject *scene : playing)
+    {
+        scene->Skip();
     }
 }
 
@@ -94,7 +100,7 @@ void DestroyAllCutscenes()
 
 void SkipCutscenesEverywhere()
 {
-    SkipAllCutscenes();
+    // The others first: what follows from its end comes to them after this.
     if (EntityMessage *message = CreateEntityMessage(MessageId::SkipCutscenes))
     {
         message->mAddress = ToGameSystem;
@@ -102,6 +108,7 @@ void SkipCutscenesEverywhere()
         message->mReliable = true;
         PostEntityMessage(message);
     }
+    SkipAllCutscenes();
 }
 
 /// Of another player.

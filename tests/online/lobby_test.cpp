@@ -178,6 +178,62 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
 }
 
+TEST_F(LobbyTest, AnotherHostTakesOverBeforeARankedGame)
+{
+    (*this).Add().mLobby.SetUsesRankedMatch(true);
+    Host((*this)[0]);
+    for (u32 i = 1; i < 4; ++i)
+    {
+        LobbyMachine &guest = Add();
+        guest.mLobby.BeginListRefresh();
+        StepUntil([&] { return guest.mLobby.GetSearchState() == SearchState::Complete; });
+        EXPECT_EQ(guest.mLobby.GetSearchResults().GetCount(), 0u) << "others don't find it";
+        EXPECT_TRUE(guest.mLobby.SetUsesRankedMatch(true));
+        Join(guest);
+    }
+    EXPECT_LT(StepUntil([&] { return Agree(4); }), 1);
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.SetMigrationOptions({.mStartsByMigration = true});
+    }
+    const u64 best = (*this)[2].GetUser();
+    (*this)[0].mLobby.GetMembers()->FindLobbyMemberByUser(best)->mHostPreference = 9;
+    (*this)[0].mLobby.GetMembers()->FindLobbyMemberByUser(best)->mIsChanged = true;
+    Wait(0.1f);
+    (*this)[0].mLobby.HandOverLobby();
+    const auto isUnderBest = [best](LobbyMachine &machine)
+    {
+        const LobbyMember *host = machine.mLobby.GetMembers() ? machine.mLobby.GetMembers()->GetHostMember() : nullptr;
+        return host && host->mUser == best;
+    };
+    EXPECT_LT(StepUntil([&] { return Agree(4) && IsTrueForAll(isUnderBest); }), 2);
+
+    // The game begins under the first again, who is by now the better one.
+    Wait(1.5f); // what all say of themselves has arrived
+    const u64 first = (*this)[0].GetUser();
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.GetMembers()->FindLobbyMemberByUser(first)->mHostPreference = 10;
+    }
+    (*this)[2].mLobby.RequestStartGame();
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &m) { return m.mLobby.IsGameLaunching(); }); }), 4);
+    EXPECT_TRUE((*this)[0].mLobby.IsLobbyActive());
+    for (u32 i = 0; i < 4; ++i)
+    {
+        (*this)[0].mLobby.MarkMemberLoaded((*this)[i].GetUser(), 1000 + i);
+    }
+    const auto isPlaying = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::InGame; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isPlaying); }), 0.5f);
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.EndNetworkGame();
+        machine->mLobby.FinishGame();
+    }
+    const auto isOut = [](LobbyMachine &m)
+    { return m.mLobby.GetState() == LobbyState::Idle && m.mLobby.GetError() == DisconnectReason::None; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }, 30), 30) << "all part after it";
+}
+
 TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
 {
     LoseDatagrams(0.1f);

@@ -56,8 +56,8 @@ protected:
     {
         mParty = std::make_unique<Party>(count, kUsualLine);
         mParty->SetRules(rules);
-        const char *level = std::getenv("LEVEL");
-        ASSERT_TRUE(mParty->Begin(level ? level : Names::kFortLevel));
+        const char *place = std::getenv("PLACE");
+        ASSERT_TRUE(mParty->Begin(place ? place : Names::kFortLevel));
         for (u32 i = 0; i < count; ++i)
         {
             Get(i).Do([i](GameDriver &) { GetRival().mSeed = i + 1; });
@@ -148,8 +148,8 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
-/// MODE=CTF TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds; PLAYERS=4
-/// LEVEL=Sluice/Sluice_LVL01 how many play it, and where.
+/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture
+/// every 5 seconds.
 TEST_F(Match, DISABLED_Whole)
 {
     const char *players = std::getenv("PLAYERS");

@@ -49,7 +49,8 @@ static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const
         BlueprintAttributeData::Text("previewimage", mission.mPicture),
         BlueprintAttributeData::Text("loadingimage", mission.mPicture),
         BlueprintAttributeData::Hash("description", getText(".Line")),
-        BlueprintAttributeData::Hash("briefing", getText(".Briefing"))};
+        BlueprintAttributeData::Hash("briefing", getText(".Briefing")),
+        BlueprintAttributeData::Hash("dialogue", getText(".Briefing"))};
     const NameHash id = HashName(key.c_str());
     data.AddBlueprint(kCategory, {id, 0, attributes});
     WriteLevelEntryChunk(data.File(Names::kCommonFile), {id, HashName(Names::kMenuTexts), HashName(kCategory), id});

@@ -8,11 +8,15 @@ namespace Kovra
 static void AddBackdropPage(DataSet &data)
 {
     constexpr i32 kBelowMenus = 100; // and above the HUD
-    PageBuilder page(kBackdropPage);
+    PageBuilder page(Names::kBackdropPage);
     page.GetPage().mPriority = kBelowMenus;
     Group &painting = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Painting");
     AddFortPicture(painting);
     ShowWhen(painting, "FrontEnd.HasScene", "0");
+    ShowWhenAnswered(painting, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "0");
+    Group &dimmed = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Dimmed");
+    AddImage(dimmed, Look::kWholeScreen, WithAlpha(Look::kNight, 0.72f));
+    ShowWhenAnswered(dimmed, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "1");
     // Before the scene only what texts need: shade at the left.
     Group &shade = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Shade");
     constexpr f32 kFull = 200, kEnd = 1000;
@@ -29,6 +33,7 @@ static void AddTitlePage(DataSet &data)
     constexpr f32 kWidth = 620;
     PageBuilder page(Names::kTitlePage);
     page.ShowBackdrop();
+    page.PlayMusic();
     Group &body = page.GetBody();
     AddText(body,
             MakePlace(kMiddle - kWidth / 2, 150, kWidth, 36),
@@ -79,6 +84,7 @@ static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
+    page.PlayMusic();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Main.OnInit");
     GUIWidget &first = AddContinue(page.GetBody());
     auto lines = AddMenu(page.GetBody(),

@@ -484,12 +484,16 @@ static void AddOthers(GUIObject &parent)
             0.62f);
     AddNews(parent, "DV2.HUD.AxisHaveTakenTheLead", kNews, "Match.FirstTeam");
     AddNews(parent, "DV2.HUD.AlliesHaveTakenTheLead", kNews, "Match.SecondTeam");
-    TextElement &clock = AddSign(
-        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
-    ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
     AddNewsOf(parent, "DV2.HUD.DisplayKOedNotification", kMates, kMate, "Mate.IsDown");
     AddNewsOf(parent, "DV2.HUD.DisplayDiedNotification", kMates, kMate, "Mate.HasDied");
     AddNewsOf(parent, "DV2.HUD.DisplayRevivedNotification", kMates, kMate, "Mate.IsUp");
+}
+
+static void AddMatchClock(GUIObject &parent)
+{
+    TextElement &clock = AddSign(
+        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
+    ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
 }
 
 /// On both sides of the clock. A diamond stands beside the own team.
@@ -706,13 +710,16 @@ static void AddMainPage(DataSet &data)
             ShowWhen(scores, "Player.InScope", "0"); // that has its own
             AddScores(scores, 428);
             AddWaves(group);
-            AddOthers(group);
+            AddMatchClock(group);
             AddMatchScores(group);
-            AddKillFeed(group);
-            AddKiller(group);
+            Group &news = AddGroup(group, "News"); // the scoreboard lies over them
+            ShowWhenAnswered(news, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0");
+            AddOthers(news);
+            AddKillFeed(news);
+            AddKiller(news);
+            AddModeNews(news);
             AddReturn(group);
             AddVote(group);
-            AddModeNews(group);
             AddChat(group);
             AddObjectives(group);
             AddAdvice(group);

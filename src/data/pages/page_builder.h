@@ -29,10 +29,6 @@ namespace Kovra
 {
 class DataSet;
 
-/// The picture of the fort as a page of its own. It lies below the pages that ask for it, and stays while one of them
-/// gives way to another. Its file is loaded in the front end and in levels.
-inline constexpr char kBackdropPage[] = "Backdrop";
-
 /// What an input does on a page, told at its lower edge.
 struct KeyHint
 {
@@ -61,6 +57,8 @@ public:
     Group &GetFooter() { return mFooter; }
 
     void ShowBackdrop();
+    /// The music of the menus begins with this page, unless it plays already.
+    void PlayMusic();
     /// Escape and the pad's B lead back to the page whose button has opened this one.
     void AllowGoingBack();
     /// The keys or the pad's buttons that select and go back, and what else they do here. At last: whoever points at

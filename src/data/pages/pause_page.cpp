@@ -27,11 +27,11 @@ void AddPausePage(DataSet &data)
 {
     AddFilmPage(data);
     PageBuilder page(Names::kPausePage);
-    page.ShowBackdrop(); // the world isn't drawn behind this page
+    page.ShowBackdrop();
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();
-    constexpr f32 kTop = Look::kMenuTop - Look::kRowHeight;
+    constexpr f32 kTop = Look::kMenuTop - 2 * Look::kRowHeight;
     AddHeading(body, "Pause.Heading", kTop - 30);
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
@@ -40,11 +40,13 @@ void AddPausePage(DataSet &data)
                                                    {"Pause.Leave", "Core.OnQuitPressed"},
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
                                                    {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
+                                                   {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
                                                    {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
                                                   kTop);
     // Last, so that they leave no hole.
     ShowWhenAnswered(*menu[5], "Vote.IsPossible", nullptr, "1");
-    ShowWhenAnswered(*menu[6], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
+    ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
+    ShowWhenAnswered(*menu[7], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(true);

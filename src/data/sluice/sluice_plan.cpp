@@ -43,7 +43,7 @@ static constexpr Piece kHalf[] = {
     {Block, Masonry, {-5, 5, 12.6f, 15.6f, -3.6f, 5}},
     {Hollow, None, {-5, 5, 13, 17.5f, 4, 5}},
     {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North}, // its gate: flood.cpp
-    {Block, Planks, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}},
+    {Block, Water, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}}, // the dark behind it
     {Corbels, DressedStone, {-5, 5, 12.3f, 12.6f, 3.4f, 4}, South},
     {Block, Plaster, {-1.9f, 1.9f, 14.8f, 17.6f, 4, 6.6f}},
     {Framing, Timber, {-1.9f, 1.9f, 14.74f, 14.8f, 4, 6.6f}, South},
@@ -258,8 +258,8 @@ static constexpr PlanThing kThings[] = {
     {Crate, At(-12.4f, 5.6f, 0), 0.4f},
     {Crate, At(-3.6f, -3.4f, -3), 0.2f},
     {Crate, At(-3.5f, -3.5f, -2.2f), 0.9f},
-    {Barrel, At(-14.6f, 7.5f, 0)},
-    {Barrel, At(-15.4f, 7.6f, 0)},
+    {Barrel, At(-17.4f, 7.45f, 0)},
+    {Barrel, At(-18.2f, 7.55f, 0)},
     {Barrel, At(3.4f, 2.6f, -3)},
     {Barrel, At(-16.4f, -13.9f, 0), 0, true},
 };

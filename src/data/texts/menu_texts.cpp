@@ -1,5 +1,6 @@
 // All that the player reads, in the five languages. Pages name a text by its key.
 
+#include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
 #include <vector>
 
 namespace Kovra
@@ -59,6 +61,13 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Main.Play", {u"Play alone", u"Jouer seul", u"Gioca da solo", u"Allein spielen", u"Jugar solo"}},
     {"Campaign.New", {u"New campaign", u"Nouvelle campagne", u"Nuova campagna", u"Neuer Feldzug", u"Nueva campaña"}},
+    {"Campaign.Challenge", {u"Challenge", u"Défi", u"Sfida", u"Herausforderung", u"Desafío"}},
+    {"Challenge.Mission", {u"Mission", u"Mission", u"Missione", u"Mission", u"Misión"}},
+    {"Challenge.Mission.Note", {u"Where it is played.", u"Où l’on joue.", u"Dove si gioca.", u"Wo gespielt wird.", u"Dónde se juega."}},
+    {"Challenge.Kind", {u"Task", u"Objectif", u"Compito", u"Aufgabe", u"Tarea"}},
+    {"Challenge.Kind.Note", {u"The last fight alone, from its beginning. Your campaign stays as it is.", u"Le dernier combat seul, depuis son début. Votre campagne reste telle quelle.", u"Solo l’ultimo combattimento, dall’inizio. La tua campagna resta com’è.", u"Nur der letzte Kampf, von seinem Anfang an. Dein Feldzug bleibt, wie er ist.", u"Solo el último combate, desde su comienzo. Tu campaña queda como está."}},
+    {"Challenge.Hold", {u"Hold out", u"Tenir bon", u"Resistere", u"Standhalten", u"Resistir"}},
+    {"Challenge.Start", {u"Start", u"Commencer", u"Comincia", u"Beginnen", u"Empezar"}},
     {"Campaign.Missions", {u"Missions", u"Missions", u"Missioni", u"Missionen", u"Misiones"}},
     {"Mission.Fort", {u"Last Light", u"Dernière lueur", u"Ultima luce", u"Letztes Licht", u"Última luz"}},
     {"Mission.Fort.Together", {u"Last Light", u"Dernière lueur", u"Ultima luce", u"Letztes Licht", u"Última luz"}},
@@ -186,6 +195,10 @@ static constexpr TextRow kMenuTexts[] = {
                       u"\uE837\uE85B per scattare    \uE838 per accovacciarti    \uE828 per mirare    \uE83B per sparare",
                       u"\uE837\uE85B zum Sprinten    \uE838 zum Ducken    \uE828 zum Zielen    \uE83B zum Schießen",
                       u"\uE837\uE85B para esprintar    \uE838 para agacharte    \uE828 para apuntar    \uE83B para disparar"}},
+    {"Loading.Weapons", {u"Press F1 to choose your weapons", u"Appuyez sur F1 pour choisir vos armes", u"Premi F1 per scegliere le armi",
+                         u"F1 drücken, um Waffen zu wählen", u"Pulsa F1 para elegir tus armas"}},
+    {"Loading.WeaponsPad", {u"Press " PAD_X u" to choose your weapons", u"Appuyez sur " PAD_X u" pour choisir vos armes", u"Premi " PAD_X u" per scegliere le armi",
+                            PAD_X u" drücken, um Waffen zu wählen", u"Pulsa " PAD_X u" para elegir tus armas"}},
     {"Loading.Pad", {LEFT_STICK u" to move    " RIGHT_STICK u" to look around    " PAD_START u" to pause",
                      LEFT_STICK u" pour avancer    " RIGHT_STICK u" pour regarder    " PAD_START u" pour la pause",
                      LEFT_STICK u" per muoverti    " RIGHT_STICK u" per guardarti intorno    " PAD_START u" per la pausa",
@@ -267,6 +280,22 @@ static constexpr TextRow kMenuTexts[] = {
     {"Pause.Resume", {u"Resume", u"Reprendre", u"Riprendi", u"Fortsetzen", u"Reanudar"}},
     {"Pause.Restart", {u"Restart", u"Recommencer", u"Ricomincia", u"Neu beginnen", u"Reiniciar"}},
     {"Pause.ChangeTeam", {u"Change team", u"Changer d’équipe", u"Cambia squadra", u"Team wechseln", u"Cambiar de equipo"}},
+    {"Pause.Weapons", {u"Your weapons", u"Vos armes", u"Le tue armi", u"Deine Waffen", u"Tus armas"}},
+    {"Loadout.Rifle", {u"Rifle", u"Fusil", u"Fucile", u"Gewehr", u"Fusil"}},
+    {"Loadout.Rifle.Note", {u"Kills at any distance, one shot at a time.", u"Tue à toute distance, un coup à la fois.", u"Uccide a ogni distanza, un colpo alla volta.", u"Tötet auf jede Entfernung, Schuss für Schuss.", u"Mata a cualquier distancia, disparo a disparo."}},
+    {"Loadout.Pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
+    {"Loadout.Pistol.Note", {u"Quick and quiet, for who is close.", u"Rapide et discret, pour qui est tout près.", u"Rapida e silenziosa, per chi è vicino.", u"Schnell und leise, für die Nähe.", u"Rápida y silenciosa, para quien está cerca."}},
+    {"Loadout.Second", {u"Another weapon", u"Autre arme", u"Altra arma", u"Weitere Waffe", u"Otra arma"}},
+    {"Loadout.Second.Note", {u"For a crowd. What you have found in a mission you may take along from then on.", u"Contre la foule. Ce que vous avez trouvé en mission, vous pouvez ensuite l’emporter.", u"Contro la folla. Ciò che hai trovato in missione, poi puoi portarlo con te.", u"Gegen viele. Was du in einer Mission gefunden hast, darfst du danach mitnehmen.", u"Contra muchos. Lo que encuentres en una misión podrás llevarlo después."}},
+    {"Loadout.New", {u"New", u"Nouveau", u"Nuova", u"Neu", u"Nueva"}},
+    {"Loadout.None", {u"None", u"Aucune", u"Nessuna", u"Keine", u"Ninguna"}},
+    {"Loadout.Full", {u"Your bag is full. Leave something behind to take more.", u"Votre sac est plein. Laissez un objet pour en prendre un autre.", u"Lo zaino è pieno. Lascia qualcosa per prendere altro.", u"Der Beutel ist voll. Lass etwas zurück, um mehr zu nehmen.", u"La bolsa está llena. Deja algo para llevar más."}},
+    {"Loadout.Take", {u"Done", u"Terminé", u"Fatto", u"Fertig", u"Hecho"}},
+    {"grenade.Note", {u"Thrown, it bursts after four seconds.", u"Lancée, elle explose après quatre secondes.", u"Lanciata, scoppia dopo quattro secondi.", u"Geworfen platzt sie nach vier Sekunden.", u"Lanzada, estalla a los cuatro segundos."}},
+    {"mine.Note", {u"Laid on the ground, it waits for who steps on it.", u"Posée au sol, elle attend qu’on marche dessus.", u"Posata a terra, aspetta chi la calpesta.", u"Liegt am Boden und wartet, bis jemand darauf tritt.", u"En el suelo, espera a quien la pise."}},
+    {"tripmine.Note", {u"Its wire bars a way at the height of a shin.", u"Son fil barre le passage à hauteur de tibia.", u"Il suo filo sbarra il passaggio all’altezza dello stinco.", u"Ihr Draht sperrt einen Weg in Höhe des Schienbeins.", u"Su alambre corta el paso a la altura de la espinilla."}},
+    {"satchel.Note", {u"A large charge. Lay it, go away, and shoot at it.", u"Une grosse charge. Posez-la, éloignez-vous et tirez dessus.", u"Una grossa carica. Posala, allontanati e sparale.", u"Eine große Ladung. Hinlegen, weggehen, darauf schießen.", u"Una carga grande. Déjala, aléjate y dispárale."}},
+    {"bandage.Note", {u"Heals half of your wounds in three seconds.", u"Soigne la moitié de vos blessures en trois secondes.", u"Cura metà delle tue ferite in tre secondi.", u"Heilt die Hälfte deiner Wunden in drei Sekunden.", u"Cura la mitad de tus heridas en tres segundos."}},
     {"Pause.Vote", {u"Vote", u"Vote", u"Votazione", u"Abstimmung", u"Votación"}},
     {"Vote.StartGame", {u"Start the game?", u"Lancer la partie ?", u"Iniziare la partita?", u"Das Spiel beginnen?", u"¿Empezar la partida?"}},
     {"Vote.EndGame", {u"End the game?", u"Arrêter la partie ?", u"Finire la partita?", u"Das Spiel beenden?", u"¿Terminar la partida?"}},
@@ -326,6 +355,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sound.Effects", {u"Effects", u"Effets", u"Effetti", u"Geräusche", u"Efectos"}},
     {"Sound.Music", {u"Music", u"Musique", u"Musica", u"Musik", u"Música"}},
     {"Sound.Speech", {u"Speech", u"Voix", u"Voci", u"Sprache", u"Voces"}},
+    {"Sound.Friends", {u"Other players", u"Autres joueurs", u"Altri giocatori", u"Mitspieler", u"Otros jugadores"}},
+    {"Controls.Reload", {u"Reload by itself", u"Recharger tout seul", u"Ricarica da solo", u"Selbst nachladen", u"Recargar solo"}},
     {"Controls.SpeedX", {u"Look speed, sideways", u"Regard, horizontal", u"Sguardo, orizzontale", u"Umsehen, seitwärts", u"Mirar, a los lados"}},
     {"Controls.SpeedY", {u"Look speed, up and down", u"Regard, vertical", u"Sguardo, verticale", u"Umsehen, auf und ab", u"Mirar, arriba y abajo"}},
     {"Controls.ScopeSpeedX", {u"In the scope, sideways", u"Lunette, horizontal", u"Mirino, orizzontale", u"Zielfernrohr, seitwärts", u"Mira, a los lados"}},
@@ -353,6 +384,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Game.Tutorials", {u"Advice", u"Conseils", u"Consigli", u"Ratschläge", u"Consejos"}},
     {"Game.Markers", {u"Signs of objectives", u"Signes des objectifs", u"Segni degli obiettivi", u"Zeichen der Ziele", u"Señales de objetivos"}},
     {"Game.BulletCams", {u"Follow good shots", u"Suivre les beaux tirs", u"Segui i bei colpi", u"Gute Schüsse verfolgen", u"Seguir los buenos tiros"}},
+    {"Game.CoopBulletCams", {u"Also among friends", u"Aussi entre amis", u"Anche tra amici", u"Auch unter Freunden", u"También entre amigos"}},
+    {"Game.MatchBulletCams", {u"Also against others", u"Aussi contre d’autres", u"Anche contro altri", u"Auch gegen andere", u"También contra otros"}},
     {"Game.KeepZoom", {u"Keep the zoom", u"Garder le zoom", u"Mantieni lo zoom", u"Vergrößerung behalten", u"Mantener el zoom"}},
     {"Game.Vibration", {u"Pad vibrates", u"Vibrations de la manette", u"Vibrazione del pad", u"Pad vibriert", u"Vibración del mando"}},
     {"Game.PlayerName", {u"Your name", u"Votre nom", u"Il tuo nome", u"Dein Name", u"Tu nombre"}},
@@ -401,6 +434,8 @@ static constexpr TextRow kMenuTexts[] = {
       u"Segni che mostrano dove c’è qualcosa da fare.",
       u"Zeichen im Bild, die zeigen, wo es etwas zu tun gibt.",
       u"Señales que muestran dónde hay algo que hacer."}},
+    {"Game.CoopBulletCams.Note", {u"Follows your good shots in a game with friends, too.", u"Suit vos beaux tirs aussi dans une partie entre amis.", u"Segue i tuoi bei colpi anche in una partita tra amici.", u"Verfolgt deine guten Schüsse auch im Spiel mit Freunden.", u"Sigue tus buenos tiros también en una partida con amigos."}},
+    {"Game.MatchBulletCams.Note", {u"Follows your good shots in matches, too, where their host allows it.", u"Suit vos beaux tirs aussi en match, si l’hôte le permet.", u"Segue i tuoi bei colpi anche negli scontri, se l’host lo permette.", u"Verfolgt deine guten Schüsse auch im Match, wenn der Gastgeber es erlaubt.", u"Sigue tus buenos tiros también en los encuentros, si el anfitrión lo permite."}},
     {"Game.BulletCams.Note",
      {u"How often the camera follows a good shot on its way.",
       u"À quelle fréquence la caméra suit un beau tir.",
@@ -490,6 +525,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sound.Effects.Note", {u"Shots, steps, wind and fire.", u"Tirs, pas, vent et feu.", u"Spari, passi, vento e fuoco.", u"Schüsse, Schritte, Wind und Feuer.", u"Disparos, pasos, viento y fuego."}},
     {"Sound.Music.Note", {u"Also that of the menus.", u"Celle des menus aussi.", u"Anche quella dei menu.", u"Auch die der Menüs.", u"También la de los menús."}},
     {"Sound.Speech.Note", {u"What people say in the game.", u"Ce que disent les personnages.", u"Ciò che dicono i personaggi.", u"Was im Spiel gesagt wird.", u"Lo que dicen los personajes."}},
+    {"Sound.Friends.Note", {u"What others say into their microphones.", u"Ce que disent les autres dans leur micro.", u"Ciò che gli altri dicono al microfono.", u"Was andere in ihr Mikrofon sagen.", u"Lo que dicen los demás por el micrófono."}},
+    {"Controls.Reload.Note", {u"After the last shot the weapon is loaded anew without a key.", u"Après le dernier coup, l’arme se recharge sans touche.", u"Dopo l’ultimo colpo l’arma si ricarica senza tasti.", u"Nach dem letzten Schuss wird ohne Taste nachgeladen.", u"Tras el último disparo, el arma se recarga sin pulsar nada."}},
     {"Controls.SpeedX.Note",
      {u"How far you turn with the mouse or the stick.",
       u"De combien vous tournez avec la souris ou le stick.",
@@ -1106,7 +1143,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 }
 
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
-static void WriteSpokenLines(DataSet &data)
+static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
     constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart"};
     constexpr u8 kUsual = 100, kUrgent = 120;
@@ -1115,13 +1152,14 @@ static void WriteSpokenLines(DataSet &data)
         char path[64];
         FormatString(path, sizeof(path), "Text\\Cutscene\\Cutscene_%s.asr", GetLanguageFileCode(kLanguages[column]));
         ChunkFileWriter &file = data.File(path);
-        for (const TextRow &row : kSpokenTexts)
+        for (const TextRow &row : rows)
         {
             DialogueLine line;
             for (const char16_t *letter = row.mTexts[row.mTexts[column] ? column : 0]; *letter; ++letter)
             {
                 line.mText.GrowAndAppend(*letter);
             }
+            line.mAnimation = kSpeechFaceClip;
             WriteDialogueLine(file, row.mKey, line);
 
             DialogueEvent event;
@@ -1140,6 +1178,13 @@ void AddMenuTexts(DataSet &data)
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
     WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
     WriteTexts(data, "Cutscene\\Cutscene", Names::kSpokenTexts, kSpokenTexts);
-    WriteSpokenLines(data);
+    WriteSpokenLines(data, kSpokenTexts);
+    for (const TextRow &row : kMenuTexts)
+    {
+        if (std::string_view(row.mKey).ends_with(".Briefing"))
+        {
+            WriteSpokenLines(data, {&row, 1});
+        }
+    }
 }
 }

@@ -5,11 +5,13 @@
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
+#include "frontend/match/page_names.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
+#include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "net/game/network_game.h"
 #include "play/game_settings.h"
@@ -286,12 +288,18 @@ static void RegisterTeam(std::index_sequence<Functions...>)
     (RegisterUnsignedCommand(makeName(kRowFunctions[Functions].mName), PrintOfRow<Team, Functions>), ...);
 }
 
+static bool PrintIsOpen(bool showHelp)
+{
+    return showHelp || PrintNumber(IsMenuPageListedOpen(MatchNames::kScoreboardPage));
+}
+
 void RegisterScoreboards()
 {
     for (TeamList &board : sBoards)
     {
         board = {};
     }
+    RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen", PrintIsOpen);
     std::fill(std::begin(sTeams), std::end(sTeams), kNoTeam);
     RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());
     RegisterTeam<1>(std::make_index_sequence<std::size(kRowFunctions)>());

@@ -10,6 +10,7 @@
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/network_menus.h"
 #include "frontend/online/page_commands.h"
+#include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
 #include "gui/core/message_box.h"
@@ -551,7 +552,10 @@ static bool PrintStatus(bool showHelp)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
-    return showHelp || PrintMenuText(!members ? "" : isTooSmall ? "Lobby.TooFew" : "Lobby.WhenReady");
+    return showHelp || PrintMenuText(!members                ? ""
+                                     : IsLookingForPlayers() ? "Quick.Waiting"
+                                     : isTooSmall            ? "Lobby.TooFew"
+                                                             : "Lobby.WhenReady");
 }
 
 // What a row tells of its player
@@ -717,6 +721,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
     RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>);
     RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>);
+    RegisterCommand(u"Network.Lobby.InviteFriends",
+                    [](bool showHelp) { return showHelp || (CanInvite() && (OpenInvitePage(), true)); });
+    RegisterCommand(u"Network.Lobby.OpenFriendsList", RunAction<OpenInvitePage>);
+    RegisterCommand(LOBBY("IsInitalised"), Answer<[] { return GetLobby().IsInitialised(); }>);
     RegisterRawTextCommand(u"Voice.Mute", MuteByName<true>);
     RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>);
 }

@@ -5,18 +5,19 @@
 #include "entity/core/machine_table.h"
 #include "game/characters/player_info.h"
 #include "net/game/network_game.h"
+#include "net/links/socket_links.h"
 #include "net/packets/driver.h"
 #include "net/peers/peer_transport.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
+#include "net/voice/push_to_talk.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
 #include "online/talk/votes.h"
-#include "platform/network/sockets.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -148,8 +149,37 @@ bool IsMatchStartForced()
 
 // What the lobby tells
 
+/// For whoever runs the server.
+static void ReportServerMember(const LobbyMember &member, bool hasLeft)
+{
+    const Lobby &lobby = GetLobby();
+    if (!lobby.IsServer())
+    {
+        return;
+    }
+    const u32 count = lobby.GetMembers()->GetCount() - hasLeft;
+    const char *ending = count == 1 ? "" : "s";
+    if (!hasLeft)
+    {
+        char address[kLongestAddressText];
+        AddressToText(lobby.GetMemberAddress(member), 0, AddressMode::IPv4, address);
+        ConsolePrint(u"%s connected (%S) (%u player%S total)", member.mName, address, count, ending);
+        return;
+    }
+    const u32 seconds = (gFrameTimer.mMilliseconds - member.mJoined) / 1000;
+    ConsolePrint(
+        u"%s quit (Connected time = %02u:%02u:%02u)", member.mName, seconds / 3600, seconds / 60 % 60, seconds % 60);
+    ConsolePrint(u"There are %u player%S left.", count, ending);
+}
+
 void LobbyGame::OnMemberAdded(LobbyMember &member)
 {
+    ReportServerMember(member, false);
+    if (!member.mIsLocal && GetLobby().IsConnectedToServer()) // he isn't in a lobby of the online layer
+    {
+        GetPeers().AddP2PPeer(member.mUser, true);
+        GetOnlineNode().AskAround();
+    }
     mIsStartChanged = true;
     const LobbyMemberList *members = GetLobby().GetMembers();
     if (!member.mIsLocal && members && members->FindLocalMember())
@@ -160,6 +190,11 @@ void LobbyGame::OnMemberAdded(LobbyMember &member)
 
 void LobbyGame::OnMemberRemoved(LobbyMember &member)
 {
+    ReportServerMember(member, true);
+    if (!member.mIsLocal && GetLobby().IsConnectedToServer())
+    {
+        GetPeers().RemoveP2PPeer(member.mUser, true);
+    }
     if (!member.mIsLocal)
     {
         AddLeftLine(member);
@@ -379,7 +414,8 @@ Transport *MakeLobbyTransport()
     const Lobby &lobby = GetLobby();
     if (lobby.IsServer() || lobby.IsConnectedToServer())
     {
-        return new (std::nothrow) SocketTransport(GetOnlineNode().GetSettings().mThisMachineOnly ? kThisMachine : 0);
+        const bool isLocal = GetOnlineNode().GetSettings().mThisMachineOnly;
+        return new (std::nothrow) SocketTransport(lobby.IsServer() ? GetListeningAddress(isLocal) : 0);
     }
     return new (std::nothrow) PeerTransport(GetPeers());
 }
@@ -455,6 +491,26 @@ static void LeaveEmptyGame()
     }
 }
 
+/// Members of a server's lobby hear each other's voices when they are in the same network.
+static void MeetFellows()
+{
+    const LobbyMemberList *members = GetLobby().IsConnectedToServer() ? GetLobby().GetMembers() : nullptr;
+    for (u32 i = 0; members && i < members->GetCount(); ++i)
+    {
+        GetOnlineNode().Meet(members->GetLobbyMember(i)->mUser);
+    }
+}
+
+/// In a game of teams only the own one.
+static bool HearsVoice(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *own = members ? members->FindLocalMember() : nullptr;
+    const LobbyMember *other = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    const bool isForTeam = sGame.mStage == GameStage::Playing && IsTeamGameType(gGameSettings.mMode);
+    return !isForTeam || (own && other && own->mTeam == other->mTeam);
+}
+
 void UpdateLobbies()
 {
     if (IsSteamRunning())
@@ -462,6 +518,7 @@ void UpdateLobbies()
         UpdateSteam();
         GetLobby().UpdateLobby();
         ShareMembers();
+        MeetFellows();
         LeaveEmptyGame();
     }
     UpdateNetworkLink();
@@ -498,6 +555,7 @@ void ShutdownLobbyController()
 
 void StartLobbyGames()
 {
+    SetVoiceAudience(HearsVoice);
     gFlowHooks.mIsGameReady = []
     {
         const LobbyState state = GetLobby().GetState();

@@ -13,6 +13,9 @@ struct SigningKey;
 inline constexpr u32 kMostSocketPeers = 32;
 inline constexpr u32 kLargestSocketMessage = 1024; // a longer one ends the link
 
+/// Of this machine, where a server listens: "-ip=10.0.0.7", else at all of them.
+u32 GetListeningAddress(bool thisMachineOnly);
+
 struct SocketServer
 {
     u64 mUser = 0;    // the server's own. 0: it doesn't ask, and GetPeerAddress has no users

@@ -96,6 +96,7 @@ void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
     mIsInGame = false;
     mIsGameFinished = false;
     mIsJoiningInProgress = false;
+    mIsInvited = false;
     mHasLobbyBlock = false;
     mSavedGameCounter = 0;
     mIsJoiningClosed = false;
@@ -119,6 +120,7 @@ void Lobby::DestroyMemberList()
 void Lobby::OnMemberAdded(LobbyMember &member)
 {
     constexpr u32 kLoadingTime = 90000; // for who comes while a game runs
+    member.mJoined = gFrameTimer.mMilliseconds;
     member.mLoadDeadline = mState == LobbyState::StartingGame || mState == LobbyState::InGame
                                ? gFrameTimer.mMilliseconds + kLoadingTime
                                : 0;
@@ -155,6 +157,16 @@ bool Lobby::SetLobbyPassword(const char16_t *password)
     return true;
 }
 
+bool Lobby::SetUsesRankedMatch(bool isRanked)
+{
+    if (mState != LobbyState::Idle || mSearchState == SearchState::Listing)
+    {
+        return false;
+    }
+    mUsesRankedMatch = isRanked;
+    return true;
+}
+
 void Lobby::CreateLobby(const LobbyOptions &options)
 {
     if (!mService || mState != LobbyState::Idle)
@@ -162,7 +174,10 @@ void Lobby::CreateLobby(const LobbyOptions &options)
         return;
     }
     mError = DisconnectReason::None;
-    SetLobbyPassword(options.mPassword);
+    if (!options.mIsServer) // a server keeps the one of its console
+    {
+        SetLobbyPassword(options.mPassword);
+    }
     mAllowsJoining = true;
     if (!ChooseLinks(options.mIsServer) || !OpenLobbyLink())
     {
@@ -176,6 +191,7 @@ void Lobby::CreateLobby(const LobbyOptions &options)
     block.mAllowsJoining = mAllowsJoining;
     block.mSettings = BuildLobbySettingsBlock(mAllowsJoining);
     block.mSettings.mPlayerLimit = block.mCapacity;
+    block.mSettings.mIsRanked = mUsesRankedMatch;
     block.mSettings.mSwitches |= options.mIsServer ? u32(LobbySettingsBlock::IsDedicated) : 0;
     CreateMemberList(block, true);
     CopyWideStringBounded(mTarget.mDescription, options.mName, std::size(mTarget.mDescription));
@@ -240,6 +256,7 @@ void Lobby::TakeJoinRequest()
     ClearJoinRequest();
     CancelSearch();
     JoinLobby(slot);
+    mIsInvited = true;
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)
@@ -377,6 +394,7 @@ void Lobby::SendLobbySettings()
     }
     LobbySettingsBlock settings = BuildLobbySettingsBlock(mAllowsJoining);
     settings.mPlayerLimit = mMembers->mBlock.mCapacity;
+    settings.mIsRanked = IsRanked();
     settings.mSwitches |= IsServer() ? u32(LobbySettingsBlock::IsDedicated) : 0;
     settings.mSwitches |= IsStartingGame(mState) ? u32(LobbySettingsBlock::IsInProgress) : 0;
     if (memcmp(&settings, &mMembers->mBlock.mSettings, sizeof settings) != 0)
@@ -442,6 +460,14 @@ bool Lobby::CanStartGame() const
         }
     }
     return true;
+}
+
+void Lobby::HandOverLobby()
+{
+    if (IsLobbyActive() && mState == LobbyState::PreGame && !IsServer())
+    {
+        SetLobbyState(LobbyState::MigratingOnRequest);
+    }
 }
 
 void Lobby::RequestStartGame()
@@ -528,7 +554,9 @@ void Lobby::BeginListRefresh(Span<const SearchFilter> filters)
     ClearError();
     mSearchResults.Clear();
     mSeenResults = 0;
-    SearchFilter all[kMostSearchFilters] = {{0, SearchFilter::Comparison::Equal, kPacketProtocolVersion}};
+    constexpr i32 kRanked = 1 << 16; // LobbySettingsBlock::mIsRanked
+    const i32 kind = kPacketProtocolVersion | (mUsesRankedMatch ? kRanked : 0);
+    SearchFilter all[kMostSearchFilters] = {{0, SearchFilter::Comparison::Equal, kind}};
     u32 count = 1;
     for (u32 i = 0; i < filters.mCount && count < kMostSearchFilters; ++i)
     {
@@ -558,6 +586,7 @@ void Lobby::UpdateSearch()
     for (; mSeenResults < results.mCount; ++mSeenResults)
     {
         PlayerSlot &slot = results[mSeenResults];
+        slot.mIsRanked = mUsesRankedMatch;
         slot.mHasFailedRecently = std::find(mFailures, std::end(mFailures), slot.mLobby) != std::end(mFailures);
         if (!mKeepsResult || mKeepsResult(slot))
         {

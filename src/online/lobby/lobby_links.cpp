@@ -34,7 +34,7 @@ bool Lobby::ChooseLinks(bool areSockets)
     {
         const LineSettings &settings = mPeers->GetNode().GetSettings();
         const SocketServer server = {.mUser = mPeers->GetNode().GetUser(),
-                                     .mAddress = settings.mThisMachineOnly ? kThisMachine : kAnyAddress,
+                                     .mAddress = GetListeningAddress(settings.mThisMachineOnly),
                                      .mIsSameAsBefore = settings.mIsSameAsBefore};
         mLobbyLink = MakeSocketHostLink(*this, server);
         mHostLink = MakeSocketClientLink(*this, settings.mKey);
@@ -99,7 +99,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
-    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed)))
+    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
     {
         return LobbyRefusal::kGameIsClosed;
     }
@@ -136,6 +136,13 @@ void Lobby::SendClock()
     SendToMembers(LobbyMessage::Clock, gFrameTimer.mGameClock);
 }
 
+void Lobby::SendLobbyBlock()
+{
+    mMembers->mIsBlockChanged = false;
+    mMembers->mAreAttributesChanged = true;
+    SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
+}
+
 void Lobby::OnPeerConnected(u32 peer)
 {
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
@@ -143,7 +150,7 @@ void Lobby::OnPeerConnected(u32 peer)
 
 void Lobby::OnPeerClosed(u32 peer, LinkCode)
 {
-    LobbyMember *member = IsLobbyActive() ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
+    LobbyMember *member = IsLobbyActive() && !mIsHandingOver ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
     if (member)
     {
         mMembers->RemoveLobbyMember(*member);
@@ -274,9 +281,7 @@ void Lobby::HostBroadcastStep()
     }
     if (mMembers->mIsBlockChanged)
     {
-        mMembers->mIsBlockChanged = false;
-        mMembers->mAreAttributesChanged = true;
-        SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
+        SendLobbyBlock();
     }
     WelcomeNewMembers();
     if (mState == LobbyState::PreGame && gFrameTimer.mMilliseconds - mLastClockTime >= kClockInterval)
@@ -327,6 +332,7 @@ void Lobby::SendLocalMemberData()
     MemberDataMessage choice;
     choice.mIsReady = mIsReady;
     choice.mIsInGame = mIsInGame;
+    choice.mIsServerReady = mState == LobbyState::PreparingServer;
     choice.mWantedTeam = std::exchange(mWantedTeam, kNoLobbyTeam);
     choice.mData = mMemberData;
     choice.mHostPreference = GetQualityLevel();
@@ -495,7 +501,8 @@ void Lobby::OnLinkClosed(LinkCode code)
     }
     else if (mError == DisconnectReason::None)
     {
-        LeaveLobby(reason);
+        const bool isOver = IsRanked() && mState == LobbyState::PostGame; // all part after it
+        LeaveLobby(isOver ? DisconnectReason::None : reason);
     }
 }
 }

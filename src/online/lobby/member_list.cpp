@@ -88,7 +88,8 @@ LobbyMember *LobbyMemberList::GetBestHostCandidate() const
     for (LobbyMember *member : GetMembers())
     {
         if (!best || member->mHostPreference > best->mHostPreference ||
-            (member->mHostPreference == best->mHostPreference && member->mLinkId < best->mLinkId))
+            (member->mHostPreference == best->mHostPreference &&
+             i32(member->mLinkId) < i32(best->mLinkId))) // the host himself before all others
         {
             best = member;
         }

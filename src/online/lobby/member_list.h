@@ -82,6 +82,7 @@ struct LobbyMember : LobbyMemberRecord
     bool mIsMuted = false;   // by this machine's player
     i16 mPing = -1;          // milliseconds, -1: not measured yet
     u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
+    u32 mJoined = 0;         // milliseconds
 };
 
 enum class LobbyPhase : u8

@@ -1,6 +1,7 @@
 #include "scenes/films/fullscreen_movie.h"
 
 #include "audio/audio.h"
+#include "audio/music/music.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
@@ -61,6 +62,7 @@ bool PlayFullscreenMovie(const FullscreenMovie &movie)
                 .mSkipTime = movie.mSkipTime,
                 .mTimeScale = std::exchange(gFrameTimer.mTimeScale, 0.0f)};
     FormatString(sRequest.mName, sizeof(sRequest.mName), "%s", movie.mName);
+    PauseMusic();
     return true;
 }
 
@@ -71,6 +73,7 @@ void FinishFullscreenMovie()
         ReleaseMoviePlayer(sRequest.mPlayer);
         gFrameTimer.mTimeScale = sRequest.mTimeScale;
         sRequest = {};
+        ResumeMusic();
     }
 }
 
@@ -137,7 +140,7 @@ static void DrawFullscreenMovieFrame()
 void StepFullscreenMovie()
 {
     UpdateInputDevices();
-    UpdateAudio(kUpdateMixer | kUpdateSounds);
+    UpdateAudio(kUpdateMixer | kUpdateSounds | kUpdateMusic);
     MoviePlayer &player = *sRequest.mPlayer;
     if (player.GetState() == MovieState::Ready &&
         player.Open(sRequest.mName, MoviePlayer::kWholeScreen, sRequest.mAudioTrack))
