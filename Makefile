@@ -51,7 +51,7 @@ films: build
 		--gtest_filter=RecordedFilms.*
 
 bench:
-	@tools/setup librecast-dev
+	@tools/setup librecast-dev libenet-dev
 	@cmake --preset $(PRESET) -B $(OUT) >/dev/null
 	@cmake --build $(OUT) --target bench
 	@$(OUT)/benchmarks/bench $(ONLY)

@@ -102,6 +102,39 @@ Vector3 Rival::ChooseGoal() const
     return goal;
 }
 
+/// Who needs help comes first, then whoever is nearest. Null when he plays alone.
+const ActorClient *Rival::FindFriend() const
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const ActorClient *best = nullptr;
+    f32 least = 1e9f;
+    for (const ActorClient *other : GetActorClients())
+    {
+        const bool isFriend = other != &me && other->GetPlayerId() != kNoEntity && !other->IsHostile();
+        const f32 distance =
+            Length3(other->GetPosition() - me.GetPosition()) - (other->GetPosture() == Posture::Down ? 1000 : 0);
+        if (isFriend && other->IsAlive() && distance < least)
+        {
+            least = distance;
+            best = other;
+        }
+    }
+    return best;
+}
+
+void Rival::Accompany(const ActorClient *target)
+{
+    constexpr f32 kHand = 1.3f, kNear = 4, kDanger = 7, kFar = 30; // metres
+    const ActorClient &me = *FindLocalPlayerActor();
+    const ActorClient *companion = FindFriend();
+    const f32 danger = target ? Length3(target->GetPosition() - me.GetPosition()) : 1000;
+    const f32 distance = companion ? Length3(companion->GetPosition() - me.GetPosition()) : 0;
+    const bool helps = companion && companion->GetPosture() == Posture::Down && danger > kDanger;
+    Hold('E', helps && distance < kHand);
+    const bool goes = companion && (helps ? distance > kHand * 0.8f : distance > (target ? kFar : kNear));
+    WalkTo(goes ? companion->GetPosition() : me.GetPosition());
+}
+
 void Rival::Hold(u32 key, bool isDown)
 {
     if (std::exchange(mKeys[key], isDown) != isDown)
@@ -236,6 +269,11 @@ void Rival::Step(f32 seconds)
         mTarget = kNoEntity;
         HoldButton(0, false);
         HoldButton(1, false);
+    }
+    if (!IsAdversarialGame())
+    {
+        Accompany(target);
+        return;
     }
     const bool stands = target && Length3(target->GetPosition() - me->GetPosition()) > 6 && !me->mFlags.mCarriesFlag;
     WalkTo(stands ? me->GetPosition() : ChooseGoal());
