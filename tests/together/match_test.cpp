@@ -148,14 +148,18 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
-/// MODE=CTF PLACE=Sluice/Sluice_LVL01 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds.
+/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture
+/// every 5 seconds.
 TEST_F(Match, DISABLED_Whole)
 {
-    Begin(2,
+    const char *players = std::getenv("PLAYERS");
+    Begin(players ? static_cast<u32>(std::atoi(players)) : 2,
           []
           {
               const char *mode = std::getenv("MODE");
-              gGameSettings.mMode = mode ? ParseGameTypeName(mode) : GameMode::TeamDeathmatch;
+              gGameSettings.mMode = !mode              ? GameMode::TeamDeathmatch
+                                    : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
+                                                      : ParseGameTypeName(mode);
               gGameSettings.mMatchTimeLimit = 4;
               gGameSettings.mOptions.mScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
           });
