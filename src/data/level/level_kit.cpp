@@ -65,7 +65,7 @@ static Vector3 GetSunDirection(f32 height)
     return -(GetSunset() * std::cos(height) + kWorldUp * std::sin(height));
 }
 
-static void WriteSky(Stream &file)
+static void WriteSky(Stream &file, const Haze &haze)
 {
     const SkySettings sky = {.mIsOn = true,
                              .mColour = {0.018f, 0.04f, 0.12f},
@@ -74,8 +74,8 @@ static void WriteSky(Stream &file)
                              .mSuns = {{{1.5f, 0.56f, 0.17f}, GetSunDirection(-0.2f), 14, true},
                                        {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 9000, true}}};
     WriteSkyChunk(file, sky);
-    FogSettings fog = MakeHazeFog(sky, 10, 1500);
-    fog.mMaxDensity = 0.72f;
+    FogSettings fog = MakeHazeFog(sky, haze.mStart, haze.mEnd);
+    fog.mMaxDensity = haze.mMostDensity;
     fog.mCurveShape = {0.3f, 0.42f};
     BuildFogCurve(fog);
     WriteFogChunk(file, fog);
@@ -237,7 +237,11 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
         file.Fail("the level's collision is too large");
         return;
     }
-    const char *failure = BuildNavGraph(outWays, {.mStart = plan.mStart, .mArea = plan.mGround});
+    const char *failure = BuildNavGraph(outWays,
+                                        {.mStart = plan.mStart,
+                                         .mArea = plan.mGround,
+                                         .mIsWanted = plan.mIsWalked,
+                                         .mCellSize = plan.mStride});
     if (failure)
     {
         file.Fail(failure);
@@ -252,7 +256,7 @@ void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaft
     WriteSunShafts(file, plan.mPieces, firstShaftId, GetSunDirection(kSunHeight));
     FreeStaticCollisionQuads();
     WriteOccluders(file, plan.mPieces);
-    WriteSky(file);
+    WriteSky(file, plan.mHaze);
     WriteSun(file, kSunlight, GetSunDirection(kSunHeight));
     WriteLampsAndFires(file, plan.mLamps);
 }

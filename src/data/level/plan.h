@@ -125,6 +125,13 @@ struct PlanTree
     f32 mHeight;
 };
 
+/// What hides things that are far away.
+struct Haze
+{
+    f32 mStart = 10, mEnd = 1500; // metres
+    f32 mMostDensity = 0.72f;
+};
+
 struct LevelPlan
 {
     Span<const Piece> mPieces;
@@ -135,5 +142,8 @@ struct LevelPlan
     Vector3 mStart;              // on the ground; nobody can walk to what can't be reached from there
     Vector3 mAhead;              // what players look at when they begin
     Bounds mGround;              // where people may walk
+    bool (*mIsWalked)(const Vector3 &place) = nullptr; // nobody does elsewhere. Null: everywhere
+    f32 mStride = 0.75f;                               // metres from one place of their ways to the next
+    Haze mHaze = {};
 };
 }
