@@ -217,9 +217,14 @@ TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
         GameDriver game({.mWidth = 160, .mHeight = 90, .mArguments = "-language=" + language, .mDrawsWorld = false});
         ASSERT_TRUE(game.ReachFrontEnd());
         EXPECT_EQ(game.TakeOutput(), "") << language;
+        std::filesystem::path level; // one in each start: entities of others have the same ids
         for (const std::filesystem::path &path : std::set(unread))
         {
-            if (*path.begin() != "Text" || path.stem().string().ends_with(std::string("_") + GetLanguageCode()))
+            const bool isInLevel = *path.begin() == "Envs";
+            level = isInLevel && level.empty() ? path.parent_path() : level;
+            const bool isOther = isInLevel && path.parent_path() != level;
+            const bool isText = *path.begin() == "Text";
+            if (!isOther && (!isText || path.stem().string().ends_with(std::string("_") + GetLanguageCode())))
             {
                 EXPECT_TRUE(LoadChunkFile(path.c_str())) << path;
                 EXPECT_EQ(game.TakeOutput(), "") << path;

@@ -14,8 +14,6 @@
 
 namespace Kovra
 {
-static constexpr Haze kMistyAir = {.mStart = 3, .mEnd = 260, .mMostDensity = 0.97f};
-
 /// A graph has too few nodes for the whole valley.
 static bool IsWalked(const Vector3 &place)
 {
@@ -52,7 +50,7 @@ void AddColumn(DataSet &data)
                       .mGround = {{-100, 120}, {-60, 20}, {kRoadStart, kRoadEnd + 30}},
                       .mIsWalked = IsWalked,
                       .mStride = 1,
-                      .mHaze = kMistyAir};
+                      .mLight = GetValleyLand().mLight};
     ChunkFileWriter &file = data.File(kColumnFile);
     LinkSets links;
     WorldMesh mesh;

@@ -22,7 +22,7 @@ static constexpr Piece kPieces[] = {
     {Block, Masonry, {8.4f, 17.4f, 406, 418, -2, 2.7f}},
     {Block, Plaster, {8.4f, 17.4f, 406, 418, 2.7f, 5.6f}},
     {Hollow, None, {9, 16.8f, 406.6f, 417.4f, 0.25f, 5.6f}},
-    {Block, Flagstones, {9, 16.8f, 406.6f, 417.4f, -0.2f, 0.25f}},
+    {Block, Flagstones, {9, 16.8f, 406.6f, 417.4f, -0.6f, 0.25f}},
     {Quoins, DressedStone, {8.4f, 17.4f, 406, 418, 0, 2.7f}},
     {Arch, DressedStone, {8.4f, 9, 410, 412.4f, 0.25f, 2.9f}, East},
     {Arch, DressedStone, {12.2f, 13.6f, 417.4f, 418, 0.25f, 2.7f}, North},
@@ -46,9 +46,9 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {9.2f, 10.3f, 416.1f, 417.2f, 0.25f, 1.3f}},
 
     // Sacks of stone before it, to hide behind.
-    {Ruin, DressedStone, {5.6f, 6.1f, 400.4f, 405, -0.4f, 1.15f}, South},
-    {Ruin, DressedStone, {-8.4f, -4.2f, 407.6f, 408.1f, -0.3f, 1.1f}, West},
-    {Ruin, DressedStone, {-14, -9.6f, 423.6f, 424.1f, -0.2f, 1.2f}, East},
+    {Ruin, DressedStone, {13.4f, 17.8f, 398.6f, 399.1f, -0.5f, 1.1f}, East},
+    {Ruin, DressedStone, {-9.4f, -5.6f, 402.6f, 403.1f, -0.4f, 1.1f}, West},
+    {Ruin, DressedStone, {1.4f, 5.4f, 424.6f, 425.1f, -0.2f, 1.2f}, East},
     {Crate, Planks, {20.2f, 21.4f, 407, 408.2f, -0.2f, 1.1f}},
     {Crate, Planks, {20.4f, 21.4f, 408.6f, 409.6f, -0.2f, 0.9f}},
 

@@ -23,6 +23,7 @@ namespace
 {
 constexpr EntityId kFirstNodeId = 2340, kFirstWayId = 2355; // by lorry, then by bay
 constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorry
+constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
 constexpr f32 kBetweenStarts = 3;                           // seconds
 constexpr u16 kReachedEvent = 11;                           // of a node, when a lorry has come to it
 static_assert(std::size(kBays) == kConvoyBays);
@@ -38,10 +39,15 @@ static f32 GetNorth(u32 bay, u32 lorry)
     return kBays[bay].mNorth - kLorrySpacing * static_cast<f32>(lorry);
 }
 
+static f32 GetLane(u32 lorry)
+{
+    return kBetweenLanes * (static_cast<f32>(lorry) - 1);
+}
+
 Vector3 FindConvoyPlace(ConvoyBay bay, u32 lorry)
 {
     const u32 number = static_cast<u32>(bay);
-    return FindPlaceByRoad(GetNorth(number, lorry), kBays[number].mSide * kBayAside);
+    return FindPlaceByRoad(GetNorth(number, lorry), kBays[number].mSide * kBayAside + GetLane(lorry));
 }
 
 /// Out of one bay, along the road, and into the next.
@@ -56,7 +62,7 @@ static void WriteWay(Stream &file, u32 lorry, u32 bay)
         const f32 north = BlendValue(start, end, static_cast<f32>(i) / static_cast<f32>(steps));
         const f32 aside = kBays[bay].mSide * SmoothStep(start + kBayTurn, start, north) +
                           kBays[bay + 1].mSide * SmoothStep(end - kBayTurn, end, north);
-        places.push_back(FindPlaceByRoad(north, aside * kBayAside));
+        places.push_back(FindPlaceByRoad(north, aside * kBayAside + GetLane(lorry)));
     }
     GuidanceSpline way(kFirstWayId + lorry * kConvoyBays + bay);
     if (way.Connect(GetNodeId(lorry, bay),

@@ -20,9 +20,9 @@ struct Floor
 };
 
 constexpr Floor kFloors[] = {
-    {7.4f, 19, 404.8f, 419.4f, 0.25f, 3},    // the mill's yard
-    {-46, -30, 631, 653, 5.6f, 2.2f},       // the sawmill's
-    {-33, -27, 636, 646, 5.6f, 4},          // and before its door
+    {7.4f, 19, 404.8f, 419.4f, 0.12f, 3},    // the mill's yard
+    {-46, -30, 631, 653, 5.42f, 2.2f},      // the sawmill's
+    {-33, -27, 636, 646, 5.42f, 4},         // and before its door
     {26, 46, 846, 874, 9.6f, 1.5f},         // the quarry
     {18, 28, 838, 858, 9.6f, 6},            // the way in
     {50, 64, 842, 870, 15, 2.5f},           // its ledge
@@ -32,6 +32,22 @@ constexpr f32 kRampWest = 36, kRampEast = 50, kRampSouth = 839.5f, kRampNorth = 
 constexpr Clearing kClearings[] = {
     {16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}};
 }
+
+/// Later than in the fort's yard: the sun has just gone, and the mist is rising.
+static constexpr LevelLight kLight = {.mSunHeading = -1.9f,
+                                      .mSunHeight = 0.21f,
+                                      .mSky = {0.011f, 0.027f, 0.09f},
+                                      .mHaze = {0.04f, 0.085f, 0.19f},
+                                      .mHorizon = {0.13f, 0.16f, 0.25f},
+                                      .mSunGlow = {1.3f, 0.42f, 0.14f},
+                                      .mSunDisc = {5, 2.1f, 0.7f},
+                                      .mHazeStart = 3,
+                                      .mHazeEnd = 280,
+                                      .mHazeDensity = 0.97f,
+                                      .mSunlight = {1.5f, 0.56f, 0.22f},
+                                      .mAfterglow = {0.17f, 0.11f, 0.11f},
+                                      .mSkyLight = {0.1f, 0.155f, 0.3f},
+                                      .mGroundLight = {0.03f, 0.042f, 0.075f}};
 
 f32 FindRoadMiddle(f32 north)
 {
@@ -79,7 +95,7 @@ static f32 GetWildHeight(f32 x, f32 z)
     {
         const Vector3 way = {x - FindRoadMiddle(600), 0, z - 600};
         const f32 crest = 1 - std::fabs(LandNoise(x, z, 520, 5, 13));
-        const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(way), GetSunset()));
+        const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(way), GetSunset(kLight)));
         height += SmoothStep(150, 1000, away) * 240 * crest * crest * (1 - 0.8f * gap) *
                   BlendValue(brookside, 1, SmoothStep(200, 500, away));
     }
@@ -192,12 +208,19 @@ static f32 GetPath(f32 x, f32 z)
         static const LandShape sFort = GetFortLand();
         return sFort.mGetPath(x - kFortInValley.x, z - kFortInValley.z);
     }
-    const f32 away = GetDistanceToLanes(x, z);
+    f32 away = GetDistanceToLanes(x, z);
+    for (const Floor &floor : kFloors)
+    {
+        // People work there.
+        away = std::min(away,
+                        1.5f + std::hypot(std::max({floor.mWest - x, x - floor.mEast, 0.0f}),
+                                          std::max({floor.mSouth - z, z - floor.mNorth, 0.0f})));
+    }
     return away > 8 ? 0 : SmoothStep(3.7f, 2.1f, away + 0.8f * LandNoise(x, z, 2.2f, 2, 46));
 }
 
 LandShape GetValleyLand()
 {
-    return {.mCentre = At(0, 600, 8), .mGetHeight = GetValleyHeight, .mGetPath = GetPath};
+    return {.mCentre = At(0, 600, 8), .mGetHeight = GetValleyHeight, .mGetPath = GetPath, .mLight = kLight};
 }
 }

@@ -167,26 +167,44 @@ void Ground::Add(const Square &square)
     }
 }
 
-/// One looks at its surface, and touches its bed.
+/// One looks at its surface, and touches its bed. What of the sky it shows drifts.
 static void AddWater(WorldMesh &mesh)
 {
-    constexpr f32 kStep = 6, kReach = 9, kFarthest = 180; // metres
-    WorldSurface water = GetSurface(Stuff::Water);
-    water.mIsTouched = false;
-    water.mHasOcclusion = false;
-    water.mTileSize = kUncut;
-    water.mCellSize = 60;
-    const f32 ford = FindRoadMiddle(kFordNorth), height = GetWaterHeight();
-    for (f32 x = ford - kFarthest; x < ford + kFarthest; x += kStep)
+    constexpr f32 kStep = 6, kReach = 9, kFarthest = 180, kSkin = 0.02f; // metres
+    constexpr struct
     {
-        const f32 here = FindBrook(x), next = FindBrook(x + kStep);
-        AddFacing(mesh,
-                  {At(x, here - kReach, height),
-                   At(x + kStep, next - kReach, height),
-                   At(x + kStep, next + kReach, height),
-                   At(x, here + kReach, height)},
-                  kWorldUp,
-                  water);
+        Stuff mStuff;
+        Vector3 mTint;
+        f32 mOpacity;
+    } kLayers[] = {{Stuff::Water, {0.5f, 0.9f, 1.3f}, 1}, {Stuff::Mist, {0.34f, 0.47f, 0.7f}, 0.8f}};
+    const f32 ford = FindRoadMiddle(kFordNorth);
+    f32 height = GetWaterHeight() - kSkin;
+    for (const auto &layer : kLayers)
+    {
+        WorldSurface water = GetSurface(layer.mStuff);
+        water.mIsTouched = false;
+        water.mHasOcclusion = false;
+        water.mTileSize = kUncut;
+        water.mCellSize = 60;
+        for (f32 x = ford - kFarthest; x < ford + kFarthest; x += kStep)
+        {
+            const auto getCorner = [&](f32 east, f32 beside) -> WorldCorner
+            {
+                const f32 north = FindBrook(east) + beside;
+                return {At(east, north, height),
+                        kWorldUp,
+                        Vector2{east, north} * 0.07f,
+                        {},
+                        layer.mTint,
+                        layer.mOpacity};
+            };
+            mesh.AddFace(WorldMesh::Face{{getCorner(x, -kReach),
+                                          getCorner(x + kStep, -kReach),
+                                          getCorner(x + kStep, kReach),
+                                          getCorner(x, kReach)},
+                                         water});
+        }
+        height += kSkin;
     }
 }
 

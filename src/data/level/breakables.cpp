@@ -438,7 +438,8 @@ void WriteLanternParts(Stream &file, u32 kind, const LightDefinition &light)
 {
     const std::string name = GetLanternName(kind);
     WorldMesh glass;
-    AddLanternGlass(glass, {});
+    const bool isCold = light.mColour.z > light.mColour.x;
+    AddLanternGlass(glass, {}, isCold ? Stuff::ColdLampGlass : Stuff::LampGlass);
     WriteSolid(file, name, glass);
     LightTemplate inside;
     inside.mId = HashName((name + ".Light").c_str());

@@ -25,7 +25,7 @@ constexpr f32 kWholeTrees = 70; // metres within which woods are more than cross
 class Land
 {
 public:
-    Land(WorldMesh &mesh, const LandShape &shape) : mMesh(mesh), mShape(shape), mSunset(GetSunset()) {}
+    Land(WorldMesh &mesh, const LandShape &shape) : mMesh(mesh), mShape(shape), mSunset(GetSunset(shape.mLight)) {}
 
     void AddGround();
     void AddMist(const MistLayer &mist);
@@ -95,10 +95,10 @@ void Land::WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, 
     }
 }
 
-f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre)
+f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre, const LevelLight &light)
 {
     const f32 distance = Length3(fromCentre);
-    const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(fromCentre), GetSunset()));
+    const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(fromCentre), GetSunset(light)));
     const f32 crests = 1 - std::fabs(LandNoise(x, z, 520, 5, 13));
     height += SmoothStep(90, 260, distance) * 42 * (LandNoise(x, z, 150, 4, 14) + 0.3f);
     return height + SmoothStep(280, 1300, distance) * 290 * crests * crests * (1 - 0.85f * gap);
@@ -191,7 +191,7 @@ void Land::AddMist(const MistLayer &mist)
                 kWorldUp,
                 Vector2{level.x + 9 * height, level.z} * (1 / size),
                 {},
-                LerpVector3({1.45f, 1.3f, 1.1f}, {4.2f, 1.7f, 0.55f}, SmoothStep(0, 400, Dot3(level, mSunset))),
+                LerpVector3(mShape.mLight.mMist, mShape.mLight.mSunlitMist, SmoothStep(0, 400, Dot3(level, mSunset))),
                 opacity * SmoothStep(0, 6 + 0.04f * distance, depth) * SmoothStep(radius, 0.5f * radius, distance)};
     };
     const auto addFace = [&](WorldMesh::Face &face)
@@ -221,7 +221,7 @@ void Land::AddClouds()
                 kWorldUp,
                 Vector2{level.x, level.z} * (1 / surface.mTextureSize),
                 {},
-                LerpVector3({1.2f, 0.85f, 0.7f}, {6.5f, 2, 0.62f}, glow * glow),
+                LerpVector3(mShape.mLight.mClouds, mShape.mLight.mSunlitClouds, glow * glow),
                 0.8f * SmoothStep(kRadius * 0.8f, kRadius * 0.4f, distance) * SmoothStep(30, 200, distance)};
     };
     const auto addFace = [&](WorldMesh::Face &face)

@@ -40,10 +40,11 @@ struct LandShape
     // Cliffs need more of the ground's faces: those at these distances from the middle, and on this side of it.
     Bounds::Range mCliffs{0, 0};
     f32 mSouthwards = 0; // 0: all sides alike; below 1
+    LevelLight mLight;
 };
 
 /// What rises from this height towards the horizon. fromCentre: the level way there. Mountains leave the sunset free.
-f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre);
+f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre, const LevelLight &light = {});
 
 /// A corner of the ground, seen from so far that its normal is that of `step` metres around it.
 WorldCorner MakeGroundCorner(const LandShape &shape, f32 x, f32 z, f32 step);

@@ -35,13 +35,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kSunHeading = -1.8f; // radians: a little south of west
-constexpr f32 kSunHeight = 0.36f;
-
-constexpr Vector3 kSkyLight = {0.13f, 0.195f, 0.35f};
-constexpr Vector3 kGroundLight = {0.04f, 0.055f, 0.09f};
-constexpr Vector3 kSunlight = {2.2f, 1.0f, 0.4f};
-constexpr Vector3 kAfterglow = {0.22f, 0.15f, 0.13f}; // of the sky around the sun
 constexpr Vector3 kLanternColour = {1, 0.54f, 0.22f};
 constexpr Vector3 kFireColour = {1, 0.44f, 0.14f};
 constexpr f32 kBakedLampStrength = 1.35f;
@@ -54,28 +47,33 @@ constexpr EntityId kFirstLampId = 2100;
 constexpr EntityId kFirstFireId = 2150;
 }
 
-Vector3 GetSunset()
+Vector3 GetSunset(const LevelLight &light)
 {
-    return GetLevelDirection(kSunHeading);
+    return GetLevelDirection(light.mSunHeading);
 }
 
 /// The way that light travels from so high above the sunset.
-static Vector3 GetSunDirection(f32 height)
+static Vector3 GetSunDirection(const LevelLight &light, f32 height)
 {
-    return -(GetSunset() * std::cos(height) + kWorldUp * std::sin(height));
+    return -(GetSunset(light) * std::cos(height) + kWorldUp * std::sin(height));
 }
 
-static void WriteSky(Stream &file, const Haze &haze)
+static Vector3 GetSunDirection(const LevelLight &light)
+{
+    return GetSunDirection(light, light.mSunHeight);
+}
+
+static void WriteSky(Stream &file, const LevelLight &light)
 {
     const SkySettings sky = {.mIsOn = true,
-                             .mColour = {0.018f, 0.04f, 0.12f},
-                             .mHazes = {{.mColour = {0.06f, 0.12f, 0.26f}, .mPower = 2.5f, .mIsOn = true},
-                                        {.mColour = {0.16f, 0.2f, 0.32f}, .mPower = 9, .mIsOn = true}},
-                             .mSuns = {{{1.5f, 0.56f, 0.17f}, GetSunDirection(-0.2f), 14, true},
-                                       {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 9000, true}}};
+                             .mColour = light.mSky,
+                             .mHazes = {{.mColour = light.mHaze, .mPower = 2.5f, .mIsOn = true},
+                                        {.mColour = light.mHorizon, .mPower = 9, .mIsOn = true}},
+                             .mSuns = {{light.mSunGlow, GetSunDirection(light, -0.2f), 14, true},
+                                       {light.mSunDisc, GetSunDirection(light), 9000, true}}};
     WriteSkyChunk(file, sky);
-    FogSettings fog = MakeHazeFog(sky, haze.mStart, haze.mEnd);
-    fog.mMaxDensity = haze.mMostDensity;
+    FogSettings fog = MakeHazeFog(sky, light.mHazeStart, light.mHazeEnd);
+    fog.mMaxDensity = light.mHazeDensity;
     fog.mCurveShape = {0.3f, 0.42f};
     BuildFogCurve(fog);
     WriteFogChunk(file, fog);
@@ -183,15 +181,16 @@ void WriteWorld(ChunkFileWriter &file, WorldMesh &mesh, const LevelPlan &plan, L
                          .mRange = kBakedLampRange,
                          .mCanGoOut = !IsOpenFire(lamp.mKind)});
     }
-    const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
-                             {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
+    const LevelLight &light = plan.mLight;
+    const BakedSun suns[] = {{light.mSunlight * kScale, GetSunDirection(light), 0.06f, 4, true},
+                             {light.mAfterglow * kScale, GetSunDirection(light, 0.45f), 0.6f, 6}};
     const DynamicArray<MaterialRecord> materials = GetStuffMaterials();
     const bool isWritten = WriteWorldMesh(file,
                                           mesh,
                                           {materials.begin(), materials.GetCount()},
-                                          {.mSky = kSkyLight * kScale,
-                                           .mGround = kGroundLight * kScale,
-                                           .mLeast = kSkyLight * (0.12f * kScale),
+                                          {.mSky = light.mSkyLight * kScale,
+                                           .mGround = light.mGroundLight * kScale,
+                                           .mLeast = light.mSkyLight * (0.12f * kScale),
                                            .mReach = 20,
                                            .mRays = 24,
                                            .mSmoothing = 1,
@@ -253,11 +252,12 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
 
 void WriteDusk(ChunkFileWriter &file, const LevelPlan &plan, EntityId firstShaftId)
 {
-    WriteSunShafts(file, plan.mPieces, firstShaftId, GetSunDirection(kSunHeight));
+    const Vector3 sunlight = GetSunDirection(plan.mLight);
+    WriteSunShafts(file, plan.mPieces, firstShaftId, sunlight);
     FreeStaticCollisionQuads();
     WriteOccluders(file, plan.mPieces);
-    WriteSky(file, plan.mHaze);
-    WriteSun(file, kSunlight, GetSunDirection(kSunHeight));
+    WriteSky(file, plan.mLight);
+    WriteSun(file, plan.mLight.mSunlight, sunlight);
     WriteLampsAndFires(file, plan.mLamps);
 }
 

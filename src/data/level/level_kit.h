@@ -7,9 +7,9 @@
 //         WriteLevel(data.File("Envs/Mill/Mill_LVL02.pc"), {.mPieces = kPieces, .mLamps = kLamps, ...});
 //     }
 //
-// It is dusk in all levels. One that has more than its plan, such as land around it (land.h), takes the single steps in
-// the same order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission are entities and chunks of
-// its own.
+// It is dusk unless the plan has a light of its own. One that has more than its plan, such as land around it (land.h),
+// takes the single steps in the same order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission
+// are entities and chunks of its own.
 
 #include "data/level/plan.h"
 #include "render/models/light_probes.h"
@@ -52,6 +52,6 @@ struct TeamPlaces
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
                      const Vector3 &middle);
 
-/// Where the sun goes down: level, of length 1.
-Vector3 GetSunset();
+/// Where the sun is: level, of length 1.
+Vector3 GetSunset(const LevelLight &light = {});
 }

@@ -27,6 +27,7 @@ struct Site
 
     WorldMesh &mMesh;
     Stuff mStuff;
+    Stuff mRoof;
     WorldSurface mSurface;
     Vector3 mFoot;
     Vector3 mAhead;
@@ -56,8 +57,8 @@ struct Parts
 }
 
 Site::Site(WorldMesh &mesh, const Piece &piece)
-    : mMesh(mesh), mStuff(piece.mStuff), mSurface(GetSurface(piece.mStuff)), mAhead(GetDirection(piece.mHeading)),
-      mRight(Cross3(kWorldDown, mAhead))
+    : mMesh(mesh), mStuff(piece.mStuff), mRoof(piece.mRoof), mSurface(GetSurface(piece.mStuff)),
+      mAhead(GetDirection(piece.mHeading)), mRight(Cross3(kWorldDown, mAhead))
 {
     const Bounds box = GetWorldBounds(piece.mBox);
     mFoot = {box.GetCentre().x, box.y.mMax, box.GetCentre().z};
@@ -226,7 +227,7 @@ static void AddTurret(const Site &site)
     AddLathe(site.mMesh, site.mFoot, collar, kSides, GetUncut(Stuff::DressedStone));
     AddLathe(site.mMesh, site.mFoot, head, kSides, wall);
     AddLathe(site.mMesh, site.mFoot, eaves, kSides, GetUncut(Stuff::Timber));
-    AddLathe(site.mMesh, site.mFoot, roof, kSides, GetUncut(Stuff::RoofTiles));
+    AddLathe(site.mMesh, site.mFoot, roof, kSides, GetUncut(site.mRoof));
     AddFinial(site.mMesh, site.At(0, 0, tip));
     for (i32 slit = 0; slit < 5; ++slit)
     {
@@ -548,11 +549,11 @@ static void AddBridge(const Site &site)
 // Roofs
 
 /// Its underside runs from the eaves up along `rise`, and is as long as twice `half`.
-static void AddSlope(WorldMesh &mesh, const Vector3 &eaves, const Vector3 &half, const Vector3 &rise)
+static void AddSlope(WorldMesh &mesh, const Vector3 &eaves, const Vector3 &half, const Vector3 &rise, Stuff stuff)
 {
     const Vector3 lift = kWorldUp * kRoofThickness;
     const Vector3 under[4] = {eaves - half, eaves + half, eaves + half + rise, eaves - half + rise};
-    WorldSurface tiles = GetSurface(Stuff::RoofTiles);
+    WorldSurface tiles = GetSurface(stuff);
     WorldSurface boards = GetSurface(Stuff::Planks);
     tiles.mTileSize = boards.mTileSize = 0.9f;
     AddFacing(mesh, {under[0] + lift, under[1] + lift, under[2] + lift, under[3] + lift}, kWorldUp, tiles);
@@ -578,7 +579,7 @@ static void AddRoof(const Site &site)
     const Vector3 half = site.mAhead * site.mHalfLength;
     for (const f32 side : {-site.mHalfWidth, site.mHalfWidth})
     {
-        AddSlope(site.mMesh, site.At(side, 0, 0), half, ridge - site.At(side, 0, 0));
+        AddSlope(site.mMesh, site.At(side, 0, 0), half, ridge - site.At(side, 0, 0), site.mStuff);
     }
     const Vector3 cap = ridge + kWorldUp * 0.12f;
     AddBeam(site.mMesh, cap - half * 1.01f, cap + half * 1.01f, 0.24f, 0.24f, GetSurface(Stuff::Timber));
@@ -674,7 +675,7 @@ static void AddWell(const Site &site)
     {
         const Vector3 eaves = site.At(0, side * r, site.mHeight - 0.95f);
         AddTimber(site.mMesh, site.At(side * (r - 0.15f), 0, 0.95f), ridge + site.mRight * (side * (r - 0.15f)), 0.16f);
-        AddSlope(site.mMesh, eaves, site.mRight * (r + 0.2f), ridge - eaves);
+        AddSlope(site.mMesh, eaves, site.mRight * (r + 0.2f), ridge - eaves, site.mRoof);
     }
     AddTimber(site.mMesh, site.At(-r - 0.1f, 0, 1.9f), site.At(r + 0.1f, 0, 1.9f), 0.14f);
     AddBeam(site.mMesh, site.At(0, 0, 1.4f), site.At(0, 0, 1.9f), 0.025f, 0.025f, GetTrim(Stuff::Iron));
@@ -752,7 +753,7 @@ static void AddHanging(const Site &site)
               {site.At(-half, 0, 0), site.At(half, 0, 0), site.At(half, 0, top), site.At(-half, 0, top)},
               site.mAhead,
               sheet);
-    if (site.mStuff == Stuff::Banner)
+    if (site.mStuff != Stuff::Ivy)
     {
         AddBeam(site.mMesh,
                 site.At(-half - 0.12f, 0, top),
@@ -825,7 +826,8 @@ static void BuildPiece(WorldMesh &mesh, const Piece &piece)
         return AddSlope(mesh,
                         site.At(0, -length, 0),
                         site.mRight * site.mHalfWidth,
-                        site.mAhead * (2 * length) + kWorldUp * site.mHeight);
+                        site.mAhead * (2 * length) + kWorldUp * site.mHeight,
+                        site.mStuff);
     case Shape::Spire:
         return AddSpire(site);
     case Shape::Framing:
@@ -891,10 +893,10 @@ static void AddTorch(WorldMesh &mesh, const PlanLamp &lamp)
 
 static constexpr u32 kLanternSides = 6;
 
-void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame)
+void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame, Stuff glass)
 {
     constexpr LatheRing kGlass[] = {{0.1f, -0.14f}, {0.14f, 0.14f}};
-    AddLathe(mesh, flame, kGlass, kLanternSides, GetSurface(Stuff::LampGlass));
+    AddLathe(mesh, flame, kGlass, kLanternSides, GetSurface(glass));
 }
 
 /// Without its glass.

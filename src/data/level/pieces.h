@@ -9,5 +9,5 @@ void AddPiece(WorldMesh &mesh, const Piece &piece);
 
 /// What one sees of a lamp, without its light and the glass of a lantern.
 void AddLamp(WorldMesh &mesh, const PlanLamp &lamp);
-void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame);
+void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame, Stuff glass = Stuff::LampGlass);
 }

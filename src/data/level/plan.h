@@ -79,6 +79,7 @@ struct Piece
     Stuff mStuff;
     PlanBox mBox;
     Heading mHeading = Heading::North;
+    Stuff mRoof = Stuff::RoofTiles; // of a turret or a well
 };
 
 enum class LampKind : u8
@@ -125,11 +126,23 @@ struct PlanTree
     f32 mHeight;
 };
 
-/// What hides things that are far away.
-struct Haze
+/// Of sky and sun, in linear colours. What stands here is the dusk of the fort.
+struct LevelLight
 {
-    f32 mStart = 10, mEnd = 1500; // metres
-    f32 mMostDensity = 0.72f;
+    f32 mSunHeading = -1.8f; // radians, 0 is north: a little south of west
+    f32 mSunHeight = 0.36f;  // radians above the horizon
+
+    // What one sees: the sky, how it pales towards the horizon, the glow around the sun, and the sun.
+    Vector3 mSky = {0.018f, 0.04f, 0.12f}, mHaze = {0.06f, 0.12f, 0.26f}, mHorizon = {0.16f, 0.2f, 0.32f};
+    Vector3 mSunGlow = {1.5f, 0.56f, 0.17f}, mSunDisc = {9, 4.5f, 1.6f};
+    // Mist and clouds: on the other side, and towards the sun.
+    Vector3 mMist = {1.45f, 1.3f, 1.1f}, mSunlitMist = {4.2f, 1.7f, 0.55f};
+    Vector3 mClouds = {1.2f, 0.85f, 0.7f}, mSunlitClouds = {6.5f, 2, 0.62f};
+    f32 mHazeStart = 10, mHazeEnd = 1500, mHazeDensity = 0.72f; // metres; the most that it hides
+
+    // What shines on things: the sun, the sky around it, all the sky, and what comes from below.
+    Vector3 mSunlight = {2.2f, 1.0f, 0.4f}, mAfterglow = {0.22f, 0.15f, 0.13f};
+    Vector3 mSkyLight = {0.13f, 0.195f, 0.35f}, mGroundLight = {0.04f, 0.055f, 0.09f};
 };
 
 struct LevelPlan
@@ -144,6 +157,6 @@ struct LevelPlan
     Bounds mGround;              // where people may walk
     bool (*mIsWalked)(const Vector3 &place) = nullptr; // nobody does elsewhere. Null: everywhere
     f32 mStride = 0.75f;                               // metres from one place of their ways to the next
-    Haze mHaze = {};
+    LevelLight mLight;
 };
 }

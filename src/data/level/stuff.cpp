@@ -52,10 +52,13 @@ constexpr StuffRow kStuff[] = {
     {"timber", Kind::Built, {PaintTimber, 256, 1.5f}, {0.2f, 0.14f, 0.09f}},
     {"planks", Kind::Built, {PaintPlanks, 256, 2}, {0.26f, 0.18f, 0.12f}, 0.06f},
     {"roof_tiles", Kind::Built, {PaintRoofTiles, 256, 2.8f}, {0.22f, 0.11f, 0.07f}},
+    {"slates", Kind::Built, {PaintSlates, 256, 2.8f}, {0.1f, 0.12f, 0.16f}, 0.1f},
     {"iron", Kind::Solid, {PaintIron, 64, 0.6f}, {0.05f, 0.05f, 0.05f}, 0.25f},
     {"banner", Kind::CutOut, {PaintBanner, 128, 0, true}},
+    {"blue_banner", Kind::CutOut, {PaintBlueBanner, 128, 0, true}},
     {"lit_window", Kind::Glowing, {PaintLeadedGlass, 64, 0.7f}, {1.9f, 1.9f, 1.9f}},
     {"lamp_glass", Kind::Glowing, {}, {4.6f, 1.7f, 0.42f}},
+    {"cold_lamp_glass", Kind::Glowing, {}, {1.3f, 2.6f, 4.6f}},
     {"embers", Kind::Glowing, {PaintEmbers, 128, 1}, {2.6f, 2.6f, 2.6f}},
     {"water", Kind::Solid, {PaintIron, 64, 6}, {}, 1},
     {"earth", Kind::Built, {PaintEarth, 256, 3}, {0.2f, 0.16f, 0.1f}},
@@ -66,6 +69,7 @@ constexpr StuffRow kStuff[] = {
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
+    {"pond", Kind::Drifting, {PaintPond, 256, 9}},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
 };
 static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None));

@@ -10,6 +10,8 @@
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
 
+#include <algorithm>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -35,7 +37,8 @@ static constexpr Mission kMissions[] = {
     {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
 
 /// Where players fight each other, in all modes. Their files may also hold a mission.
-static constexpr Mission kMatchPlaces[] = {{"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
+static constexpr Mission kMatchPlaces[] = {{"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"},
+                                           {"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"}};
 
 /// The same mission stands in two lists: an entry is for one of them.
 static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)
@@ -97,6 +100,11 @@ void AddMissions(DataSet &data)
     for (const Mission &place : kMatchPlaces)
     {
         AddEntry(data, place, GameMode::TeamDeathmatch, place.mKey);
+        const auto isOfPlace = [&place](const Mission &mission) { return !std::strcmp(mission.mFile, place.mFile); };
+        if (std::none_of(std::begin(kMissions), std::end(kMissions), isOfPlace))
+        {
+            AddPicture(data, place);
+        }
     }
 }
 }

@@ -779,6 +779,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Map.Yard", {u"Yard", u"Cour", u"Cortile", u"Hof", u"Patio"}},
     {"Map.Hall", {u"Hall", u"Grande salle", u"Sala", u"Halle", u"Salón"}},
     {"Map.Cellar", {u"Cellar", u"Cave", u"Cantina", u"Keller", u"Sótano"}},
+    {"Map.Gatehouse", {u"Gatehouse", u"Corps de garde", u"Corpo di guardia", u"Torhaus", u"Garita"}},
+    {"Map.Dam", {u"Dam", u"Barrage", u"Diga", u"Wehr", u"Presa"}},
     {"Map.Tower", {u"Tower", u"Tour", u"Torre", u"Turm", u"Torre"}},
     {"Objective.Hint", {u"\uE841  Show the way again, hold for the map",
                         u"\uE841  Remontrer le chemin, maintenir pour la carte",

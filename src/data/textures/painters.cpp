@@ -156,18 +156,28 @@ Texel PaintPlanks(const Vector2 &uv)
     return {wood.mColour * ((1.15f + 0.6f * kind) * (0.25f + 0.75f * face)), wood.mHeight + 0.006f * face};
 }
 
-Texel PaintRoofTiles(const Vector2 &uv)
+static Texel PaintTiles(const Vector2 &uv, const Vector3 &young, const Vector3 &old)
 {
     const BondStone tile = FindBondStone(Warp(uv, 5, 0.004f, 70), 12, 10, 0.12f, 72);
     const f32 rough = TilingNoise(uv, 24, 24, 3, 73);
     const f32 aside = 2 * tile.mWithin.x - 1;
     const f32 end = 0.97f - 0.22f * aside * aside - 0.04f * tile.mLean; // its lower edge is round
     const f32 face = SmoothStep(1, 0.86f, std::fabs(aside)) * SmoothStep(end, end - 0.07f, tile.mWithin.y);
-    Vector3 colour = LerpVector3({0.27f, 0.11f, 0.065f}, {0.16f, 0.11f, 0.09f}, tile.mKind);
+    Vector3 colour = LerpVector3(young, old, tile.mKind);
     colour = LerpVector3(colour, kMoss, 0.6f * SmoothStep(0.15f, 0.8f, TilingNoise(uv, 4, 4, 4, 74)));
     const f32 shade = (0.5f + 0.5f * SmoothStep(0, 0.5f, tile.mWithin.y)) * (0.35f + 0.65f * face);
     return {colour * (shade * (1.15f + 0.2f * tile.mLean + 0.2f * rough)),
             0.014f * tile.mWithin.y * face + 0.002f * rough};
+}
+
+Texel PaintRoofTiles(const Vector2 &uv)
+{
+    return PaintTiles(uv, {0.27f, 0.11f, 0.065f}, {0.16f, 0.11f, 0.09f});
+}
+
+Texel PaintSlates(const Vector2 &uv)
+{
+    return PaintTiles(uv, {0.075f, 0.115f, 0.19f}, {0.085f, 0.1f, 0.125f});
 }
 
 Texel PaintIron(const Vector2 &uv)
@@ -242,8 +252,16 @@ Texel PaintClouds(const Vector2 &uv)
         Vector3{1, 1, 1} * (1 - 0.55f * SmoothStep(0.15f, 0.9f, thickness)), 0, SmoothStep(-0.05f, 0.7f, thickness)};
 }
 
-/// A golden tower on red, with a swallow's tail.
-Texel PaintBanner(const Vector2 &uv)
+Texel PaintPond(const Vector2 &uv)
+{
+    const f32 ripples = TilingNoise(Warp(uv, 5, 0.03f, 128), 9, 26, 3, 129);
+    const f32 weeds = SmoothStep(0.25f, 0.6f, TilingNoise(uv, 4, 5, 4, 131));
+    const Vector3 water = Vector3{0.05f, 0.085f, 0.1f} * (1 + 0.9f * SmoothStep(0, 0.8f, ripples));
+    return {LerpVector3(water, {0.035f, 0.05f, 0.018f}, 0.7f * weeds), 0, 0.9f};
+}
+
+/// A golden tower on cloth, with a swallow's tail.
+static Texel PaintCloth(const Vector2 &uv, const Vector3 &cloth)
 {
     const f32 aside = std::fabs(uv.x - 0.5f);
     const f32 hem = std::min(0.5f - aside, 2 * (0.84f + 0.3f * aside - uv.y));
@@ -252,8 +270,18 @@ Texel PaintBanner(const Vector2 &uv)
     const bool isShaft =
         aside < 0.16f && uv.y > 0.3f && uv.y < 0.6f && (aside > 0.055f || uv.y < 0.5f + 8 * aside * aside);
     const bool isGolden = isCrown || isShaft || (hem > 0.05f && hem < 0.085f);
-    const Vector3 colour = isGolden ? Vector3{0.62f, 0.42f, 0.12f} : Vector3{0.22f, 0.022f, 0.02f};
+    const Vector3 colour = isGolden ? Vector3{0.62f, 0.42f, 0.12f} : cloth;
     return {colour * (1 + 0.25f * TilingNoise(uv, 6, 3, 4, 130)), 0, hem > 0 ? 1.0f : 0};
+}
+
+Texel PaintBanner(const Vector2 &uv)
+{
+    return PaintCloth(uv, {0.22f, 0.022f, 0.02f});
+}
+
+Texel PaintBlueBanner(const Vector2 &uv)
+{
+    return PaintCloth(uv, {0.02f, 0.06f, 0.26f});
 }
 
 static Vector3 GetNeedleColour(f32 lightness)

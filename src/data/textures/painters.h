@@ -15,6 +15,7 @@ Texel PaintPlaster(const Vector2 &uv);
 Texel PaintTimber(const Vector2 &uv); ///< The grain runs along v.
 Texel PaintPlanks(const Vector2 &uv);
 Texel PaintRoofTiles(const Vector2 &uv);
+Texel PaintSlates(const Vector2 &uv);
 Texel PaintIron(const Vector2 &uv);
 Texel PaintLeadedGlass(const Vector2 &uv);
 Texel PaintEmbers(const Vector2 &uv);
@@ -25,9 +26,11 @@ Texel PaintGrass(const Vector2 &uv);
 Texel PaintRock(const Vector2 &uv);
 Texel PaintMist(const Vector2 &uv);
 Texel PaintClouds(const Vector2 &uv);
+Texel PaintPond(const Vector2 &uv); ///< Still water, as it mirrors a sky.
 
 // Single things, cut out by alpha.
 Texel PaintBanner(const Vector2 &uv);
+Texel PaintBlueBanner(const Vector2 &uv);
 
 Texel PaintBough(const Vector2 &uv); ///< Its tip is at v = 0.
 Texel PaintSpruce(const Vector2 &uv);

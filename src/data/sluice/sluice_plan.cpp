@@ -1,0 +1,331 @@
+#include "data/sluice/sluice_plan.h"
+
+//                              north
+//        [tower]-----------[ dam ]-----------(O)        Two gatehouses face each other over a dry canal, 3 m deep.
+//           |   shed  house |   | shed         |        The wall walk runs all round at 4 m, over the dams and the
+//           |[ gate         |   |       screen |        platforms. The towers rise to 8 m. A team begins in its
+//           |[ house ]   ===bridge===  [ house]|        gatehouse, where nobody of the other half sees it.
+//           | screen        |   |         gate]|
+//           |      well     |   | house  shed  |
+//          (O)-----------[ dam ]-----------[tower]
+
+namespace Kovra
+{
+using enum Shape;
+using enum Stuff;
+using enum Heading;
+
+// West, east, south, north, bottom, top.
+
+/// What both halves share.
+static constexpr Piece kMiddle[] = {
+    {Block, Masonry, {-28, 28, -18, 18, -5, 5}},
+    {Hollow, None, {-27.5f, 27.5f, -17.5f, 17.5f, 4, 5}},
+    {Hollow, None, {-25.6f, 25.6f, -15.6f, 15.6f, 0, 4}},
+    {Block, Cobbles, {-25.6f, 25.6f, -15.6f, 15.6f, -1.5f, 0}},
+    {Block, DressedStone, {-5.5f, 5.5f, -15.6f, 15.6f, -0.4f, 0}},
+    {Hollow, None, {-5, 5, -15.6f, 15.6f, -3, 0}},
+    {Block, Earth, {-5, 5, -15.6f, 15.6f, -3.6f, -3}},
+    {Bridge, Timber, {-5, 5, -1.3f, 1.3f, -0.95f, 0}, East},
+};
+
+static constexpr Piece kHalf[] = {
+    // The wall, its parapet, and a corner turret.
+    {Battlements, Masonry, {-20.9f, -5.6f, 17.5f, 18, 5, 5.9f}, North},
+    {Battlements, Masonry, {5.6f, 26.4f, 17.5f, 18, 5, 5.9f}, North},
+    {Battlements, Masonry, {-28, -27.5f, -16.4f, 10.4f, 5, 5.9f}, West},
+    {Beam, DressedStone, {-21, 27, 18, 18.12f, 3.75f, 4}},
+    {Beam, DressedStone, {-28.12f, -28, -17, 10.6f, 3.75f, 4}},
+    {Turret, Masonry, {-30.6f, -26.4f, -20.6f, -16.4f, -6, 6.4f}},
+
+    // A dam with its sluice. The winch house in its middle bends the way over it.
+    {Block, Masonry, {-5, 5, 12.6f, 15.6f, -3.6f, 5}},
+    {Hollow, None, {-5, 5, 13, 17.5f, 4, 5}},
+    {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North},
+    {Portcullis, Iron, {-2.3f, 2.3f, 13.6f, 13.68f, -3, 0.6f}, South},
+    {Corbels, DressedStone, {-5, 5, 12.3f, 12.6f, 3.4f, 4}, South},
+    {Block, Plaster, {-1.9f, 1.9f, 14.8f, 17.6f, 4, 6.6f}},
+    {Framing, Timber, {-1.9f, 1.9f, 14.74f, 14.8f, 4, 6.6f}, South},
+    {Framing, Timber, {-1.96f, -1.9f, 14.8f, 17.6f, 4, 6.6f}, West},
+    {Framing, Timber, {1.9f, 1.96f, 14.8f, 17.6f, 4, 6.6f}, East},
+    {Roof, RoofTiles, {-2.5f, 2.5f, 14.2f, 18.2f, 6.15f, 8.1f}, East},
+    {Gable, Plaster, {-1.9f, -1.5f, 14.8f, 17.6f, 6.6f, 8.1f}, West},
+    {Gable, Plaster, {1.5f, 1.9f, 14.8f, 17.6f, 6.6f, 8.1f}, East},
+
+    // The gatehouse: the room where a team begins, that of its flag, and the platform over both.
+    {Block, Masonry, {-25.6f, -13.5f, -7, 7, 0, 5}},
+    {Hollow, None, {-25.6f, -14, -6.5f, 6.5f, 4, 5}},
+    {Hollow, None, {-25.6f, -23.8f, -7, -6.5f, 4, 5}},
+    {Hollow, None, {-24.8f, -18.6f, -6.3f, 6.3f, 0, 3.4f}},
+    {Hollow, None, {-17.8f, -14.2f, -3.6f, 3.6f, 0, 3.4f}},
+    {Block, Flagstones, {-24.8f, -18.6f, -6.3f, 6.3f, -0.3f, 0}},
+    {Block, Flagstones, {-17.8f, -14.2f, -3.6f, 3.6f, -0.3f, 0}},
+    {Quoins, DressedStone, {-25.6f, -13.5f, -7, 7, 0, 4}},
+    {Corbels, DressedStone, {-13.5f, -13.2f, -7, 7, 3.4f, 4}, East},
+    {Arch, DressedStone, {-18.6f, -17.8f, -2.9f, -1.3f, 0, 2.6f}, East},
+    {Arch, DressedStone, {-14.2f, -13.5f, 1.3f, 2.9f, 0, 2.6f}, East},
+    {Arch, DressedStone, {-24.4f, -22.8f, 6.3f, 7, 0, 2.6f}, North},
+    {Arch, DressedStone, {-20.8f, -19.2f, -7, -6.3f, 0, 2.6f}, North},
+    {Block, Plaster, {-18.5f, -13.5f, -3.5f, 3.5f, 4, 7.2f}},
+    {Hollow, None, {-18, -14, -3, 3, 4, 6.9f}},
+    {Hollow, None, {-14, -13.5f, -1.5f, 1.5f, 5.05f, 6.5f}},
+    {Arch, Timber, {-17.2f, -15.8f, 3, 3.5f, 4, 6.4f}, North},
+    {Arch, Timber, {-17.2f, -15.8f, -3.5f, -3, 4, 6.4f}, North},
+    {Framing, Timber, {-13.5f, -13.44f, -3.5f, 3.5f, 6.5f, 7.2f}, East},
+    {Framing, Timber, {-18.56f, -18.5f, -3.5f, 3.5f, 4, 7.2f}, West},
+    {Roof, RoofTiles, {-19.1f, -12.9f, -4.1f, 4.1f, 6.66f, 9.46f}, North},
+    {Gable, Plaster, {-18.5f, -13.5f, 3, 3.5f, 7.2f, 9.46f}, North},
+    {Gable, Plaster, {-18.5f, -13.5f, -3.5f, -3, 7.2f, 9.46f}, South},
+    {Hanging, Banner, {-13.46f, -13.4f, -1, 0.2f, 0.6f, 3.2f}, East},
+    {Hanging, Banner, {-13.46f, -13.4f, -5.6f, -4.4f, 0.6f, 3.2f}, East},
+    {Table, Planks, {-17.2f, -16.4f, 1.2f, 3, 0, 0.8f}, North},
+    {Battlements, Masonry, {-14, -13.5f, -7, -3.6f, 5, 5.9f}, East},
+    {Battlements, Masonry, {-14, -13.5f, 3.6f, 7, 5, 5.9f}, East},
+    {Battlements, Masonry, {-5, 5, 12.6f, 13, 5, 5.9f}, South},
+
+    // The stairs to the platform and to the wall walk.
+    {Stairs, Masonry, {-25.6f, -23.8f, -14.4f, -8.2f, 0, 4}, North},
+    {Block, Masonry, {-25.6f, -23.8f, -8.2f, -7, 0, 4}},
+
+    // The tower, with a door to the yard and one to the wall walk.
+    {Block, Masonry, {-29, -21, 10.6f, 18.6f, -1.5f, 7.4f}},
+    {Block, Masonry, {-29.4f, -20.6f, 10.2f, 19, 7.4f, 9.05f}},
+    {Hollow, None, {-28.9f, -21.1f, 10.7f, 18.5f, 8, 9.05f}},
+    {Hollow, None, {-28, -22, 11.6f, 17.6f, 0, 8}},
+    {Quoins, DressedStone, {-29, -21, 10.6f, 18.6f, 0, 6.7f}},
+    {Corbels, DressedStone, {-29, -21, 10.2f, 10.6f, 6.7f, 7.4f}, South},
+    {Corbels, DressedStone, {-29, -21, 18.6f, 19, 6.7f, 7.4f}, North},
+    {Corbels, DressedStone, {-29.4f, -29, 10.6f, 18.6f, 6.7f, 7.4f}, West},
+    {Corbels, DressedStone, {-21, -20.6f, 10.6f, 18.6f, 6.7f, 7.4f}, East},
+    {Arch, DressedStone, {-25.8f, -24.4f, 10.6f, 11.6f, 0, 2.5f}, North},
+    {Arch, DressedStone, {-22, -21, 16.15f, 17.45f, 4, 6.5f}, East},
+    {Window, Timber, {-22, -21, 13.8f, 14.6f, 1.6f, 3.1f}, East},
+    {Flight, Timber, {-28, -26.5f, 13.1f, 16.1f, 0, 2}, North},
+    {Flight, Timber, {-26.5f, -23.5f, 16.1f, 17.6f, 2, 4}, East},
+    {Flight, Timber, {-23.5f, -22, 13.1f, 16.1f, 4, 6}, South},
+    {Flight, Timber, {-26.5f, -23.5f, 11.6f, 13.1f, 6, 8}, West},
+    {Block, Planks, {-28, -26.5f, 16.1f, 17.6f, 1.8f, 2}},
+    {Block, Planks, {-23.5f, -22, 16.1f, 17.6f, 3.8f, 4}},
+    {Block, Planks, {-23.5f, -22, 11.6f, 13.1f, 5.8f, 6}},
+    {Block, Planks, {-28, -22, 11.6f, 17.6f, 7.8f, 8}},
+    {Hollow, None, {-26.5f, -22, 11.6f, 13.1f, 7.8f, 8}},
+    {Hollow, None, {-23.5f, -22, 13.1f, 15.1f, 7.8f, 8}},
+    {Railing, Timber, {-26.5f, -23.6f, 13.1f, 13.2f, 8, 9.05f}, East},
+    {Railing, Timber, {-23.6f, -23.5f, 13.2f, 15.2f, 8, 9.05f}, North},
+    {Railing, Timber, {-23.5f, -22, 15.1f, 15.2f, 8, 9.05f}, East},
+    {Beam, Timber, {-29.3f, -29, 10.3f, 10.6f, 9.05f, 11.2f}},
+    {Beam, Timber, {-21, -20.7f, 10.3f, 10.6f, 9.05f, 11.2f}},
+    {Beam, Timber, {-29.3f, -29, 18.6f, 18.9f, 9.05f, 11.2f}},
+    {Beam, Timber, {-21, -20.7f, 18.6f, 18.9f, 9.05f, 11.2f}},
+    {Framing, Timber, {-29.3f, -20.7f, 10.32f, 10.58f, 11.2f, 11.9f}, South},
+    {Framing, Timber, {-29.3f, -20.7f, 18.62f, 18.88f, 11.2f, 11.9f}, North},
+    {Framing, Timber, {-29.28f, -29.02f, 10.6f, 18.6f, 11.2f, 11.9f}, West},
+    {Framing, Timber, {-20.98f, -20.72f, 10.6f, 18.6f, 11.2f, 11.9f}, East},
+    {Spire, RoofTiles, {-30.1f, -19.9f, 9.5f, 19.7f, 11.3f, 17}},
+
+    // In the canal: stairs, a breach, and half of the lighter that lies on its bed.
+    {Stairs, Masonry, {-5, -3.4f, 4.4f, 9.4f, -3, 0}, North},
+    {Block, Masonry, {-5, -3.4f, 9.4f, 12.6f, -3, 0}},
+    {Rubble, Masonry, {-5, 0.4f, -12.4f, -6.6f, -3.1f, 0.01f}, West},
+    {Block, Planks, {-1.75f, -1.35f, -5, 5, -3, -1.9f}},
+    {Block, Planks, {-1.35f, 1.35f, 4.7f, 5, -3, -1.9f}},
+
+    // The lock-keeper's house, and crates behind it.
+    {Block, Masonry, {-10.2f, -6.2f, 6.8f, 10.4f, 0, 1.4f}},
+    {Block, Plaster, {-10.2f, -6.2f, 6.8f, 10.4f, 1.4f, 2.9f}},
+    {Framing, Timber, {-10.2f, -6.2f, 6.74f, 6.8f, 1.4f, 2.9f}, South},
+    {Framing, Timber, {-10.2f, -6.2f, 10.4f, 10.46f, 1.4f, 2.9f}, North},
+    {Framing, Timber, {-6.2f, -6.14f, 6.8f, 10.4f, 1.4f, 2.9f}, East},
+    {Framing, Timber, {-10.26f, -10.2f, 6.8f, 10.4f, 1.4f, 2.9f}, West},
+    {Roof, RoofTiles, {-10.8f, -5.6f, 6.2f, 11, 2.4f, 4.7f}, East},
+    {Gable, Plaster, {-10.2f, -9.8f, 6.8f, 10.4f, 2.9f, 4.7f}, West},
+    {Gable, Plaster, {-6.6f, -6.2f, 6.8f, 10.4f, 2.9f, 4.7f}, East},
+    {Crate, Planks, {-8.4f, -7.2f, 11.2f, 12.4f, 0, 1.2f}},
+    {Crate, Planks, {-8.3f, -7.3f, 11.3f, 12.3f, 1.2f, 2.2f}},
+    {Crate, Planks, {-7.1f, -6.1f, 11.6f, 12.6f, 0, 1}},
+
+    // A screen on the wall walk: who goes there is not seen from everywhere.
+    {Block, Planks, {-22.6f, -14.6f, -15.76f, -15.6f, 4, 6.4f}},
+    {LeanTo, RoofTiles, {-23, -14.2f, -18.3f, -15.2f, 6.3f, 7.6f}, North},
+    {Beam, Timber, {-22.8f, -22.6f, -17.7f, -17.5f, 5, 6.4f}},
+    {Beam, Timber, {-18.7f, -18.5f, -17.7f, -17.5f, 5, 6.4f}},
+    {Beam, Timber, {-14.6f, -14.4f, -17.7f, -17.5f, 5, 6.4f}},
+
+    // The toll booth.
+    {Block, Timber, {-9.4f, -6.6f, -6.8f, -4, 0, 0.2f}},
+    {Block, Planks, {-9.3f, -6.7f, -6.7f, -4.1f, 0.2f, 2.7f}},
+    {Framing, Timber, {-9.36f, -9.3f, -6.7f, -4.1f, 0.2f, 2.7f}, West},
+    {Framing, Timber, {-6.7f, -6.64f, -6.7f, -4.1f, 0.2f, 2.7f}, East},
+    {Framing, Timber, {-9.3f, -6.7f, -4.1f, -4.04f, 0.2f, 2.7f}, North},
+    {Framing, Timber, {-9.3f, -6.7f, -6.76f, -6.7f, 0.2f, 2.7f}, South},
+    {Spire, RoofTiles, {-10, -6, -7.4f, -3.4f, 2.5f, 4.8f}},
+
+    // The yards: broken walls, a well, a shed.
+    {Ruin, DressedStone, {-10.6f, -10.15f, 1.2f, 5.2f, 0, 1.1f}, North},
+    {Ruin, DressedStone, {-11.6f, -11.15f, -4.6f, -1.6f, 0, 1.1f}, North},
+    {Ruin, DressedStone, {-15.4f, -12, 9.3f, 9.75f, 0, 1.1f}, West},
+    {Ruin, DressedStone, {-20, -16.4f, -10.2f, -9.75f, 0, 1.1f}, West},
+    {Well, Masonry, {-13.1f, -10.9f, -12.2f, -10, 0, 3.3f}},
+    {LeanTo, RoofTiles, {-19.4f, -9, 12.6f, 15.6f, 2.3f, 3.9f}, North},
+    {Framing, Timber, {-19, -9.2f, 13, 13.2f, 1.9f, 2.5f}, South},
+    {Beam, Timber, {-19, -18.8f, 13, 13.2f, 0, 1.9f}},
+    {Beam, Timber, {-14.2f, -14, 13, 13.2f, 0, 1.9f}},
+    {Beam, Timber, {-9.4f, -9.2f, 13, 13.2f, 0, 1.9f}},
+    {Crate, Planks, {-13.8f, -12.6f, 14.2f, 15.4f, 0, 1.2f}},
+    {Crate, Planks, {-12.4f, -11.5f, 14.5f, 15.4f, 0, 0.9f}},
+    {Hanging, Ivy, {-12, -7, -15.56f, -15.54f, 0, 3.9f}, North},
+    {Hanging, Ivy, {-23.5f, -18.5f, -15.56f, -15.54f, 0, 3.9f}, North},
+};
+
+static constexpr Vector3 kCold = {0.34f, 0.62f, 1}; // of the eastern lanterns
+
+static constexpr PlanLamp kLamps[] = {
+    {LampKind::Brazier, At(-6.3f, 2.2f, 1.25f)},
+    {LampKind::OnWall, At(-13, 0.7f, 2.7f), East},
+    {LampKind::OnWall, At(2.9f, 14.3f, 6), South},
+    {LampKind::Hanging, At(-16, 0, 2.6f), North, 0.8f},
+    {LampKind::Hanging, At(-21.7f, 3.2f, 2.6f), North, 0.8f},
+    {LampKind::Hanging, At(-21.7f, -3.2f, 2.6f), North, 0.8f},
+    {LampKind::Hanging, At(-16, 0, 6), North, 0.9f},
+    {LampKind::Hanging, At(-14.1f, 13.6f, 2.1f), North, 0.9f},
+    {LampKind::Hanging, At(-25, 14.6f, 6.6f), North, 1.2f},
+    {LampKind::Torch, At(-21.5f, 10.45f, 2.2f), South},
+    {LampKind::Torch, At(-4.85f, 3.2f, -0.9f), East},
+    {LampKind::OnPost, At(-10.2f, -8.6f, 2.5f), East, 2.5f},
+};
+
+static constexpr PlanThing kThings[] = {
+    {Crate, At(-12.4f, 5.6f, 0), 0.4f},
+    {Crate, At(-3.6f, -3.4f, -3), 0.2f},
+    {Crate, At(-3.5f, -3.5f, -2.2f), 0.9f},
+    {Barrel, At(-14.6f, 7.5f, 0)},
+    {Barrel, At(-15.4f, 7.6f, 0)},
+    {Barrel, At(3.4f, 2.6f, -3)},
+    {Barrel, At(-16.4f, -13.9f, 0), 0, true},
+};
+
+static constexpr PlanPickup kPickups[] = {
+    {"shotgun", At(-2.6f, 11, -3)},
+    {"submachine_gun", At(-16.8f, 2.2f, 0.8f)},
+    {"grenades", At(-12, 15, 0.9f)},
+    {"bandages", At(-16.8f, 1.5f, 0.8f)},
+    {"bandages", At(-27.4f, 17, 8)},
+    {"rifle_rounds", At(-22.4f, 17, 8)},
+    {"submachine_gun_rounds", At(-19.4f, 5.6f, 0)},
+    {"shells", At(-3, 11.4f, -3)},
+};
+
+static constexpr PlanTree kTrees[] = {
+    {-33, 24, 13},
+    {-22, 27, 11},
+    {-13, 26, 14},
+    {14, 26, 12},
+    {24, 25, 10},
+    {35, 22, 15},
+    {36, 6, 12},
+    {35, -8, 10},
+};
+
+static constexpr PlanBox Turned(const PlanBox &box)
+{
+    return {-box.mEast, -box.mWest, -box.mNorth, -box.mSouth, box.mBottom, box.mTop};
+}
+
+static constexpr Heading Turned(Heading heading)
+{
+    return static_cast<Heading>((static_cast<u32>(heading) + 2) % 4);
+}
+
+/// The halves are told apart by their roofs and banners.
+static constexpr Stuff GetEastern(Stuff stuff)
+{
+    return stuff == RoofTiles ? Slates : stuff == Banner ? BlueBanner : stuff;
+}
+
+static std::vector<Piece> MakePieces()
+{
+    std::vector<Piece> pieces(std::begin(kMiddle), std::end(kMiddle));
+    for (const Piece &piece : kHalf)
+    {
+        pieces.push_back(piece); // the later one counts where two overlap, so each stands beside its twin
+        pieces.push_back({piece.mShape,
+                          GetEastern(piece.mStuff),
+                          Turned(piece.mBox),
+                          Turned(piece.mHeading),
+                          GetEastern(piece.mRoof)});
+    }
+    return pieces;
+}
+
+/// A table and its twins; turn changes what else is different there.
+template <class Row, u32 kCount, class Turn>
+static std::vector<Row> MakeBoth(const Row (&rows)[kCount], Turn &&turn)
+{
+    std::vector<Row> both(std::begin(rows), std::end(rows));
+    for (Row row : rows)
+    {
+        turn(row);
+        both.push_back(row);
+    }
+    return both;
+}
+
+template <class Row>
+static Span<const Row> ToSpan(const std::vector<Row> &rows)
+{
+    return {rows.data(), static_cast<u32>(rows.size())};
+}
+
+Span<const Piece> GetSluicePieces()
+{
+    static const std::vector<Piece> sPieces = MakePieces();
+    return ToSpan(sPieces);
+}
+
+Span<const PlanLamp> GetSluiceLamps()
+{
+    static const std::vector<PlanLamp> sLamps = MakeBoth(kLamps,
+                                                         [](PlanLamp &lamp)
+                                                         {
+                                                             lamp.mPlace = Turned(lamp.mPlace);
+                                                             lamp.mHeading = Turned(lamp.mHeading);
+                                                             lamp.mColour = IsOpenFire(lamp.mKind) ? Vector3() : kCold;
+                                                         });
+    return ToSpan(sLamps);
+}
+
+Span<const PlanThing> GetSluiceThings()
+{
+    static const std::vector<PlanThing> sThings =
+        MakeBoth(kThings, [](PlanThing &thing) { thing.mPlace = Turned(thing.mPlace); });
+    return ToSpan(sThings);
+}
+
+Span<const PlanPickup> GetSluicePickups()
+{
+    static const std::vector<PlanPickup> sPickups =
+        MakeBoth(kPickups, [](PlanPickup &pickup) { pickup.mPlace = Turned(pickup.mPlace); });
+    return ToSpan(sPickups);
+}
+
+Span<const PlanTree> GetSluiceTrees()
+{
+    static const std::vector<PlanTree> sTrees = MakeBoth(kTrees,
+                                                         [](PlanTree &tree)
+                                                         {
+                                                             tree.x = -tree.x;
+                                                             tree.z = -tree.z;
+                                                         });
+    return ToSpan(sTrees);
+}
+
+std::vector<Vector3> WithTwins(Span<const Vector3> places)
+{
+    std::vector<Vector3> both(places.begin(), places.end());
+    for (const Vector3 &place : places)
+    {
+        both.push_back(Turned(place));
+    }
+    return both;
+}
+}

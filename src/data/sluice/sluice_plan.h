@@ -1,0 +1,45 @@
+#pragma once
+
+// The plan of a lock between two dams, where two teams fight each other. Its eastern half is the western one turned
+// around the middle, so that nobody has a better place: each row of the tables stands for both.
+
+#include "data/level/plan.h"
+
+#include <vector>
+
+namespace Kovra
+{
+inline constexpr char kSluiceName[] = "Sluice_LVL01";
+inline constexpr char kSluiceFile[] = "Envs/Sluice/Sluice_LVL01.pc";
+
+Span<const Piece> GetSluicePieces();
+Span<const PlanLamp> GetSluiceLamps();
+Span<const PlanThing> GetSluiceThings();
+Span<const PlanPickup> GetSluicePickups();
+Span<const PlanTree> GetSluiceTrees();
+
+/// To the other half.
+constexpr Vector3 Turned(const Vector3 &place)
+{
+    return {-place.x, place.y, -place.z};
+}
+/// Places of the western half, then those of the eastern one.
+std::vector<Vector3> WithTwins(Span<const Vector3> places);
+
+// Of the western team; the eastern one has their twins.
+inline constexpr Vector3 kSluiceStarts[] = {At(-23, -4.8f, 0),
+                                            At(-23, -1.6f, 0),
+                                            At(-23, 1.6f, 0),
+                                            At(-23, 4.8f, 0),
+                                            At(-20.4f, -4.8f, 0),
+                                            At(-20.4f, -1.6f, 0),
+                                            At(-20.4f, 1.6f, 0),
+                                            At(-20.4f, 4.8f, 0)};
+inline constexpr Vector3 kSluiceFlag = At(-16, -2, 0);
+
+/// Where people may walk.
+inline constexpr Bounds kSluiceGround = {{-31, 31}, {-12, 5}, {-21, 21}};
+
+/// The canal beyond the dams: its middle, by the way north.
+f32 FindSluiceCanal(f32 z);
+}

@@ -1,0 +1,263 @@
+// The place for two teams: what it looks like, and whether both halves are worth the same.
+
+#include "ai/navigation/nav_store.h"
+#include "data/sluice/sluice_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
+#include "game/characters/players.h"
+#include "game/match/match.h"
+#include "game/match/teams.h"
+#include "physics/collision/ray_cast.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/look.h"
+#include "tests/support/find_way.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr char kSluiceLevel[] = "Sluice/Sluice_LVL01";
+
+/// "east_" before a name: the same of the other half.
+static constexpr FortView kSluiceViews[] = {
+    {"start", At(-23.8f, 5.6f, 1.7f), At(-19, -4, 1.4f)},
+    {"flag", At(-14.6f, 3, 1.7f), At(-17, -3, 1)},
+    {"forecourt", At(-12.6f, 2.1f, 1.7f), At(0, -1, 1.4f)},
+    {"north_yard", At(-20, 8.2f, 1.7f), At(-8, 11, 1.5f)},
+    {"south_yard", At(-22, -12.6f, 1.7f), At(-8, -8, 1.5f)},
+    {"canal", At(-3, -6, -1.3f), At(1, 10, -0.6f)},
+    {"platform", At(-14.6f, -5.4f, 5.7f), At(0, 2, 2)},
+    {"dam", At(-4, 15.3f, 5.7f), At(9, 2, 1)},
+    {"wall_walk", At(-20, 16.6f, 5.7f), At(2, 13, 4)},
+    {"tower_stairs", At(-27.4f, 12.2f, 1.7f), At(-23, 17, 3.5f)},
+    {"tower", At(-22, 12, 9.7f), At(2, 0, 2)},
+    {"outside", At(-7, 42, 3), At(2, 10, 3)},
+    {"above", At(-30, -46, 30), At(0, 0, 0)},
+    {"map", At(0, -1, 70), At(0, 0, 0)},
+};
+
+/// For people: build/pictures/sluice_*.png. VIEWS=canal,dam takes only those.
+TEST(Sluice, DISABLED_Looks)
+{
+    GameDriver game({.mWidth = 960, .mHeight = 540, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartFlight(kSluiceLevel));
+    gGraphicsOptions.mLodMultiplier = 3;
+    const char *wanted = std::getenv("VIEWS");
+    for (const FortView &view : kSluiceViews)
+    {
+        for (const bool isEastern : {false, true})
+        {
+            const std::string name = std::string(isEastern ? "east_" : "") + view.mName;
+            if (wanted ? !std::strstr((std::string(",") + wanted + ",").c_str(), ("," + name + ",").c_str())
+                       : isEastern)
+            {
+                continue;
+            }
+            isEastern ? LookAt(Turned(view.mEye), Turned(view.mTarget)) : LookAt(view.mEye, view.mTarget);
+            game.Wait(1, 0.25f);
+            Look(game, "sluice_" + name);
+        }
+    }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+// Matches
+
+namespace
+{
+constexpr f32 kFrame = 0.1f; // seconds
+
+/// Plays as somebody does who knows the place: he goes where others may be, by any of its ways, sees who is before him,
+/// needs a moment, hits the less the farther that is, and comes back when he has fallen. His character is real, and so
+/// are its walls; only his keys are spared, for twelve of them play in one program.
+class Bot
+{
+public:
+    Bot(EntityId player, u32 seed) : mPlayer(player) { mRandom.y = seed * 7919 + player; }
+    void Step();
+
+    u32 mStuck = 0; // times that he has found no way
+
+private:
+    Actor *GetCharacter() const { return FindActor(FindPlayerCharacter(mPlayer)); }
+    const Actor *ChooseTarget(const Actor &me) const;
+    void Fight(const Actor &me, const Actor &target);
+    void Walk(const Actor &me);
+
+    EntityId mPlayer;
+    RandomState mRandom;
+    std::vector<Vector3> mWay;
+    Vector3 mLook = {0, 0, 1};
+    EntityId mTarget = kNoEntity;
+    f32 mAlarm = 0; // seconds until he shoots
+    f32 mAway = 0;  // seconds since he fell
+};
+}
+
+static bool IsFree(const Vector3 &eye, const Vector3 &target)
+{
+    RayQuery query = {.mStart = eye, .mDirection = target - eye};
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    return !RayTestStaticWorld(query, hit);
+}
+
+const Actor *Bot::ChooseTarget(const Actor &me) const
+{
+    constexpr f32 kHeard = 7, kCosine = 0.35f; // metres; of half his field of view
+    const Actor *best = nullptr;
+    f32 nearest = 90;
+    for (const Actor *other : GetActors())
+    {
+        const Vector3 way = other->GetPosition() - me.GetPosition();
+        const f32 distance = Length3(way);
+        if (other->mPlayer != kNoEntity && other->GetActorTeam() != me.GetActorTeam() && other->GetHealth() > 0 &&
+            other->mDowned.mProtectionTime <= 0 && distance < nearest &&
+            (distance < kHeard || Dot3(Normalised(way), mLook) > kCosine) &&
+            IsFree(me.GetPosition() + kWorldUp * 1.6f, other->GetPosition() + kWorldUp * 1.3f))
+        {
+            nearest = distance;
+            best = other;
+        }
+    }
+    return best;
+}
+
+void Bot::Fight(const Actor &me, const Actor &target)
+{
+    constexpr f32 kReaction = 0.45f, kPause = 1.1f, kDamage = 55; // seconds
+    const Vector3 way = target.GetPosition() - me.GetPosition();
+    if (std::exchange(mTarget, target.GetId()) != target.GetId())
+    {
+        mAlarm = kReaction + 0.4f * RandomUnitFloat(mRandom);
+    }
+    mLook = Normalised(way);
+    mAlarm -= kFrame;
+    if (mAlarm <= 0)
+    {
+        mAlarm = kPause;
+        if (RandomUnitFloat(mRandom) < std::clamp(1 - Length3(way) / 70, 0.25f, 0.85f))
+        {
+            SendDamageEvent(MakeDamageEvent(HashName("Bullet"), target.GetId(), kDamage, me.GetId()));
+        }
+    }
+}
+
+/// To any place of the other half, or now and then of his own.
+void Bot::Walk(const Actor &me)
+{
+    constexpr f32 kSpeed = 4.6f;
+    const f32 own = me.GetActorTeam() == 0 ? -1 : 1;
+    for (u32 attempt = 0; mWay.empty() && attempt < 20; ++attempt)
+    {
+        const auto node =
+            static_cast<u16>(RandomUnitFloat(mRandom) * static_cast<f32>(GetNavGraph().mNodes.GetCount()));
+        const Vector3 goal = GetNavGraph().mNodes[node].mPosition;
+        if (goal.x * own < 0 || RandomUnitFloat(mRandom) < 0.25f)
+        {
+            mWay = FindWay(me.GetPosition(), goal);
+            mStuck += mWay.empty();
+        }
+    }
+    Vector3 place = me.GetPosition();
+    for (f32 left = kSpeed * kFrame; left > 0 && !mWay.empty();)
+    {
+        const Vector3 way = mWay[0] - place;
+        const f32 length = Length3(way);
+        mLook = length > 0.01f ? way * (1 / length) : mLook;
+        place = length <= left ? mWay[0] : place + mLook * left;
+        left -= length;
+        if (left >= 0)
+        {
+            mWay.erase(mWay.begin());
+        }
+    }
+    gLogicHooks.mPlaceObject(me.GetId(), place, {});
+}
+
+void Bot::Step()
+{
+    const Actor *me = GetCharacter();
+    if (!me || me->GetHealth() <= 0)
+    {
+        constexpr f32 kReturns = 5; // seconds
+        mWay.clear();
+        mTarget = kNoEntity;
+        mAway += kFrame;
+        if (mAway > kReturns && SpawnPlayer(mPlayer))
+        {
+            mAway = 0;
+        }
+        return;
+    }
+    const Actor *target = ChooseTarget(*me);
+    target ? Fight(*me, *target) : Walk(*me);
+    mTarget = target ? mTarget : kNoEntity;
+}
+
+static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes)
+{
+    ASSERT_TRUE(game.ReachFrontEnd());
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mMode = mode;
+    gGameSettings.mMatchTimeLimit = static_cast<i32>(minutes) + 1;
+    ApplyGameModeFlags();
+    gGameSettings.mOptions.mScoreLimit = 0;
+    SelectLevel(kSluiceFile);
+    RequestApplicationState(ApplicationState::InLevel);
+    ASSERT_TRUE(game.ReachPlay());
+}
+
+/// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches.
+TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
+{
+    const auto get = [](const char *name, i32 usual)
+    { return std::getenv(name) ? std::atoi(std::getenv(name)) : usual; };
+    const u32 side = static_cast<u32>(get("SIDE", 2)), seeds = static_cast<u32>(get("SEEDS", 20));
+    const auto minutes = static_cast<f32>(get("MINUTES", 4));
+    GameDriver game({.mDrawsWorld = false});
+    i32 points[2] = {};
+    u32 stuck = 0;
+    for (u32 seed = 1; seed <= seeds; ++seed)
+    {
+        SeedRandom(seed);
+        BeginMatch(game, GameMode::TeamDeathmatch, minutes);
+        std::vector<Bot> bots;
+        for (EntityId player = kHostId; player < kHostId + 2 * side; ++player)
+        {
+            ASSERT_TRUE(player == kHostId || SpawnPlayer(player));
+            bots.emplace_back(player, seed);
+        }
+        for (f32 time = 0; time < 60 * minutes; time += kFrame)
+        {
+            std::for_each(bots.begin(), bots.end(), [](Bot &bot) { bot.Step(); });
+            game.Frame(kFrame);
+        }
+        for (u32 team = 0; team < 2; ++team)
+        {
+            points[team] += GetTeamScore(team);
+        }
+        std::for_each(bots.begin(), bots.end(), [&stuck](const Bot &bot) { stuck += bot.mStuck; });
+        std::printf("%u a side, seed %u: %d to %d, in all %d to %d\n",
+                    side,
+                    seed,
+                    GetTeamScore(0),
+                    GetTeamScore(1),
+                    points[0],
+                    points[1]);
+        std::fflush(stdout);
+        game.Run("Core.Quit");
+        ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
+    }
+    EXPECT_EQ(stuck, 0u) << "times that somebody found no way";
+    EXPECT_LT(std::abs(points[0] - points[1]), 0.1f * static_cast<f32>(std::max(points[0], points[1])));
+}
+}
