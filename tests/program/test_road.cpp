@@ -28,6 +28,7 @@ constexpr f32 kMargin = 40;      // of land before the road and behind it
 constexpr f32 kRadius = 90;      // of the bends
 constexpr f32 kHalfWidth = 2.4f; // of the road
 constexpr f32 kWater = 0.17f;    // deep
+constexpr f32 kBankEnd = 9;
 
 struct RoadPoint
 {
@@ -91,8 +92,9 @@ static f32 GetHeight(f32 along, f32 aside)
     const f32 wild = SmoothStep(kHalfWidth, 9, far);
     const f32 land = wild * (0.35f + 0.5f * LandNoise(along, aside, 11, 3, 4)) + 5.5f * SmoothStep(12, 60, far) +
                      3 * SmoothStep(20, 60, far) * LandNoise(along, aside, 34, 2, 5);
-    return hills + bumps - 0.09f * isRutted * rut * (0.8f + 0.3f * LandNoise(along, 0, 2.3f, 1, 6)) + rough + land -
-           GetFordDepth(along) * (1 - 0.4f * SmoothStep(14, 40, far));
+    const f32 bank = 1.05f * SmoothStep(-1.35f, -1.65f, aside) * (along > TestRoad::kBank && along < kBankEnd ? 1 : 0);
+    return hills + bank + bumps - 0.09f * isRutted * rut * (0.8f + 0.3f * LandNoise(along, 0, 2.3f, 1, 6)) + rough +
+           land - GetFordDepth(along) * (1 - 0.4f * SmoothStep(14, 40, far));
 }
 
 Vector3 TestRoad::GetPlace(f32 along, f32 aside)
@@ -218,32 +220,48 @@ static void AddFord(WorldMesh &mesh)
     }
 }
 
-static void WriteDrivingWay(Stream &file)
+void WriteWayWithBays(Stream &file, EntityId firstNode, EntityId firstWay, const std::vector<Vector2> &nodes)
 {
-    constexpr f32 kPart = 55;
-    constexpr u32 kParts = static_cast<u32>((TestRoad::kLength - 15) / kPart);
-    for (u32 node = 0; node <= kParts; ++node)
+    constexpr f32 kPoint = 5, kTurn = 25; // metres: between two points; on which it leaves the road, or joins it
+    for (u32 i = 0; i < nodes.size(); ++i)
     {
-        const f32 along = 5 + kPart * static_cast<f32>(node);
-        GuidanceNode post(TestRoad::kFirstNode + node);
-        post.mPosition = TestRoad::GetPlace(along);
-        post.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(TestRoad::GetHeading(along))));
-        const EntityId wayOn = TestRoad::kFirstWay + node;
-        post.SetNodeLinks({&wayOn, node < kParts ? 1u : 0u});
+        const Vector2 &node = nodes[i];
+        GuidanceNode post(firstNode + i);
+        post.mPosition = TestRoad::GetPlace(node.x, node.y);
+        post.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(TestRoad::GetHeading(node.x))));
+        const bool isLast = i + 1 == nodes.size();
+        const EntityId wayOn = firstWay + i;
+        post.SetNodeLinks({&wayOn, isLast ? 0u : 1u});
         WriteEntityChunk(post, 0, file);
-        if (node == kParts)
+        if (isLast)
         {
             break;
         }
+        const Vector2 &next = nodes[i + 1];
+        const u32 count = static_cast<u32>((next.x - node.x) / kPoint);
         std::vector<Vector3> places;
-        for (u32 point = 0; point <= 11; ++point)
+        for (u32 point = 0; point <= count; ++point)
         {
-            places.push_back(TestRoad::GetPlace(along + kPart * static_cast<f32>(point) / 11));
+            const f32 along = BlendValue(node.x, next.x, static_cast<f32>(point) / static_cast<f32>(count));
+            const f32 aside =
+                node.y * SmoothStep(node.x + kTurn, node.x, along) + next.y * SmoothStep(next.x - kTurn, next.x, along);
+            places.push_back(TestRoad::GetPlace(along, aside));
         }
         GuidanceSpline way(wayOn);
         ASSERT_TRUE(way.Connect(post.GetId(), post.GetId() + 1, {places.data(), static_cast<u32>(places.size())}));
         WriteEntityChunk(way, 0, file);
     }
+}
+
+static void WriteDrivingWay(Stream &file)
+{
+    constexpr f32 kPart = 55;
+    std::vector<Vector2> nodes;
+    for (f32 along = 5; along < TestRoad::kLength - 10; along += kPart)
+    {
+        nodes.push_back({along, 0});
+    }
+    WriteWayWithBays(file, TestRoad::kFirstNode, TestRoad::kFirstWay, nodes);
 }
 
 void WriteTestRoad(const char *path, const std::function<void(Stream &file)> &write)

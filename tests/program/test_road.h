@@ -13,6 +13,7 @@
 #include "entity/core/base_entity.h"
 
 #include <functional>
+#include <vector>
 
 namespace Kovra
 {
@@ -20,7 +21,8 @@ class PhysicalObject;
 
 namespace TestRoad
 {
-inline constexpr f32 kLength = 330;                                                   // metres
+inline constexpr f32 kLength = 330; // metres
+inline constexpr f32 kBank = -9;    // on its left one is about as high as a lorry's bed, for 18 metres
 inline constexpr f32 kBumps = 62, kRuts = 100, kHill = 150, kBend = 190, kFord = 262; // where they are, along it
 inline constexpr EntityId kFirstNode = 2400, kFirstWay = 2420;                        // one after the other
 
@@ -34,6 +36,9 @@ f32 FindAlong(const Vector3 &place, f32 &outAside);
 
 /// write: adds entities.
 void WriteTestRoad(const char *path, const std::function<void(Stream &file)> &write);
+/// From node to node, each at a place along the road and to its right: the nodes are numbered from firstNode on, the
+/// ways between them from firstWay on. A bay is a node beside the road.
+void WriteWayWithBays(Stream &file, EntityId firstNode, EntityId firstWay, const std::vector<Vector2> &nodes);
 /// An object that stands on it and looks along it.
 void WriteOnRoad(Stream &file, PhysicalObject &object, f32 along, f32 aside = 0);
 }

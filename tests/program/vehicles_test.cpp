@@ -6,6 +6,7 @@
 #include "data/characters/character_names.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/weapons/item.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -237,6 +238,76 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// From the ground over the tail and over a side, from a bank beside it, and down again: with the key for walls.
+TEST_F(Drive, APlayerGetsOnAndOffByHimself)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
+    mGame->Wait(5);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat) // out of the way
+    {
+        FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(25 + 2 * static_cast<f32>(seat), 9), {});
+    }
+    struct Way
+    {
+        const char *mName;
+        f32 mAlong;    // where the lorry stands
+        Vector3 mFrom; // in its space
+        Vector3 mAhead;
+        f32 mGround; // metres above its wheels, where he ends up
+    };
+    constexpr f32 kBed = 1.14f;
+    const Way ways[] = {{"tail", 12, {0, 0, -3.7f}, {0, 0, 1}, kBed},
+                        {"over the right side", 12, {0.1f, -kBed, -1.5f}, {1, 0, 0}, 0},
+                        {"side", 12, {1.8f, 0, -1.2f}, {-1, 0, 0}, kBed + 0.41f},
+                        {"bank", TestRoad::kBank + 11, {-1.9f, -1.05f, -1.5f}, {1, 0, 0}, kBed + 0.41f}};
+    for (const Way &way : ways)
+    {
+        SCOPED_TRACE(way.mName);
+        Vehicle *lorry = FindVehicle(kLorry);
+        if (std::fabs(GetWay() - way.mAlong) > 3)
+        {
+            lorry->Teleport(TestRoad::GetPlace(way.mAlong) + kWorldUp * 0.1f, {});
+            mGame->Wait(1);
+        }
+        const Matrix3 turn = lorry->GetOrientation();
+        const ActorClient *player = FindLocalPlayerActor();
+        const Vector3 from = lorry->GetPosition() + ToWorld(turn, way.mFrom) + kWorldUp * 0.05f;
+        const Vector3 ahead = ToWorld(turn, way.mAhead);
+        gLogicHooks.mPlaceObject(player->GetId(), from, MatrixFromDirection(ahead));
+        player->GetCharacterCamera()->SetCameraLookDirection(ahead);
+        mGame->Wait(0.6f, GameDriver::kFrameTime);
+        mGame->PressKey(kKeySpace);
+        const bool takesPictures = std::getenv("PICTURES") != nullptr;
+        for (u32 picture = 0; takesPictures && picture < 8; ++picture)
+        {
+            const Vector3 side = ToWorld(turn, std::fabs(way.mAhead.x) > 0.5f ? Vector3{0, 0, -1} : Vector3{1, 0, 0});
+            LookFrom(*mGame,
+                     lorry->GetPosition() + ToWorld(turn, way.mFrom) + side * 4.5f + kWorldUp * 2,
+                     lorry->GetPosition() + ToWorld(turn, way.mFrom) + kWorldUp,
+                     std::string("board_") + way.mName + std::to_string(picture));
+        }
+        mGame->Wait(2.5f, GameDriver::kFrameTime);
+        const Vector3 place = ToLocal(turn, player->GetPosition() - lorry->GetPosition());
+        EXPECT_NEAR(-place.y, way.mGround, 0.12f);
+        EXPECT_EQ(std::fabs(place.x) < 1.1f && std::fabs(place.z) < 3, way.mGround > 0);
+    }
+    // He rides along, and the lorry doesn't take him for somebody in its way.
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBumps; }));
+    const Vector3 place = FindLocalPlayerActor()->GetPosition() - FindVehicle(kLorry)->GetPosition();
+    EXPECT_LT(std::hypot(place.x, place.z), 3);
+    // Over the tail he just walks off.
+    SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    mGame->Wait(3);
+    FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+        -FindVehicle(kLorry)->GetOrientation().GetForward());
+    mGame->HoldKey('W', 3);
+    EXPECT_LT(std::fabs(GetHeightAboveGround(FindLocalPlayerActor()->GetPosition())), 0.2f);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 namespace
 {
 /// An enemy waits beside the road.
@@ -399,6 +470,93 @@ protected:
         }
     }
 };
+}
+
+namespace
+{
+/// Each with a way of its own, on the same road: in and out of a bay.
+class LorriesInBays : public ThreeLorries
+{
+protected:
+    static constexpr EntityId kNodes = 3000;
+    static constexpr f32 kBay = 105, kBayAside = -5, kEnd = 205; // metres, of the last
+
+    void WriteMore(Stream &file) override
+    {
+        ThreeLorries::WriteMore(file);
+        for (u32 i = 0; i < 3; ++i)
+        {
+            const f32 ahead = 12 * static_cast<f32>(i);
+            WriteWayWithBays(file,
+                             kNodes + 10 * i,
+                             kNodes + 10 * i + 5,
+                             {{10 + ahead, 0}, {kBay + ahead, kBayAside}, {kEnd + ahead, 0}});
+        }
+    }
+};
+}
+
+TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
+{
+    const EntityId lorries[] = {kLorry, kOthers[0], kOthers[1]};
+    const auto sendOn = [&](u32 lorry, u32 node)
+    {
+        const WordPayload goal{kNodes + 10 * lorry + node};
+        SendEntityMessage(*FindVehicle(lorries[lorry]), CreateEntityMessage(MessageId::DriveToNode, goal));
+        RoadGame::Tell(lorries[lorry], MessageId::StartDriving);
+        mGame->Wait(3);
+    };
+    const auto haveArrived = [&](f32 along, f32 aside)
+    {
+        for (u32 i = 0; i < 3; ++i)
+        {
+            const Vehicle *lorry = FindVehicle(lorries[i]);
+            const Vector3 place = TestRoad::GetPlace(along + 12 * static_cast<f32>(i), aside);
+            if (lorry->mSpeed > 0 || Length3(lorry->GetPosition() - place) > 1)
+            {
+                return false;
+            }
+        }
+        return true;
+    };
+    for (const EntityId id : lorries)
+    {
+        ASSERT_TRUE(mGame->WaitUntil([id] { return FindVehicle(id)->CountOccupants() == Vehicle::kSeats; }));
+    }
+    for (const u32 lorry : {2u, 1u, 0u})
+    {
+        sendOn(lorry, 1);
+    }
+    ASSERT_TRUE(mGame->WaitUntil([&] { return haveArrived(kBay, kBayAside); }));
+    mGame->Wait(2);
+    EXPECT_TRUE(haveArrived(kBay, kBayAside)) << "they wait there";
+    // Who sits on the last one's bed gets off, once.
+    constexpr u32 kBed = 0b111111000, kDriver = 0b10;
+    const auto letOff = [](u32 seats)
+    { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::EjectOccupants, WordPayload{seats})); };
+    letOff(kBed);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 2; }));
+    letOff(kDriver);
+    mGame->Wait(4);
+    EXPECT_EQ(FindVehicle(kLorry)->CountOccupants(), 2u);
+    for (u32 seat = 2; seat < Vehicle::kSeats; ++seat)
+    {
+        const Actor *rider = FindActor(kFirstRider + seat);
+        ASSERT_TRUE(rider && rider->GetHealth() > 0);
+        FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(kBay + static_cast<f32>(seat), 8), {});
+    }
+    // A player in the way is waited for.
+    const ActorClient *player = FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay + 24 + 6, kBayAside), {});
+    sendOn(2, 2);
+    EXPECT_EQ(FindVehicle(lorries[2])->mSpeed, 0);
+    EXPECT_TRUE(player->IsAlive());
+    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay, 7), {});
+    mGame->Wait(3);
+    sendOn(1, 2);
+    sendOn(0, 2);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return haveArrived(kEnd, 0); }));
+    EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
 /// RATE frames a second. Prints what it measures.

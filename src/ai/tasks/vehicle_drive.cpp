@@ -70,18 +70,48 @@ static void FireAt(EntityId id, u16 event)
     }
 }
 
-/// Of those that are open, by their weights.
+/// From one spline to the next, as long as they are open.
+static bool LeadsTo(EntityId spline, EntityId goal)
+{
+    DynamicArray<EntityId> ways;
+    ways.GrowAndAppend(spline);
+    for (u32 i = 0; i < ways.GetCount(); ++i)
+    {
+        const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(ways[i]);
+        const GuidanceNode *end =
+            way && way->IsActive() ? GetGuidanceNodes().FindClassInstance(way->mEndNode) : nullptr;
+        if (end && end->GetId() == goal)
+        {
+            return true;
+        }
+        const Span<const EntityId> links = end ? end->GetNodeLinks() : Span<const EntityId>();
+        for (u32 link = 0; link < links.mCount; ++link)
+        {
+            if (std::find(ways.begin(), ways.end(), links.mData[link]) == ways.end())
+            {
+                ways.GrowAndAppend(links.mData[link]);
+            }
+        }
+    }
+    return false;
+}
+
+/// Of those that are open, by their weights. If any of them lead to where it was sent, of those alone.
 EntityId VehicleDriveTask::ChooseWayOn(EntityId id) const
 {
     const GuidanceNode *node = GetGuidanceNodes().FindClassInstance(id);
     const Span<const EntityId> links = node ? node->GetNodeLinks() : Span<const EntityId>();
     const Span<const f32> weights = node ? node->GetLinkWeights() : Span<const f32>();
+    const auto leads = [this](EntityId link) { return LeadsTo(link, mGoal); };
+    const bool isLed =
+        mGoal != kNoEntity && links.mCount > 1 && std::any_of(links.mData, links.mData + links.mCount, leads);
     f32 sum = 0;
     EntityId chosen = kNoEntity;
     for (u32 i = 0; i < links.mCount; ++i)
     {
         const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(links.mData[i]);
-        const f32 weight = !way || !way->IsActive() ? 0 : i < weights.mCount ? std::max(weights.mData[i], 1e-6f) : 1;
+        const bool isOpen = way && way->IsActive() && (!isLed || leads(links.mData[i]));
+        const f32 weight = !isOpen ? 0 : i < weights.mCount ? std::max(weights.mData[i], 1e-6f) : 1;
         sum += weight;
         chosen = weight > 0 && RandomUnitFloat(GetThreadRandom()) * sum <= weight ? links.mData[i] : chosen;
     }
@@ -126,24 +156,32 @@ static f32 ProjectOnSpline(const Spline &spline, const Vector3 &place, f32 from)
     return from;
 }
 
+/// Of several that lie on one road, one that leads to where it was sent.
 void VehicleDriveTask::JoinNearestWay()
 {
     constexpr f32 kReach = 6, kStep = 4; // metres
     const Vector3 here = mVehicle.GetPosition(), forward = mVehicle.GetOrientation().GetForward();
-    f32 nearest = kReach, distance = 0;
+    f32 nearest = 2 * kReach, distance = 0;
     EntityId found = kNoEntity;
     for (const GuidanceSpline *way : GetGuidanceSplines())
     {
+        f32 gap = kReach, joint = 0;
         for (f32 along = 0; along <= way->mSpline.GetLength() && way->IsActive(); along += kStep)
         {
             const f32 place = ProjectOnSpline(way->mSpline, here, along);
-            const f32 gap = Length3(GetSplinePoint(way->mSpline, place) - here);
-            if (gap < nearest && Dot3(GetSplineTangent(way->mSpline, place), forward) > 0)
+            const f32 aside = Length3(GetSplinePoint(way->mSpline, place) - here);
+            if (aside < gap && Dot3(GetSplineTangent(way->mSpline, place), forward) > 0)
             {
-                nearest = gap;
-                distance = place;
-                found = way->GetId();
+                gap = aside;
+                joint = place;
             }
+        }
+        gap += gap < kReach && LeadsTo(way->GetId(), mGoal) ? 0 : kReach;
+        if (gap < nearest)
+        {
+            nearest = gap;
+            distance = joint;
+            found = way->GetId();
         }
     }
     if (found != kNoEntity)
@@ -240,11 +278,13 @@ f32 VehicleDriveTask::FindSpeedLimit(const GuidanceSpline &way) const
     return limit;
 }
 
-/// The careful ones stop for people of their side and for things, all of them for other vehicles.
+/// The careful ones stop for people of their side and for things, all of them for other vehicles. What stands or lies
+/// on it goes along.
 bool VehicleDriveTask::IsInTheWay(const NearbyBody &body) const
 {
     constexpr f32 kSmall = 0.35f; // metres, half of its longest side: that is pushed aside
-    if (body.mEntity == mVehicle.GetId() || mVehicle.IsOccupant(body.mEntity))
+    if (body.mEntity == mVehicle.GetId() || mVehicle.IsOccupant(body.mEntity) ||
+        FindBodyCarrier(body.mBody) == mVehicle.GetId())
     {
         return false;
     }
@@ -460,8 +500,11 @@ bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
     switch (message.mId)
     {
     case MessageId::StartDriving:
-        mState = FindWay() ? State::Drives : mState;
-        JoinNearestWay(); // somebody may have moved it
+        if (mState != State::Waits || mGoal == kNoEntity || GetDriver(*this).mLastNode != mGoal) // else it is there
+        {
+            mState = FindWay() ? State::Drives : mState;
+            JoinNearestWay(); // somebody may have moved it
+        }
         return true;
     case MessageId::BrakeVehicle:
         if (const auto *order = message.GetPayload<FlagPayload>(); order && order->mValue)

@@ -344,7 +344,9 @@ void Lorry::AddBed()
     mMesh.AddBox({{-kBedSide, kBedSide}, {-kBedTop, -kBed}, {kBedFront - kBoard, kBedFront}});
     if (!mIsWreck)
     {
-        mMesh.AddBox({{-kBedSide, kBedSide}, {-kBedTop + 0.02f, -kBed + 0.03f}, {kBedBack - kBoard, kBedBack}});
+        // The tail board hangs down: one gets on and off there.
+        mMesh.AddBox(
+            {{-kBedSide, kBedSide}, {-kBed + 0.04f, -kBed + 0.6f}, {kBedBack - kBoard - 0.02f, kBedBack - 0.02f}});
     }
     const u32 first = mMesh.GetCount();
     constexpr f32 kBoards = 4;
@@ -513,19 +515,17 @@ static Bounds Across(f32 half, f32 from, f32 to, f32 back, f32 front)
 
 static std::vector<Bounds> GetSolids()
 {
-    constexpr f32 kSide = 1.05f, kBack = -2.6f, kFront = 2.6f, kThick = 0.08f, kBench = 0.41f;
+    constexpr f32 kSide = 1.05f, kBack = kBedBack, kFront = 2.6f, kThick = 0.08f, kBench = 0.41f;
     std::vector<Bounds> solids = {Across(kSide, 0, 0.8f, kRearAxle - 0.46f, kRearAxle + 0.46f),
                                   Across(kSide, 0, 0.8f, kFrontAxle - 0.46f, kFrontAxle + 0.46f),
                                   Across(kSide, 0.4f, kBed, kBack, kCabBack),
                                   Across(kCabSide, 0.4f, kRoof, kCabBack, kCabFront),
-                                  Across(0.9f, 0.4f, kSill, kCabFront, kFront),
-                                  Across(kSide, kBed, kBedTop, kBack, kBack + kThick)};
+                                  Across(0.9f, 0.4f, kSill, kCabFront, kFront)};
     for (const f32 side : {-1.0f, 1.0f})
     {
-        const auto addRow = [&](f32 inner, f32 height)
-        {
+        const auto addRow = [&](f32 inner, f32 height) {
             solids.push_back(
-                {{side < 0 ? -kSide : inner, side < 0 ? -inner : kSide}, {-height, -kBed}, {kBack + kThick, kCabBack}});
+                {{side < 0 ? -kSide : inner, side < 0 ? -inner : kSide}, {-height, -kBed}, {kBack, kCabBack}});
         };
         addRow(kSide - kThick, kBedTop);
         addRow(kSide - 0.57f, kBed + kBench);
@@ -536,7 +536,7 @@ static std::vector<Bounds> GetSolids()
 VehicleModel GetLorryModel()
 {
     return {.mName = "lorry",
-            .mBody = {{-1.05f, 1.05f}, {-2.2f, 0}, {-2.6f, 2.6f}},
+            .mBody = {{-1.05f, 1.05f}, {-2.2f, 0}, {kBedBack, 2.6f}},
             .mSolids = GetSolids(),
             .mWheelRadius = kWheel,
             .mWheelBones = {FrontLeft, FrontRight, RearLeft, RearRight},

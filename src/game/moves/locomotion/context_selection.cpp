@@ -27,6 +27,8 @@ static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
     }
     loco.SetProbeDirection(direction);
     loco.mProbeMask = SurfaceNoClimbing;
+    ProbeVehicle(loco);
+    loco.SetProbeDirection(direction);
     if (!loco.mSkipsVault)
     {
         ProbeVaultOrMantle(loco);

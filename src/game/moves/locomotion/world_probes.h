@@ -28,6 +28,8 @@ bool ReadRangeRecord(NameHash name, Bounds &outBox);
 void ProbeVaultOrMantle(CharacterLocomotion &loco);
 /// He can pull himself up to what ends over his head. Sets the action.
 void ProbeClimb(CharacterLocomotion &loco);
+/// The boards of a vehicle: he gets on it, or off. Sets the action.
+void ProbeVehicle(CharacterLocomotion &loco);
 /// Something low stands where he looks: he could see and shoot over it.
 bool ProbeLedgeAhead(CharacterLocomotion &loco);
 }

@@ -110,10 +110,17 @@ public:
 protected:
     /// To where the clip ends, as the blueprint of the interaction says. False without one.
     bool SetUpTraversalTargets(const LocomotionMoveRequest &request);
+    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+
+    f32 mStepDown = 0; // metres from the edge to where he ends up
 
 private:
+    Vector3 FindFooting(const Vector3 &place);
     void EndTraversal();
 
+    EntityId mVehicle = kNoEntity; // on to it: it may drive off meanwhile
+    Vector3 mVehiclePlace;         // when he began
+    Matrix3 mVehicleTurn;
     bool mHasWeaponBack = false;
 };
 
@@ -141,7 +148,7 @@ protected:
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
 
 private:
-    f32 mMissing = 0; // metres that the clip climbs too little
+    f32 mMissing = 0; // metres that the clip climbs too little, up to the edge
 };
 
 // Behind walls: cover_moves.cpp. The stance of the character says what it does there; the moves lead from one to the

@@ -7,12 +7,57 @@
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/collision/sweep.h"
+#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
 
 namespace Kovra
 {
+static const PhysicalObjectClient *FindDriven(EntityId id)
+{
+    const PhysicalObjectClient *object = id != kNoEntity ? FindPhysicalObjectClient(id) : nullptr;
+    return object && object->IsDrivenObject() ? object : nullptr;
+}
+
+/// The ground that is there, or the bed of a vehicle.
+Vector3 TraversalMove::FindFooting(const Vector3 &place)
+{
+    constexpr f32 kLift = 0.1f, kRadius = 0.001f;
+    const Vector3 ground = FindGroundBelow(place), start = place + kWorldUp * kLift;
+    const PhysicsComponent *own = GetCharacter().GetPhysicsComponent();
+    const SweepResult hit =
+        SweepPhysicsWorld({.mStart = start,
+                           .mDelta = ground + kWorldUp * kRadius - start,
+                           .mShape = MakeUniformOrientedBox(kRadius),
+                           .mShapeKind = BodyShapeKind::Sphere,
+                           .mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFixedBodies,
+                           .mIgnoredBodies = {own ? own->GetBodyId() : kNoBody, kNoBody}});
+    const EntityId below = hit.mBody != kNoBody ? FindBodyOwner(hit.mBody) : kNoEntity;
+    const PhysicalObjectClient *vehicle = FindDriven(below);
+    mVehicle = vehicle ? below : kNoEntity;
+    if (!vehicle)
+    {
+        return ground;
+    }
+    mVehiclePlace = vehicle->PhysicalObjectClient::GetPosition();
+    mVehicleTurn = vehicle->PhysicalObjectClient::GetOrientation();
+    return hit.mEnd;
+}
+
+bool TraversalMove::GetPositionDelta(f32 time, Vector3 &outPosition)
+{
+    const bool isOnTheWay = GameMove::GetPositionDelta(time, outPosition);
+    if (const PhysicalObjectClient *vehicle = FindDriven(mVehicle))
+    {
+        outPosition =
+            vehicle->PhysicalObjectClient::GetPosition() + ToWorld(vehicle->PhysicalObjectClient::GetOrientation(),
+                                                                   ToLocal(mVehicleTurn, outPosition - mVehiclePlace));
+    }
+    return isOnTheWay;
+}
+
 bool TraversalMove::SetUpTraversalTargets(const LocomotionMoveRequest &request)
 {
     const Blueprint *interaction = FindBlueprint(kLocomotionTuningCategory, request.mSecondAnimation);
@@ -28,8 +73,9 @@ bool TraversalMove::SetUpTraversalTargets(const LocomotionMoveRequest &request)
     const Vector3 goal = request.mPosition + side * read(InteractionAttribute::kSide, 0) - out * beyond +
                          kWorldUp * read(InteractionAttribute::kUp, 0);
     const f32 duration = mAnimation.GetDuration() * read(InteractionAttribute::kAlignedAfter, 1);
-    // He lands on the ground that is there.
-    mPosition.Aim(FindGroundBelow(goal), mAnimation.GetDuration(), PathKind::EndsAtTarget);
+    const Vector3 footing = FindFooting(goal);
+    mStepDown = footing.y - goal.y;
+    mPosition.Aim(footing, mAnimation.GetDuration(), PathKind::EndsAtTarget);
     mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(-out)), duration, PathKind::Straight);
     AttachMovePositionTarget();
     AttachMoveOrientationTarget();
@@ -40,6 +86,8 @@ bool TraversalMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
+    mVehicle = kNoEntity;
+    mStepDown = 0;
     if (!view || !FindMoveAnimation(request.mAnimation) ||
         (request.mSecondAnimation != 0 && !SetUpTraversalTargets(request)))
     {
@@ -138,10 +186,12 @@ bool ClimbUpMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
-    // The clip is made for one height; the ground up there decides.
+    // The clip is made for one height; the ground up there decides. Over a vehicle's boards he steps down behind them.
+    constexpr f32 kLeastStep = 0.1f;
     MotionPlace end;
     mAnimation.GetRoot(1, end);
-    const f32 height = GetCharacter().GetPosition().y - mPosition.mTarget.y;
+    mStepDown = mStepDown > kLeastStep ? mStepDown : 0;
+    const f32 height = GetCharacter().GetPosition().y - mPosition.mTarget.y + mStepDown;
     mMissing = mPosition.mIsUsed ? height + end.mPosition.y : 0;
     return true;
 }
@@ -153,7 +203,9 @@ bool ClimbUpMove::GetPositionDelta(f32 time, Vector3 &outPosition)
     constexpr f32 kFrom = 0.15f, kTo = 0.6f; // of the clip
     const f32 progress = mAnimation.GetProgress();
     const f32 done = ClampToUnit((progress - kFrom) / (kTo - kFrom));
-    outPosition += kWorldUp * (isOnTheWay ? mMissing * (done - progress) : 0);
+    constexpr f32 kOver = 0.75f; // both feet are
+    const f32 down = ClampToUnit((progress - kOver) / (1 - kOver));
+    outPosition += kWorldUp * (isOnTheWay ? mMissing * (done - progress) - mStepDown * (down - progress) : 0);
     return isOnTheWay;
 }
 }
