@@ -2,11 +2,19 @@
 
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
+#include "data/column/dead.h"
+#include "data/column/old_tank.h"
+#include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/players.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "game/spawners/spawn_controller.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 
@@ -29,6 +37,28 @@ protected:
         ASSERT_TRUE(mGame->ReachFrontEnd());
         ASSERT_TRUE(mGame->StartLevel("Column/Column_LVL02"));
     }
+    /// Prints where everybody is, as soon as it is so, or time is up.
+    bool Reach(EntityId objective, ObjectiveState state, f32 seconds)
+    {
+        const Objective *task = GetObjectives().FindClassInstance(objective);
+        f32 time = 0;
+        for (; time < seconds && task->mContent.mState != state; time += kFrame)
+        {
+            mGame->Frame(kFrame);
+            mTime += kFrame;
+        }
+        std::printf("%4.0f s, objective %u: %s  lorries at",
+                    static_cast<f64>(mTime),
+                    objective - kFirstObjectiveId,
+                    task->mContent.mState == state ? "reached." : "NOT REACHED.");
+        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+        {
+            std::printf(" %.0f", static_cast<f64>(GetNorth(lorry)));
+        }
+        std::printf("  enemies %u\n", CountLivingEnemies());
+        std::fflush(stdout);
+        return task->mContent.mState == state;
+    }
     static f32 GetNorth(u32 lorry)
     {
         const Vehicle *vehicle = FindVehicle(kFirstConvoyLorryId + lorry);
@@ -36,37 +66,44 @@ protected:
     }
 
     std::unique_ptr<Player> mGame;
+    f32 mTime = 0;
 };
 }
 
-TEST_F(Convoy, DISABLED_DrivesToTheFort)
+/// What the player does, without the fights: he can't be hurt. Prints when what is done.
+TEST_F(Convoy, DISABLED_WholeWay)
 {
     Start(kQuick);
-    f32 shown = 0, highest = 0;
-    for (f32 time = 0; time < 400 && GetNorth(2) < 1170; time += kFrame)
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    const auto put = [&](const Vector3 &place) { gLogicHooks.mPlaceObject(FindLocalCharacter(), place, {}); };
+    const auto hold = [&](f32 seconds)
     {
-        mGame->Frame(kFrame);
-        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
-        {
-            const Vector3 place = FindVehicle(kFirstConvoyLorryId + lorry)->GetPosition();
-            highest = std::max(highest, -place.y - GetValleyHeight(place.x, place.z));
-        }
-        if (time >= shown)
-        {
-            std::printf("%3.0f s:", static_cast<f64>(time));
-            for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
-            {
-                const Vector3 place = FindVehicle(kFirstConvoyLorryId + lorry)->GetPosition();
-                std::printf("  %.0f (%+.1f)",
-                            static_cast<f64>(place.z),
-                            static_cast<f64>(place.x - FindRoadMiddle(place.z)));
-            }
-            std::printf("\n");
-            shown += 5;
-        }
-    }
-    EXPECT_GE(GetNorth(2), 1170);
-    EXPECT_LT(highest, 0.5f);
+        mGame->Wait(0.4f);
+        FeedKey('E', true);
+        mGame->Wait(seconds);
+        FeedKey('E', false);
+    };
+    const auto getOn = [&](ConvoyBay bay) { put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0}); };
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 90));
+    mGame->Wait(3, kFrame);
+    put(GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f});
+    hold(0.2f);
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Completed, 60));
+    getOn(ConvoyBay::Ford);
+    EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Ready, 90));
+    put(At(-40.3f, 644, 5.7f));
+    hold(2);
+    EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
+    getOn(ConvoyBay::Sawmill);
+    hold(3.5f);
+    EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Completed, 130));
+    mGame->Wait(20, kFrame);
+    FindVehicle(kOldTankId)->TakeDamage(MakeDamageEvent(HashName("Test"), FindLocalCharacter(), 1e6f), true, true);
+    EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 3));
+    getOn(ConvoyBay::Quarry);
+    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 120));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -1,8 +1,12 @@
 #include "ai/navigation/nav_store.h"
 #include "data/column/column_mission.h"
 #include "data/column/column_plan.h"
+#include "data/column/convoy.h"
+#include "data/column/dead.h"
+#include "data/column/old_tank.h"
 #include "data/column/valley.h"
 #include "data/data_set.h"
+#include "data/fort/siege.h"
 #include "data/level/breakables.h"
 #include "data/level/level_kit.h"
 #include "data/level/level_sounds.h"
@@ -75,10 +79,14 @@ void AddColumn(DataSet &data)
     WriteBreakables(file, plan);
     WritePickups(file, plan);
     WriteLevelSounds(file, plan);
+    WriteSiegeSounds(file);
     links.Write(file);
 
     // Its links replace those of the other file, so they begin with the same ones.
     ChunkFileWriter &mission = data.File(kColumnMissionFile);
+    AddComrades(data);
+    AddRaiders(data, mission);
+    AddOldTank(data);
     WriteColumnMission(mission, links);
     links.Write(mission);
 }

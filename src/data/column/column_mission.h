@@ -11,8 +11,11 @@ enum ColumnObjective : EntityId
     EscortObjective = kFirstObjectiveId, // from the start to the end
     RaiseBarObjective,
     FindFuelObjective,
+    CarryFuelObjective,
     HoldQuarryObjective,
     StopTankObjective,
+
+    FirstBoardObjective = StopTankObjective + 1, // one for each bay that the lorries leave
 };
 
 void WriteColumnMission(Stream &file, LinkSets &links);

@@ -45,7 +45,11 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {14.7f, 15.6f, 416.3f, 417.2f, 0.25f, 1.5f}},
     {Crate, Planks, {9.2f, 10.3f, 416.1f, 417.2f, 0.25f, 1.3f}},
 
-    // Sacks of stone before it, to hide behind.
+    // The posts of its bar.
+    {Beam, Timber, {10.95f, 11.25f, 398.55f, 398.85f, -1, 1.3f}},
+    {Beam, Timber, {3.5f, 3.8f, 395.25f, 395.55f, -1, 0.9f}},
+
+    // What is left of walls before it, to hide behind.
     {Ruin, DressedStone, {13.4f, 17.8f, 398.6f, 399.1f, -0.5f, 1.1f}, East},
     {Ruin, DressedStone, {-9.4f, -5.6f, 402.6f, 403.1f, -0.4f, 1.1f}, West},
     {Ruin, DressedStone, {1.4f, 5.4f, 424.6f, 425.1f, -0.2f, 1.2f}, East},
@@ -83,6 +87,8 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {-43.7f, -43, 633.2f, 639, 5.6f, 6.3f}},
     {Beam, Timber, {-44.1f, -43.4f, 633.1f, 639.2f, 6.3f, 7}},
     {Block, Planks, {-44.2f, -41.4f, 644.6f, 646.2f, 5.6f, 6.7f}},
+    {Barrel, Iron, {-43.2f, -42.9f, 645.2f, 645.5f, 6.7f, 7.15f}},
+    {Barrel, Iron, {-42.8f, -42.5f, 645.4f, 645.7f, 6.7f, 7.15f}},
     {Crate, Planks, {-35, -33.8f, 650, 651.2f, 5.6f, 6.8f}},
     {Crate, Planks, {-36.4f, -35.3f, 650.3f, 651.4f, 5.6f, 6.6f}},
     {Crate, Planks, {-42.6f, -41.4f, 649.8f, 651, 5.6f, 6.8f}},
@@ -145,7 +151,7 @@ static constexpr PlanPickup kPickups[] = {
     {"grenades", At(9.7f, 416.6f, 1.3f)},
     {"shotgun", At(-37.5f, 645.4f, 6.5f)},
     {"shells", At(-37.9f, 645.6f, 6.5f)},
-    {"bandages", At(-42.8f, 645.4f, 6.7f)},
+    {"bandages", At(-41.8f, 645.4f, 6.7f)},
     {"rifle_rounds", At(61, 852.6f, 16.2f)},
     {"bandages", At(62.3f, 852.7f, 16)},
     {"grenades", At(35, 851.8f, 10.75f)},

@@ -1,17 +1,22 @@
 #include "data/column/convoy.h"
 
 #include "ai/guidance/guidance_entities.h"
+#include "ai/perception/senses_settings.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "data/column/valley.h"
+#include "data/data_set.h"
 #include "data/level/glows.h"
 #include "data/level/link_sets.h"
+#include "data/name_for_hash.h"
 #include "data/textures/noise.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/objects/vehicles/truck.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 
 #include <algorithm>
 #include <iterator>
@@ -24,6 +29,8 @@ namespace
 constexpr EntityId kFirstNodeId = 2340, kFirstWayId = 2355; // by lorry, then by bay
 constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorry
 constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
+constexpr char kComrade[] = "Comrade", kConvoyLorry[] = "Lorry.Convoy";
+constexpr u32 kSeatsInCab = 2;
 constexpr f32 kBetweenStarts = 3;                           // seconds
 constexpr u16 kReachedEvent = 11;                           // of a node, when a lorry has come to it
 static_assert(std::size(kBays) == kConvoyBays);
@@ -39,15 +46,17 @@ static f32 GetNorth(u32 bay, u32 lorry)
     return kBays[bay].mNorth - kLorrySpacing * static_cast<f32>(lorry);
 }
 
-static f32 GetLane(u32 lorry)
+/// Before the pass they keep to the right: the tank's wreck may stand on the left.
+static f32 GetLane(u32 lorry, f32 north)
 {
-    return kBetweenLanes * (static_cast<f32>(lorry) - 1);
+    return kBetweenLanes * (static_cast<f32>(lorry) - 1) + 2.5f * SmoothStep(1035, 1060, north);
 }
 
 Vector3 FindConvoyPlace(ConvoyBay bay, u32 lorry)
 {
     const u32 number = static_cast<u32>(bay);
-    return FindPlaceByRoad(GetNorth(number, lorry), kBays[number].mSide * kBayAside + GetLane(lorry));
+    const f32 north = GetNorth(number, lorry);
+    return FindPlaceByRoad(north, kBays[number].mSide * kBayAside + GetLane(lorry, north));
 }
 
 /// Out of one bay, along the road, and into the next.
@@ -62,7 +71,7 @@ static void WriteWay(Stream &file, u32 lorry, u32 bay)
         const f32 north = BlendValue(start, end, static_cast<f32>(i) / static_cast<f32>(steps));
         const f32 aside = kBays[bay].mSide * SmoothStep(start + kBayTurn, start, north) +
                           kBays[bay + 1].mSide * SmoothStep(end - kBayTurn, end, north);
-        places.push_back(FindPlaceByRoad(north, aside * kBayAside + GetLane(lorry)));
+        places.push_back(FindPlaceByRoad(north, aside * kBayAside + GetLane(lorry, north)));
     }
     GuidanceSpline way(kFirstWayId + lorry * kConvoyBays + bay);
     if (way.Connect(GetNodeId(lorry, bay),
@@ -107,30 +116,34 @@ static void WriteHeadlights(Stream &file, u32 lorry)
 }
 
 /// A driver and a second man in each; the last one also has comrades on its bed.
-static void WriteLorry(Stream &file, u32 lorry)
+static void WriteLorry(Stream &file, u32 lorry, const EventLinkRef &loss)
 {
     const Vector3 place = FindConvoyPlace(ConvoyBay::Start, lorry);
     const Matrix3 heading = MatrixFromDirection(GetRoadHeading(GetNorth(0, lorry)));
-    const u32 count = lorry + 1 == kConvoyLorries ? Vehicle::kSeats : 2;
+    const u32 count = lorry + 1 == kConvoyLorries ? Vehicle::kSeats : kSeatsInCab;
     EntityId riders[Vehicle::kSeats];
     for (u32 seat = 0; seat < count; ++seat)
     {
         Actor rider(riders[seat] = kFirstConvoyRiderId + Vehicle::kSeats * lorry + seat);
-        rider.mBlueprintName = CharacterName::kSoldier;
+        rider.mBlueprintName = seat < kSeatsInCab ? CharacterName::kSoldier : HashName(kComrade);
         rider.GiveFirstItems();
         rider.SetTransform(FindPlaceByRoad(GetNorth(0, lorry) - 2 + static_cast<f32>(seat), -4), heading, false);
         WriteEntityChunk(rider, 0, file);
     }
     Truck truck(kFirstConvoyLorryId + lorry);
-    truck.mBlueprintName = HashName("Lorry");
+    truck.mBlueprintName = HashName(kConvoyLorry);
     truck.SetPassengers({riders, count});
     truck.SetTransform(place + kWorldUp * 0.1f, heading, false);
-    WriteEntityChunk(truck, 0, file);
+    if (truck.SetEventLinks({&loss, 1}))
+    {
+        WriteEntityChunk(truck, 0, file);
+    }
     WriteHeadlights(file, lorry);
 }
 
-void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays])
+void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays], EventLinkSet &&loss)
 {
+    const EventLinkRef isLost = links.Add(EventFirstThreshold, std::move(loss));
     for (u32 bay = 0; bay < kConvoyBays; ++bay)
     {
         const EventLinkRef arrival = links.Add(kReachedEvent, std::move(arrivals[bay]));
@@ -145,8 +158,41 @@ void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvo
     }
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
-        WriteLorry(file, lorry);
+        WriteLorry(file, lorry, isLost);
     }
+}
+
+void AddComrades(DataSet &data)
+{
+    const auto hash = [](NameHash name, NameHash value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
+        attribute.mName = name;
+        return attribute;
+    };
+    std::vector<BlueprintAttributeData> comrade = {hash(ActorAttribute::kBehaviourTree, HashName("Rifleman")),
+                                                   hash(ActorAttribute::kAiWeaponBlueprint, HashName("Aim"))};
+    for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
+    {
+        for (u32 mood = 0; mood < 4; ++mood)
+        {
+            comrade.push_back(hash(sense[mood], HashName(mood < 2 ? "Rifleman.Calm" : "Rifleman.Alert")));
+        }
+    }
+    data.AddBlueprint(
+        "Actor",
+        {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
+
+    // Three kegs are the end of one.
+    BlueprintAttributeData health = BlueprintAttributeData::Float("", 270);
+    health.mName = VehicleAttribute::kMaximumHealth;
+    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), {&health, 1}});
+}
+
+void AddComradesGetOff(EventLinkSet &links)
+{
+    constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1);
+    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed}, 12);
 }
 
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)

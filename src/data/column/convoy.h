@@ -7,6 +7,7 @@
 
 namespace Kovra
 {
+class DataSet;
 class LinkSets;
 class Stream;
 struct EventLinkSet;
@@ -24,8 +25,11 @@ enum class ConvoyBay : u8
     Fort,
 };
 
-/// arrivals: what happens when a lorry has come to that bay, by ConvoyBay.
-void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays]);
+/// arrivals: what happens when a lorry has come to that bay, by ConvoyBay. loss: when one is lost.
+void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays], EventLinkSet &&loss);
+/// Those on the bed of the last lorry, who fight.
+void AddComrades(DataSet &data);
+void AddComradesGetOff(EventLinkSet &links);
 /// They set out for that bay, one after the other.
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Where a lorry stands there.
