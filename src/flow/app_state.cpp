@@ -8,10 +8,10 @@
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
+#include "flow/dedicated_server.h"
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_states.h"
-#include "flow/match_commands.h"
 #include "flow/network_steps.h"
 #include "flow/startup_loading.h"
 #include "frontend/frontend.h"
@@ -23,6 +23,7 @@
 #include "online/profile/cloud_file.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
+#include "online/talk/votes.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -58,10 +59,7 @@ static void RunFrontEnd()
     {
         ShowBenchmarkResult();
     }
-    if (GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu)
-    {
-        HostServerMatch();
-    }
+    UpdateDedicatedServer();
 }
 
 /// In its place: the game stands still, but others hear of this machine.
@@ -130,9 +128,11 @@ static constexpr FlowStep kFrameSteps[] = {
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"checkpoints, profile", UpdateProfileSaves},
     {"files that have been saved", ReportSavedFiles},
+    {"server: what is typed for it", RunServerInput},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},
+    {"votes", UpdateVotes},
     {"remote console", [] { UpdateRemoteConsole(GetLobby()); }},
     {"chat lines and kill feed grow old", ExpireChatLines},
 };

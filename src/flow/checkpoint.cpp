@@ -211,7 +211,7 @@ bool RestartFromCheckpoint(bool restore)
     CloseAllMessageBoxes();
     // A guest only asks for it.
     const bool isAllowed = !IsHost() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
-    if (!isAllowed || !IsHost())
+    if (!isAllowed || !IsHost()) // the host reads it when somebody has to be asked
     {
         ShowRestartNotice(isAllowed);
     }
@@ -313,7 +313,6 @@ static bool RestartFromLastCheckpoint(const EntityMessage &)
     return true;
 }
 
-/// The host's own wish is done at once, another machine's is asked about.
 static bool HandleRestartVote(const EntityMessage &message)
 {
     enum Question : u8
@@ -327,20 +326,17 @@ static bool HandleRestartVote(const EntityMessage &message)
     {
         return false;
     }
-    if (!IsSentByHost(message))
-    {
-        if (question->mValue < OwnCharacter && GetLevelState() == LevelState::Play)
-        {
-            AskAboutRestart(message.mSenderPlayer, question->mValue == FromCheckpoint);
-        }
-        return true;
-    }
+    const bool isOwn = IsSentByHost(message);
     if (question->mValue >= OwnCharacter)
     {
-        const PlayerObjectBase *player = GetLocalPlayerObject();
+        const PlayerObjectBase *player = isOwn ? GetLocalPlayerObject() : nullptr;
         return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
     }
-    RequestLevelRestart(question->mValue == FromCheckpoint);
+    const LevelState state = GetLevelState();
+    if (state == LevelState::Play || state == LevelState::Results)
+    {
+        TakeRestartWish(isOwn ? GetLocalMachineId() : message.mSenderPlayer, question->mValue == FromCheckpoint);
+    }
     return true;
 }
 

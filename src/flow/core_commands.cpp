@@ -128,7 +128,6 @@ static constexpr FlowStep kSteps[] = {
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
     {"achievements", nullptr},
-    {"votes", nullptr},
     {"version", PrintVersion},
     {"invitation that came with the start", nullptr},
 };

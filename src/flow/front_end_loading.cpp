@@ -1,16 +1,17 @@
 #include "flow/front_end_loading.h"
 
 #include "core/console/registry.h"
-#include "core/startup/command_line.h"
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "flow/flow_steps.h"
 #include "flow/loading_screen.h"
 #include "flow/update_tasks.h"
+#include "frontend/frontend.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "platform/graphics/graphics.h"
 #include "play/game_rules.h"
+#include "play/server_mode.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
 #include "resources/files/data_file.h"
@@ -31,10 +32,9 @@ WorldState sState;
 bool sHasWorld; // behind the menus
 }
 
-/// Without a graphics card the painting behind the pages is kinder to the processor.
 static bool IsSceneWanted()
 {
-    return (!GraphicsDevice::IsSoftware() || HasCommandLineSwitch("-menuscene")) && FileExists(kMenuSceneFile);
+    return AreMenusBeforeWorld() && !IsDedicatedServer() && FileExists(kMenuSceneFile);
 }
 
 void LoadFrontEndSet(bool withLoadingScreen)
@@ -90,7 +90,7 @@ static void DrawFrontEnd(bool isFirst)
     else
     {
         BeginFramePass();
-        if (gContext)
+        if (gContext && !IsDedicatedServer())
         {
             DrawMenusAlone();
         }

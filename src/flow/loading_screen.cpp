@@ -4,6 +4,7 @@
 #include "flow/async_loader.h"
 #include "gui/gui.h"
 #include "platform/graphics/graphics.h"
+#include "play/server_mode.h"
 #include "render/core/pipeline_file.h"
 #include "render/core/renderer.h"
 #include "render/core/targets.h"
@@ -98,9 +99,10 @@ void DrawLoadingScreen()
 
 void DrawLoadingFrame()
 {
-    PrepareSomePipelines();
+    const bool isSeen = !IsDedicatedServer();
+    isSeen ? PrepareSomePipelines() : void();
     BeginFramePass();
-    DrawLoadingScreen();
+    isSeen ? DrawLoadingScreen() : void();
     EndFramePass();
 }
 

@@ -2,7 +2,6 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "game/match/match.h"
 #include "net/game/network_game.h"
@@ -17,8 +16,7 @@
 
 namespace Kovra
 {
-/// text: "CTF", or "CTF Folder/Level". Without a level it is the fort.
-static bool EnterMatch(const char *text, bool isHosting)
+bool ChooseMatch(const char *text)
 {
     constexpr u32 kMostPlayers = 12, kUsualTime = 10; // minutes
     const GameMode mode = ParseGameTypeName(text);
@@ -32,14 +30,23 @@ static bool EnterMatch(const char *text, bool isHosting)
     gGameSettings.mIsCampaign = false;
     gGameSettings.mMode = mode;
     ApplyGameModeFlags();
-    gGameSettings.mIsNetworked = true;
-    gGameSettings.mIsHosting = isHosting;
     gGameSettings.mMaximumPlayerCount = kMostPlayers;
     if (gGameSettings.mMatchTimeLimit == 0)
     {
         gGameSettings.mMatchTimeLimit = kUsualTime;
     }
     SelectLevel(path);
+    return true;
+}
+
+static bool EnterMatch(const char *text, bool isHosting)
+{
+    if (!ChooseMatch(text))
+    {
+        return false;
+    }
+    gGameSettings.mIsNetworked = true;
+    gGameSettings.mIsHosting = isHosting;
     RequestApplicationState(ApplicationState::InLevel);
     return true;
 }
@@ -68,26 +75,6 @@ static bool JoinMatch(const char *text, bool noArgument, bool showHelp)
     FormatString(address, std::min<u32>(sizeof(address), static_cast<u32>(space - text) + 1), "%s", text);
     SetGameHost(address);
     return EnterMatch(space + 1, false);
-}
-
-void HostServerMatch()
-{
-    char match[96];
-    const bool isWaiting = GetRequestedApplicationState() == ApplicationState::FrontEnd;
-    if (!isWaiting || GetCommandLineString("-server", match, sizeof(match)) == 0)
-    {
-        return;
-    }
-    SetConsoleStandardOutput(true); // nobody looks at its window
-    if (EnterMatch(match, true))
-    {
-        gGameSettings.mLocalPlayerCount = 0;
-        ConsolePrint(u"Players may join now");
-    }
-    else
-    {
-        RequestApplicationState(ApplicationState::Quit);
-    }
 }
 
 void RegisterMatchCommands()

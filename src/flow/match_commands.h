@@ -5,7 +5,7 @@ namespace Kovra
 /// Names that start a match from the menus' console, for whoever tries one without a lobby.
 void RegisterMatchCommands();
 
-/// Each frame in the menus. "-server=CTF" makes the program a server: it hosts one match after the other, and nobody
-/// plays on it.
-void HostServerMatch();
+/// The rules and the level of the next match: "CTF", or "CTF Folder/Level". Without a level it is the fort. False when
+/// there is no such mode.
+bool ChooseMatch(const char *text);
 }

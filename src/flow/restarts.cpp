@@ -1,11 +1,14 @@
 #include "flow/restarts.h"
 
 #include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
 #include "frontend/screens/confirm_box.h"
+#include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
@@ -14,8 +17,12 @@
 #include "play/game_rules.h"
 #include "play/level_state.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
+static constexpr u32 kAnswerTime = 20; // seconds
+
 namespace
 {
 struct RestartAnswer
@@ -24,13 +31,22 @@ struct RestartAnswer
     u8 mIsYes = 0;
 };
 
+/// On the host.
 struct Wish
 {
-    EntityId mPlayer = kNoEntity;
+    static constexpr u32 kMostPlayers = 16;
+
+    bool HasAgreed(EntityId player) const { return std::find(mAgreed, mAgreed + mCount, player) != mAgreed + mCount; }
+
+    bool mIsOpen = false;
     bool mFromCheckpoint = false;
+    f32 mSince = 0; // seconds of real time
+    EntityId mAgreed[kMostPlayers] = {};
+    u32 mCount = 0;
 };
 
-Wish sWish;      // host: about which he is asked
+Wish sWish;
+bool sAsked;     // what this machine's player is asked about: the checkpoint, or all from the start
 bool sMustBegin; // the others: the host's world has begun anew
 }
 
@@ -45,39 +61,151 @@ void ShowRestartNotice(bool isAsked)
     ShowNotice(isAsked ? kRestartAsked : kRestartTooEarly);
 }
 
-// The host's answer
+// Everybody is asked
 
-static void Refuse()
+static void Post(MessageId id, const RestartAnswer &payload, u32 address, EntityId player)
 {
-    const RestartAnswer answer = {u8(sWish.mFromCheckpoint)};
-    if (EntityMessage *message = CreateEntityMessage(MessageId::AnswerRestart, answer))
+    if (EntityMessage *message = CreateEntityMessage(id, payload))
     {
-        message->mAddress = ToMachineOfPlayer;
-        message->mSecondId = sWish.mPlayer;
+        message->mAddress = address;
+        message->mSecondId = player;
         message->mReliable = true;
         PostEntityMessage(message);
     }
 }
 
-void AskAboutRestart(EntityId player, bool fromCheckpoint)
+static void Answer(bool isYes)
 {
-    sWish = {player, fromCheckpoint};
-    if (!FindMenuPage(kMessageBoxPage))
-    {
-        return Refuse(); // nobody can answer
-    }
-    ShowConfirmBox(
-        fromCheckpoint ? kCheckpointWish : kRestartWish, [] { RestartFromCheckpoint(sWish.mFromCheckpoint); }, Refuse);
+    Post(
+        MessageId::AnswerRestart, {static_cast<u8>(sAsked), static_cast<u8>(isYes)}, ToGameSystem, GetLocalMachineId());
 }
 
+/// This machine's player. Who doesn't answer wants to go on.
+static void AskHere(bool fromCheckpoint)
+{
+    sAsked = fromCheckpoint;
+    if (!FindMenuPage(kMessageBoxPage))
+    {
+        return Answer(false); // nobody can answer
+    }
+    ShowConfirmBox(
+        fromCheckpoint ? kCheckpointWish : kRestartWish, [] { Answer(true); }, [] { Answer(false); }, kAnswerTime);
+}
+
+static void Agree(EntityId player)
+{
+    if (!sWish.HasAgreed(player) && sWish.mCount < Wish::kMostPlayers)
+    {
+        sWish.mAgreed[sWish.mCount++] = player;
+    }
+}
+
+static bool HaveAllAgreed()
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (!sWish.HasAgreed(player->GetId()))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+void TakeRestartWish(EntityId player, bool fromCheckpoint)
+{
+    const bool isSame = sWish.mIsOpen && sWish.mFromCheckpoint == fromCheckpoint;
+    if (!isSame)
+    {
+        sWish = {.mIsOpen = true, .mFromCheckpoint = fromCheckpoint, .mSince = gFrameTimer.mUnscaledTime};
+    }
+    Agree(player);
+    if (HaveAllAgreed())
+    {
+        return UpdateRestartWish();
+    }
+    if (player == GetLocalMachineId())
+    {
+        ShowRestartNotice(true);
+    }
+    for (const PlayerInfo *other : GetPlayerInfos())
+    {
+        if (isSame || sWish.HasAgreed(other->GetId()))
+        {
+            continue;
+        }
+        if (other->GetId() == GetLocalMachineId())
+        {
+            AskHere(fromCheckpoint);
+        }
+        else
+        {
+            Post(MessageId::AskRestart, {static_cast<u8>(fromCheckpoint)}, ToMachineOfPlayer, other->GetId());
+        }
+    }
+}
+
+/// All others read it, and nobody is asked any more.
+static void Refuse(EntityId refuser)
+{
+    sWish.mIsOpen = false;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (player->GetId() == refuser)
+        {
+            continue;
+        }
+        Post(MessageId::AnswerRestart, {static_cast<u8>(sWish.mFromCheckpoint), 0}, ToMachineOfPlayer, player->GetId());
+    }
+}
+
+void UpdateRestartWish()
+{
+    if (!sWish.mIsOpen)
+    {
+        return;
+    }
+    const LevelState state = GetLevelState();
+    if (state != LevelState::Play && state != LevelState::Results)
+    {
+        sWish.mIsOpen = false;
+    }
+    else if (HaveAllAgreed())
+    {
+        sWish.mIsOpen = false;
+        RequestLevelRestart(sWish.mFromCheckpoint);
+    }
+    else if (gFrameTimer.mUnscaledTime - sWish.mSince > kAnswerTime + 2) // seconds, for the way of the answers
+    {
+        Refuse(kNoEntity);
+    }
+}
+
+/// Host.
 static bool TakeAnswer(const EntityMessage &message)
 {
     const auto *answer = message.GetPayload<RestartAnswer>();
-    if (answer && !answer->mIsYes)
+    const EntityId player = IsSentByHost(message) ? GetLocalMachineId() : message.mSenderPlayer;
+    if (answer && sWish.mIsOpen && (answer->mQuestion != 0) == sWish.mFromCheckpoint)
     {
-        CloseAllMessageBoxes();
-        ShowNotice(kRestartRefused);
+        answer->mIsYes ? Agree(player) : Refuse(player);
     }
+    return answer != nullptr;
+}
+
+static bool TakeQuestion(const EntityMessage &message)
+{
+    if (const auto *question = message.GetPayload<RestartAnswer>(); question && !IsHost())
+    {
+        AskHere(question->mQuestion != 0);
+    }
+    return true;
+}
+
+static bool TakeRefusal(const EntityMessage &)
+{
+    CloseAllMessageBoxes();
+    ShowNotice(kRestartRefused);
     return true;
 }
 
@@ -127,7 +255,10 @@ void FollowHostsRestart()
 void StartRestarts()
 {
     sMustBegin = false;
+    sWish = {};
     SetGameNotice(MessageId::RestartFromCheckpoint, TakeRestart);
-    SetGameNotice(MessageId::AnswerRestart, TakeAnswer);
+    SetGameNotice(MessageId::AskRestart, TakeQuestion);
+    SetGameNotice(MessageId::AnswerRestart, TakeRefusal);
+    SetGameRule(MessageId::AnswerRestart, TakeAnswer);
 }
 }

@@ -1,9 +1,10 @@
 #pragma once
 
-// A game with others begins again for all at once. The host decides; a guest's wish is shown to him as a question.
+// A game with others begins again for all at once, when all want it. The host asks them:
 //
-//     guest: RestartFromCheckpoint  ->  host: AskAboutRestart: yes  ->  RequestLevelRestart
-//                                             no  ->  the guest reads it
+//     one:    RestartFromCheckpoint        ->  host: TakeRestartWish  ->  all others: a question
+//     others: yes, or the same wish        ->  host: RequestLevelRestart
+//             no, or nothing for a while   ->  all read that somebody wants to go on
 //     host: his world goes, TellOthersToRestart  ->  guests: FollowHostsRestart
 //
 // Main thread.
@@ -20,10 +21,12 @@ inline constexpr char kRestartTooEarly[] = "Restart.TooEarly";
 /// A step of the game's start.
 void StartRestarts();
 
-/// A guest has asked the host, or the host can't restart now.
+/// The others are being asked, or the host can't restart now.
 void ShowRestartNotice(bool isAsked);
-/// Host: what this guest wants.
-void AskAboutRestart(EntityId player, bool fromCheckpoint);
+/// Host: what this player wants. Who plays alone needn't ask anybody.
+void TakeRestartWish(EntityId player, bool fromCheckpoint);
+/// Host, each frame: whether all have agreed.
+void UpdateRestartWish();
 
 /// Host: when a level begins anew.
 void TellOthersToRestart();

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
+#include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud.h"
@@ -25,6 +26,7 @@
 #include "frontend/screens/game_options.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/loading_page.h"
+#include "frontend/screens/loadout_page.h"
 #include "frontend/screens/menu_camera.h"
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/missions.h"
@@ -37,6 +39,7 @@
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/cloud_file.h"
+#include "platform/graphics/graphics.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -60,6 +63,11 @@ struct FrontEnd
 };
 
 FrontEnd sFrontEnd;
+}
+
+bool AreMenusBeforeWorld()
+{
+    return !GraphicsDevice::IsSoftware() || HasCommandLineSwitch("-menuscene");
 }
 
 void RequestFeSubState(FeSubState state)
@@ -97,6 +105,10 @@ static void ShowLevelFailure()
     const DisconnectReason reason = TakeEndReason();
     FormatString(key, sizeof(key), kDisconnectTextKey, u32(reason));
     const bool isToldByLobby = GetLobby().GetError() != DisconnectReason::None;
+    if (isToldByLobby || reason != DisconnectReason::None)
+    {
+        ForceNextCutscene(); // wherever the camera was going when the line broke
+    }
     if (reason != DisconnectReason::Unknown && !isToldByLobby && FindText(HashName(Names::kMenuTexts), HashName(key)))
     {
         ShowNotice(HashName(key));
@@ -173,6 +185,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         break;
     case FeMainMenu:
         FollowModeNumber();
+        UpdateQuickMatch();
         FollowLobby();
         updateWorld();
         if (UpdateLobbyController())
@@ -235,6 +248,7 @@ void StartFrontEnd()
     RegisterKeyOptionCommands();
     RegisterMissionCommands();
     RegisterLoadingPage();
+    RegisterLoadoutPage();
     RegisterDifficultyCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();

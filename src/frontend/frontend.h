@@ -33,6 +33,10 @@ void EnterFrontEnd();
 void UpdateFrontEnd(bool (*updateWorld)());
 void LeaveFrontEnd();
 
+/// Menus are seen before the world: before the fort, or the level that is paused. Without a graphics card a painting is
+/// kinder to the processor, unless the game was started with "-menuscene".
+bool AreMenusBeforeWorld();
+
 /// The change happens in the next update.
 void RequestFeSubState(FeSubState state);
 /// FeStart outside the front end.

@@ -128,6 +128,7 @@ static Rule sRules[] = {
     // Owner: flow/
     {MessageId::RestartFromCheckpoint},
     {MessageId::AskRestart},
+    {MessageId::AnswerRestart},
     // Owner: game/characters
     {MessageId::RequestRespawn},
     {MessageId::RequestPause},
@@ -135,6 +136,8 @@ static Rule sRules[] = {
     {MessageId::Explosion},
     {MessageId::PackedExplosion},
     {MessageId::AppearanceAndLoadout},
+    // Owner: frontend/
+    {MessageId::HudEventFirst},
     // Owner: online/, for multiplayer games
     {MessageId::ResendAppearances},
     {MessageId::RequestTeam},
@@ -149,6 +152,7 @@ static Rule sNotices[] = {
     // Owner: flow/
     {MessageId::RequestCheckpoint},
     {MessageId::RestartFromCheckpoint},
+    {MessageId::AskRestart},
     {MessageId::AnswerRestart},
     // Owner: game/objects, game/weapons, game/moves
     {MessageId::HitRecord},
@@ -158,7 +162,6 @@ static Rule sNotices[] = {
     {MessageId::BulletCamRecord},
     // Owner: frontend/
     {MessageId::HudEventFirst},
-    {MessageId::HudEventSecond},
     {MessageId::LowerKillFactor},
     {MessageId::ResetKillFactor},
     // Owner: online/, for clients of a network game

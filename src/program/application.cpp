@@ -3,6 +3,7 @@
 #include "core/startup/command_line.h"
 #include "core/startup/user_files.h"
 #include "core/threads/named_thread.h"
+#include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 #include "flow/app_state.h"
 #include "flow/core_commands.h"
@@ -12,6 +13,8 @@
 #include "platform/files/files.h"
 #include "platform/system/crash_report.h"
 #include "platform/system/process.h"
+#include "platform/window/scripted_input.h"
+#include "play/server_mode.h"
 #include "program/startup_lists.h"
 
 #include <cstdio>
@@ -85,6 +88,10 @@ static bool InitialisePlatform(const char *dataFolder)
         return false;
     }
     ReadStartupOptions();
+    if (IsDedicatedServer())
+    {
+        SimulateWindow(true);
+    }
     if (!CreateMainWindow(!HasCommandLineSwitch("-subwindow")))
     {
         std::fputs("The game can't run without a window\n", stderr);
@@ -113,7 +120,12 @@ bool StartApplication(const char *commandLine, const char *dataFolder)
 
 bool StepApplication()
 {
+    constexpr f32 kServersFrameRate = 60; // no picture holds it up
     PumpWindowMessages();
+    if (IsDedicatedServer())
+    {
+        gFrameTimer.mBackgroundRateLimit = kServersFrameRate;
+    }
     return RunFrame();
 }
 

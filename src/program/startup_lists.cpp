@@ -52,6 +52,7 @@
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
 #include "online/talk/chat.h"
+#include "online/talk/votes.h"
 #include "online/talk/remote_console.h"
 #include "physics/physics.h"
 #include "platform/system/clock.h"
@@ -254,6 +255,7 @@ constexpr Step kSubsystemSteps[] = {
     {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"lobby commands", RegisterLobbyConsoleFunctions},
     {"chat", StartChat},
+    {"votes", StartVotes},
     {"leaderboard commands", nullptr},
     {"joining from outside the menus", RegisterJoinCommand},
     {"camera shakes", StartCameraShakes},

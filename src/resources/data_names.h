@@ -8,7 +8,7 @@ namespace Kovra::Names
 // Files
 
 inline constexpr const char *kCommonFile = "Misc\\Common.asr";
-/// What all levels need, and goes with them: people, weapons, materials, sounds. Loaded before the level's own file.
+/// What all levels need, and goes with them: people, weapons, sounds. Loaded before the level's own file.
 inline constexpr const char *kLevelsFile = "Chars\\Common.pc";
 inline constexpr const char *kStreamedSoundsFile = "Sounds\\StreamingSounds.ssm";
 inline constexpr const char *kMusicFile = "Sounds\\Music.ssm";
@@ -36,8 +36,13 @@ inline constexpr const char *kTitlePage = "TitlePage";
 inline constexpr const char *kMainMenuPage = "MainMenuPage";
 inline constexpr const char *kMessageBoxPage = "MessageBox";
 inline constexpr const char *kLevelLoadingPage = "Loadout";
+inline constexpr const char *kLoadoutPage = "Weapons";           // the choice of weapons and things
+inline constexpr const char *kMatchLoadoutPage = "MatchWeapons"; // the same while a match runs
+inline constexpr const char *kChallengePage = "Challenge";
 inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
+/// Lies below the pages that ask for it, and stays while one of them gives way to another.
+inline constexpr const char *kBackdropPage = "Backdrop";
 inline constexpr const char *kPausePage = "Pause";
 inline constexpr const char *kOptionsPage = "Options";
 inline constexpr const char *kDifficultyPage = "Difficulty";
@@ -46,8 +51,8 @@ inline constexpr const char *kCampaignPage = "Campaign";
 inline constexpr const char *kMissionsPage = "Missions";
 inline constexpr const char *kStartDifficultyPage = "StartDifficulty"; // a game begins with it
 inline constexpr const char *kStartMixPage = "StartMix";               // the same
-inline constexpr const char *kCoopMenuPage = "Together";  // games with friends
-inline constexpr const char *kMatchMenuPage = "Versus";    // games against others
+inline constexpr const char *kCoopMenuPage = "Together";               // games with friends
+inline constexpr const char *kMatchMenuPage = "Versus";                // games against others
 inline constexpr const char *kBrowserPage = "Browser";
 inline constexpr const char *kBrowserFilterPage = "BrowserFilter";
 inline constexpr const char *kCoopSettingsPage = "HostMission"; // a game with friends is set up
@@ -63,6 +68,9 @@ inline constexpr const char *kScopePage = "Scope";
 inline constexpr const char *kBinocularsPage = "Binoculars";
 inline constexpr const char *kGameOverPage = "GameOver";
 inline constexpr const char *kMissionCompletePage = "MissionComplete";
+
+/// Blueprint of what a player takes into a level (game/characters/loadout.h).
+inline constexpr const char *kPlayerLoadout = "Player";
 
 // Textures
 

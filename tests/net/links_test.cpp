@@ -117,7 +117,7 @@ protected:
     Machine &AddMember(const std::string &password = "let me in")
     {
         Machine &member = AddMachine();
-        member.mService.StartLobbySearch(SearchKinds::Lobbies);
+        member.mService.StartLobbySearch();
         RunUntil([&] { return member.mService.PollServerList(); });
         EXPECT_EQ(member.mService.GetResults().mCount, 1u);
         if (!member.mService.GetResults().IsEmpty())
@@ -192,7 +192,7 @@ TEST_F(LinksTest, InvitedAndJoinedByNumber)
     // Nobody finds it.
     host.mService.UpdateLobbyAttributes({.mCapacity = 4, .mPrivateSlots = 4, .mMembers = 1});
     Machine &guest = AddMachine();
-    guest.mService.StartLobbySearch(SearchKinds::Lobbies);
+    guest.mService.StartLobbySearch();
     RunUntil([&] { return guest.mService.PollServerList(); });
     EXPECT_EQ(guest.mService.GetResults().mCount, 0u);
 

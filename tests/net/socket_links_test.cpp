@@ -258,10 +258,9 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
         const u8 seed[SigningKey::kSeedSize] = {i, 55};
         sKeys[i] = MakeSigningKey(seed);
     }
-    const auto isWelcome = [](u64, const PublicKey &key)
-    { return key == sKeys[2].mPublic ? LinkCode(12) : LinkCode::Accepted; };
+    const auto isWelcome = [](u64, const PublicKey &key) { return !(key == sKeys[2].mPublic); };
     mServer.mLink.reset(
-        MakeSocketHostLink(mServer, {.mUser = kServer, .mAddress = kThisMachine, .mCheckUser = isWelcome}));
+        MakeSocketHostLink(mServer, {.mUser = kServer, .mAddress = kThisMachine, .mIsSameAsBefore = isWelcome}));
     ASSERT_TRUE(mServer.mLink->Open(0));
 
     Member &member = Join("let me in", &sKeys[0]);
@@ -272,7 +271,7 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     Member &guesses = Join("guess", &sKeys[1]);
     Member &nobody = Join("let me in");
     RunUntil([&] { return !banned.mClosed.empty() && !guesses.mClosed.empty() && !nobody.mClosed.empty(); });
-    EXPECT_EQ(banned.mClosed, std::vector{LinkCode(12)});
+    EXPECT_EQ(banned.mClosed, std::vector{LinkCode::NotTrusted});
     EXPECT_EQ(guesses.mClosed, std::vector{LinkCode::WrongPassword});
     EXPECT_EQ(nobody.mClosed, std::vector{LinkCode::Failed});
     EXPECT_EQ(mServer.mConnected.size(), 1u);

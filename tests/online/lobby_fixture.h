@@ -3,6 +3,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "online/lobby/lobby.h"
+#include "online/server/ban_list.h"
 #include "platform/network/bad_wire.h"
 #include "play/disconnect_reason.h"
 #include "tests/support/test_clock.h"
@@ -66,6 +67,7 @@ protected:
     {
         mMachines.clear();
         SetSocketFaults(nullptr, 0);
+        ClearBanList();
         gGameSettings = {};
     }
 

@@ -100,6 +100,68 @@ TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
     }
 }
 
+/// Nobody plays on its machine, and the others call it by its address.
+TEST_F(LobbyTest, PeopleGatherOnAServer)
+{
+    gGameSettings.mMaximumPlayerCount = 3;
+    LobbyMachine &server = Add();
+    server.mLobby.CreateLobby({.mIsServer = true});
+    EXPECT_LT(StepUntil([&] { return server.IsInLobby(); }), 0.5f);
+    EXPECT_EQ(server.CountMembers(), 0u);
+    const auto isInside = [this](LobbyMachine &machine)
+    { return &machine == mMachines[0].get() || machine.IsInLobby(); };
+    for (u32 i = 1; i < 4; ++i)
+    {
+        LobbyMachine &guest = Add();
+        Join(guest);
+        if (i == 1)
+        {
+            const PlayerSlot &found = *guest.mLobby.GetSearchResults().GetPlayerSlot(0);
+            EXPECT_TRUE(GetGameSettings(found).mSwitches & LobbySettingsBlock::IsDedicated);
+            EXPECT_LT(found.mPing, 50);
+        }
+        EXPECT_LT(StepUntil([&] { return server.CountMembers() == i && IsTrueForAll(isInside); }), 0.5f);
+        EXPECT_TRUE(guest.mLobby.IsConnectedToServer());
+    }
+    const auto seesThree = [](LobbyMachine &machine) { return machine.CountMembers() == 3; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(seesThree); }), 0.5f);
+    for (const auto &machine : mMachines)
+    {
+        EXPECT_FALSE(machine->mLobby.GetMembers()->GetHostMember());
+    }
+
+    // They go into its game only when that has begun, and come back.
+    server.mLobby.RequestStartGame();
+    Wait(0.5f);
+    server.mLobby.SetGamePort(3658);
+    for (u32 i = 1; i < 4; ++i)
+    {
+        server.mLobby.MarkMemberLoaded((*this)[i].GetUser(), 1000 + i);
+    }
+    const auto isPlaying = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::InGame; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isPlaying); }), 0.5f);
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.EndNetworkGame();
+        machine->mLobby.FinishGame();
+    }
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &machine) { return machine.IsInLobby(); }); }), 2);
+
+    // Who is put out reads why, and nobody takes over from a server that ends.
+    server.mLobby.KickMember(*server.mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser()));
+    EXPECT_LT(StepUntil([&] { return (*this)[3].mLobby.GetState() == LobbyState::Idle; }), 1);
+    EXPECT_EQ((*this)[3].mLobby.GetError(), DisconnectReason::ServerKick);
+    server.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    const auto isOut = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::Idle; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }), 2);
+    EXPECT_EQ((*this)[1].mLobby.GetError(), DisconnectReason::ServerQuit);
+
+    // Players' lobbies are as before.
+    Host((*this)[1]);
+    Join((*this)[2]);
+    EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
+}
+
 TEST_F(LobbyTest, GoesOnUnderANewHost)
 {
     Gather(4);
@@ -114,6 +176,62 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 3) << "his program has ended";
     Join(Add());
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
+}
+
+TEST_F(LobbyTest, AnotherHostTakesOverBeforeARankedGame)
+{
+    (*this).Add().mLobby.SetUsesRankedMatch(true);
+    Host((*this)[0]);
+    for (u32 i = 1; i < 4; ++i)
+    {
+        LobbyMachine &guest = Add();
+        guest.mLobby.BeginListRefresh();
+        StepUntil([&] { return guest.mLobby.GetSearchState() == SearchState::Complete; });
+        EXPECT_EQ(guest.mLobby.GetSearchResults().GetCount(), 0u) << "others don't find it";
+        EXPECT_TRUE(guest.mLobby.SetUsesRankedMatch(true));
+        Join(guest);
+    }
+    EXPECT_LT(StepUntil([&] { return Agree(4); }), 1);
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.SetMigrationOptions({.mStartsByMigration = true});
+    }
+    const u64 best = (*this)[2].GetUser();
+    (*this)[0].mLobby.GetMembers()->FindLobbyMemberByUser(best)->mHostPreference = 9;
+    (*this)[0].mLobby.GetMembers()->FindLobbyMemberByUser(best)->mIsChanged = true;
+    Wait(0.1f);
+    (*this)[0].mLobby.HandOverLobby();
+    const auto isUnderBest = [best](LobbyMachine &machine)
+    {
+        const LobbyMember *host = machine.mLobby.GetMembers() ? machine.mLobby.GetMembers()->GetHostMember() : nullptr;
+        return host && host->mUser == best;
+    };
+    EXPECT_LT(StepUntil([&] { return Agree(4) && IsTrueForAll(isUnderBest); }), 2);
+
+    // The game begins under the first again, who is by now the better one.
+    Wait(1.5f); // what all say of themselves has arrived
+    const u64 first = (*this)[0].GetUser();
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.GetMembers()->FindLobbyMemberByUser(first)->mHostPreference = 10;
+    }
+    (*this)[2].mLobby.RequestStartGame();
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &m) { return m.mLobby.IsGameLaunching(); }); }), 4);
+    EXPECT_TRUE((*this)[0].mLobby.IsLobbyActive());
+    for (u32 i = 0; i < 4; ++i)
+    {
+        (*this)[0].mLobby.MarkMemberLoaded((*this)[i].GetUser(), 1000 + i);
+    }
+    const auto isPlaying = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::InGame; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isPlaying); }), 0.5f);
+    for (const auto &machine : mMachines)
+    {
+        machine->mLobby.EndNetworkGame();
+        machine->mLobby.FinishGame();
+    }
+    const auto isOut = [](LobbyMachine &m)
+    { return m.mLobby.GetState() == LobbyState::Idle && m.mLobby.GetError() == DisconnectReason::None; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }, 30), 30) << "all part after it";
 }
 
 TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)

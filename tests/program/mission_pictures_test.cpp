@@ -22,6 +22,7 @@ struct MissionView
 
 static constexpr MissionView kViews[] = {
     {Names::kFortLevel, "Fort_LVL01", At(15, -43, 5), At(-3, -10, 6)},
+    {"Sluice/Sluice_LVL01", "Sluice_LVL01", At(-3.6f, -12.4f, 4.4f), At(0.6f, 6, 0.2f)},
 };
 
 static Picture Halve(const Picture &picture)

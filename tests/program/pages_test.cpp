@@ -152,7 +152,7 @@ TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
         for (u32 frame = 0; frame < 12; ++frame)
         {
             player.Frame(0.05f);
-            ASSERT_EQ(FindMenuPage(HashName(kBackdropPage))->GetState(), kPageOpen) << "it flickers";
+            ASSERT_EQ(FindMenuPage(HashName(Names::kBackdropPage))->GetState(), kPageOpen) << "it flickers";
         }
         EXPECT_EQ(GetCurrentMenuPageName(), HashName(page));
         EXPECT_TRUE(IsGamePaused());

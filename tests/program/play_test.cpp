@@ -4,6 +4,11 @@
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/loadout.h"
+#include "game/characters/players.h"
+#include "game/weapons/item.h"
 #include "gui/core/message_box.h"
 #include "play/game_settings.h"
 #include "render/core/display.h"
@@ -41,6 +46,37 @@ static Picture CheckStage(GameDriver &game, const std::string &name, u32 leastEd
     EXPECT_GT(CountEdgePixels(picture), leastEdges) << name << " is empty";
     EXPECT_EQ(game.TakeOutput(), "") << "before " << name;
     return picture;
+}
+
+/// While the level loads: a shotgun, and a satchel in place of a grenade.
+static void ChooseOtherWeapons(Player &player)
+{
+    ASSERT_TRUE(player.WaitUntil(IsWaitingForPlayer));
+    player.PressKey(kKeyF1);
+    ASSERT_TRUE(player.See(Names::kLoadoutPage));
+    const auto change = [&player](const char *line, u32 key)
+    {
+        for (u32 step = 0; step < 10 && Player::GetFocus() != line; ++step)
+        {
+            player.PressKey(kKeyDown);
+        }
+        ASSERT_EQ(Player::GetFocus(), line);
+        player.PressKey(key);
+    };
+    change("Weapons.Second", kKeyRight);
+    change("Weapons.Second", kKeyRight);
+    player.Wait(0.3f);
+    CheckStage(player, "12_weapons");
+    change("Weapons.satchel", kKeyRight);
+    EXPECT_EQ(GetOwnLoadout().mThings[0].mCount, 3) << "there is no room";
+    change("Weapons.grenade", kKeyLeft);
+    change("Weapons.satchel", kKeyRight);
+    player.Wait(0.3f);
+    CheckStage(player, "12_things");
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kLevelLoadingPage));
+    player.Wait(0.3f);
+    CheckStage(player, "12_briefing");
 }
 
 TEST(Play, FromTheLogoToTheEnd)
@@ -95,8 +131,16 @@ TEST(Play, FromTheLogoToTheEnd)
     CheckStage(player, "11_main_menu_again");
 
     ASSERT_TRUE(player.BeginCampaign());
+    ChooseOtherWeapons(player);
     ASSERT_TRUE(player.ReachPlay());
     CheckStage(player, "12_level_again", kOfTheLevel);
+    const ItemHolder &items = FindActor(FindLocalCharacter())->mItems;
+    EXPECT_TRUE(items.FindItem(kWeaponGroup, HashName("shotgun")) && items.FindItem(kWeaponGroup, HashName("rifle")));
+    EXPECT_EQ(items.FindItem(kItemGroup, HashName("grenade"))->GetUnits(), 2u);
+    EXPECT_EQ(items.FindItem(kItemGroup, HashName("satchel"))->GetUnits(), 1u);
+    gGameSettings.mOptions.mSubMachineGuns = gGameSettings.mOptions.mExplosives = false;
+    EXPECT_EQ(GetOwnLoadout().mWeapons[2], 0u) << "as long as the rules forbid it";
+    EXPECT_EQ(GetOwnLoadout().mThings[3].mItem, 0u);
     EXPECT_EQ(GetCurrentView().mPosition, startPlace);
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Quit"));

@@ -1,6 +1,7 @@
 // The place for two teams: what it looks like, and whether both halves are worth the same.
 
 #include "ai/navigation/nav_store.h"
+#include "core/time/frame_timer.h"
 #include "data/sluice/sluice_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
@@ -11,9 +12,11 @@
 #include "game/characters/players.h"
 #include "game/match/match.h"
 #include "game/match/teams.h"
+#include "game/triggers/interaction_trigger.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -42,6 +45,9 @@ static constexpr FortView kSluiceViews[] = {
     {"outside", At(-7, 42, 3), At(2, 10, 3)},
     {"above", At(-30, -46, 30), At(0, 0, 0)},
     {"map", At(0, -1, 70), At(0, 0, 0)},
+    {"card", At(-3.6f, -12.4f, 4.4f), At(0.6f, 6, 0.2f)},
+    {"gun", At(-3.6f, 13.6f, 5.9f), At(0, 0, 0)},
+    {"bunks", At(-19.2f, -5.8f, 1.7f), At(-24, 0, 1)},
 };
 
 /// For people: build/pictures/sluice_*.png. VIEWS=canal,dam takes only those.
@@ -102,12 +108,12 @@ private:
 };
 }
 
-static bool IsFree(const Vector3 &eye, const Vector3 &target)
+static bool IsFree(const Vector3 &eye, const Vector3 &target, Span<const EntityId> seers = {})
 {
     RayQuery query = {.mStart = eye, .mDirection = target - eye};
     query.mLength = NormaliseVector3(query.mDirection);
-    RayHit hit;
-    return !RayTestStaticWorld(query, hit);
+    RayHit hit(query.mLength);
+    return !CastRay(query, hit, {.mExcludedEntities = seers});
 }
 
 const Actor *Bot::ChooseTarget(const Actor &me) const
@@ -119,10 +125,11 @@ const Actor *Bot::ChooseTarget(const Actor &me) const
     {
         const Vector3 way = other->GetPosition() - me.GetPosition();
         const f32 distance = Length3(way);
+        const EntityId both[] = {me.GetId(), other->GetId()};
         if (other->mPlayer != kNoEntity && other->GetActorTeam() != me.GetActorTeam() && other->GetHealth() > 0 &&
             other->mDowned.mProtectionTime <= 0 && distance < nearest &&
             (distance < kHeard || Dot3(Normalised(way), mLook) > kCosine) &&
-            IsFree(me.GetPosition() + kWorldUp * 1.6f, other->GetPosition() + kWorldUp * 1.3f))
+            IsFree(me.GetPosition() + kWorldUp * 1.6f, other->GetPosition() + kWorldUp * 1.3f, both))
         {
             nearest = distance;
             best = other;
@@ -211,9 +218,71 @@ static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes)
     gGameSettings.mMatchTimeLimit = static_cast<i32>(minutes) + 1;
     ApplyGameModeFlags();
     gGameSettings.mOptions.mScoreLimit = 0;
+    gGameSettings.mOptions.mSuddenDeath = true;
     SelectLevel(kSluiceFile);
     RequestApplicationState(ApplicationState::InLevel);
     ASSERT_TRUE(game.ReachPlay());
+}
+
+/// PICTURES=1 shows it: build/pictures/sluice_bridge_*.png and sluice_flood_*.png.
+TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
+{
+    constexpr EntityId kOther = kHostId + 1;
+    GameDriver game({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    const auto show = [&game](const char *name, const Vector3 &eye, const Vector3 &target)
+    {
+        if (std::getenv("PICTURES"))
+        {
+            LookFrom(game, eye, target, name);
+        }
+    };
+    const auto put = [&game](EntityId player, const Vector3 &place)
+    {
+        gLogicHooks.mPlaceObject(FindPlayerCharacter(player), place, {});
+        game.Wait(0.5f, 0.05f);
+    };
+    const auto getPlace = [](EntityId player) { return FindActor(FindPlayerCharacter(player))->GetPosition(); };
+    const auto isWayOverBridge = []
+    {
+        const std::vector<Vector3> way = FindWay(At(-7, 0, 0), At(7, 0, 0));
+        return !way.empty() && std::all_of(way.begin(), way.end(), [](const Vector3 &place) { return place.y < 0.4f; });
+    };
+    BeginMatch(game, GameMode::TeamDeathmatch, 9);
+    ASSERT_TRUE(SpawnPlayer(kOther));
+    game.Wait(4, 0.1f); // who has just come can't be hurt
+    EXPECT_TRUE(isWayOverBridge());
+
+    put(kOther, At(-0.6f, 0, 0)); // on the bridge
+    put(kHostId, At(-6.3f, -2.5f, 0));
+    ASSERT_NE(GetTriggerOffer().mPrompt, nullptr);
+    game.PressKey('E');
+    game.Wait(2.5f, 1.0f / 30);
+    show("sluice_bridge_rises", At(-11.5f, 3.6f, 2.6f), At(0, 0, 1));
+    game.Wait(4, 1.0f / 30);
+    show("sluice_bridge_up", At(-12.6f, 2.1f, 1.7f), At(0, -1, 1.4f));
+    show("sluice_bridge_up_canal", At(-3, -6, -1.3f), At(1, 10, -0.6f));
+    EXPECT_FALSE(isWayOverBridge());
+    EXPECT_FALSE(IsFree(At(-8, 0, 1.6f), At(8, 0, 1.3f))) << "those on the banks don't see each other";
+    const Vector3 fallen = getPlace(kOther);
+    EXPECT_LT(std::fabs(fallen.x), 9) << "he has slid off";
+    EXPECT_TRUE(std::fabs(fallen.y) < 0.3f || std::fabs(fallen.y - 3) < 0.3f) << fallen.y;
+    EXPECT_FALSE(FindWay(fallen, At(-12, -1, 0)).empty());
+    put(kHostId, At(6.3f, 2.5f, 0)); // from the other side
+    game.PressKey('E');
+    game.Wait(6, 1.0f / 30);
+    EXPECT_TRUE(isWayOverBridge());
+
+    put(kOther, At(3, 0, -3));
+    SetLevelTimer(gFrameTimer.mGameClock - 10 * 60 - 0.1f);
+    game.Wait(4, 1.0f / 30);
+    show("sluice_flood_begins", At(-3, -6, -1.3f), At(1, 10, -0.6f));
+    EXPECT_GT(GetSuddenDeathEnd(), 0);
+    EXPECT_GT(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0) << "he has time to get out";
+    game.Wait(14, 1.0f / 30);
+    show("sluice_flood_canal", At(-4.5f, 11, 1.5f), At(1, -6, -1.5f));
+    EXPECT_LE(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0);
+    EXPECT_GT(FindActor(FindPlayerCharacter(kHostId))->GetHealth(), 0);
+    EXPECT_EQ(game.TakeOutput(), "");
 }
 
 /// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches.

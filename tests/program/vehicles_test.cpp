@@ -556,6 +556,19 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     sendOn(1, 2);
     sendOn(0, 2);
     EXPECT_TRUE(mGame->WaitUntil([&] { return haveArrived(kEnd, 0); }));
+    // Between two others only the tail is free: those in the cab wait until one has gone.
+    Vehicle *middle = FindVehicle(kOthers[0]);
+    const Vector3 place = middle->GetPosition(), right = middle->GetOrientation().GetRight();
+    FindVehicle(kLorry)->Teleport(place + right * 2.7f + kWorldUp * 0.2f, {});
+    FindVehicle(kOthers[1])->Teleport(place - right * 2.7f + kWorldUp * 0.2f, {});
+    mGame->Wait(1);
+    middle->EjectOccupants(Vehicle::kAllSeats);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return middle->CountOccupants() == 2; }));
+    mGame->Wait(2);
+    EXPECT_EQ(middle->CountOccupants(), 2u);
+    FindVehicle(kLorry)->Teleport(TestRoad::GetPlace(30) + kWorldUp * 0.2f, {});
+    FindVehicle(kOthers[1])->Teleport(TestRoad::GetPlace(50) + kWorldUp * 0.2f, {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return middle->CountOccupants() == 0; }));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -1,6 +1,7 @@
 // What the dead drive: an armoured car and a tank on the test road, and how a player stops them.
 
 #include "ai/guidance/guidance_entities.h"
+#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/core/entity_record.h"
@@ -9,10 +10,13 @@
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
 #include "game/characters/reference_points.h"
+#include "game/objects/markup_nodes.h"
+#include "game/objects/trap.h"
 #include "game/objects/vehicles/armoured_car.h"
 #include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "game/weapons/item.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
@@ -23,6 +27,7 @@
 namespace Kovra
 {
 static constexpr EntityId kCar = 2500, kTank = 2501, kCommander = 2510;
+static constexpr EntityId kPlaceToShootAt = 2520;
 static constexpr EntityId kCornerNode = 2300, kCornerWay = 2310; // three and two of them
 
 /// A way beside the road that turns towards it, at a right angle.
@@ -65,9 +70,27 @@ protected:
                 tank.mBlueprintName = HashName("Tank");
                 tank.SetCommander(kCommander);
                 WriteOnRoad(file, tank, 60);
+                ShootAtTarget target(kPlaceToShootAt);
+                target.mPosition = TestRoad::GetPlace(72, 30) + kWorldUp * 2;
+                WriteEntityChunk(target, 0, file);
                 WriteCorner(file);
             }));
         ASSERT_TRUE(FindVehicle(kCar) && FindVehicle(kTank));
+    }
+
+    /// Radians between its barrel and the way from there to a place.
+    static f32 GetAimError(EntityId vehicle, const Vector3 &place)
+    {
+        Vector3 muzzle;
+        Matrix3 barrel;
+        GetEntityLocatorTransform(vehicle, GunLocator::kMuzzles[0], &muzzle, &barrel);
+        return std::acos(ClampValue(Dot3(Normalised(barrel.GetForward()), Normalised(place - muzzle)), -1, 1));
+    }
+    /// It is sure of the player.
+    static bool IsSure(EntityId vehicle)
+    {
+        const auto *client = static_cast<const VehicleClient *>(FindPhysicalObjectClient(vehicle));
+        return client && client->GetAwareness() && client->GetAwareness()->mDoubts[0] == 0;
     }
 
     static Actor &GetPlayer() { return *FindActor(FindLocalCharacter()); }
@@ -134,13 +157,20 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 
-    // Its wreck stays through a checkpoint, and the tank has its commander again.
-    stand(330, 30);
-    ASSERT_TRUE(mGame->ReachCheckpoint(kFrame) && RestartFromCheckpoint(true));
+    // A checkpoint while the tank takes aim: it knows of him, and has its gun on him. The wreck stays.
+    constexpr f32 kStraight = 0.12f;
+    GetPlayer().SetHealth(GetPlayer().GetMaximumHealth());
+    stand(100, 16);
+    const auto isAimed = [&] { return GetAimError(kTank, GetEntityMiddlePoint(GetPlayer())) < kStraight; };
+    ASSERT_TRUE(mGame->WaitUntil([&] { return IsSure(kTank) && isAimed(); }, kFrame));
+    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
-    mGame->Wait(1, kFrame);
+    mGame->Wait(0.3f, kFrame);
+    EXPECT_TRUE(IsSure(kTank));
+    EXPECT_TRUE(isAimed());
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
     EXPECT_EQ(FindModelClientObject(kCar)->GetModel()->GetPart(0)->mId, HashName("armoured_car_wreck"));
+    stand(330, 30);
 
     // The tank's commander looks out until somebody shoots, and only then can't be hit.
     auto &tank = static_cast<Tank &>(*FindVehicle(kTank));
@@ -177,6 +207,41 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+TEST_F(WarVehicles, AreToldWhereToShootAndStopOnMines)
+{
+    constexpr f32 kFrame = 1.0f / 20;
+    GetPlayer().Teleport(TestRoad::GetPlace(330, 50) + kWorldUp * 0.1f, {});
+    mGame->Wait(1, kFrame);
+    const Item *cannon =
+        static_cast<GunVehicle *>(FindVehicle(kTank))->GetInventory()->GetCurrentCategoryItem(kVehicleGroup);
+    ASSERT_TRUE(cannon);
+    const auto order = [](EntityId target) {
+        SendEntityMessage(*FindVehicle(kTank),
+                          CreateEntityMessage(MessageId::SetShootAt, EntityFlagPayload{target, 1}));
+    };
+    order(kPlaceToShootAt);
+    const Vector3 place = TestRoad::GetPlace(72, 30) + kWorldUp * 2;
+    ASSERT_TRUE(mGame->WaitUntil([&] { return cannon->GetState() == ItemState::Acting; }, kFrame));
+    EXPECT_LT(GetAimError(kTank, place), 0.1f);
+    order(kNoEntity);
+
+    // Whoever comes along its way has it go off under his track.
+    Actor &player = GetPlayer();
+    ChangeInventoryItem(player.mItems, kItemGroup, HashName("mine"), 1);
+    const Vector3 ahead = TestRoad::GetPlace(80, 1.1f);
+    ASSERT_TRUE(PlaceExplosive({.mPosition = ahead, .mItem = HashName("mine"), .mWireEnd = ahead}, player));
+    mGame->Wait(2, kFrame);
+    auto &tank = static_cast<Tank &>(*FindVehicle(kTank));
+    Tell(kTank, MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return tank.GetSpeedOnRims() == 0; }, kFrame));
+    EXPECT_TRUE(tank.IsWheelBroken(1)) << "the right one";
+    mGame->Wait(3, kFrame);
+    EXPECT_EQ(tank.mSpeed, 0);
+    EXPECT_LT(GetWay(kTank), 83);
+    EXPECT_FALSE(tank.IsDestroyed());
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// How fair they are: seconds until a player who just stands there is hurt, and until he is dead.
 TEST_F(WarVehicles, DISABLED_HowDangerousTheyAre)
 {
@@ -204,6 +269,39 @@ TEST_F(WarVehicles, DISABLED_HowDangerousTheyAre)
                         static_cast<f64>(time));
         }
     }
+}
+
+/// For people: build/pictures/commander_*.png and track_*.png.
+TEST_F(WarVehicles, DISABLED_CommanderAndTracksLook)
+{
+    GetPlayer().Teleport(TestRoad::GetPlace(330, 50) + kWorldUp * 0.1f, {});
+    const auto look = [&](const std::string &name) {
+        Look(("commander_" + name).c_str(), kTank, {0.9f, -3.1f, 1.9f}, {-0.2f, -2.6f, 0});
+    };
+    mGame->Wait(2);
+    look("looks_0");
+    mGame->Wait(2);
+    look("looks_1");
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kTank, 10));
+    look("ducks_0");
+    look("ducks_1");
+    mGame->Wait(11);
+    look("again");
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kCommander, 1000));
+    look("dies_0");
+    look("dies_1");
+    mGame->Wait(1);
+    look("dead");
+    Tell(kTank, MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay(kTank) > TestRoad::kBumps + 8; }, 1.0f / 60));
+    Look("track_bumps", kTank, {4.4f, -0.7f, 1.5f}, {0, -0.7f, 0});
+    Look("track_bumps_2", kTank, {4.4f, -0.7f, 1.5f}, {0, -0.7f, 0});
+    DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 150);
+    blast.mDirection = -FindVehicle(kTank)->GetOrientation().GetRight();
+    SendDamageEvent(blast);
+    mGame->Wait(2);
+    EXPECT_EQ(FindVehicle(kTank)->mSpeed, 0);
+    Look("track_torn", kTank, {4.6f, -1.9f, 2.5f}, {0.5f, -0.7f, 0});
 }
 
 /// For people: build/pictures/armoured_car_*.png and tank_*.png.

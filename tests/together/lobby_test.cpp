@@ -13,6 +13,8 @@
 #include "game/moves/player/player_object.h"
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
+#include "platform/network/bad_wire.h"
+#include "platform/network/sockets.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -138,7 +140,7 @@ protected:
 void OpenLobbyFor(GameMode mode)
 {
     gGameSettings.mMode = mode;
-    gGameSettings.mMaximumPlayerCount = 4;
+    gGameSettings.mMaximumPlayerCount = 12;
     char path[96];
     std::snprintf(path, sizeof path, "Envs/%s.pc", Names::kFortLevel);
     SelectLevel(path);
@@ -249,7 +251,10 @@ void LobbyPlay::PlayTogether(u32 games)
         }
         else
         {
-            host.Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            for (Program *program : {&host, &guest})
+            {
+                program->Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
+            }
             Wait(1);
             ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
             EXPECT_EQ(CountCharacters(guest), 2u);
@@ -297,6 +302,66 @@ TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds
     ASSERT_LT(WaitFor({&late}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle && IsInMenus(); }),
               5);
     EXPECT_EQ(late.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::Timeout);
+}
+
+TEST_F(LobbyPlay, DISABLED_WhoLosesTheLineOnTheWayIntoTheGameStaysBehind)
+{
+    Program &host = Add(), &guest = Add(), &lost = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(lost);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    ASSERT_LT(WaitFor({&lost}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::PreparingGame; }), 8);
+    lost.Do(
+        [](GameDriver &)
+        {
+            const WireFaults faults = {.mLost = 1};
+            SetSocketFaults(&faults, 1);
+        });
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 50), 35);
+    EXPECT_EQ(CountCharacters(guest), 2u);
+    ASSERT_LT(WaitFor({&lost}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle && IsInMenus(); }),
+              15);
+    lost.Do([](GameDriver &) { SetSocketFaults(nullptr, 0); });
+    FindAndJoin(lost);
+    ASSERT_LT(WaitFor({&lost}, IsPlaying), 8) << "he comes late";
+}
+
+/// Memory for a dozen programs: 6 GB.
+TEST_F(LobbyPlay, DISABLED_TwelveInTheFort)
+{
+    Program &host = Add(kMatches);
+    host.Do(
+        [](GameDriver &)
+        {
+            gGameSettings.mMatchTimeLimit = 3;
+            OpenLobbyFor(GameMode::TeamDeathmatch);
+        });
+    Wait(0.5f);
+    for (u32 i = 1; i < 12; ++i)
+    {
+        FindAndJoin(Add(kMatches));
+        ASSERT_FALSE(HasFatalFailure());
+    }
+    ASSERT_LT(WaitForAll(IsInLobby), 2);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    ASSERT_LT(WaitForAll(IsPlaying, 60), 20);
+    Wait(2);
+    for (const auto &program : mPrograms)
+    {
+        EXPECT_EQ(CountCharacters(*program), 12u);
+    }
+    TakePictures("twelve");
+    host.Do([](GameDriver &) { QuitNetworkGame(); });
+    ASSERT_LT(WaitForAll(IsInLobby), 10);
 }
 
 TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
@@ -371,6 +436,14 @@ TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
     Wait(1);
     TakePictures("match");
     ASSERT_LT(WaitForAll(IsInLobby), 40);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    ASSERT_LT(WaitForAll(IsPlaying), 12);
+    host.Do([](GameDriver &) { QuitNetworkGame(); });
+    ASSERT_LT(WaitForAll(IsInLobby), 8) << "he takes all back to it";
+    Wait(1);
     for (const auto &program : mPrograms)
     {
         program->Do(SayReady);

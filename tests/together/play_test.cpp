@@ -174,7 +174,7 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
 {
     Begin(2);
     const World before = Guest().Ask(Look);
-    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
+    Host().Do([](GameDriver &) { RequestLevelRestart(false); });
     const auto isPlayed = [&](LevelState state)
     {
         const auto ask = [state](GameDriver &) { return GetLevelState() == state; };

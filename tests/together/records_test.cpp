@@ -88,23 +88,28 @@ TEST_F(Records, WhoHasOtherDataIsPutOutAndReadsWhy)
     EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 2) << said;
 }
 
-TEST_F(Records, AllBeginAgainWhenTheHostAgrees)
+TEST_F(Records, AllBeginAgainWhenAllWantTo)
 {
-    Begin(2);
-    const auto ask = [&]
-    {
-        Guest().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
-        EXPECT_TRUE(
-            mParty->WaitUntil([&] { return Host().Ask([](GameDriver &) { return IsReading(kRestartWish); }); }));
-    };
-    ask();
-    Host().Do([](GameDriver &) { GetFirstMessageBox()->OnDecline(), CloseAllMessageBoxes(); });
+    Begin(3);
+    const auto wants = [&](u32 who) { Get(who).Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); }); };
+    const auto isAsked = [&](u32 who)
+    { return mParty->WaitUntil([&] { return Get(who).Ask([](GameDriver &) { return IsReading(kRestartWish); }); }); };
+    wants(1);
+    EXPECT_TRUE(isAsked(0) && isAsked(2));
+    Get(2).Do([](GameDriver &) { GetFirstMessageBox()->OnDecline(), CloseAllMessageBoxes(); });
     mParty->Wait(0.5f);
-    EXPECT_TRUE(Guest().Ask([](GameDriver &) { return IsReading(kRestartRefused); }));
+    for (const u32 who : {0u, 1u})
+    {
+        EXPECT_TRUE(Get(who).Ask([](GameDriver &) { return IsReading(kRestartRefused); })) << who;
+        Get(who).Do([](GameDriver &) { CloseAllMessageBoxes(); });
+    }
     const u32 before = Host().Ask([](GameDriver &) { return GetClientObjectCount(); });
-    Guest().Do([](GameDriver &) { CloseAllMessageBoxes(); });
-    ask();
-    Host().Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(); });
+    wants(0);
+    EXPECT_TRUE(isAsked(1) && isAsked(2));
+    Get(2).Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(); });
+    mParty->Wait(0.5f);
+    EXPECT_EQ(Host().Ask([](GameDriver &) { return GetLevelState(); }), LevelState::Play) << "one hasn't answered";
+    wants(1); // instead of an answer
     mParty->Wait(0.5f);
     const auto isPlayed = [&](u32 who)
     { return Get(who).Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }); };

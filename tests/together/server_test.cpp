@@ -1,10 +1,16 @@
-// A server without a player of its own, and people who come to it by its address.
+// A server without a player of its own: others find it, gather there, play a match on it, and come back.
 
 #include "flow/app_state.h"
+#include "frontend/match/match_end.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/players.h"
+
+#include "entity/messages/message_router.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
 #include "play/game_rules.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
 #include "play/screen_fade.h"
@@ -14,9 +20,11 @@ namespace Kovra
 {
 namespace
 {
+using Programs = std::vector<std::unique_ptr<Program>>;
+
 /// All go on together until it's so, or until they have lived for so many seconds.
 template <class Condition>
-bool RunUntil(std::vector<std::unique_ptr<Program>> &programs, Condition condition, f32 seconds)
+bool RunUntil(Programs &programs, Condition condition, f32 seconds)
 {
     constexpr f32 kFrame = 0.05f;
     for (; seconds > 0 && !condition(); seconds -= kFrame)
@@ -29,66 +37,130 @@ bool RunUntil(std::vector<std::unique_ptr<Program>> &programs, Condition conditi
     return condition();
 }
 
-bool IsPlaying(Program &program)
+template <class Condition>
+bool RunUntilTrueFor(Programs &programs, u32 first, Condition condition, f32 seconds)
 {
-    return program.Ask([](GameDriver &) { return GetLevelState() == LevelState::Play && !IsScreenFadeActive(); });
-}
-
-u32 CountCharacters(Program &program)
-{
-    return program.Ask(
-        [](GameDriver &)
-        {
-            u32 count = 0;
-            for ([[maybe_unused]] const ActorClient *actor : GetActorClients())
+    const auto isTrue = [&]
+    {
+        return std::all_of(
+            programs.begin() + first, programs.end(), [&](const auto &program) { return program->Ask(condition); });
+    };
+    const bool result = RunUntil(programs, isTrue, seconds);
+    for (u32 i = 0; !result && i < programs.size(); ++i)
+    {
+        programs[i]->Do(
+            [](GameDriver &)
             {
-                ++count;
-            }
-            return count;
-        });
+                std::printf("lobby %u, phase %u, error %u, members %u, program %d, level %d\n",
+                            u32(GetLobby().GetState()),
+                            u32(GetLobby().GetPhase()),
+                            u32(GetLobby().GetError()),
+                            GetLobby().GetMembers() ? GetLobby().GetMembers()->GetCount() : 0,
+                            i32(GetApplicationState()),
+                            i32(GetLevelState()));
+            });
+    }
+    return result;
+}
+
+bool IsInLobby(GameDriver &)
+{
+    return GetApplicationState() == ApplicationState::FrontEnd && GetLobby().GetState() == LobbyState::PreGame;
+}
+
+bool IsPlaying(GameDriver &)
+{
+    return GetLevelState() == LevelState::Play && !IsScreenFadeActive();
+}
+
+u32 CountCharacters(GameDriver &)
+{
+    u32 count = 0;
+    for ([[maybe_unused]] const ActorClient *actor : GetActorClients())
+    {
+        ++count;
+    }
+    return count;
 }
 }
 
-// Takes 20 seconds: by hand.
+// Takes 30 seconds: by hand.
 TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
 {
     GameOptions options;
     options.mDrawsWorld = false;
-    std::vector<std::unique_ptr<Program>> programs;
+    Programs programs;
     for (const char *arguments : {"-server=TDM", "", ""})
     {
         options.mArguments = arguments;
         programs.push_back(std::make_unique<Program>(options));
     }
-    Program &server = *programs[0];
-    const u16 port = server.Ask([](GameDriver &) { return OpenWire({}, 1); });
+    Program &server = *programs[0], &first = *programs[1], &second = *programs[2];
     ASSERT_TRUE(RunUntil(
-        programs, [&] { return IsPlaying(server); }, 600));
+        programs, [&] { return server.Ask(IsInLobby); }, 60));
     for (u32 i = 1; i < 3; ++i)
     {
         programs[i]->Do(
-            [port](GameDriver &game)
+            [](GameDriver &game)
             {
-                EXPECT_TRUE(game.ReachFrontEnd());
-                EXPECT_NE(OpenWire({}, 2), 0);
-                EXPECT_TRUE(game.Run("Core.JoinMatch 127.0.0.1:" + std::to_string(port) + " TDM"));
+                EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
+                EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
+                EXPECT_TRUE(game.Run("FrontEnd.Main.OnMultiplayerPressed"));
+                EXPECT_TRUE(game.Run("Frontend.Browse.Init") && game.Run("Frontend.Browse.Refresh"));
             });
     }
-    EXPECT_TRUE(RunUntil(
-        programs, [&] { return IsPlaying(*programs[1]) && IsPlaying(*programs[2]); }, 600));
-    const auto seesBoth = [&] {
-        return CountCharacters(server) == 2 && CountCharacters(*programs[1]) == 2 && CountCharacters(*programs[2]) == 2;
-    };
-    EXPECT_TRUE(RunUntil(programs, seesBoth, 20));
-    EXPECT_EQ(server.Ask([](GameDriver &) { return FindLocalCharacter(); }), kNoEntity);
-    EXPECT_NE(programs[1]->Ask([](GameDriver &) { return FindLocalCharacter(); }), kNoEntity);
+    const auto hasFound = [](GameDriver &)
+    { return GetLobby().GetSearchState() == SearchState::Complete && GetLobby().GetSearchResults().GetCount() == 1; };
+    ASSERT_TRUE(RunUntilTrueFor(programs, 1, hasFound, 2));
+    first.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
+    second.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
+    ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 2));
 
-    // After a match comes the next one.
-    server.Do([](GameDriver &) { ReturnToFrontEnd(); });
+    // Whoever runs it speaks to it from anywhere.
+    server.Do([](GameDriver &game) { game.Run("Rcon.Password fort"); });
+    first.Do([](GameDriver &game)
+             { EXPECT_TRUE(game.Run("Rcon.Password fort") && game.Run("Rcon Match.ScoreLimit")); });
+    RunUntil(
+        programs, [] { return false; }, 0.5f);
+    EXPECT_NE(first.TakeOutput().find("[R] Match.ScoreLimit: "), std::string::npos);
+    first.Do(
+        [](GameDriver &game)
+        {
+            game.Run("Network.Chat.OutgoingMessage Hello");
+            game.Run("Dravik2.Chat.SubmitChatText");
+        });
+
+    for (u32 match = 0; match < 2; ++match)
+    {
+        for (u32 i = 1; i < 3; ++i)
+        {
+            programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.ToggleReady"); });
+        }
+        ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsPlaying, 60)) << "match " << match;
+        const auto seesBoth = [](GameDriver &game) { return CountCharacters(game) == 2; };
+        EXPECT_TRUE(RunUntilTrueFor(programs, 0, seesBoth, 20));
+        EXPECT_EQ(server.Ask([](GameDriver &) { return FindLocalCharacter(); }), kNoEntity);
+        EXPECT_NE(first.Ask([](GameDriver &) { return FindLocalCharacter(); }), kNoEntity);
+        if (match == 0)
+        {
+            server.Do(
+                [](GameDriver &)
+                {
+                    EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+                    message->mAddress = ToGameSystem;
+                    PostEntityMessage(message);
+                });
+            ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 90)) << "after a match comes the next one";
+        }
+    }
+
+    // The last one leaves in the middle of it.
+    for (u32 i = 1; i < 3; ++i)
+    {
+        programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });
+    }
     EXPECT_TRUE(RunUntil(
-        programs, [&] { return !IsPlaying(server); }, 20));
-    EXPECT_TRUE(RunUntil(
-        programs, [&] { return IsPlaying(server); }, 600));
-    EXPECT_EQ(CountCharacters(server), 0u);
+        programs, [&] { return server.Ask(IsInLobby); }, 20));
+    EXPECT_EQ(server.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 0u);
 }
 }

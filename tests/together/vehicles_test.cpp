@@ -4,18 +4,25 @@
 
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/reference_points.h"
+#include "game/characters/players.h"
 #include "game/moves/framework/move_manager.h"
+#include "game/objects/vehicles/armoured_car.h"
+#include "game/objects/vehicles/tank.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "tests/program/test_road.h"
 #include "tests/together/friends.h"
 
 namespace Kovra
 {
 static constexpr EntityId kLorry = 2500, kFirstRider = 2510;
+static constexpr EntityId kTank = 2501, kCar = 2502, kCommander = 2530;
 
 namespace
 {
@@ -54,6 +61,84 @@ static Ride See(GameDriver &)
     return ride;
 }
 
+namespace
+{
+/// Of what the dead drive, as a machine shows it.
+struct War
+{
+    Vector3 mBarrels[2];                  // which way they point: tank, armoured car
+    f32 mDoubts[2][2] = {{1, 1}, {1, 1}}; // the tank's and the car's, of both players
+    bool mIsHatchOpen = false, mLooksOut = false, mIsTrackTorn = false, mIsWreck = false;
+};
+}
+
+static War SeeWar(GameDriver &)
+{
+    War war;
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const auto *client = static_cast<const VehicleClient *>(FindPhysicalObjectClient(i == 0 ? kTank : kCar));
+        Matrix3 barrel;
+        war.mIsWreck |= i == 1 && client && client->IsDestroyed();
+        if (!client || !client->GetAwareness() ||
+            !GetEntityLocatorTransform(client->GetId(), GunLocator::kMuzzles[0], nullptr, &barrel))
+        {
+            continue;
+        }
+        war.mBarrels[i] = Normalised(barrel.GetForward());
+        std::copy_n(client->GetAwareness()->mDoubts, 2, war.mDoubts[i]);
+        war.mIsHatchOpen |= client->IsHatchOpen();
+        war.mIsTrackTorn |= i == 0 && client->IsWheelBroken(1);
+    }
+    const ActorClient *commander = FindActorClient(kCommander);
+    const Move *move =
+        commander && commander->GetMoveManager() ? commander->GetMoveManager()->GetCurrentMove() : nullptr;
+    war.mLooksOut = move && move->GetId() == HashName("Dravik2_Move_TankCommanderEmergedIdle");
+    return war;
+}
+
+/// The guest stands before the guns of the dead, and is aimed at.
+static void SeeTheDeadFight(Party &party)
+{
+    const War before = party[1].Ask(SeeWar);
+    EXPECT_TRUE(before.mIsHatchOpen && before.mLooksOut);
+    EXPECT_EQ(before.mDoubts[0][1], 1) << "it knows of nobody yet";
+    party[0].Do(
+        [](GameDriver &)
+        {
+            for (Actor *actor : GetActors())
+            {
+                if (actor->GetPlayerId() != kNoEntity && actor->GetId() != FindLocalCharacter())
+                {
+                    actor->SetHealth(1e5f);
+                    gLogicHooks.mPlaceObject(actor->GetId(), TestRoad::GetPlace(308, 30) + kWorldUp * 0.1f, {});
+                }
+            }
+        });
+    ASSERT_TRUE(party.WaitUntil([&] { return party[1].Ask(SeeWar).mDoubts[0][1] == 0; }));
+    party.Wait(5);
+    const War host = party[0].Ask(SeeWar), guest = party[1].Ask(SeeWar);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        EXPECT_GT(Dot3(host.mBarrels[i], guest.mBarrels[i]), 0.98f) << i;
+        EXPECT_EQ(guest.mDoubts[i][0], 1) << "of the host they know nothing";
+    }
+    EXPECT_LT(Dot3(guest.mBarrels[0], before.mBarrels[0]), 0.95f) << "the turret has turned";
+    party[0].Do(
+        [](GameDriver &)
+        {
+            DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 150);
+            blast.mDirection = -FindVehicle(kTank)->GetOrientation().GetRight();
+            SendDamageEvent(blast);
+            FindVehicle(kCar)->TakeDamage(MakeDamageEvent(HashName("Test"), kCar, 1e6f), true, true);
+        });
+    party.Wait(1);
+    const War after = party[1].Ask(SeeWar);
+    EXPECT_TRUE(after.mIsTrackTorn);
+    EXPECT_TRUE(after.mIsWreck);
+    EXPECT_FALSE(after.mIsHatchOpen);
+}
+
 TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
 {
     const TestFolder folder;
@@ -77,6 +162,16 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
                               lorry.mBlueprintName = HashName("Lorry");
                               lorry.SetPassengers(riders);
                               WriteOnRoad(file, lorry, 12);
+                              Actor commander(kCommander);
+                              commander.mBlueprintName = HashName("Marksman");
+                              WriteOnRoad(file, commander, 300, 6);
+                              Tank tank(kTank);
+                              tank.mBlueprintName = HashName("Tank");
+                              tank.SetCommander(kCommander);
+                              WriteOnRoad(file, tank, 300);
+                              ArmouredCar car(kCar);
+                              car.mBlueprintName = HashName("ArmouredCar");
+                              WriteOnRoad(file, car, 320);
                           });
         });
     ASSERT_TRUE(party.Begin("Road"));
@@ -111,6 +206,7 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
     {
         EXPECT_LT(Length3(host.mRiders[seat] - guest.mRiders[seat]), 0.3f) << seat;
     }
+    SeeTheDeadFight(party);
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_EQ(party[i].TakeOutput(), "") << i;

@@ -11,9 +11,11 @@
 #include "game/characters/characters.h"
 #include "game/objects/vehicles/tank.h"
 
+#include <cmath>
+
 namespace Kovra
 {
-static constexpr u32 kVersion = 3;
+static constexpr u32 kVersion = 4;
 
 VehicleBodyHolder::VehicleBodyHolder(Vehicle &vehicle) : mBody(vehicle) {}
 
@@ -81,6 +83,8 @@ void VehicleAiController::Save(Stream &stream) const
     AiController::Save(stream);
     WriteStreamU32(stream, mLastNode);
     WriteStreamU32(stream, mTargets[0]);
+    WriteStreamU32(stream, mTargets[1]);
+    mBrain.Save(stream);
 }
 
 void VehicleAiController::Load(Stream &stream)
@@ -94,6 +98,8 @@ void VehicleAiController::Load(Stream &stream)
     AiController::Load(stream);
     mLastNode = ReadStreamU32(stream);
     mTargets[0] = ReadStreamU32(stream);
+    mTargets[1] = ReadStreamU32(stream);
+    mBrain.Load(stream);
 }
 
 static VehicleAiController *FindDriver(const Vehicle &vehicle)
@@ -122,10 +128,30 @@ static bool TellOfEnemy(const Vehicle &vehicle, EntityId rider)
     return true;
 }
 
+static VehicleAwareness GetAwareness(const Vehicle &vehicle)
+{
+    constexpr f32 kReaction = 1.5f; // seconds
+    constexpr EntityId kFirstPlayer = 1000;
+    VehicleAwareness awareness;
+    const VehicleAiController *driver = FindDriver(vehicle);
+    for (u32 i = 0; driver && i < driver->GetBrain().GetTargetMemory().GetRecords().GetCount(); ++i)
+    {
+        const PerceptionRecord &record = driver->GetBrain().GetTargetMemory().GetRecords()[i];
+        const Actor *actor = FindActor(record.mEntity);
+        const u32 player = actor ? actor->GetPlayerId() - kFirstPlayer : ~0u;
+        if (player < VehicleAwareness::kPlayers)
+        {
+            const bool doubts = record.mState == PerceptionState::Noticed;
+            awareness.mDoubts[player] = doubts ? std::fmin(record.mCountdown / kReaction, 0.98f) : 0;
+        }
+    }
+    return awareness;
+}
+
 void StartVehicleMinds()
 {
     gCharacterHooks.mFindTankHatch = FindTankHatch;
-    gVehicleHooks = {.mNoticeAttacker = NoticeAttacker, .mTellOfEnemy = TellOfEnemy};
+    gVehicleHooks = {.mGetAwareness = GetAwareness, .mNoticeAttacker = NoticeAttacker, .mTellOfEnemy = TellOfEnemy};
     gObjectHooks.mCreateVehicleAi = [](Vehicle &vehicle) -> ObjectAi *
     { return new (std::nothrow) VehicleAiController(vehicle); };
 }

@@ -43,6 +43,8 @@ public:
     void MergeAttackerRecord(const GamePhysicalObject &attacker);
 
     const DynamicArray<PerceptionRecord> &GetRecords() const { return mRecords; }
+    void Save(Stream &stream) const;
+    void Load(Stream &stream);
     /// From where it looks, something stands between.
     bool IsLineBlocked(const GamePhysicalObject &other) const;
 
@@ -72,6 +74,9 @@ public:
     /// Twice a second. firstTarget, secondTarget: what level logic has it shoot at, kNoEntity for whom it likes.
     void Update(f32 step, EntityId firstTarget, EntityId secondTarget);
     void SetTargetFilter(const TargetFilterPayload &filter) { mFilter = filter; }
+    /// Whom it knows of, and whom it deals with: a fight goes on from a checkpoint.
+    void Save(Stream &stream) const;
+    void Load(Stream &stream);
 
     VehicleTargetMemory &GetTargetMemory() { return mSeen; }
     const VehicleTargetMemory &GetTargetMemory() const { return mSeen; }

@@ -41,7 +41,8 @@ bool TankDriveTask::FindFoe(Vector3 &outPlace) const
 bool TankDriveTask::IsHeldUp() const
 {
     Vector3 place;
-    return GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kStopsToFight, false) && FindFoe(place);
+    const bool fights = GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kStopsToFight, false);
+    return mVehicle.GetSpeedOnRims() == 0 || (fights && FindFoe(place));
 }
 
 void TankDriveTask::Move(const Vector3 &target, f32 step)
@@ -62,7 +63,7 @@ void TankDriveTask::Move(const Vector3 &target, f32 step)
     place = facesFoe ? foe : place;
     const Vector3 way = place - here;
     const f32 angle = std::atan2(Dot3(way, right), Dot3(way, heading));
-    const bool mayTurn = facesFoe || !IsHeldUp();
+    const bool mayTurn = mVehicle.GetSpeedOnRims() > 0 && (facesFoe || !IsHeldUp());
     mTurns = mayTurn && std::fabs(angle) > (mTurns ? kEnds : kBegins);
     // It slows down towards the end of the turn.
     const f32 most = mTurns ? std::min(kFastest, kSlowest + std::fabs(angle)) : std::min(0.15f * mSpeed, 0.5f);

@@ -34,7 +34,7 @@ VehicleDriveTask::VehicleDriveTask(AiController &controller)
 
 void VehicleDriveTask::TransferState(NodeFields &state)
 {
-    state(mState, mWay, mNextWay, mGoal, mDistance, mSpeed, mTopSpeed, mNextMarker, mMayBrake, mBrakesSoon);
+    state(mState, mWay, mNextWay, mGoal, mDistance, mSpeed, mTopSpeed, mNextMarker, mMayBrake, mBrakesSoon, mForcedWay);
 }
 
 static VehicleAiController &GetDriver(BehaviourTask &task)
@@ -110,6 +110,10 @@ EntityId VehicleDriveTask::ChooseWayOn(EntityId id) const
     for (u32 i = 0; i < links.mCount; ++i)
     {
         const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(links.mData[i]);
+        if (way && way->IsActive() && links.mData[i] == mForcedWay)
+        {
+            return mForcedWay;
+        }
         const bool isOpen = way && way->IsActive() && (!isLed || leads(links.mData[i]));
         const f32 weight = !isOpen ? 0 : i < weights.mCount ? std::max(weights.mData[i], 1e-6f) : 1;
         sum += weight;
@@ -128,6 +132,7 @@ void VehicleDriveTask::TakeWay(EntityId spline, f32 distance)
     const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(spline);
     mWay = spline;
     mNextWay = kNoEntity;
+    mForcedWay = mForcedWay == spline ? kNoEntity : mForcedWay;
     mDistance = distance;
     mNextMarker = 0;
     while (way && mNextMarker < way->mMarkers.GetCount() &&
@@ -516,6 +521,13 @@ bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
         if (const auto *node = message.GetPayload<WordPayload>())
         {
             mGoal = node->mValue;
+        }
+        return true;
+    case MessageId::ForceNextSpline:
+        if (const auto *way = message.GetPayload<WordPayload>())
+        {
+            mForcedWay = way->mValue;
+            mNextWay = kNoEntity; // it may have chosen another one already
         }
         return true;
     case MessageId::SetVehicleSpeed:

@@ -3,8 +3,9 @@
 // Drives whatever has wheels along the level's guidance splines, from node to node, for as long as one leads on. It
 // slows down for bends, for the end of its way and for what stands on it. Its speed is level: the rest is the body's.
 //
-// Orders: StartDriving, BrakeVehicle, DriveToNode, SetVehicleSpeed. Without a node to start at it waits for the first,
-// and takes the way on which it stands. Level logic hears of its way by the events of nodes and splines.
+// Orders: StartDriving, BrakeVehicle, DriveToNode, SetVehicleSpeed, ForceNextSpline. Without a node to start at it
+// waits for the first, and takes the way on which it stands. Level logic hears of its way by the events of nodes and
+// splines.
 
 #include "ai/tasks/task_families.h"
 
@@ -14,7 +15,7 @@ class GuidanceSpline;
 class Vehicle;
 struct NearbyBody;
 
-class VehicleDriveTask : public TaskWithState<BehaviourTask, 5, 3>
+class VehicleDriveTask : public TaskWithState<BehaviourTask, 5, 4>
 {
 public:
     explicit VehicleDriveTask(AiController &controller);
@@ -64,10 +65,11 @@ private:
     f32 FindFreeWay(const NearbyBody &body) const;
 
     State mState = State::Waits;
-    EntityId mGoal = kNoEntity; // node
-    f32 mDistance = 0;          // metres along its way
-    f32 mTopSpeed = 15;         // metres a second
-    f32 mClearSpeed = 1e30f;    // that what stands before it allows
+    EntityId mGoal = kNoEntity;      // node
+    EntityId mForcedWay = kNoEntity; // that it takes as soon as it comes to where it begins
+    f32 mDistance = 0;               // metres along its way
+    f32 mTopSpeed = 15;              // metres a second
+    f32 mClearSpeed = 1e30f;         // that what stands before it allows
     u32 mNextMarker = 0;
     bool mMayBrake = true, mBrakesSoon = false;
     bool mHasMoved = false; // since it was made or loaded

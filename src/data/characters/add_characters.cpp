@@ -82,7 +82,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "soldier",
          {"soldier"},
-         {"rifle", "pistol", "binoculars", "grenade", "mine", "bandage"}},
+         {"rifle"}}, // the rest: add_loadouts.cpp
         {"Drudge",
          kPlain,
          kDeadTeam,
@@ -185,6 +185,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
         Hash(ActorAttribute::kMoods, HashName(row.mItems[0]) == HashName("claws") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
+        Hash(ActorAttribute::kLoadout, row.mTeam == kLivingTeam ? HashName(Names::kPlayerLoadout) : 0),
         Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
         Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),
         Hash(StepAttribute::kWalk, row.mType == CharacterType::Big ? HashName("HeavyStep") : 0),

@@ -344,6 +344,74 @@ static void AddMoods(const BodyPlan &plan, const BodyStance &still, std::vector<
         });
 }
 
+/// Of who commands a tank. He stands in the hatch, his feet so far below its rim; the tank lifts him.
+static void AddHatch(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
+{
+    constexpr f32 kRim = 1.16f;
+    BodyStance looks = still;
+    looks.mHips = {0, 0.93f, -0.03f};
+    looks.mHipsTurn = {-4, 0, 0};
+    for (u32 side = 0; side < 2; ++side)
+    {
+        looks.mFeet[side] = {.mRight = side ? 0.12f : -0.12f};
+        looks.mArms[side] = {.mHold = 0,
+                             .mForward = 50,
+                             .mBend = 50,
+                             .mReach = 1,
+                             .mSpot = {side ? 0.3f : -0.3f, kRim + 0.03f, 0.26f},
+                             .mOnGround = 1,
+                             .mCurl = 50,
+                             .mWrist = 30};
+    }
+    BodyStance waits = looks;
+    waits.mHips = {0, 0.82f, -0.05f};
+    waits.mHipsTurn.mPitch = -14;
+    waits.mLook = {-30, 0, 6};
+    for (ArmStance &arm : waits.mArms)
+    {
+        arm = {.mHold = 0, .mForward = 30, .mOut = 4, .mBend = 70, .mCurl = 50};
+    }
+    BodyStance dead = looks; // over the rim
+    dead.mHips = {0.04f, 0.94f, 0.06f};
+    dead.mHipsTurn = {-30, 0, 4};
+    dead.mBelly = dead.mRibs = dead.mChest = {-19, 3, 3};
+    dead.mLooseNeck = 1;
+    dead.mArms[0] = {.mHold = 0, .mForward = 96, .mOut = 14, .mBend = 12, .mCurl = 30};
+    dead.mArms[1] = {.mHold = 0, .mForward = 84, .mOut = 6, .mBend = 22, .mCurl = 30};
+    BodyStance struck = looks;
+    struck.mChest.mPitch = 18;
+    struck.mLook.mPitch = 34;
+    struck.mArms[0] = struck.mArms[1] = {.mHold = 0, .mForward = 60, .mOut = 50, .mBend = 50, .mCurl = 20};
+    clips.push_back(MakeIdle(plan, "undead_hatch_waits", waits, 4));
+    clips.push_back(MakeMove(plan, "undead_hatch_rises", 0.9f, {{0, waits}, {0.7f, looks, 0.4f}, {1, looks}}, {}));
+    // It searches one side, then the other.
+    clips.push_back(MakeClip(plan,
+                             {.mName = "undead_hatch_looks",
+                              .mSeconds = 7,
+                              .mKeys = 21,
+                              .mIsLoop = true,
+                              .mStance = [&](f32 time)
+                              {
+                                  BodyStance stance = looks;
+                                  const f32 side = Pulse(time, 0.05f, 0.42f) - Pulse(time, 0.5f, 0.92f);
+                                  stance.mLook.mYaw += 58 * side;
+                                  stance.mLook.mPitch -= 4 * std::fabs(side);
+                                  stance.mChest.mYaw += 16 * side;
+                                  stance.mRibs.mYaw += 8 * side;
+                                  stance.mJaw = 6 + 5 * std::sin(4 * kPi * time);
+                                  return stance;
+                              }}));
+    clips.push_back(MakeMove(plan, "undead_hatch_ducks", 0.45f, {{0, looks}, {1, waits}}, {}));
+    clips.push_back(MakeMove(
+        plan, "undead_hatch_dies", 0.8f, {{0, looks}, {0.18f, struck, -0.6f}, {0.85f, dead, 0.7f}, {1, dead}}, {}));
+    clips.push_back(
+        MakeClip(plan, {.mName = "undead_hatch_dead", .mIsLoop = true, .mStance = [&](f32) { return dead; }}));
+    for (size_t i = clips.size() - 6; i < clips.size(); ++i)
+    {
+        clips[i].mMarks = {{ClipTag::FeetFree, 0, 1}}; // they go with the tank
+    }
+}
+
 /// Fingers alone, over whatever the body does.
 static void AddFists(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
@@ -413,6 +481,7 @@ std::vector<MadeClip> MakeUndeadClips()
     AddReactions(plan, still, clips);
     AddMoods(plan, still, clips);
     AddFists(plan, still, clips);
+    AddHatch(plan, still, clips);
     AddFalls(plan, "undead", still, clips);
     for (MadeClip &clip : clips)
     {

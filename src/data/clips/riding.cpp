@@ -327,28 +327,31 @@ static LeavingPlan LeaveAcross(const char *name, f32 seconds)
                      {1, -kBedHeight, 2.8f}}};
 }
 
-/// From where he stands before the tail's board.
+/// A pace to the open tail, and down.
 static LeavingPlan LeaveOverTail(const char *name, f32 seconds)
 {
-    BodyStance step = Stepping({0, 1.02f, 0.16f},
-                               {.mRight = -0.13f, .mForward = 0.04f, .mPitch = -36},
-                               {.mRight = 0.12f, .mForward = 0.48f, .mUp = kBoard, .mPitch = -10},
-                               30);
-    step.mArms[kLeft] = HandOn(-0.32f, kBoard + 0.02f, 0.46f);
-    const BodyStance over = Stepping({0, 1.34f, 0.62f},
-                                     {.mRight = -0.16f, .mForward = 0.62f, .mUp = kBoard + 0.12f, .mPitch = -30},
-                                     {.mRight = 0.1f, .mForward = 0.5f, .mUp = kBoard + 0.02f, .mPitch = -44},
-                                     26);
-    return {
-        .mName = name,
-        .mSeconds = seconds,
-        .mKeys = {{0, GetUpright()},
-                  {0.3f, step},
-                  {0.52f, over},
-                  {0.74f, Flying(0, 1.15f), 0.3f},
-                  {0.98f, Touching(-kBedHeight, 1.6f), 0.7f},
-                  {1, Touching(-kBedHeight, 1.6f)}},
-        .mWay = {{0, 0, 0}, {0.15f, 0, 0}, {0.52f, kBoard, 0.6f}, {0.98f, -kBedHeight, 1.6f}, {1, -kBedHeight, 1.6f}}};
+    const BodyStance step = Stepping({0, 0.84f, 0.2f},
+                                     {.mRight = -0.13f, .mForward = 0.02f, .mPitch = -30},
+                                     {.mRight = 0.12f, .mForward = 0.42f},
+                                     22);
+    const BodyStance crouch = Stepping({0, 0.62f, 0.42f},
+                                       {.mRight = -0.14f, .mForward = 0.44f, .mPitch = -24},
+                                       {.mRight = 0.13f, .mForward = 0.4f, .mPitch = -30},
+                                       52);
+    return {.mName = name,
+            .mSeconds = seconds,
+            .mKeys = {{0, GetUpright()},
+                      {0.26f, step},
+                      {0.48f, crouch},
+                      {0.72f, Flying(0, 1.1f), 0.3f},
+                      {0.98f, Touching(-kBedHeight, 1.6f), 0.7f},
+                      {1, Touching(-kBedHeight, 1.6f)}},
+            .mWay = {{0, 0, 0},
+                     {0.12f, 0, 0},
+                     {0.48f, 0, 0.42f},
+                     {0.6f, 0.1f, 0.75f},
+                     {0.98f, -kBedHeight, 1.6f},
+                     {1, -kBedHeight, 1.6f}}};
 }
 
 /// Up from the bench.

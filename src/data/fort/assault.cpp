@@ -9,9 +9,9 @@
 #include "data/fort/graves.h"
 #include "data/fort/mission.h"
 #include "data/fort/sap.h"
+#include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/sounds/game_sounds.h"
-#include "entity/classes/effects/sound_controller.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
@@ -189,14 +189,6 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     {
         WriteEntityChunk(controller, 0, file);
     }
-}
-
-void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
-{
-    SoundController controller(id);
-    controller.mPhonon = phonon;
-    controller.SetEntityEnabled(false);
-    WriteEntityChunk(controller, 0, file);
 }
 
 namespace

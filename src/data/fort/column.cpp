@@ -4,6 +4,7 @@
 #include "data/fort/assault.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/land.h"
+#include "data/level/level_sounds.h"
 #include "data/level/glows.h"
 #include "data/level/ride.h"
 #include "data/level/shapes.h"

@@ -5,6 +5,7 @@
 #include "data/fort/assault.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
+#include "data/level/level_sounds.h"
 #include "data/level/breakables.h"
 #include "data/level/link_sets.h"
 #include "data/level/pieces.h"

@@ -1,10 +1,7 @@
 #include "data/fort/hoist.h"
 
-#include "ai/navigation/nav_store.h"
-#include "ai/navigation/way_blocker.h"
 #include "core/text/name_hash.h"
 #include "data/fort/fort_plan.h"
-#include "data/level/blocks.h"
 #include "data/level/breakables.h"
 #include "data/level/link_sets.h"
 #include "data/level/ride.h"
@@ -61,27 +58,7 @@ static void WritePlatform(Stream &file)
 
 void WriteHoistShaft(const NavGraph &graph, Stream &file)
 {
-    const Bounds shaft = GetWorldBounds(kShaft);
-    const auto isInside = [&](const NavNode &node)
-    {
-        const Vector3 &place = node.mPosition;
-        return shaft.Overlaps({{place.x, place.x}, {place.y, place.y}, {place.z, place.z}});
-    };
-    WaypointBlocker blocker(kShaftId);
-    blocker.mBoxes.GrowAndAppend({shaft, {}});
-    for (u32 node = 0; node < graph.mNodes.GetCount(); ++node)
-    {
-        const Span<NavLink> ways = graph.mNodes[node].GetLinks();
-        for (u32 way = 0; way < ways.mCount && !isInside(graph.mNodes[node]); ++way)
-        {
-            if (isInside(graph.mNodes[ways[way].mTarget]))
-            {
-                blocker.mLinks.GrowAndAppend({static_cast<u16>(node), static_cast<u16>(way)});
-            }
-        }
-    }
-    blocker.SetEntityEnabled(false);
-    WriteEntityChunk(blocker, 0, file);
+    WriteWayBlocker(file, kShaftId, graph, kShaft);
 }
 
 void WriteHoist(Stream &file, LinkSets &links)

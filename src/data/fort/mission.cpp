@@ -12,6 +12,7 @@
 #include "data/fort/fort_plan.h"
 #include "data/fort/gate.h"
 #include "data/fort/opening.h"
+#include "data/level/level_sounds.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/search.h"

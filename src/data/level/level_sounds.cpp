@@ -3,6 +3,8 @@
 #include "audio/space/ambient_zones.h"
 #include "core/text/name_hash.h"
 #include "data/sounds/game_sounds.h"
+#include "entity/classes/effects/sound_controller.h"
+#include "entity/core/entity_record.h"
 
 namespace Kovra
 {
@@ -34,5 +36,13 @@ void WriteLevelSounds(Stream &file, const LevelPlan &plan)
     const std::vector<PhononData> fires = MakeFirePhonons(plan.mLamps);
     WritePhononChunk(file, {fires.data(), u32(fires.size())});
     WriteAmbientZoneChunk(file, {HashName(kBreezeSound)}, {});
+}
+
+void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
+{
+    SoundController controller(id);
+    controller.mPhonon = phonon;
+    controller.SetEntityEnabled(false);
+    WriteEntityChunk(controller, 0, file);
 }
 }

@@ -720,6 +720,33 @@ static void AddTable(const Site &site)
     }
 }
 
+static void AddWheel(const Site &site)
+{
+    constexpr u32 kParts = 16;
+    const f32 width = 2 * site.mHalfLength, radius = site.mHalfWidth;
+    const auto getRim = [&](u32 part, f32 distance)
+    {
+        const f32 angle = 2 * kPi * (static_cast<f32>(part) + 0.5f) / kParts;
+        return site.At(distance * std::cos(angle), 0, site.mHeight / 2 + distance * std::sin(angle));
+    };
+    const Vector3 hub = site.At(0, 0, site.mHeight / 2);
+    for (u32 part = 0; part < kParts; ++part)
+    {
+        AddBeam(
+            site.mMesh, getRim(part, radius - 0.06f), getRim(part + 1, radius - 0.06f), width, 0.12f, site.mSurface);
+        if (part % 2 == 0)
+        {
+            AddBeam(site.mMesh, hub, getRim(part, radius - 0.1f), 0.5f * width, 0.09f, GetTrim(site.mStuff));
+        }
+    }
+    AddBeam(site.mMesh,
+            hub - site.mAhead * (0.7f * width),
+            hub + site.mAhead * (0.7f * width),
+            0.2f,
+            0.2f,
+            GetTrim(Stuff::Iron));
+}
+
 static void AddPortcullis(const Site &site)
 {
     const Parts bars(-site.mHalfWidth, site.mHalfWidth, 0.3f);
@@ -852,6 +879,8 @@ static void BuildPiece(WorldMesh &mesh, const Piece &piece)
         return AddBarrel(mesh, site.mFoot, site.mHalfWidth, site.mHeight);
     case Shape::Crate:
         return AddCrate(site);
+    case Shape::Wheel:
+        return AddWheel(site);
     case Shape::Hanging:
         return AddHanging(site);
     case Shape::Block:

@@ -65,6 +65,7 @@ enum class Shape : u8
     Table,       // or a bench; heading: along it
     Barrel,
     Crate,
+    Wheel,   // upright, with spokes; heading: along its axle
     Hanging, // a banner or ivy; heading: outwards
 };
 

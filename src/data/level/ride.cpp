@@ -1,7 +1,10 @@
 #include "data/level/ride.h"
 
+#include "ai/navigation/nav_store.h"
+#include "ai/navigation/way_blocker.h"
 #include "core/maths/matrix.h"
 #include "core/text/name_hash.h"
+#include "data/level/blocks.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
 #include "entity/classes/nodes/lift_path.h"
@@ -65,9 +68,10 @@ void WriteRideBack(Stream &file, const Ride &ride)
     {
         return;
     }
-    for (u32 i = 0; i < count && ride.mTurns; ++i)
+    for (u32 i = 0; i < count && (ride.mTurns || ride.mFacings.mCount > 0); ++i)
     {
-        const Vector3 ahead = ride.mPlaces[std::min(i + 1, count - 1)] - ride.mPlaces[i > 0 ? i - 1 : 0];
+        const Vector3 ahead =
+            ride.mTurns ? ride.mPlaces[std::min(i + 1, count - 1)] - ride.mPlaces[i > 0 ? i - 1 : 0] : ride.mFacings[i];
         path.mSpline.mRotations.GrowAndAppend(QuaternionFromMatrix3(MatrixFromDirection(Normalised(ahead))));
     }
     WriteEntityChunk(path, 0, file);
@@ -77,6 +81,10 @@ void WriteCrank(Stream &file, LinkSets &links, const Crank &crank)
 {
     EventLinkSet used;
     used.AddLink(MessageId::StartLift, crank.mLift);
+    if (crank.mOther != kNoEntity)
+    {
+        used.AddLink(MessageId::StartLift, crank.mOther);
+    }
     const EventLinkRef link = links.Add(EventTriggered, std::move(used));
     InteractionTrigger trigger(crank.mId);
     if (crank.mStays)
@@ -89,10 +97,35 @@ void WriteCrank(Stream &file, LinkSets &links, const Crank &crank)
     }
     trigger.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
     trigger.mSettings.mText = HashName(crank.mText);
-    trigger.SetEntityEnabled(crank.mStays);
+    trigger.SetEntityEnabled(crank.mStays || crank.mIsThereFirst);
     if (trigger.SetEventLinks({&link, 1}))
     {
         WriteEntityChunk(trigger, 0, file);
     }
+}
+
+void WriteWayBlocker(Stream &file, EntityId id, const NavGraph &ways, const PlanBox &box)
+{
+    const Bounds closed = GetWorldBounds(box);
+    const auto isInside = [&](const NavNode &node)
+    {
+        const Vector3 &place = node.mPosition;
+        return closed.Overlaps({{place.x, place.x}, {place.y, place.y}, {place.z, place.z}});
+    };
+    WaypointBlocker blocker(id);
+    blocker.mBoxes.GrowAndAppend({closed, {}});
+    for (u32 node = 0; node < ways.mNodes.GetCount(); ++node)
+    {
+        const Span<NavLink> links = ways.mNodes[node].GetLinks();
+        for (u32 link = 0; link < links.mCount && !isInside(ways.mNodes[node]); ++link)
+        {
+            if (isInside(ways.mNodes[links[link].mTarget]))
+            {
+                blocker.mLinks.GrowAndAppend({static_cast<u16>(node), static_cast<u16>(link)});
+            }
+        }
+    }
+    blocker.SetEntityEnabled(false);
+    WriteEntityChunk(blocker, 0, file);
 }
 }

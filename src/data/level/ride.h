@@ -6,6 +6,7 @@
 namespace Kovra
 {
 class LinkSets;
+struct NavGraph;
 
 /// The way of a lift, whose two ends stop it.
 struct Ride
@@ -17,6 +18,7 @@ struct Ride
     f32 (*mCourse)(f32 time) = nullptr;        // instead: how much of the way is behind, both from 0 to 1
     Span<const SplineEntity::Marker> mMarkers; // what happens on the way, at parts of the time
     bool mTurns = false;                       // the lift looks where it goes
+    Span<const Vector3> mFacings;              // or there, one direction for each place
     bool mBlocksWay = true;                    // of characters, while it stands at an end
 };
 void WriteRide(Stream &file, const Ride &ride);
@@ -29,7 +31,12 @@ struct Crank
     EntityId mId = kNoEntity, mLift = kNoEntity;
     const char *mText; // that offers it
     Span<const PlanBox> mPlaces;
-    bool mStays = true; // else it is there only while the level wants it to be
+    bool mStays = true;          // else it is there only while the level wants it to be
+    EntityId mOther = kNoEntity; // a second lift that starts with it
+    bool mIsThereFirst = false;  // though it doesn't stay
 };
 void WriteCrank(Stream &file, LinkSets &links, const Crank &crank);
+
+/// Closes all ways into the box while it is active. It isn't at first.
+void WriteWayBlocker(Stream &file, EntityId id, const NavGraph &ways, const PlanBox &box);
 }

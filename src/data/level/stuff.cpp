@@ -40,7 +40,7 @@ struct StuffRow
     bool mCastsShadow = true;
 };
 
-constexpr char kDrifting[] = "fort_drifting";
+constexpr char kDrifting[] = "fort_drifting", kFlowing[] = "fort_flowing";
 
 // In the order of Stuff.
 constexpr StuffRow kStuff[] = {
@@ -70,6 +70,7 @@ constexpr StuffRow kStuff[] = {
     {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
     {"pond", Kind::Drifting, {PaintPond, 256, 9}},
+    {"flood", Kind::Solid, {PaintFlood, 256, 5}, {0.06f, 0.08f, 0.07f}, 1},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
 };
 static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None));
@@ -144,6 +145,10 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
         material.mBlend = MaterialBlend::Alpha;
         material.mTextureAnimation = HashName(kDrifting);
     }
+    if (row.mTexture.mPaint == PaintFlood)
+    {
+        material.mTextureAnimation = HashName(kFlowing);
+    }
     material.mFlags |= row.mKind == Kind::Drifting ? u32(kMaterialIsSoft) : 0;
     if (row.mKind > Kind::CutOut || !row.mCastsShadow)
     {
@@ -160,11 +165,15 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
 
 static void WriteAnimations(Stream &file)
 {
-    constexpr f32 kDriftLoop = 400;
+    constexpr f32 kDriftLoop = 400, kFlowLoop = 14; // seconds
     constexpr TextureAnimationKey kDrift[] = {{{0, 0}, 0}, {{-1, 0}, 1}};
     const TextureAnimationTrack drifting = {
         kDriftLoop, TextureAnimationTrack::Loops | TextureAnimationTrack::Interpolates, kDrift};
     WriteTextureAnimationChunk(file, kDrifting, {&drifting, 1});
+    constexpr TextureAnimationKey kFlow[] = {{{0, 0}, 0}, {{0, 1}, 1}};
+    const TextureAnimationTrack flowing = {
+        kFlowLoop, TextureAnimationTrack::Loops | TextureAnimationTrack::Interpolates, kFlow};
+    WriteTextureAnimationChunk(file, kFlowing, {&flowing, 1});
 }
 
 static LookupRow MakeLookupRow(f32 gloss)

@@ -35,6 +35,7 @@ enum class Stuff : u8
     Ivy,
     Mist,
     Pond,
+    Flood,
     Clouds,
     None,
 };

@@ -37,8 +37,8 @@ static constexpr Mission kMissions[] = {
     {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
 
 /// Where players fight each other, in all modes. Their files may also hold a mission.
-static constexpr Mission kMatchPlaces[] = {{"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"},
-                                           {"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"}};
+static constexpr Mission kMatchPlaces[] = {{"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"},
+                                           {"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
 
 /// The same mission stands in two lists: an entry is for one of them.
 static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)
@@ -51,7 +51,8 @@ static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const
         BlueprintAttributeData::Text("previewimage", mission.mPicture),
         BlueprintAttributeData::Text("loadingimage", mission.mPicture),
         BlueprintAttributeData::Hash("description", getText(".Line")),
-        BlueprintAttributeData::Hash("briefing", getText(".Briefing"))};
+        BlueprintAttributeData::Hash("briefing", getText(".Briefing")),
+        BlueprintAttributeData::Hash("dialogue", getText(".Briefing"))};
     const NameHash id = HashName(key.c_str());
     data.AddBlueprint(kCategory, {id, 0, attributes});
     WriteLevelEntryChunk(data.File(Names::kCommonFile), {id, HashName(Names::kMenuTexts), HashName(kCategory), id});

@@ -8,11 +8,15 @@ namespace Kovra
 static void AddBackdropPage(DataSet &data)
 {
     constexpr i32 kBelowMenus = 100; // and above the HUD
-    PageBuilder page(kBackdropPage);
+    PageBuilder page(Names::kBackdropPage);
     page.GetPage().mPriority = kBelowMenus;
     Group &painting = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Painting");
     AddFortPicture(painting);
     ShowWhen(painting, "FrontEnd.HasScene", "0");
+    ShowWhenAnswered(painting, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "0");
+    Group &dimmed = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Dimmed");
+    AddImage(dimmed, Look::kWholeScreen, WithAlpha(Look::kNight, 0.72f));
+    ShowWhenAnswered(dimmed, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "1");
     // Before the scene only what texts need: shade at the left.
     Group &shade = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Shade");
     constexpr f32 kFull = 200, kEnd = 1000;

@@ -484,12 +484,16 @@ static void AddOthers(GUIObject &parent)
             0.62f);
     AddNews(parent, "DV2.HUD.AxisHaveTakenTheLead", kNews, "Match.FirstTeam");
     AddNews(parent, "DV2.HUD.AlliesHaveTakenTheLead", kNews, "Match.SecondTeam");
-    TextElement &clock = AddSign(
-        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
-    ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
     AddNewsOf(parent, "DV2.HUD.DisplayKOedNotification", kMates, kMate, "Mate.IsDown");
     AddNewsOf(parent, "DV2.HUD.DisplayDiedNotification", kMates, kMate, "Mate.HasDied");
     AddNewsOf(parent, "DV2.HUD.DisplayRevivedNotification", kMates, kMate, "Mate.IsUp");
+}
+
+static void AddMatchClock(GUIObject &parent)
+{
+    TextElement &clock = AddSign(
+        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
+    ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
 }
 
 /// On both sides of the clock. A diamond stands beside the own team.
@@ -586,6 +590,7 @@ static void AddKiller(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.KilledBy"));
     AddSign(group, MakeCentredPlace(278, 600, 44), "DV2.HUD.RenderKillerNameFromShotScore", 1, kEmber, kTextCentre);
     AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
+    AddSign(group, MakeCentredPlace(348, 300, 26), "DV2.HUD.RenderShotScoreForKiller", 0.56f, kEmber, kTextCentre);
 }
 
 /// What flags and tags do, and how many he has.
@@ -633,6 +638,15 @@ static void AddChat(GUIObject &parent)
                 0,
                 row);
     }
+}
+
+/// What the others want to know of him.
+static void AddVote(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Vote");
+    ShowWhenAnswered(group, "Vote.InProgress", nullptr, "1");
+    AddSign(group, MakeCentredPlace(100, 620, 30), "Vote.PopType", 0.66f, Look::kWhite, kTextCentre);
+    AddSign(group, MakeCentredPlace(130, 620, 26), "Vote.Pop.State", 0.54f, Look::kAccent, kTextCentre);
 }
 
 static void AddReturn(GUIObject &parent)
@@ -696,12 +710,16 @@ static void AddMainPage(DataSet &data)
             ShowWhen(scores, "Player.InScope", "0"); // that has its own
             AddScores(scores, 428);
             AddWaves(group);
-            AddOthers(group);
+            AddMatchClock(group);
             AddMatchScores(group);
-            AddKillFeed(group);
-            AddKiller(group);
+            Group &news = AddGroup(group, "News"); // the scoreboard lies over them
+            ShowWhenAnswered(news, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0");
+            AddOthers(news);
+            AddKillFeed(news);
+            AddKiller(news);
+            AddModeNews(news);
             AddReturn(group);
-            AddModeNews(group);
+            AddVote(group);
             AddChat(group);
             AddObjectives(group);
             AddAdvice(group);

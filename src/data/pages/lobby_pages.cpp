@@ -1,6 +1,7 @@
 // Where players gather before a game: one list of all, or one for each of two teams.
 
 #include "data/pages/page_builder.h"
+#include "frontend/match/page_names.h"
 #include "gui/widgets/text_box.h"
 #include "resources/data_names.h"
 
@@ -88,12 +89,13 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
         add({.mKey = "Lobby.ChangeTeam", .mCommand = LOBBY("ChangeTeam")});
     }
     add({.mKey = "Lobby.Invite", .mCommand = LOBBY("OpenInvitePage")});
-    // Whoever isn't the host sees only the last line, in the place of the first.
+    // Whoever isn't the host sees only the last two lines, in the place of the first.
     const auto addForHost = [&](const MenuItem &item, bool isHost)
     { ShowWhenAnswered(add(item), LOBBY("IsHost"), nullptr, isHost ? "1" : "0"); };
     addForHost({.mKey = "Lobby.Settings", .mCommand = LOBBY("OpenSettings")}, true);
     addForHost({.mKey = "Lobby.Leave", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, true);
     y -= 2 * Look::kRowHeight;
+    addForHost({.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage}, false);
     addForHost({.mKey = "Lobby.LeaveHost", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, false);
     AddChat(page, lines);
     PreferFocus(*lines.front());

@@ -131,6 +131,10 @@ static void AddMatchEndPage(DataSet &data)
     addLine(38, "Dravik2.Multiplayer.Pop.CurrentLeaderName", Look::kBright);
     addLine(70, "Dravik2.Multiplayer.MatchEndResultsMessage", Look::kMuted);
     AddBoards(body, 132);
+    Group &best = AddObject<Group>(body, MakePlace(Look::kMargin, 540, 700, 34), "Best");
+    ShowWhenAnswered(best, "Dravik2.Multiplayer.HasMVP", nullptr, "1");
+    AddText(best, MakePlace(0, 0, 240, 34), "Match.Best", 0.6f, Look::kMuted);
+    FillFrom(AddText(best, MakePlace(250, 0, 400, 34), nullptr, 0.8f, Look::kAccent), "Dravik2.Multiplayer.MVPName");
     AddMenu(body, {{"Match.Continue", "Dravik2.Multiplayer.MatchEndTimeOutSkip"}}, 590);
     AddText(body, MakePlace(780, 596, 340, 34), "Match.Closes", 0.6f, Look::kMuted, kTextRight);
     FillFrom(AddText(body, MakePlace(1124, 596, 60, 34), nullptr, 0.8f, Look::kAccent, kTextRight),
@@ -164,8 +168,33 @@ static void AddChatPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
+/// What can be voted on; while a vote runs, yes and no.
+static void AddVotePage(DataSet &data)
+{
+    constexpr f32 kRow = 36, kRows = 12, kWidth = 620;
+    PageBuilder page(MatchNames::kVotePage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    Group &body = page.GetBody();
+    AddHeading(body, "Pause.Vote", 140);
+    FillFrom(AddText(body, MakePlace(Look::kMargin, 146, 900, 40), nullptr, Look::kBodySize, Look::kAccent),
+             "Vote.Pop.State");
+    ListBox &list = AddList(body,
+                            {.mName = "List",
+                             .mPlace = MakePlace(Look::kMargin, 196, kWidth, kRow * kRows),
+                             .mCapacity = 16,
+                             .mRowHeight = kRow,
+                             .mChoose = "Vote.Choose"},
+                            {{.mCommand = "Vote.Pop.Choice", .mColour = Look::kBright}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    PreferFocus(list);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
 void AddMatchPages(DataSet &data)
 {
+    AddVotePage(data);
     AddChatPage(data);
     AddScoreboardPage(data);
     AddMatchEndPage(data);

@@ -65,18 +65,21 @@ static std::pair<TextElement *, TextElement *> AddArrows(GUIObject &parent)
     return {add(kValue, "Sign.Less"), add(kValue + kValueWidth - kArrow, "Sign.More")};
 }
 
-void OptionList::AddLevel(const char *key, const char *variable, const char *command)
+Numeric &OptionList::AddLevel(const char *key, const char *variable, const char *command, u32 argument)
 {
     Numeric &level = AddObject<Numeric>(mParent, TakePlace(), GetLastPart(key));
     AddLine(level, key);
     const auto [less, more] = AddArrows(level);
     level.mDecreaseChildId = less->GetId();
     level.mIncreaseChildId = more->GetId();
-    FillFrom(AddText(level, kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre), command);
+    TextElement &value = AddText(level, kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre);
+    FillFrom(value, command);
+    value.GetOrCreateCommands().mPopulateNumber = argument;
     level.mVariable.SetBindingName(variable);
     level.mNumericFlags = Numeric::Direct | Numeric::VariableLimits;
     level.mIsInteger = true;
     level.SetNumericStep(1);
+    return level;
 }
 
 void OptionList::AddSwitch(const char *key, const char *variable)

@@ -12,13 +12,15 @@
 
 namespace Kovra
 {
+class Numeric;
+
 class OptionList
 {
 public:
     OptionList(GUIObject &parent, f32 top) : mParent(parent), mY(top) {}
 
     /// A whole number. The command prints its value as a text.
-    void AddLevel(const char *key, const char *variable, const char *command);
+    Numeric &AddLevel(const char *key, const char *variable, const char *command, u32 argument = 0);
     void AddSwitch(const char *key, const char *variable);
     /// From end to end of the variable's range.
     void AddSlider(const char *key, const char *variable);

@@ -101,13 +101,16 @@ static void AddGamePage(DataSet &data)
     SetBindingName(page.GetPage().mInitCommand, GAME("OnInit"));
     SetBindingName(page.GetPage().mUpdateCommand, GAME("OnUpdate"));
     SetBindingName(page.GetPage().mDeinitCommand, GAME("OnDeInit"));
-    AddHeading(page.GetBody(), "Options.Game", kHeadingLine);
-    OptionList list(page.GetBody(), kTop);
+    constexpr f32 kRaised = 40; // for all of its lines
+    AddHeading(page.GetBody(), "Options.Game", kHeadingLine - kRaised);
+    OptionList list(page.GetBody(), kTop - kRaised);
     list.AddSwitch("Game.Subtitles", GAME("Subtitles"));
     list.AddSwitch("Game.DialogueSubtitles", GAME("DialogueSubtitles"));
     list.AddSwitch("Game.Tutorials", GAME("TutorialsEnabled"));
     list.AddSwitch("Game.Markers", GAME("DisplayObjectiveMarkers"));
     list.AddLevel("Game.BulletCams", "Profile.BulletCamFrequency", GAME("PopBulletCamFrequency"));
+    list.AddSwitch("Game.CoopBulletCams", GAME("CoopBulletCam"));
+    list.AddSwitch("Game.MatchBulletCams", GAME("AdversarialBulletCam"));
     list.AddSwitch("Game.KeepZoom", GAME("KeepScopeZoomLevel"));
     list.AddSwitch("Game.Vibration", GAME("Vibration"));
     list.AddTextLine("Game.PlayerName", GAME("PlayerName"), 32);
@@ -129,6 +132,7 @@ static void AddSoundPage(DataSet &data)
     list.AddSlider("Sound.Effects", AUDIO("SFXVolume"));
     list.AddSlider("Sound.Music", AUDIO("MusicVolume"));
     list.AddSlider("Sound.Speech", AUDIO("SpeechVolume"));
+    list.AddSlider("Sound.Friends", AUDIO("VoiceVolume"));
     EndPage(page, list, AUDIO("SetToDefaults"), data);
 #undef AUDIO
 }
@@ -151,6 +155,7 @@ static void AddControlsPage(DataSet &data)
     list.AddSwitch("Controls.Accelerate", "Profile.CMD.Control.UseMouseAcceleration");
     list.AddSwitch("Controls.Smooth", "Profile.CMD.Control.UseMouseSmoothing");
     list.AddSwitch("Controls.Centre", CONTROLS("AutoCentreView"));
+    list.AddSwitch("Controls.Reload", CONTROLS("AutoReload"));
     EndPage(page, list, CONTROLS("SetToDefaults"), data);
 #undef CONTROLS
 }

@@ -50,7 +50,7 @@ PageBuilder::PageBuilder(const char *name)
 
 void PageBuilder::ShowBackdrop()
 {
-    mPage.mChildPages.GrowAndAppend(HashName(kBackdropPage));
+    mPage.mChildPages.GrowAndAppend(HashName(Names::kBackdropPage));
 }
 
 void PageBuilder::AllowGoingBack()

@@ -29,10 +29,6 @@ namespace Kovra
 {
 class DataSet;
 
-/// The picture of the fort as a page of its own. It lies below the pages that ask for it, and stays while one of them
-/// gives way to another. Its file is loaded in the front end and in levels.
-inline constexpr char kBackdropPage[] = "Backdrop";
-
 /// What an input does on a page, told at its lower edge.
 struct KeyHint
 {

@@ -1,5 +1,6 @@
 #include "data/pages/key_list.h"
 #include "data/pages/page_builder.h"
+#include "frontend/match/page_names.h"
 #include "gui/elements/fmv_element.h"
 #include "resources/data_names.h"
 
@@ -26,19 +27,26 @@ void AddPausePage(DataSet &data)
 {
     AddFilmPage(data);
     PageBuilder page(Names::kPausePage);
-    page.ShowBackdrop(); // the world isn't drawn behind this page
+    page.ShowBackdrop();
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();
-    AddHeading(body, "Pause.Heading");
+    constexpr f32 kTop = Look::kMenuTop - 2 * Look::kRowHeight;
+    AddHeading(body, "Pause.Heading", kTop - 30);
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
                                                    {"Pause.Restart", "Core.OnRestartPressed"},
                                                    {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
                                                    {"Pause.Leave", "Core.OnQuitPressed"},
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
-                                                   {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}});
-    ShowWhenAnswered(*menu[5], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1"); // last, so that it leaves no hole
+                                                   {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
+                                                   {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
+                                                   {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
+                                                  kTop);
+    // Last, so that they leave no hole.
+    ShowWhenAnswered(*menu[5], "Vote.IsPossible", nullptr, "1");
+    ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
+    ShowWhenAnswered(*menu[7], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(true);

@@ -102,12 +102,29 @@ static void AddBegin(GUIObject &parent)
     AddHotKey(parent, kInputAccept, SCREEN("Begin")); // also in the frame in which the button appears
 }
 
+/// What he takes with him may be chosen while the level loads, and then as well.
+static void AddWeapons(GUIObject &parent)
+{
+    Button &button = AddObject<Button>(parent, MakePlace(Look::kMargin, 498, 500, 40), "Weapons");
+    button.mButtonFlags = 0;
+    BindInput(button, kInputAccept, SCREEN("Loadout.Open"));
+    for (const bool isForPad : {false, true})
+    {
+        const char *key = isForPad ? "Loading.WeaponsPad" : "Loading.Weapons";
+        TextElement &text = AddText(button, MakePlace(0, 0, 500, 40), key, Look::kBodySize);
+        Animate(text, Look::kFocusColour);
+        ShowForPad(text, isForPad);
+    }
+    AddHotKey(parent, kInputX, SCREEN("Loadout.Open"));
+}
+
 static void AddBriefingPage(DataSet &data)
 {
     constexpr f32 kPicture = 560, kTop = 104;
     PageBuilder page(Names::kLevelLoadingPage);
     page.GetPage().mInitCommand.mDefaultArgument.AssignText("0");
     SetBindingName(page.GetPage().mInitCommand, SCREEN("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, SCREEN("OnUpdate"));
     Group &body = page.GetBody();
     AddNight(body);
     AddText(body, MakePlace(Look::kMargin - 3, kTop - 20, 500, 80), nullptr, Look::kHeadingSize, Look::kBright)
@@ -123,6 +140,7 @@ static void AddBriefingPage(DataSet &data)
         AddText(body, MakePlace(place.mMin.x, place.mMax.y + 20, kPicture, 76), nullptr, Look::kHintSize, Look::kMuted),
         SCREEN("PopulateHintText"));
     AddBegin(body);
+    AddWeapons(body);
     AddKeys(page.GetFooter());
     page.Write(data, Names::kLevelLoadingPagesFile);
 }

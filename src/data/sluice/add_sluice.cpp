@@ -6,12 +6,16 @@
 #include "data/level/level_kit.h"
 #include "data/level/level_map.h"
 #include "data/textures/noise.h"
-#include "data/level/level_sounds.h"
+#include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/sluice/bridge.h"
+#include "data/sluice/flood.h"
 #include "data/sluice/land.h"
 #include "data/sluice/sluice_plan.h"
+#include "data/sluice/sluice_sounds.h"
 #include "entity/core/entity_record.h"
 #include "game/cameras/places/view_point.h"
+#include "game/objects/turret.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <cmath>
@@ -22,6 +26,7 @@ namespace
 {
 constexpr EntityId kFirstViewPointId = 2010;
 constexpr EntityId kFirstTeamPlaceId = 2030;
+constexpr EntityId kFirstGunId = 2097;
 }
 
 template <class Row>
@@ -60,6 +65,21 @@ static void WriteViewPoints(Stream &file)
         point.mRotation = MatrixFromDirection(Normalised(At(-3, 0, 0) - eye));
         point.mTracks = true;
         WriteEntityChunk(point, 0, file);
+    }
+}
+
+/// One on each dam, over the canal and the bridge.
+static void WriteGuns(Stream &file)
+{
+    constexpr Vector3 kGunner = At(-3.6f, 13.45f, 4);
+    EntityId id = kFirstGunId;
+    for (const Heading heading : {Heading::South, Heading::North})
+    {
+        Turret gun(id++);
+        gun.mBlueprintName = HashName("RampartGun");
+        gun.SetTransform(
+            heading == Heading::South ? kGunner : Turned(kGunner), MatrixFromDirection(GetDirection(heading)), false);
+        WriteEntityChunk(gun, 0, file);
     }
 }
 
@@ -120,6 +140,7 @@ void AddSluice(DataSet &data)
     {
         file.Fail("there is too much grass");
     }
+    AddBridgeDeck(mesh);
     WriteWays(file, mesh, plan, ways);
     WriteDusk(file, plan);
     WriteStartPoint(file, plan);
@@ -127,7 +148,12 @@ void AddSluice(DataSet &data)
     WriteViewPoints(file);
     WriteBreakables(file, plan);
     WritePickups(file, plan);
-    WriteLevelSounds(file, plan);
+    LinkSets links;
+    WriteGuns(file);
+    WriteBridge(file, links, ways);
+    WriteFlood(file, links);
+    links.Write(file);
+    WriteSluiceSounds(file);
     AddMap(data, file);
 }
 }

@@ -26,7 +26,8 @@ static constexpr Piece kMiddle[] = {
     {Block, DressedStone, {-5.5f, 5.5f, -15.6f, 15.6f, -0.4f, 0}},
     {Hollow, None, {-5, 5, -15.6f, 15.6f, -3, 0}},
     {Block, Earth, {-5, 5, -15.6f, 15.6f, -3.6f, -3}},
-    {Bridge, Timber, {-5, 5, -1.3f, 1.3f, -0.95f, 0}, East},
+    {Block, Planks, {-1.4f, 1.4f, -4.8f, 4.8f, -3, -2.88f}},     // the floor of the lighter
+    {BridgeSpan, Timber, {-5, 5, -1.3f, 1.3f, -0.35f, 0}, East}, // see bridge.cpp
 };
 
 static constexpr Piece kHalf[] = {
@@ -41,13 +42,15 @@ static constexpr Piece kHalf[] = {
     // A dam with its sluice. The winch house in its middle bends the way over it.
     {Block, Masonry, {-5, 5, 12.6f, 15.6f, -3.6f, 5}},
     {Hollow, None, {-5, 5, 13, 17.5f, 4, 5}},
-    {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North},
-    {Portcullis, Iron, {-2.3f, 2.3f, 13.6f, 13.68f, -3, 0.6f}, South},
+    {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North}, // its gate: flood.cpp
+    {Block, Planks, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}},
     {Corbels, DressedStone, {-5, 5, 12.3f, 12.6f, 3.4f, 4}, South},
     {Block, Plaster, {-1.9f, 1.9f, 14.8f, 17.6f, 4, 6.6f}},
     {Framing, Timber, {-1.9f, 1.9f, 14.74f, 14.8f, 4, 6.6f}, South},
     {Framing, Timber, {-1.96f, -1.9f, 14.8f, 17.6f, 4, 6.6f}, West},
     {Framing, Timber, {1.9f, 1.96f, 14.8f, 17.6f, 4, 6.6f}, East},
+    {Wheel, Timber, {-0.95f, 0.95f, 14.5f, 14.7f, 4.25f, 6.15f}, South},
+    {Beam, Iron, {0.86f, 0.9f, 14.58f, 14.62f, 4, 5.2f}},
     {Roof, RoofTiles, {-2.5f, 2.5f, 14.2f, 18.2f, 6.15f, 8.1f}, East},
     {Gable, Plaster, {-1.9f, -1.5f, 14.8f, 17.6f, 6.6f, 8.1f}, West},
     {Gable, Plaster, {1.5f, 1.9f, 14.8f, 17.6f, 6.6f, 8.1f}, East},
@@ -79,9 +82,42 @@ static constexpr Piece kHalf[] = {
     {Hanging, Banner, {-13.46f, -13.4f, -1, 0.2f, 0.6f, 3.2f}, East},
     {Hanging, Banner, {-13.46f, -13.4f, -5.6f, -4.4f, 0.6f, 3.2f}, East},
     {Table, Planks, {-17.2f, -16.4f, 1.2f, 3, 0, 0.8f}, North},
+    {Hanging, Banner, {-24.78f, -24.74f, -0.65f, 0.65f, 1.1f, 3.2f}, East},
+
+    // Those who live there: bunks, a table, stores.
+    {Block, Planks, {-24.8f, -23.95f, -5.9f, -3.9f, 0.35f, 0.45f}},
+    {Block, Planks, {-24.8f, -23.95f, -5.9f, -3.9f, 1.35f, 1.45f}},
+    {Beam, Timber, {-24.05f, -23.93f, -5.92f, -5.8f, 0, 1.8f}},
+    {Beam, Timber, {-24.05f, -23.93f, -4, -3.88f, 0, 1.8f}},
+    {Block, Planks, {-24.8f, -23.95f, -3.4f, -1.4f, 0.35f, 0.45f}},
+    {Block, Planks, {-24.8f, -23.95f, -3.4f, -1.4f, 1.35f, 1.45f}},
+    {Beam, Timber, {-24.05f, -23.93f, -3.42f, -3.3f, 0, 1.8f}},
+    {Beam, Timber, {-24.05f, -23.93f, -1.5f, -1.38f, 0, 1.8f}},
+    {Block, Planks, {-24.8f, -23.95f, 1.4f, 3.4f, 0.35f, 0.45f}},
+    {Block, Planks, {-24.8f, -23.95f, 1.4f, 3.4f, 1.35f, 1.45f}},
+    {Beam, Timber, {-24.05f, -23.93f, 1.38f, 1.5f, 0, 1.8f}},
+    {Beam, Timber, {-24.05f, -23.93f, 3.3f, 3.42f, 0, 1.8f}},
+    {Beam, Plaster, {-24.76f, -24.06f, -5.76f, -4.02f, 0.45f, 0.57f}},
+    {Beam, Plaster, {-24.76f, -24.06f, -3.26f, -1.52f, 0.45f, 0.57f}},
+    {Beam, Plaster, {-24.76f, -24.06f, -3.26f, -1.52f, 1.45f, 1.57f}},
+    {Beam, Plaster, {-24.76f, -24.06f, 1.52f, 3.26f, 0.45f, 0.57f}},
+    {Beam, Plaster, {-24.76f, -24.06f, 1.52f, 3.26f, 1.45f, 1.57f}},
+    {Beam, Timber, {-24.8f, -18.6f, -5.1f, -4.85f, 3.1f, 3.4f}},
+    {Beam, Timber, {-24.8f, -18.6f, -1.75f, -1.5f, 3.1f, 3.4f}},
+    {Beam, Timber, {-24.8f, -18.6f, 1.5f, 1.75f, 3.1f, 3.4f}},
+    {Beam, Timber, {-24.8f, -18.6f, 4.85f, 5.1f, 3.1f, 3.4f}},
+    {Beam, Timber, {-17.8f, -14.2f, -1.3f, -1.1f, 3.15f, 3.4f}},
+    {Beam, Timber, {-17.8f, -14.2f, 1.1f, 1.3f, 3.15f, 3.4f}},
+    {Table, Planks, {-22.05f, -21.35f, -0.9f, 0.9f, 0, 0.78f}, North},
+    {Table, Planks, {-21.2f, -20.9f, -0.8f, 0.8f, 0, 0.45f}, North},
+    {Crate, Planks, {-19.6f, -18.7f, 4.9f, 5.8f, 0, 0.9f}},
+    {Crate, Planks, {-19.5f, -18.8f, 5, 5.7f, 0.9f, 1.55f}},
+    {Barrel, Planks, {-19.4f, -18.7f, 4.1f, 4.8f, 0, 0.95f}},
+    {Barrel, Planks, {-19.4f, -18.7f, 3.3f, 4, 0, 0.95f}},
+
     {Battlements, Masonry, {-14, -13.5f, -7, -3.6f, 5, 5.9f}, East},
     {Battlements, Masonry, {-14, -13.5f, 3.6f, 7, 5, 5.9f}, East},
-    {Battlements, Masonry, {-5, 5, 12.6f, 13, 5, 5.9f}, South},
+    {Battlements, Masonry, {-2, 5, 12.6f, 13, 5, 5.9f}, South}, // the gun needs room
 
     // The stairs to the platform and to the wall walk.
     {Stairs, Masonry, {-25.6f, -23.8f, -14.4f, -8.2f, 0, 4}, North},
@@ -123,12 +159,35 @@ static constexpr Piece kHalf[] = {
     {Framing, Timber, {-20.98f, -20.72f, 10.6f, 18.6f, 11.2f, 11.9f}, East},
     {Spire, RoofTiles, {-30.1f, -19.9f, 9.5f, 19.7f, 11.3f, 17}},
 
+    // The frame that bears the bridge, and its windlass.
+    {Beam, Timber, {-5.6f, -5.36f, 1.45f, 1.69f, 0, 3.3f}},
+    {Beam, Timber, {-5.6f, -5.36f, -1.69f, -1.45f, 0, 3.3f}},
+    {Beam, Timber, {-5.62f, -5.34f, -2.1f, 2.1f, 3.3f, 3.56f}},
+    {Beam, Timber, {-8.6f, -2.1f, 1.46f, 1.66f, 3.56f, 3.78f}},
+    {Beam, Timber, {-8.6f, -2.1f, -1.66f, -1.46f, 3.56f, 3.78f}},
+    {Beam, Timber, {-8.64f, -8.24f, -1.8f, 1.8f, 3.4f, 3.86f}},
+    {Beam, Iron, {-2.26f, -2.22f, 1.54f, 1.58f, 0, 3.56f}},
+    {Beam, Iron, {-2.26f, -2.22f, -1.58f, -1.54f, 0, 3.56f}},
+    {Beam, Timber, {-7, -6.86f, -3.1f, -2.96f, 0, 0.95f}},
+    {Beam, Timber, {-7, -6.86f, -2.04f, -1.9f, 0, 0.95f}},
+    {Beam, Timber, {-7.06f, -6.8f, -2.96f, -2.04f, 0.66f, 0.92f}},
+    {Beam, Iron, {-6.95f, -6.91f, -1.9f, -1.7f, 0.78f, 0.82f}},
+    {Beam, Iron, {-6.95f, -6.91f, -1.74f, -1.7f, 0.78f, 1.16f}},
+
     // In the canal: stairs, a breach, and half of the lighter that lies on its bed.
     {Stairs, Masonry, {-5, -3.4f, 4.4f, 9.4f, -3, 0}, North},
     {Block, Masonry, {-5, -3.4f, 9.4f, 12.6f, -3, 0}},
     {Rubble, Masonry, {-5, 0.4f, -12.4f, -6.6f, -3.1f, 0.01f}, West},
     {Block, Planks, {-1.75f, -1.35f, -5, 5, -3, -1.9f}},
     {Block, Planks, {-1.35f, 1.35f, 4.7f, 5, -3, -1.9f}},
+    {Beam, Timber, {-1.82f, -1.28f, -5.06f, 5.06f, -1.9f, -1.82f}},
+    {Beam, Timber, {-1.35f, 1.35f, 4.66f, 5.06f, -1.9f, -1.82f}},
+    {Beam, Timber, {-1.35f, -1.25f, 1.4f, 1.55f, -2.88f, -1.9f}},
+    {Beam, Timber, {-1.35f, -1.25f, -2.4f, -2.25f, -2.88f, -1.9f}},
+    {Crate, Planks, {-1.1f, 0, 3.3f, 4.4f, -2.88f, -1.9f}},
+    {Barrel, Planks, {0.25f, 0.95f, 3.7f, 4.4f, -2.88f, -1.95f}},
+    {Block, DressedStone, {-5.5f, -5.2f, 3.2f, 3.5f, 0, 0.6f}}, // it was moored there
+    {Block, DressedStone, {-5.5f, -5.2f, -5.9f, -5.6f, 0, 0.6f}},
 
     // The lock-keeper's house, and crates behind it.
     {Block, Masonry, {-10.2f, -6.2f, 6.8f, 10.4f, 0, 1.4f}},
@@ -192,6 +251,7 @@ static constexpr PlanLamp kLamps[] = {
     {LampKind::Torch, At(-21.5f, 10.45f, 2.2f), South},
     {LampKind::Torch, At(-4.85f, 3.2f, -0.9f), East},
     {LampKind::OnPost, At(-10.2f, -8.6f, 2.5f), East, 2.5f},
+    {LampKind::Hanging, At(-5.48f, 0, 2.75f), North, 0.55f},
 };
 
 static constexpr PlanThing kThings[] = {
@@ -225,11 +285,6 @@ static constexpr PlanTree kTrees[] = {
     {36, 6, 12},
     {35, -8, 10},
 };
-
-static constexpr PlanBox Turned(const PlanBox &box)
-{
-    return {-box.mEast, -box.mWest, -box.mNorth, -box.mSouth, box.mBottom, box.mTop};
-}
 
 static constexpr Heading Turned(Heading heading)
 {

@@ -23,6 +23,10 @@ constexpr Vector3 Turned(const Vector3 &place)
 {
     return {-place.x, place.y, -place.z};
 }
+constexpr PlanBox Turned(const PlanBox &box)
+{
+    return {-box.mEast, -box.mWest, -box.mNorth, -box.mSouth, box.mBottom, box.mTop};
+}
 /// Places of the western half, then those of the eastern one.
 std::vector<Vector3> WithTwins(Span<const Vector3> places);
 

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
 #include <vector>
 
 namespace Kovra
@@ -187,6 +188,10 @@ static constexpr TextRow kMenuTexts[] = {
                       u"\uE837\uE85B per scattare    \uE838 per accovacciarti    \uE828 per mirare    \uE83B per sparare",
                       u"\uE837\uE85B zum Sprinten    \uE838 zum Ducken    \uE828 zum Zielen    \uE83B zum Schießen",
                       u"\uE837\uE85B para esprintar    \uE838 para agacharte    \uE828 para apuntar    \uE83B para disparar"}},
+    {"Loading.Weapons", {u"Press F1 to choose your weapons", u"Appuyez sur F1 pour choisir vos armes", u"Premi F1 per scegliere le armi",
+                         u"F1 drücken, um Waffen zu wählen", u"Pulsa F1 para elegir tus armas"}},
+    {"Loading.WeaponsPad", {u"Press " PAD_X u" to choose your weapons", u"Appuyez sur " PAD_X u" pour choisir vos armes", u"Premi " PAD_X u" per scegliere le armi",
+                            PAD_X u" drücken, um Waffen zu wählen", u"Pulsa " PAD_X u" para elegir tus armas"}},
     {"Loading.Pad", {LEFT_STICK u" to move    " RIGHT_STICK u" to look around    " PAD_START u" to pause",
                      LEFT_STICK u" pour avancer    " RIGHT_STICK u" pour regarder    " PAD_START u" pour la pause",
                      LEFT_STICK u" per muoverti    " RIGHT_STICK u" per guardarti intorno    " PAD_START u" per la pausa",
@@ -268,6 +273,31 @@ static constexpr TextRow kMenuTexts[] = {
     {"Pause.Resume", {u"Resume", u"Reprendre", u"Riprendi", u"Fortsetzen", u"Reanudar"}},
     {"Pause.Restart", {u"Restart", u"Recommencer", u"Ricomincia", u"Neu beginnen", u"Reiniciar"}},
     {"Pause.ChangeTeam", {u"Change team", u"Changer d’équipe", u"Cambia squadra", u"Team wechseln", u"Cambiar de equipo"}},
+    {"Pause.Weapons", {u"Your weapons", u"Vos armes", u"Le tue armi", u"Deine Waffen", u"Tus armas"}},
+    {"Loadout.Rifle", {u"Rifle", u"Fusil", u"Fucile", u"Gewehr", u"Fusil"}},
+    {"Loadout.Rifle.Note", {u"Kills at any distance, one shot at a time.", u"Tue à toute distance, un coup à la fois.", u"Uccide a ogni distanza, un colpo alla volta.", u"Tötet auf jede Entfernung, Schuss für Schuss.", u"Mata a cualquier distancia, disparo a disparo."}},
+    {"Loadout.Pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
+    {"Loadout.Pistol.Note", {u"Quick and quiet, for who is close.", u"Rapide et discret, pour qui est tout près.", u"Rapida e silenziosa, per chi è vicino.", u"Schnell und leise, für die Nähe.", u"Rápida y silenciosa, para quien está cerca."}},
+    {"Loadout.Second", {u"Another weapon", u"Autre arme", u"Altra arma", u"Weitere Waffe", u"Otra arma"}},
+    {"Loadout.Second.Note", {u"For a crowd. You may also find one on your way.", u"Contre la foule. On peut aussi en trouver en route.", u"Contro la folla. Puoi anche trovarne una per strada.", u"Gegen viele. Unterwegs findet sich vielleicht auch eine.", u"Contra muchos. También puedes encontrar una por el camino."}},
+    {"Loadout.None", {u"None", u"Aucune", u"Nessuna", u"Keine", u"Ninguna"}},
+    {"Loadout.Full", {u"Your bag is full. Leave something behind to take more.", u"Votre sac est plein. Laissez un objet pour en prendre un autre.", u"Lo zaino è pieno. Lascia qualcosa per prendere altro.", u"Der Beutel ist voll. Lass etwas zurück, um mehr zu nehmen.", u"La bolsa está llena. Deja algo para llevar más."}},
+    {"Loadout.Take", {u"Done", u"Terminé", u"Fatto", u"Fertig", u"Hecho"}},
+    {"grenade.Note", {u"Thrown, it bursts after four seconds.", u"Lancée, elle explose après quatre secondes.", u"Lanciata, scoppia dopo quattro secondi.", u"Geworfen platzt sie nach vier Sekunden.", u"Lanzada, estalla a los cuatro segundos."}},
+    {"mine.Note", {u"Laid on the ground, it waits for who steps on it.", u"Posée au sol, elle attend qu’on marche dessus.", u"Posata a terra, aspetta chi la calpesta.", u"Liegt am Boden und wartet, bis jemand darauf tritt.", u"En el suelo, espera a quien la pise."}},
+    {"tripmine.Note", {u"Its wire bars a way at the height of a shin.", u"Son fil barre le passage à hauteur de tibia.", u"Il suo filo sbarra il passaggio all’altezza dello stinco.", u"Ihr Draht sperrt einen Weg in Höhe des Schienbeins.", u"Su alambre corta el paso a la altura de la espinilla."}},
+    {"satchel.Note", {u"A large charge. Lay it, go away, and shoot at it.", u"Une grosse charge. Posez-la, éloignez-vous et tirez dessus.", u"Una grossa carica. Posala, allontanati e sparale.", u"Eine große Ladung. Hinlegen, weggehen, darauf schießen.", u"Una carga grande. Déjala, aléjate y dispárale."}},
+    {"bandage.Note", {u"Heals half of your wounds in three seconds.", u"Soigne la moitié de vos blessures en trois secondes.", u"Cura metà delle tue ferite in tre secondi.", u"Heilt die Hälfte deiner Wunden in drei Sekunden.", u"Cura la mitad de tus heridas en tres segundos."}},
+    {"Pause.Vote", {u"Vote", u"Vote", u"Votazione", u"Abstimmung", u"Votación"}},
+    {"Vote.StartGame", {u"Start the game?", u"Lancer la partie ?", u"Iniziare la partita?", u"Das Spiel beginnen?", u"¿Empezar la partida?"}},
+    {"Vote.EndGame", {u"End the game?", u"Arrêter la partie ?", u"Finire la partita?", u"Das Spiel beenden?", u"¿Terminar la partida?"}},
+    {"Vote.Kick", {u"Put %s out?", u"Exclure %s ?", u"Escludere %s?", u"%s hinauswerfen?", u"¿Echar a %s?"}},
+    {"Vote.Keys", {u"F1: yes, F2: no", u"F1 : oui, F2 : non", u"F1: sì, F2: no", u"F1: ja, F2: nein", u"F1: sí, F2: no"}},
+    {"Vote.Wait", {u"Waiting for the others", u"En attente des autres", u"In attesa degli altri", u"Die anderen überlegen noch", u"Esperando a los demás"}},
+    {"Vote.Passed", {u"Most of you want it.", u"La majorité est pour.", u"La maggioranza è a favore.", u"Die meisten sind dafür.", u"La mayoría está a favor."}},
+    {"Vote.Failed", {u"Too few of you want it.", u"Pas assez de voix pour.", u"Troppo pochi a favore.", u"Zu wenige sind dafür.", u"Muy pocos están a favor."}},
+    {"Vote.TooSoon", {u"Wait a minute before you ask again", u"Attendez une minute avant de redemander", u"Aspetta un minuto prima di richiedere",
+                      u"Frag erst in einer Minute wieder", u"Espera un minuto antes de volver a preguntar"}},
     {"Pause.Options", {u"Options", u"Options", u"Opzioni", u"Optionen", u"Opciones"}},
     {"Pause.Leave", {u"Leave to the main menu", u"Retour au menu principal", u"Torna al menu principale",
                      u"Zurück zum Hauptmenü", u"Volver al menú principal"}},
@@ -317,6 +347,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sound.Effects", {u"Effects", u"Effets", u"Effetti", u"Geräusche", u"Efectos"}},
     {"Sound.Music", {u"Music", u"Musique", u"Musica", u"Musik", u"Música"}},
     {"Sound.Speech", {u"Speech", u"Voix", u"Voci", u"Sprache", u"Voces"}},
+    {"Sound.Friends", {u"Other players", u"Autres joueurs", u"Altri giocatori", u"Mitspieler", u"Otros jugadores"}},
+    {"Controls.Reload", {u"Reload by itself", u"Recharger tout seul", u"Ricarica da solo", u"Selbst nachladen", u"Recargar solo"}},
     {"Controls.SpeedX", {u"Look speed, sideways", u"Regard, horizontal", u"Sguardo, orizzontale", u"Umsehen, seitwärts", u"Mirar, a los lados"}},
     {"Controls.SpeedY", {u"Look speed, up and down", u"Regard, vertical", u"Sguardo, verticale", u"Umsehen, auf und ab", u"Mirar, arriba y abajo"}},
     {"Controls.ScopeSpeedX", {u"In the scope, sideways", u"Lunette, horizontal", u"Mirino, orizzontale", u"Zielfernrohr, seitwärts", u"Mira, a los lados"}},
@@ -344,6 +376,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Game.Tutorials", {u"Advice", u"Conseils", u"Consigli", u"Ratschläge", u"Consejos"}},
     {"Game.Markers", {u"Signs of objectives", u"Signes des objectifs", u"Segni degli obiettivi", u"Zeichen der Ziele", u"Señales de objetivos"}},
     {"Game.BulletCams", {u"Follow good shots", u"Suivre les beaux tirs", u"Segui i bei colpi", u"Gute Schüsse verfolgen", u"Seguir los buenos tiros"}},
+    {"Game.CoopBulletCams", {u"Also among friends", u"Aussi entre amis", u"Anche tra amici", u"Auch unter Freunden", u"También entre amigos"}},
+    {"Game.MatchBulletCams", {u"Also against others", u"Aussi contre d’autres", u"Anche contro altri", u"Auch gegen andere", u"También contra otros"}},
     {"Game.KeepZoom", {u"Keep the zoom", u"Garder le zoom", u"Mantieni lo zoom", u"Vergrößerung behalten", u"Mantener el zoom"}},
     {"Game.Vibration", {u"Pad vibrates", u"Vibrations de la manette", u"Vibrazione del pad", u"Pad vibriert", u"Vibración del mando"}},
     {"Game.PlayerName", {u"Your name", u"Votre nom", u"Il tuo nome", u"Dein Name", u"Tu nombre"}},
@@ -392,6 +426,8 @@ static constexpr TextRow kMenuTexts[] = {
       u"Segni che mostrano dove c’è qualcosa da fare.",
       u"Zeichen im Bild, die zeigen, wo es etwas zu tun gibt.",
       u"Señales que muestran dónde hay algo que hacer."}},
+    {"Game.CoopBulletCams.Note", {u"Follows your good shots in a game with friends, too.", u"Suit vos beaux tirs aussi dans une partie entre amis.", u"Segue i tuoi bei colpi anche in una partita tra amici.", u"Verfolgt deine guten Schüsse auch im Spiel mit Freunden.", u"Sigue tus buenos tiros también en una partida con amigos."}},
+    {"Game.MatchBulletCams.Note", {u"Follows your good shots in matches, too, where their host allows it.", u"Suit vos beaux tirs aussi en match, si l’hôte le permet.", u"Segue i tuoi bei colpi anche negli scontri, se l’host lo permette.", u"Verfolgt deine guten Schüsse auch im Match, wenn der Gastgeber es erlaubt.", u"Sigue tus buenos tiros también en los encuentros, si el anfitrión lo permite."}},
     {"Game.BulletCams.Note",
      {u"How often the camera follows a good shot on its way.",
       u"À quelle fréquence la caméra suit un beau tir.",
@@ -481,6 +517,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sound.Effects.Note", {u"Shots, steps, wind and fire.", u"Tirs, pas, vent et feu.", u"Spari, passi, vento e fuoco.", u"Schüsse, Schritte, Wind und Feuer.", u"Disparos, pasos, viento y fuego."}},
     {"Sound.Music.Note", {u"Also that of the menus.", u"Celle des menus aussi.", u"Anche quella dei menu.", u"Auch die der Menüs.", u"También la de los menús."}},
     {"Sound.Speech.Note", {u"What people say in the game.", u"Ce que disent les personnages.", u"Ciò che dicono i personaggi.", u"Was im Spiel gesagt wird.", u"Lo que dicen los personajes."}},
+    {"Sound.Friends.Note", {u"What others say into their microphones.", u"Ce que disent les autres dans leur micro.", u"Ciò che gli altri dicono al microfono.", u"Was andere in ihr Mikrofon sagen.", u"Lo que dicen los demás por el micrófono."}},
+    {"Controls.Reload.Note", {u"After the last shot the weapon is loaded anew without a key.", u"Après le dernier coup, l’arme se recharge sans touche.", u"Dopo l’ultimo colpo l’arma si ricarica senza tasti.", u"Nach dem letzten Schuss wird ohne Taste nachgeladen.", u"Tras el último disparo, el arma se recarga sin pulsar nada."}},
     {"Controls.SpeedX.Note",
      {u"How far you turn with the mouse or the stick.",
       u"De combien vous tournez avec la souris ou le stick.",
@@ -708,10 +746,10 @@ static constexpr TextRow kMenuTexts[] = {
                        u"Qualcuno vuole tornare all’ultimo checkpoint.\nSei d’accordo?",
                        u"Jemand möchte zurück zum letzten Kontrollpunkt.\nEinverstanden?",
                        u"Alguien quiere volver al último punto de control.\n¿De acuerdo?"}},
-    {kRestartAsked, {u"The host is being asked.", u"On demande à l’hôte.", u"Si sta chiedendo all’host.",
-                     u"Der Gastgeber wird gefragt.", u"Se está preguntando al anfitrión."}},
-    {kRestartRefused, {u"The host wants to play on.", u"L’hôte veut continuer.", u"L’host vuole continuare.",
-                       u"Der Gastgeber möchte weiterspielen.", u"El anfitrión quiere seguir jugando."}},
+    {kRestartAsked, {u"The others are being asked.", u"On demande aux autres.", u"Si sta chiedendo agli altri.",
+                     u"Die anderen werden gefragt.", u"Se está preguntando a los demás."}},
+    {kRestartRefused, {u"Somebody wants to play on.", u"Quelqu’un veut continuer.", u"Qualcuno vuole continuare.",
+                       u"Jemand möchte weiterspielen.", u"Alguien quiere seguir jugando."}},
     {kRestartTooEarly, {u"Somebody is still joining the game.", u"Quelqu’un rejoint encore la partie.",
                         u"Qualcuno sta ancora entrando nella partita.", u"Jemand kommt noch ins Spiel.",
                         u"Alguien está entrando todavía en la partida."}},
@@ -836,6 +874,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.ScoreReached", {u"The last point has been made.", u"Le dernier point est marqué.", u"L’ultimo punto è segnato.", u"Der letzte Punkt ist gemacht.", u"Se ha marcado el último punto."}},
     {"Match.TooFewPlayers", {u"Too few players are left.", u"Il reste trop peu de joueurs.", u"Sono rimasti troppo pochi giocatori.", u"Es sind zu wenige Spieler übrig.", u"Quedan muy pocos jugadores."}},
     {"Match.IsOver", {u"The match is over.", u"La partie est finie.", u"La partita è finita.", u"Das Spiel ist vorbei.", u"La partida ha terminado."}},
+    {"Match.Best", {u"Best player", u"Meilleur joueur", u"Miglior giocatore", u"Bester Spieler", u"Mejor jugador"}},
+    {"Match.NowRed", {u"%s now plays for red.", u"%s joue maintenant pour les rouges.", u"%s ora gioca per i rossi.", u"%s spielt jetzt für Rot.", u"%s juega ahora con los rojos."}},
+    {"Match.NowBlue", {u"%s now plays for blue.", u"%s joue maintenant pour les bleus.", u"%s ora gioca per i blu.", u"%s spielt jetzt für Blau.", u"%s juega ahora con los azules."}},
     {"Match.Closes", {u"Seconds until the menus", u"Secondes avant les menus", u"Secondi al menu", u"Sekunden bis zu den Menüs", u"Segundos hasta el menú"}},
     {"Match.Continue", {u"Continue", u"Continuer", u"Continua", u"Weiter", u"Continuar"}},
     {"Player.Unnamed", {u"Player %d", u"Joueur %d", u"Giocatore %d", u"Spieler %d", u"Jugador %d"}},
@@ -1006,6 +1047,10 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"Mantén \uE858 para llenar la lámpara"}},
     {"UseHoist", {u"\uE847 Work the hoist", u"\uE847 Actionner le monte-charge", u"\uE847 Aziona il montacarichi",
                   u"\uE847 Aufzug bedienen", u"\uE847 Accionar el montacargas"}},
+    {"RaiseBridge", {u"\uE847 Raise the bridge", u"\uE847 Lever le pont", u"\uE847 Solleva il ponte",
+                     u"\uE847 Brücke hochziehen", u"\uE847 Levantar el puente"}},
+    {"LowerBridge", {u"\uE847 Let the bridge down", u"\uE847 Baisser le pont", u"\uE847 Cala il ponte",
+                     u"\uE847 Brücke herunterlassen", u"\uE847 Bajar el puente"}},
     {"RaiseGate", {u"\uE847 Raise the gate", u"\uE847 Lever la herse", u"\uE847 Solleva la saracinesca",
                    u"\uE847 Fallgitter hochziehen", u"\uE847 Levantar el rastrillo"}},
     {"LowerGate", {u"\uE847 Let the gate down", u"\uE847 Baisser la herse", u"\uE847 Cala la saracinesca",
@@ -1084,7 +1129,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 }
 
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
-static void WriteSpokenLines(DataSet &data)
+static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
     constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart"};
     constexpr u8 kUsual = 100, kUrgent = 120;
@@ -1093,7 +1138,7 @@ static void WriteSpokenLines(DataSet &data)
         char path[64];
         FormatString(path, sizeof(path), "Text\\Cutscene\\Cutscene_%s.asr", GetLanguageFileCode(kLanguages[column]));
         ChunkFileWriter &file = data.File(path);
-        for (const TextRow &row : kSpokenTexts)
+        for (const TextRow &row : rows)
         {
             DialogueLine line;
             for (const char16_t *letter = row.mTexts[row.mTexts[column] ? column : 0]; *letter; ++letter)
@@ -1118,6 +1163,13 @@ void AddMenuTexts(DataSet &data)
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
     WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
     WriteTexts(data, "Cutscene\\Cutscene", Names::kSpokenTexts, kSpokenTexts);
-    WriteSpokenLines(data);
+    WriteSpokenLines(data, kSpokenTexts);
+    for (const TextRow &row : kMenuTexts)
+    {
+        if (std::string_view(row.mKey).ends_with(".Briefing"))
+        {
+            WriteSpokenLines(data, {&row, 1});
+        }
+    }
 }
 }

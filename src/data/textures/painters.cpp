@@ -260,6 +260,15 @@ Texel PaintPond(const Vector2 &uv)
     return {LerpVector3(water, {0.035f, 0.05f, 0.018f}, 0.7f * weeds), 0, 0.9f};
 }
 
+Texel PaintFlood(const Vector2 &uv)
+{
+    const f32 waves = TilingNoise(Warp(uv, 4, 0.05f, 132), 5, 9, 4, 133);
+    const f32 streaks = TilingNoise(Warp(uv, 6, 0.04f, 134), 12, 4, 4, 135);
+    const Vector3 water = Vector3{0.05f, 0.075f, 0.075f} * (1 + 0.8f * waves);
+    return {LerpVector3(water, {0.42f, 0.45f, 0.43f}, 0.8f * SmoothStep(0.2f, 0.7f, streaks + 0.4f * waves)),
+            0.02f * waves};
+}
+
 /// A golden tower on cloth, with a swallow's tail.
 static Texel PaintCloth(const Vector2 &uv, const Vector3 &cloth)
 {

@@ -26,7 +26,8 @@ Texel PaintGrass(const Vector2 &uv);
 Texel PaintRock(const Vector2 &uv);
 Texel PaintMist(const Vector2 &uv);
 Texel PaintClouds(const Vector2 &uv);
-Texel PaintPond(const Vector2 &uv); ///< Still water, as it mirrors a sky.
+Texel PaintPond(const Vector2 &uv);  ///< Still water, as it mirrors a sky.
+Texel PaintFlood(const Vector2 &uv); ///< The same on its way, with foam.
 
 // Single things, cut out by alpha.
 Texel PaintBanner(const Vector2 &uv);

@@ -87,8 +87,8 @@ static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 s
     {
         add(kLeavesClip, "soldier_leaves_cab");
         add(kLeavesFastClip, "soldier_leaves_cab_fast");
-        add(kDiesClip, "soldier_dies_sitting_0");
-        add(kDeadClip, "soldier_dead_sitting_0");
+        add(kDiesClip, model.mDiesClip);
+        add(kDeadClip, model.mDeadClip);
         return attributes;
     }
     attributes.push_back(Hash(kAcrossLocator, isRight ? left : right));
@@ -273,6 +273,12 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
     for (const auto &[attribute, bone] : model.mBones)
     {
         attributes.push_back(Integer(attribute, bone));
+    }
+    constexpr const char *kCommander[] = {
+        "undead_hatch_waits", "undead_hatch_rises", "undead_hatch_looks", "undead_hatch_ducks"};
+    for (u32 i = 0; i < std::size(kCommander); ++i)
+    {
+        attributes.push_back(Hash(A::kCommanderClips[i], HashName(kCommander[i])));
     }
     if (row.mSight > 0)
     {

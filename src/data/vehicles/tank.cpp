@@ -41,7 +41,7 @@ enum Bone : u8
 };
 
 // Metres: to the side, ahead, up.
-constexpr f32 kInside = 0.94f, kOutside = 1.34f, kLinkLength = 0.145f; // of the tracks
+constexpr f32 kInside = 0.94f, kOutside = 1.34f, kLinkLength = 0.135f; // of the tracks
 constexpr f32 kDeck = 1.66f;                                           // on which the turret turns
 constexpr Vector3 kTurretFoot = At(0, 0.25f, kDeck);
 constexpr Vector3 kTrunnion = At(0, 1.05f, 1.98f);
@@ -52,17 +52,19 @@ constexpr Vector3 kCupola = At(-0.26f, -0.02f, 2.24f);
 constexpr Vector3 kHinge = At(-0.26f, -0.3f, 2.44f);
 constexpr Vector3 kRightDrum = At(0.98f, -1.75f, 1.7f);
 
-/// Front wheel on the ground, last one, idler, sprocket.
-const std::vector<TrackWheel> kBelt = {
-    {{1.62f, 0.39f}, 0.345f}, {{-1.62f, 0.39f}, 0.345f}, {{-2.32f, 0.78f}, 0.3f}, {{2.36f, 0.84f}, 0.32f}};
-/// All that turn, by their numbers: sprocket, idler, those on the ground.
+/// Those on the ground, from the front on; idler, sprocket.
+const std::vector<TrackWheel> kBelt = {{{1.62f, 0.39f}, 0.345f},
+                                       {{0.81f, 0.39f}, 0.345f},
+                                       {{0, 0.39f}, 0.345f},
+                                       {{-0.81f, 0.39f}, 0.345f},
+                                       {{-1.62f, 0.39f}, 0.345f},
+                                       {{-2.32f, 0.78f}, 0.3f},
+                                       {{2.36f, 0.84f}, 0.32f}};
+/// By their numbers: sprocket, idler, those on the ground.
 std::vector<TrackWheel> GetTrackWheels()
 {
-    std::vector<TrackWheel> wheels = {kBelt[3], kBelt[2]};
-    for (i32 i = 0; i < 5; ++i)
-    {
-        wheels.push_back({{1.62f - 0.81f * static_cast<f32>(i), 0.39f}, 0.345f});
-    }
+    std::vector<TrackWheel> wheels = {kBelt[6], kBelt[5]};
+    wheels.insert(wheels.end(), kBelt.begin(), kBelt.begin() + T::kGroundWheels);
     return wheels;
 }
 
@@ -448,7 +450,9 @@ VehicleModel GetTankModel()
         .mSeats = 2,
         .mHasTyres = false,
         .mPartWrecks = {"tank_wreck_left", "tank_wreck_right"},
-        .mSeatClip = "undead_idle",
+        .mSeatClip = "undead_hatch_waits",
+        .mDiesClip = "undead_hatch_dies",
+        .mDeadClip = "undead_hatch_dead",
         .mParts = {{VehicleAttribute::kTurret, "tank_turret"},
                    {VehicleAttribute::kHatch, "tank_hatch"},
                    {VehicleAttribute::kWeakParts[0], "tank_left_fuel"},
@@ -472,6 +476,7 @@ VehicleModel GetTankModel()
         addFloat(T::kAhead + i, step.x);
         addFloat(T::kDown + i, -step.y);
         addFloat(T::kTurn + i, -stretch.mTurn / links); // ahead over the top
+        addFloat(T::kLinks + i, links);
         addBone(T::kFirstBone + i, LeftTrack + i);
         addBone(T::kFirstBone + kStretches + i, RightTrack + i);
     }

@@ -44,6 +44,11 @@ std::vector<TrackStretch> LayTrack(const std::vector<TrackWheel> &wheels, f32 li
         stretches.push_back({.mStart = start, .mWay = way, .mLinks = countLinks(std::hypot(way.x, way.y))});
         const f32 from = std::atan2(outs[i].y, outs[i].x), to = std::atan2(outs[next].y, outs[next].x);
         const f32 turn = std::fmod(from - to + 4 * kPi, 2 * kPi);
+        constexpr f32 kStraight = 0.01f;
+        if (turn < kStraight || turn > 2 * kPi - kStraight) // it only passes below that wheel
+        {
+            continue;
+        }
         stretches.push_back({.mStart = wheels[next].mHub,
                              .mWheel = static_cast<u32>(next),
                              .mFrom = from,

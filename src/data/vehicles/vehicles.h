@@ -43,6 +43,7 @@ struct VehicleModel
     /// Of what it was destroyed by; null: "NAME_wreck", as for all else.
     const char *mPartWrecks[2] = {};
     const char *mSeatClip = "soldier_sits";
+    const char *mDiesClip = "soldier_dies_sitting_0", *mDeadClip = "soldier_dead_sitting_0"; // where there is no bed
     std::vector<VehiclePart> mParts;
     std::vector<VehicleGunModel> mGuns; // up to two
     // What else its rig wants to know, by the names of the attributes.

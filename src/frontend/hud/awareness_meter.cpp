@@ -1,6 +1,5 @@
 #include "frontend/hud/awareness_meter.h"
 
-#include "ai/control/vehicle_controller.h"
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "audio/sounds/play_sound.h"
@@ -10,7 +9,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -130,18 +129,23 @@ static f32 GetDoubt(CharacterPerceptionBrain &brain, EntityId player)
     return record->mState != PerceptionState::Noticed || limit <= 0 ? 0 : ClampToUnit(record->mCountdown / limit);
 }
 
-/// What has guns looks for him, too.
-static f32 GetDoubt(const VehicleAiController &driver, EntityId player)
+/// What has guns looks for him, too. Its host tells all machines.
+static void FollowVehicles(const ActorClient &player, f32 warningDoubt)
 {
-    constexpr f32 kReaction = 1.5f; // seconds
-    for (const PerceptionRecord &record : driver.GetBrain().GetTargetMemory().GetRecords())
+    constexpr EntityId kFirstPlayer = 1000;
+    const u32 place = player.GetPlayerId() - kFirstPlayer;
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
-        if (record.mEntity == player)
+        const auto *vehicle = object->IsDrivenObject() ? static_cast<const VehicleClient *>(object) : nullptr;
+        const VehicleAwareness *awareness = vehicle ? vehicle->GetAwareness() : nullptr;
+        if (awareness && place < VehicleAwareness::kPlayers && vehicle->GetTeam() != player.GetTeam() &&
+            !vehicle->IsDestroyed())
         {
-            return record.mState == PerceptionState::Noticed ? ClampToUnit(record.mCountdown / kReaction) : 0;
+            const f32 doubt = awareness->mDoubts[place];
+            sMeter.FollowEnemy(
+                vehicle->GetId(), vehicle->GetPosition(), doubt >= 1 ? kKnowsNobody : doubt, warningDoubt);
         }
     }
-    return kKnowsNobody;
 }
 
 static void ForgetTheFallen()
@@ -150,8 +154,9 @@ static void ForgetTheFallen()
     {
         const EntityId enemy = sMeter.Get()[i].mEnemy;
         const ActorClient *character = FindActorClient(enemy);
-        const Vehicle *vehicle = FindVehicle(enemy);
-        if (vehicle ? vehicle->IsDestroyed() : !character || !IsUp(*character))
+        const PhysicalObjectClient *object = character ? nullptr : FindPhysicalObjectClient(enemy);
+        const bool isVehicle = object && object->IsDrivenObject();
+        if (isVehicle ? static_cast<const VehicleClient *>(object)->IsDestroyed() : !character || !IsUp(*character))
         {
             sMeter.ForgetEnemy(enemy);
         }
@@ -176,15 +181,7 @@ bool UpdateAwarenessMeter(bool showHelp)
                 character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()), warningDoubt);
         }
     }
-    for (const Vehicle *vehicle : GetVehicles())
-    {
-        const auto *driver = static_cast<const VehicleAiController *>(FindAiControllerById(vehicle->GetId()));
-        if (driver && vehicle->IsFlaggedFor(0) && vehicle->GetTeam() != player->GetTeam() && !vehicle->IsDestroyed())
-        {
-            sMeter.FollowEnemy(
-                vehicle->GetId(), vehicle->GetPosition(), GetDoubt(*driver, player->GetId()), warningDoubt);
-        }
-    }
+    FollowVehicles(*player, warningDoubt);
     ForgetTheFallen();
     sMeter.UpdateIndicators(gFrameTimer.mScaledFrameTime);
     return true;

@@ -18,11 +18,18 @@ namespace Kovra
 static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
 static f32 sTimeSinceDeath;
+static bool sWasAlive; // in games with others, which have no page of his death
 
 void UpdateDeath(const ActorClient *character)
 {
     constexpr f32 kDelay = 1.5f; // seconds
     constexpr f32 kFadeTime = 2;
+    if (GetLevelState() == LevelState::Play && IsMultiplayerGame())
+    {
+        const bool isAlive = character && character->IsAlive();
+        AddToStatistic(Statistic::Deaths, sWasAlive && character && !isAlive);
+        sWasAlive = isAlive;
+    }
     if (GetLevelState() != LevelState::Play || IsMultiplayerGame())
     {
         return;

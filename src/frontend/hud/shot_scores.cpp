@@ -6,6 +6,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "frontend/hud/hud_tuning.h"
+#include "frontend/match/hud_events.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "resources/data_names.h"
@@ -63,6 +64,7 @@ void ShowKill(const KillReport &report)
     shot.mHitsHead |= (report.mFlags & KillReport::HitHead) != 0;
     shot.mIsExplosion |= (report.mFlags & KillReport::WasExplosion) != 0;
     shot.mTimeLeft = kShownTime;
+    SendHudEvent(shot, report.mVictimPlayer);
 }
 
 bool QueueReward(const Reward &reward)

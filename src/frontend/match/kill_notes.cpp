@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "frontend/hud/shot_scores.h"
 #include "frontend/hud/team_mates.h"
+#include "frontend/match/hud_events.h"
 #include "frontend/match/page_names.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/match_score.h"
@@ -16,6 +17,7 @@
 #include "resources/textures/tiles.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace Kovra
@@ -25,6 +27,8 @@ namespace
 struct KillNotes
 {
     MatchKillPayload mOwnDeath;
+    EntityId mMarksman = kNoEntity; // who has told what his last shot at this player was worth
+    f32 mWorth = 0;
     f32 mDeathTime = 0; // seconds that it is still shown
     bool mIsDeathShown = false;
     EntityId mVictim = kNoEntity; // of his own last shot
@@ -84,6 +88,21 @@ static bool PrintKiller(bool showHelp)
     return showHelp || ConsolePrintLine(sNotes.mIsDeathShown ? GetPlayerName(sNotes.mOwnDeath.mKiller) : u"");
 }
 
+/// It may come before the kill itself.
+static void NoteWorth(const HudEventPacket &event)
+{
+    sNotes.mMarksman = event.mSource;
+    sNotes.mWorth = event.mAmount;
+}
+
+static bool PrintKillersScore(bool showHelp)
+{
+    constexpr f32 kStep = 5;
+    const bool isKnown = sNotes.mIsDeathShown && sNotes.mMarksman == sNotes.mOwnDeath.mKiller;
+    const i32 worth = isKnown ? static_cast<i32>(std::nearbyint(sNotes.mWorth / kStep) * kStep) : 0;
+    return showHelp || (worth > 0 ? ConsolePrint(u"+%d", worth) : ConsolePrintLine(u""));
+}
+
 static bool PrintKillersShot(bool showHelp)
 {
     const MatchKillPayload &kill = sNotes.mOwnDeath;
@@ -112,8 +131,10 @@ void RegisterKillNotes()
 {
     ResetKillNotes();
     gShowMatchKill = ShowMatchKill;
+    StartHudEvents(NoteWorth);
     RegisterBoolVariable(u"DV2.HUD.DisplayShotScoreForLocalPlayerDeath", &sNotes.mIsDeathShown);
     RegisterCommand(u"DV2.HUD.RenderKillerNameFromShotScore", PrintKiller);
+    RegisterCommand(u"DV2.HUD.RenderShotScoreForKiller", PrintKillersScore);
     RegisterCommand(u"DV2.HUD.RenderShotScoreStringForKiller", PrintKillersShot);
     RegisterCommand(u"DV2.HUD.RenderVictimNameFromShotScore", PrintVictim);
 }

@@ -190,6 +190,41 @@ static bool PrintReason(bool showHelp)
                                                                          : "Match.IsOver");
 }
 
+static bool PrintBestPlayer(bool showHelp)
+{
+    const ScoreRow *best = FindBestPlayer();
+    return showHelp || ConsolePrintLine(best ? best->mName : u"");
+}
+
+static bool PrintBestScore(bool showHelp)
+{
+    const ScoreRow *best = FindBestPlayer();
+    return showHelp || ConsolePrint(u"%.2f", best ? static_cast<f32>(best->mScore.mScore) : 0.0f);
+}
+
+static bool PrintHasBestPlayer(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", HasTeams() && FindBestPlayer());
+}
+
+static bool PrintHostName(bool showHelp)
+{
+    return showHelp || ConsolePrintLine(GetPlayerName(kHostId));
+}
+
+static bool PrintKillsOf(i32 index, bool noArgument, bool showHelp)
+{
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record = index-- == 0 ? FindPlayerRecord(player->GetId()) : nullptr;
+        if (record)
+        {
+            return noArgument || showHelp || ConsolePrint(u"%d", i32(record->mScore.mKills));
+        }
+    }
+    return noArgument || showHelp;
+}
+
 static bool PrintReadingTime(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
@@ -259,6 +294,11 @@ void RegisterMatchNames()
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndResultsMessage", PrintReason);
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutRemaining", PrintReadingTime);
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutSkip", SkipEnd);
+    RegisterCommand(u"Dravik2.Multiplayer.MVPName", PrintBestPlayer);
+    RegisterCommand(u"Dravik2.Multiplayer.MVPScore", PrintBestScore);
+    RegisterCommand(u"Dravik2.Multiplayer.HasMVP", PrintHasBestPlayer);
+    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", PrintHostName);
+    RegisterUnsignedCommand(u"Frontend.MP.PlayerKills", PrintKillsOf);
     RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", PrintTest<MayChangeTeam>);
     RegisterCommand(u"Dravik2.Multiplayer.ChangeTeam", ChangeTeam);
     RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);

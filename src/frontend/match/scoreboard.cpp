@@ -5,14 +5,19 @@
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
+#include "frontend/match/page_names.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
+#include "gui/core/open_pages.h"
+#include "gui/draw2d/chat_display.h"
 #include "net/game/network_game.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 
 #include <algorithm>
 #include <iterator>
@@ -21,6 +26,7 @@
 namespace Kovra
 {
 static TeamList sBoards[kMatchTeams];
+static i32 sTeams[64]; // of the players, by their ids, as they were in the last frame
 
 const TeamList &GetTeamList(u32 team)
 {
@@ -35,6 +41,21 @@ bool IsBetter(const ScoreRow &row, const ScoreRow &other)
            : a.mDeaths != b.mDeaths           ? a.mDeaths < b.mDeaths
            : a.mLongestShot != b.mLongestShot ? a.mLongestShot > b.mLongestShot
                                               : row.mPlayer > other.mPlayer;
+}
+
+/// All read who plays for whom now.
+static void TellNewTeam(EntityId player, i32 team)
+{
+    i32 &before = sTeams[player % std::size(sTeams)];
+    if (before != team && before != kNoTeam && team != kNoTeam)
+    {
+        const char16_t *format =
+            FindText(HashName(Names::kMenuTexts), HashName(team == 0 ? "Match.NowRed" : "Match.NowBlue"));
+        char16_t line[kMostChatLine];
+        FormatWideString(line, std::size(line), format ? format : u"%s", GetPlayerName(player));
+        AddSystemLine(line);
+    }
+    before = team;
 }
 
 void UpdateTeamLists()
@@ -53,6 +74,7 @@ void UpdateTeamLists()
         {
             continue;
         }
+        TellNewTeam(player->GetId(), hasTeams ? record->mTeamSlot : kNoTeam);
         ScoreRow &row = sBoards[team].mRows[sBoards[team].mCount++];
         row.mPlayer = player->GetId();
         row.mScore = record->mScore;
@@ -62,6 +84,17 @@ void UpdateTeamLists()
     {
         std::sort(board.mRows, board.mRows + board.mCount, IsBetter);
     }
+}
+
+const ScoreRow *FindBestPlayer()
+{
+    const ScoreRow *best = nullptr;
+    for (const TeamList &board : sBoards)
+    {
+        const bool hasBetter = board.mCount != 0 && (!best || IsBetter(board.mRows[0], *best));
+        best = hasBetter ? board.mRows : best;
+    }
+    return best && (best->mScore.mScore > 0 || best->mScore.mKills > 0) ? best : nullptr;
 }
 
 i32 GetBoardWinner()
@@ -255,12 +288,19 @@ static void RegisterTeam(std::index_sequence<Functions...>)
     (RegisterUnsignedCommand(makeName(kRowFunctions[Functions].mName), PrintOfRow<Team, Functions>), ...);
 }
 
+static bool PrintIsOpen(bool showHelp)
+{
+    return showHelp || PrintNumber(IsMenuPageListedOpen(MatchNames::kScoreboardPage));
+}
+
 void RegisterScoreboards()
 {
     for (TeamList &board : sBoards)
     {
         board = {};
     }
+    RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen", PrintIsOpen);
+    std::fill(std::begin(sTeams), std::end(sTeams), kNoTeam);
     RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());
     RegisterTeam<1>(std::make_index_sequence<std::size(kRowFunctions)>());
 }

@@ -33,6 +33,9 @@ void RegisterScoreboards();
 /// Each frame of play. When the match is over they stay as they were, whoever leaves.
 void UpdateTeamLists();
 
+/// Of all players; null when nobody has any points.
+const ScoreRow *FindBestPlayer();
+
 /// The pages' names for who has won: 0 or 1; kNoTeam for a draw, and without teams.
 i32 GetBoardWinner();
 /// Nobody is ahead of this machine's player, or of his team.

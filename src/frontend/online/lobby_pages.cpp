@@ -10,6 +10,7 @@
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/network_menus.h"
 #include "frontend/online/page_commands.h"
+#include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
 #include "gui/core/message_box.h"
@@ -74,7 +75,7 @@ static void ReplacePage(u32 id, u32 backTarget)
 void FollowLobby()
 {
     const Lobby &lobby = GetLobby();
-    const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0;
+    const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0 && !lobby.IsServer();
     const bool isOut = lobby.GetState() == LobbyState::Idle;
     const u32 menu = HashName(GetMenuToReturnTo());
     if (isInLobby && !sWasInLobby)
@@ -551,7 +552,10 @@ static bool PrintStatus(bool showHelp)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
-    return showHelp || PrintMenuText(!members ? "" : isTooSmall ? "Lobby.TooFew" : "Lobby.WhenReady");
+    return showHelp || PrintMenuText(!members                ? ""
+                                     : IsLookingForPlayers() ? "Quick.Waiting"
+                                     : isTooSmall            ? "Lobby.TooFew"
+                                                             : "Lobby.WhenReady");
 }
 
 // What a row tells of its player
@@ -612,21 +616,6 @@ static u32 GetLocalTeam(const LobbyMemberList &, const LobbyMember &local)
 
 // Muting by name, from the console
 
-static bool ContainsNoCase(const char16_t *text, const char16_t *part)
-{
-    char16_t piece[33];
-    const u32 length = GetWideTextLength(part);
-    for (; GetWideTextLength(text) >= length; ++text)
-    {
-        CopyWideStringBounded(piece, text, std::min(length + 1, static_cast<u32>(std::size(piece))));
-        if (CompareWideNoCase(piece, part) == 0)
-        {
-            return true;
-        }
-    }
-    return false;
-}
-
 template <bool kIsMuted>
 static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
 {
@@ -637,19 +626,14 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
                 ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
                 : u"Clear a player mute status");
     }
-    LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
-    for (u32 i = 0; members && i < members->GetCount(); ++i)
+    const LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
+    if (LobbyMember *member = members ? members->FindLobbyMemberByName(text) : nullptr)
     {
-        LobbyMember &member = *members->GetLobbyMember(i);
-        if (ContainsNoCase(member.mName, text))
+        if (CompareWideNoCase(member->mName, text) != 0)
         {
-            if (CompareWideNoCase(member.mName, text) != 0)
-            {
-                ConsolePrint(u"Matched '%s' to player %s", text, member.mName);
-            }
-            member.mIsMuted = kIsMuted;
-            break;
+            ConsolePrint(u"Matched '%s' to player %s", text, member->mName);
         }
+        member->mIsMuted = kIsMuted;
     }
     return true;
 }
@@ -728,6 +712,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
     RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>);
     RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>);
+    RegisterCommand(u"Network.Lobby.InviteFriends",
+                    [](bool showHelp) { return showHelp || (CanInvite() && (OpenInvitePage(), true)); });
+    RegisterCommand(u"Network.Lobby.OpenFriendsList", RunAction<OpenInvitePage>);
+    RegisterCommand(LOBBY("IsInitalised"), Answer<[] { return GetLobby().IsInitialised(); }>);
     RegisterRawTextCommand(u"Voice.Mute", MuteByName<true>);
     RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>);
 }

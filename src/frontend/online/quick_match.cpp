@@ -2,134 +2,139 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "core/containers/dynamic_array.h"
+#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "frontend/online/browser_filter.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "gui/core/message_box.h"
+#include "online/lobby/automatch.h"
 #include "online/lobby/lobby.h"
-#include "play/disconnect_reason.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
 namespace
 {
-/// Stands over the menus from the first search to a lobby.
-class QuickMatchBox final : public MessageBox
+/// What has happened since the search began, the latest last.
+class Notices
 {
 public:
-    QuickMatchBox() : MessageBox(Activity | No, kPriority, 0) {}
+    static constexpr u32 kMost = 10;
 
-    void OnQueued() override
+    template <class... Values>
+    void PushNotice(const char *key, Values... values)
     {
-        mTried.ClearBuffer();
-        mIsJoining = false;
-        Search();
+        const char16_t *format = GetMenuText(key);
+        if (format && *format)
+        {
+            FormatWideString(mTexts[mNext % kMost], std::size(mTexts[0]), format, values...);
+            ++mNext;
+        }
     }
+    void Clear() { mNext = 0; }
+    u32 GetCount() const { return std::min(mNext, kMost); }
+    /// From the oldest on.
+    const char16_t *GetNotice(u32 index) const { return mTexts[(mNext - GetCount() + index) % kMost]; }
+
+private:
+    char16_t mTexts[kMost][100] = {};
+    u32 mNext = 0;
+};
+
+/// Stands over the menus from the first search to a lobby.
+class QuickMatchBox final : public MessageBox, AutomatchObserver
+{
+public:
+    QuickMatchBox() : MessageBox(Activity | No, kPriority, 0)
+    {
+        constexpr u32 kFewest = 2;
+        mAutomatch.SetObserver(this);
+        mAutomatch.SetAutomatchPlayerLimits(kFewest, kFewest);
+    }
+
+    void OnQueued() override { mAutomatch.BeginAutomatch(); }
 
     Result Poll() override
     {
-        const LobbyState state = GetLobby().GetState();
-        if (state == LobbyState::PreGame)
-        {
-            return Result::Remove;
-        }
-        if (state != LobbyState::Idle)
-        {
-            return Result::Keep;
-        }
-        if (mIsJoining) // in vain
-        {
-            mIsJoining = false;
-            GetLobby().ClearError();
-        }
-        return IsSearching() || TryNextGame() ? Result::Keep : OpenOwnGame();
+        const bool isOver = !mAutomatch.IsActive() || mAutomatch.GetMode() == AutomatchMode::Failed;
+        return GetLobby().GetState() == LobbyState::PreGame || isOver ? Result::Remove : Result::Keep;
     }
 
     Result OnDecline() override
     {
-        GetLobby().CancelSearch();
-        if (GetLobby().GetState() != LobbyState::Idle)
-        {
-            GetLobby().LeaveLobby(DisconnectReason::ClientQuit);
-        }
+        mAutomatch.CancelAutomatch();
         return Result::Remove;
     }
 
-    bool PopulateText() override { return PrintMenuText(mIsJoining ? "Lobby.Joining" : "Quick.Searching"); }
+    bool PopulateText() override
+    {
+        const u32 count = mNotices.GetCount();
+        return count == 0 ? PrintMenuText("Quick.Searching") : ConsolePrintLine(mNotices.GetNotice(count - 1));
+    }
+
+    Automatch mAutomatch{GetLobby(), [] { HostLobby(GetDefaultHostSettings()); }, IsPlayable};
+    Notices mNotices;
 
 private:
     static constexpr i32 kPriority = 3;
 
-    void Search()
+    static bool IsPlayable(const PlayerSlot &game)
     {
-        mSearchStart = gFrameTimer.mMilliseconds;
-        GetLobby().SetSearchFilter(PassesBrowserFilter);
-        GetLobby().BeginListRefresh();
+        return PassesBrowserFilter(game) && FindMap(GetGameSettings(game).mLevel);
     }
 
-    /// Distances are measured for a moment; who isn't measured by then is far.
-    bool IsSearching() const
+    void OnAutomatchBegun() override
     {
-        constexpr u32 kLongest = 2000; // milliseconds
-        return GetLobby().GetSearchState() != SearchState::Complete &&
-               gFrameTimer.mMilliseconds - mSearchStart < kLongest;
+        mNotices.Clear();
+        mAttempts = mFound = 0;
     }
-
-    bool IsOpen(const PlayerSlot &game) const
+    void OnAutomatchFound(u32 games) override { mFound = games; }
+    void OnAutomatchMode(AutomatchMode oldMode, AutomatchMode mode) override
     {
-        return game.mAdvert.mMembers < game.mAdvert.mCapacity && !game.mAdvert.mHasPassword &&
-               FindMap(GetGameSettings(game).mLevel) && std::ranges::find(mTried, game.mLobby) == mTried.end();
-    }
-
-    /// Near ones first, and of those the one with most players.
-    static bool IsBetter(const PlayerSlot &game, const PlayerSlot &other)
-    {
-        constexpr u32 kFeltStep = 60; // milliseconds
-        const u32 distance = game.mPing / kFeltStep, otherDistance = other.mPing / kFeltStep;
-        return distance != otherDistance ? distance < otherDistance : game.mAdvert.mMembers > other.mAdvert.mMembers;
-    }
-
-    bool TryNextGame()
-    {
-        const SearchResults &results = GetLobby().GetSearchResults();
-        u32 best = results.GetCount();
-        for (u32 i = 0; i < results.GetCount(); ++i)
+        if (mode == AutomatchMode::Searching)
         {
-            const PlayerSlot &game = *results.GetPlayerSlot(i);
-            if (IsOpen(game) && (best == results.GetCount() || IsBetter(game, *results.GetPlayerSlot(best))))
-            {
-                best = i;
-            }
+            mNotices.PushNotice("Quick.Searching");
         }
-        if (best == results.GetCount())
+        else if (mode == AutomatchMode::Choosing && oldMode != AutomatchMode::Joining)
         {
-            return false;
+            mAttempts = 0;
         }
-        mIsJoining = mTried.GrowAndAppend(results.GetPlayerSlot(best)->mLobby);
-        if (mIsJoining)
+        else if (mode == AutomatchMode::Joining)
         {
-            GetLobby().SetLobbyPassword(u"");
-            GetLobby().JoinSearchResult(best);
+            mNotices.PushNotice("Quick.Joining", ++mAttempts, mFound);
         }
-        return mIsJoining;
+        else if (mode == AutomatchMode::Creating)
+        {
+            mNotices.PushNotice("Quick.Opening");
+        }
+        else if (mode == AutomatchMode::Hosting && oldMode != AutomatchMode::AskToCreate)
+        {
+            mNotices.PushNotice("Quick.Waiting");
+        }
     }
 
-    static Result OpenOwnGame()
-    {
-        HostLobby(GetDefaultHostSettings());
-        return Result::Remove;
-    }
-
-    DynamicArray<u64> mTried; // lobbies that couldn't be joined
-    bool mIsJoining = false;
-    u32 mSearchStart = 0; // milliseconds
+    u32 mAttempts = 0;
+    u32 mFound = 0;
 };
 
 QuickMatchBox *sBox;
+}
+
+void UpdateQuickMatch()
+{
+    if (sBox && sBox->mAutomatch.IsActive())
+    {
+        sBox->mAutomatch.AnswerPrompt(true); // nobody wants to be asked who has said "now"
+        sBox->mAutomatch.UpdateAutomatch();
+    }
+}
+
+bool IsLookingForPlayers()
+{
+    return sBox && sBox->mAutomatch.IsActive() && GetLobby().IsLobbyActive();
 }
 
 void DeleteQuickMatchBox()
@@ -138,18 +143,54 @@ void DeleteQuickMatchBox()
     sBox = nullptr;
 }
 
+static bool FindQuickMatch(bool showHelp)
+{
+    if (!showHelp && GetLobby().GetState() == LobbyState::Idle)
+    {
+        ShowMessageBox(*sBox);
+    }
+    return true;
+}
+
+// "Network.Matchmaking."
+
+template <AutomatchMode kMode>
+static bool IsInMode()
+{
+    return sBox->mAutomatch.GetMode() == kMode;
+}
+
+/// The newest one has dots that come and go.
+static bool PrintNotice(i32 index, bool noArgument, bool showHelp)
+{
+    const u32 count = sBox->mNotices.GetCount();
+    if (noArgument || showHelp || index < 0 || u32(index) >= count)
+    {
+        return false;
+    }
+    constexpr u32 kCycle = 1024, kStep = 255, kMostDots = 3; // milliseconds
+    const u32 dots = u32(index) + 1 == count ? std::min(kMostDots, gFrameTimer.mMilliseconds % kCycle / kStep) : 0;
+    return ConsolePrint(u"%s%s", sBox->mNotices.GetNotice(u32(index)), &u"..."[kMostDots - dots]);
+}
+
 void RegisterQuickMatch()
 {
     DeleteQuickMatchBox();
     sBox = new QuickMatchBox;
-    RegisterCommand(u"Frontend.Browse.FindQuickmatch",
-                    [](bool showHelp)
-                    {
-                        if (!showHelp && GetLobby().GetState() == LobbyState::Idle)
-                        {
-                            ShowMessageBox(*sBox);
-                        }
-                        return true;
-                    });
+    RegisterCommand(u"Frontend.Browse.FindQuickmatch", FindQuickMatch);
+#define MATCHMAKING(name) u"Network.Matchmaking." name
+    RegisterCommand(MATCHMAKING("BeginAutomatch"), FindQuickMatch);
+    RegisterCommand(MATCHMAKING("CancelAutomatch"), RunAction<[] { sBox->mAutomatch.CancelAutomatch(); }>);
+    RegisterCommand(MATCHMAKING("ForceAutomatchStart"), RunAction<[] { sBox->mAutomatch.ForceAutomatchStart(); }>);
+    RegisterUnsignedCommand(MATCHMAKING("PrintAutomatchStatus"), PrintNotice);
+    RegisterCommand(MATCHMAKING("AutomatchActive"), Answer<[] { return sBox->mAutomatch.IsActive(); }>);
+    RegisterCommand(MATCHMAKING("AutomatchComplete"), Answer<IsInMode<AutomatchMode::Complete>>);
+    RegisterCommand(MATCHMAKING("ErrorOccured"), Answer<IsInMode<AutomatchMode::Failed>>);
+    RegisterCommand(MATCHMAKING("ShouldPromptToCreate"), Answer<IsInMode<AutomatchMode::AskToCreate>>);
+    RegisterCommand(MATCHMAKING("AcceptCreateGame"),
+                    [](bool showHelp) { return !showHelp && sBox->mAutomatch.AnswerPrompt(true); });
+    RegisterCommand(MATCHMAKING("DeclineCreateGame"),
+                    [](bool showHelp) { return !showHelp && sBox->mAutomatch.AnswerPrompt(false); });
+#undef MATCHMAKING
 }
 }

@@ -38,5 +38,6 @@ void CloseLevelPages()
     {
         CloseMenuPage(GetLevelPage(page), true);
     }
+    CloseMenuPage(HashName(Names::kLoadoutPage), true);
 }
 }

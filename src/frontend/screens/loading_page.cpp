@@ -1,11 +1,14 @@
 #include "frontend/screens/loading_page.h"
 
+#include "audio/dialogue/dialogue.h"
+#include "audio/dialogue/dialogue_data.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/maths/random.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/time/clock.h"
+#include "frontend/screens/loadout_page.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "gui/core/page_registry.h"
@@ -30,6 +33,7 @@ bool sHasHint; // chosen for this load
 NameHash sHint;
 RandomState sRandom; // its own: a game goes the same way whatever is shown while it loads
 f32 sMatchStartTime;
+DialogueHandle sSpeech = kNoDialogue; // of the briefing
 }
 
 void RequestBriefing()
@@ -46,6 +50,7 @@ void ResetLoadingPage()
 {
     sWaits = sIsOver = sHasHint = false;
     sMatchStartTime = 0;
+    ResetLoadoutPage();
 }
 
 bool IsBriefingOver()
@@ -56,6 +61,7 @@ bool IsBriefingOver()
         return false;
     }
     sIsRequested = sWaits = false;
+    StopDialogue(&sSpeech);
     return true;
 }
 
@@ -108,29 +114,76 @@ static bool PrintHint(bool showHelp)
 
 // The briefing
 
-static void ShowMission()
+/// What a match is about. ending: "" for its name, ".Note" for more.
+static const char16_t *FindModeText(const char *ending)
 {
-    const LevelEntry *level = FindLevelEntry(GetCurrentLevelName());
+    char key[64];
+    FormatString(key, sizeof key, "Mode.%s%s", GetGameModeName(gGameSettings.mMode), ending);
+    return FindText(HashName(Names::kMenuTexts), HashName(key));
+}
+
+static void ShowLevel(const LevelEntry &level, const char16_t *name, const char16_t *briefing)
+{
     const MenuPage *page = FindMenuPage(HashName(Names::kLevelLoadingPage));
-    if (!level || !page)
+    if (!page)
     {
         return;
     }
-    const auto find = [page](const char *name) { return page->FindChildByNameHash(HashName(name), true); };
-    if (TextElement *name = AsText(find("Loadout.Mission")))
+    const auto find = [page](const char *child) { return page->FindChildByNameHash(HashName(child), true); };
+    if (TextElement *text = AsText(find("Loadout.Mission")))
     {
-        name->SetTextElementText(GetLevelDisplayName(*level));
+        text->SetTextElementText(name);
     }
     if (TextElement *text = AsText(find("Loadout.Briefing")))
     {
-        text->SetTextElementText(GetLevelBriefing(*level));
+        text->SetTextElementText(briefing);
     }
-    const char *path = GetLevelImagePath(*level, true);
+    const char *path = GetLevelImagePath(level, true);
     if (ImageElement *picture = path ? AsImage(find("Loadout.Picture")) : nullptr)
     {
         picture->mTexture = AcquireTextureIndex(path);
         picture->mColour.w = 1;
     }
+}
+
+/// To who has time to listen.
+static void SpeakBriefing(const LevelEntry &level)
+{
+    DialogueEvent *speech = FindDialogueEvent(GetLevelBriefingDialogue(level));
+    if (speech && IsBriefingWanted() && !IsDialoguePlaying(sSpeech))
+    {
+        StartDialogueEvent({.mEvent = speech}, &sSpeech);
+    }
+}
+
+static void ShowBriefing()
+{
+    const NameHash name = GetCurrentLevelName();
+    if (const LevelEntry *place = IsAdversarialGame() ? FindMatchLevel(name) : nullptr)
+    {
+        ShowLevel(*place, FindModeText(""), FindModeText(".Note"));
+    }
+    else if (const LevelEntry *mission = IsAdversarialGame() ? nullptr : FindLevelEntry(name))
+    {
+        ShowLevel(*mission, GetLevelDisplayName(*mission), GetLevelBriefing(*mission));
+        SpeakBriefing(*mission);
+    }
+}
+
+static bool PrintModeNote(bool showHelp)
+{
+    const char16_t *text = FindModeText(".Note");
+    return showHelp || ConsolePrintLine(text ? text : u"");
+}
+
+/// Nobody else does it while a level loads.
+static bool UpdateLoadingPage(i32, bool, bool showHelp)
+{
+    if (!showHelp && sSpeech != kNoDialogue)
+    {
+        UpdateDialogue();
+    }
+    return true;
 }
 
 /// page: 0 for the briefing, 1 for the choice of weapons in games against each other.
@@ -145,9 +198,9 @@ static bool OpenLoadingPage(i32 page, bool noArgument, bool showHelp)
         sHasHint = true;
         ChooseHint();
     }
-    if (page == 0 && !IsAdversarialGame())
+    if (page == 0)
     {
-        ShowMission();
+        ShowBriefing();
     }
     return true;
 }
@@ -163,7 +216,11 @@ void RegisterLoadingPage()
     sIsRequested = false;
     sHint = 0;
     ResetLoadingPage();
+    sSpeech = kNoDialogue;
     RegisterIntCommand(u"Frontend.LoadingScreen.OnInit", OpenLoadingPage);
+    RegisterIntCommand(u"Frontend.LoadingScreen.OnUpdate", UpdateLoadingPage);
+    RegisterIntCommand(u"Frontend.LoadingScreen.OnDeInit", [](i32, bool, bool) { return true; });
+    RegisterCommand(u"Frontend.LoadingScreen.Briefing.PopulateAMPBriefingText", PrintModeNote);
     RegisterCommand(u"Frontend.LoadingScreen.PopulateHintText", PrintHint);
     RegisterCommand(u"Frontend.LoadingScreen.Begin", Begin);
     RegisterBoolVariable(u"Frontend.LoadingScreen.IsWaiting", &sWaits);

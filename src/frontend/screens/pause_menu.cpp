@@ -11,6 +11,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/frontend.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/player_options.h"
 #include "game/characters/player_info.h"
@@ -23,6 +24,7 @@
 #include "gui/gui.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "play/program_state.h"
 #include "play/screen_fade.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
@@ -103,10 +105,28 @@ bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)
     return IsMenuPageShown(GetLevelPage(sPage), failsIfClosing, needsActive);
 }
 
+/// Dimmed, behind the pause and the options. The results come when the picture has faded.
+static bool IsLevelSeen()
+{
+    return AreMenusBeforeWorld() && GetApplicationState() == ApplicationState::InLevel &&
+           GetLevelState() == LevelState::Play && !IsLevelComplete();
+}
+
 /// While the page fades in or out, the world is seen through it.
 static bool DoesPauseMenuHideWorld()
 {
-    return IsPauseMenuShown(true, true) && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
+    return !IsLevelSeen() && IsPauseMenuShown(true, true) && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
+}
+
+static bool DoMenusHideHUD()
+{
+    const MenuPage *backdrop = IsLevelSeen() ? FindMenuPage(HashName(Names::kBackdropPage)) : nullptr;
+    return backdrop && backdrop->GetState() == kPageOpen;
+}
+
+static bool PrintIsLevelSeen(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", IsLevelSeen());
 }
 
 void RequestPauseMenu()
@@ -284,7 +304,9 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.OnBack", [](bool) { return true; });
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
+    RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;
+    gOverlayHooks.mIsHUDHidden = DoMenusHideHUD;
     gWindowHooks.mMinimise = PauseWhileAway;
     ResetPauseForLevel();
 }
@@ -292,7 +314,7 @@ void StartPauseMenu()
 void ShutdownPauseMenu()
 {
     gWindowHooks.mMinimise = nullptr;
-    gOverlayHooks.mIsPauseMenuShown = nullptr;
+    gOverlayHooks.mIsPauseMenuShown = gOverlayHooks.mIsHUDHidden = nullptr;
     RemoveOwnerActionMaps(&sKeys);
 }
 }

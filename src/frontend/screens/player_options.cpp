@@ -42,6 +42,7 @@ constexpr Option kOptions[] = {
     {.mVariable = AUDIO("VoiceVolume"), .mVolume = kVoiceChatVolume},
     {.mVariable = CONTROLS("InvertYAxis"), .mSwitch = &ControlOptions::mInvertY},
     {.mVariable = CONTROLS("AutoCentreView"), .mSwitch = &ControlOptions::mAutoCentreView},
+    {.mVariable = CONTROLS("AutoReload"), .mSwitch = &ControlOptions::mReloads},
     {.mVariable = CONTROLS("XSensitivity"), .mSlider = &ControlOptions::mSensitivityX},
     {.mVariable = CONTROLS("YSensitivity"), .mSlider = &ControlOptions::mSensitivityY},
     {.mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},

@@ -55,6 +55,7 @@ void ApplyProfileOptions()
         .mAcceleratesMouse = gLocalOptions.mAcceleratesMouse,
         .mSmoothsMouse = gLocalOptions.mSmoothsMouse,
         .mVibrates = options.mVibrates,
+        .mReloads = gLocalOptions.mReloads,
     };
     SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
     ApplyKeys();
@@ -72,6 +73,7 @@ void KeepProfileOptions()
     gLocalOptions.mAimSensitivity[1] = gControlOptions.mAimSensitivityY;
     gLocalOptions.mAcceleratesMouse = gControlOptions.mAcceleratesMouse;
     gLocalOptions.mSmoothsMouse = gControlOptions.mSmoothsMouse;
+    gLocalOptions.mReloads = gControlOptions.mReloads;
     gLocalOptions.mPadLayout = static_cast<u32>(gControlChoice.mPadLayout);
     gLocalOptions.mHasKeys = true;
     for (u32 command = 0; command < kKeyCommandCount; ++command)

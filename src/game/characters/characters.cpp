@@ -11,6 +11,7 @@
 #include "game/characters/down_rules.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
@@ -41,6 +42,7 @@ void StartCharacters()
     RegisterRagdollImpulseVariables();
     StartFallenPoses();
     SetGameRule(MessageId::RequestRespawn, RespawnPlayer);
+    StartLoadouts();
     StartKillFactor();
     StartMatches();
     gHasOtherSounds = [](const ModelInstance &model)

@@ -8,6 +8,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/moves/framework/move_requests.h"
@@ -326,6 +327,7 @@ void DismissMachine(i32 machine)
     for (u32 i = 0; i < left.mPlayerCount; ++i)
     {
         DismissPlayer(left.mPlayers[i]);
+        ForgetLoadout(left.mPlayers[i]);
     }
     RemoveMachine(machine);
 }

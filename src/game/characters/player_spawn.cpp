@@ -9,6 +9,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
 #include "game/moves/framework/body_links.h"
 #include "game/triggers/interaction_trigger.h"
@@ -62,7 +63,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     character->mPlayer = player;
     character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
-    character->GiveFirstItems();
+    GivePlayerItems(*character);
     character->SetTransform(place, point.mRotation, false);
     character->ReapplyState();
     // First, for the client half asks whose character it is.

@@ -189,6 +189,7 @@ void UpdateMatch()
     }
     UpdateTurnObjectives();
     UpdateTags();
+    BalanceTeams();
     if (const GameOutcome outcome = EvaluateGameOutcome(); outcome != GameOutcome::None)
     {
         EndMatch(outcome);

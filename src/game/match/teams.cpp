@@ -20,9 +20,12 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace Kovra
 {
+static f32 sUnevenTime; // seconds for which one team has had too many
+
 i32 GetPlayerTeam(EntityId player)
 {
     const PlayerInfoRecord *record = FindPlayerRecord(player);
@@ -88,6 +91,18 @@ void AskForOtherTeam()
 }
 
 /// He begins anew, on the other side.
+static void MoveToTeam(PlayerInfoRecord &record, i32 team)
+{
+    record.mTeamSlot = record.mSide = team;
+    record.mTeamChangeTime = gFrameTimer.mGameClock;
+    if (Actor *character = FindActor(FindPlayerCharacter(record.mPlayer)); character && character->GetHealth() > 0)
+    {
+        DropFlagOf(*character);
+        RemovePlayerCharacter(*character);
+        SpawnPlayer(record.mPlayer);
+    }
+}
+
 static bool TakeTeamRequest(const EntityMessage &message)
 {
     constexpr u8 kIsNext = 128;
@@ -102,19 +117,60 @@ static bool TakeTeamRequest(const EntityMessage &message)
     {
         return false;
     }
-    record->mTeamSlot = record->mSide = team;
-    record->mTeamChangeTime = gFrameTimer.mGameClock;
-    if (Actor *character = FindActor(FindPlayerCharacter(message.mSecondId)); character && character->GetHealth() > 0)
-    {
-        DropFlagOf(*character);
-        RemovePlayerCharacter(*character);
-        SpawnPlayer(message.mSecondId);
-    }
+    MoveToTeam(*record, team);
     return true;
+}
+
+/// Who has come last; somebody who is dead just now before all others, since he loses nothing by it.
+static PlayerInfoRecord *ChooseWhoMoves(i32 team)
+{
+    PlayerInfoRecord *chosen = nullptr;
+    bool isChosenDead = false;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
+        if (!record || record->mTeamSlot != team)
+        {
+            continue;
+        }
+        const Actor *character = FindActor(FindPlayerCharacter(record->mPlayer));
+        const bool isDead = !character || character->GetHealth() <= 0;
+        if (!chosen || (isDead != isChosenDead ? isDead : record->mPlayer > chosen->mPlayer))
+        {
+            chosen = record;
+            isChosenDead = isDead;
+        }
+    }
+    return chosen;
+}
+
+void BalanceTeams()
+{
+    constexpr f32 kPatience = 10; // seconds
+    constexpr f32 kLastMinute = 60;
+    const GameMode mode = gGameSettings.mMode;
+    const i32 more = static_cast<i32>(CountTeamMembers(0)) - static_cast<i32>(CountTeamMembers(1));
+    const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
+    const bool isNearlyOver = limit > 0 && limit - GetMatchTimeElapsed() < kLastMinute;
+    const bool isWanted = gGameSettings.mOptions.mBalancesTeams && IsTeamGameType(mode) &&
+                          mode != GameMode::RifleVersusMachineGun && !isNearlyOver;
+    if (!isWanted || std::abs(more) <= 1)
+    {
+        sUnevenTime = 0;
+        return;
+    }
+    sUnevenTime += gFrameTimer.mScaledFrameTime;
+    PlayerInfoRecord *mover = sUnevenTime > kPatience ? ChooseWhoMoves(more > 0 ? 0 : 1) : nullptr;
+    if (mover)
+    {
+        sUnevenTime = 0;
+        MoveToTeam(*mover, more > 0 ? 1 : 0);
+    }
 }
 
 void StartTeams()
 {
+    sUnevenTime = 0;
     SetGameRule(MessageId::RequestTeam, TakeTeamRequest);
 }
 

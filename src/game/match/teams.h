@@ -37,4 +37,6 @@ void AskForOtherTeam();
 const StartPoint *ChooseMatchStart(EntityId player);
 
 void StartTeams();
+/// Each frame of a match. After a while of uneven teams somebody changes sides.
+void BalanceTeams();
 }

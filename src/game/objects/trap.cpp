@@ -13,6 +13,7 @@
 #include "game/characters/characters.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
@@ -96,14 +97,14 @@ bool Trap::IsArmed() const
     return mKind != static_cast<u32>(TrapKind::Satchel) && gFrameTimer.mScaledTime > mPlacementTime + mArmingDelay;
 }
 
-static bool GetActorBox(const Actor &actor, OrientedBox &outBox)
+static bool GetBodyBox(const GamePhysicalObject &object, OrientedBox &outBox)
 {
-    const PhysicsComponent *physics = actor.GetPhysicsComponent();
+    const PhysicsComponent *physics = object.GetPhysicsComponent();
     const EntityCollisionShape *shape = physics ? physics->GetPhysicsComponentShape() : nullptr;
     if (shape)
     {
         outBox =
-            MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(actor.GetOrientation()), actor.GetPosition());
+            MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(object.GetOrientation()), object.GetPosition());
     }
     return shape != nullptr;
 }
@@ -119,7 +120,17 @@ void Trap::Update()
     {
         OrientedBox body;
         if (IsEntityLive(*actor) && actor->GetHealth() > 0 && actor->GetTeam() != GetTeam() && !actor->IsDown() &&
-            GetActorBox(*actor, body) && IntersectOrientedBoxes(volume, body))
+            GetBodyBox(*actor, body) && IntersectOrientedBoxes(volume, body))
+        {
+            Detonate();
+            return;
+        }
+    }
+    for (const Vehicle *vehicle : GetVehicles())
+    {
+        OrientedBox body;
+        if (IsEntityLive(*vehicle) && !vehicle->IsDestroyed() && vehicle->GetTeam() != GetTeam() &&
+            GetBodyBox(*vehicle, body) && IntersectOrientedBoxes(volume, body))
         {
             Detonate();
             return;

@@ -14,6 +14,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/property_names.h"
+#include "game/moves/player/control_options.h"
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/object_hooks.h"
@@ -273,13 +274,18 @@ void Firearm::UpdateReload()
 
 void Firearm::TryAutoReload()
 {
+    const ActorClient *owner = GetHolder().GetActorClient();
+    const bool isPlayed = owner && owner->GetPlayerController();
+    if (isPlayed && mTuning.mCanReloadByHand && !gControlOptions.mReloads)
+    {
+        return; // he does it himself
+    }
     if (!IsEmpty() || !GetHolder().HasAuthority() || !CanReload() ||
         !RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0))
     {
         return;
     }
-    const ActorClient *owner = GetHolder().GetActorClient();
-    if (owner && owner->GetPlayerController() && mTuning.mCanReloadByHand)
+    if (isPlayed && mTuning.mCanReloadByHand)
     {
         GetHUDPrompts().ShowHintMessage(PromptId::ReloadSooner);
     }

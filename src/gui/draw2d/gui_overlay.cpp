@@ -50,7 +50,8 @@ void DrawGUIOverlay(bool intoTexture)
     {
         ResolveSupersampling();
     }
-    SetHUDPagesShown(IsRenderFeatureOn(RenderFeature::HUD));
+    const bool isHUDHidden = gOverlayHooks.mIsHUDHidden && gOverlayHooks.mIsHUDHidden();
+    SetHUDPagesShown(IsRenderFeatureOn(RenderFeature::HUD) && !isHUDHidden);
     if (DrawOpenPages(intoTexture))
     {
         DrawAspectBars();

@@ -18,6 +18,7 @@ struct OverlayHooks
 {
     void (*mShowFilms)() = nullptr; // brings their next pictures to their textures, and draws subtitles
     bool (*mIsPauseMenuShown)() = nullptr;
+    bool (*mIsHUDHidden)() = nullptr; // by menus through which the world is seen
 };
 extern OverlayHooks gOverlayHooks;
 

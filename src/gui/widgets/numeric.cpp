@@ -93,7 +93,7 @@ void Numeric::StepValue(Step step)
     TakeLimits();
     f32 value = mValue + (step == Step::Increase ? mStep : -mStep);
     const f32 inexact = mStep * 0.001f; // ten times 0.1 may be more than 1
-    const bool beginsAgain = !FindTrack();
+    const bool beginsAgain = !FindTrack() && !(mNumericFlags & StopsAtEnds);
     if (beginsAgain && value > mMaximum + inexact)
     {
         value = mMinimum;

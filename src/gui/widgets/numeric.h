@@ -14,8 +14,9 @@ class Numeric final : public ValueWidget
 public:
     enum Flags : u32
     {
-        Direct = 0x2,        // edited as soon as it has the focus
-        VariableLimits = 0x4 // minimum and maximum are those of the variable
+        Direct = 0x2,         // edited as soon as it has the focus
+        VariableLimits = 0x4, // minimum and maximum are those of the variable
+        StopsAtEnds = 0x8     // where it would begin again
     };
 
     Numeric() : ValueWidget(GUIType::Numeric) {}

@@ -6,6 +6,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
+#include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "net/game/lasting_messages.h"
@@ -190,6 +191,7 @@ void TellHostThatReady(const EntityMessage &message)
         player ? CreateEntityMessage(MessageId::PlayerReady, ReadyPayload{player->mValue, sRestarts}) : nullptr;
     if (ready)
     {
+        TellLoadout(); // his first character has it
         ready->mAddress = ToGameSystem;
         ready->mReliable = true;
         gMessageHooks.mSendToMachine(*ready, 0);
@@ -215,7 +217,7 @@ bool IsOfThisWorld(const EntityMessage &message, i32 machine)
         return message.mReliable || message.mTimeStamp >= sWorldStart;
     }
     const JoiningPlayer *joiner = FindJoiner(GetMachine(machine).mPlayers[0]);
-    return message.mId == MessageId::PlayerReady ||
+    return message.mId == MessageId::PlayerReady || message.mId == MessageId::AppearanceAndLoadout ||
            (joiner && joiner->mIsReady && (message.mReliable || message.mTimeStamp >= joiner->mReadyTime));
 }
 

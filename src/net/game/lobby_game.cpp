@@ -5,15 +5,19 @@
 #include "entity/core/machine_table.h"
 #include "game/characters/player_info.h"
 #include "net/game/network_game.h"
+#include "net/links/socket_links.h"
+#include "net/packets/driver.h"
 #include "net/peers/peer_transport.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
+#include "net/voice/push_to_talk.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
 #include "online/talk/chat.h"
 #include "online/talk/remote_console.h"
+#include "online/talk/votes.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -29,9 +33,10 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kCountdown = 5;       // seconds
-constexpr f32 kLongestLaunch = 40;  // seconds; who hasn't come after 30 is put out
-constexpr u32 kStartInterval = 250; // milliseconds between what the host says about the start
+constexpr f32 kCountdown = 5;         // seconds
+constexpr f32 kServersCountdown = 60; // a server waits no longer for who isn't ready
+constexpr f32 kLongestLaunch = 40;    // seconds; who hasn't come after 30 is put out
+constexpr u32 kStartInterval = 250;   // milliseconds between what the host says about the start
 
 enum class GameStage : u8
 {
@@ -93,18 +98,27 @@ void LobbyGame::TellMatchStart()
     }
 }
 
+static f32 GetLongestCountdown(const LobbyMemberList &members, bool isForced)
+{
+    if (!isForced && !members.AreAllMembersReady())
+    {
+        return kServersCountdown;
+    }
+    return members.GetCount() == 1 ? 0 : kCountdown;
+}
+
 void LobbyGame::UpdateMatchCountdown()
 {
     const Lobby &lobby = GetLobby();
     const f32 now = gFrameTimer.mGameClock;
-    if (!CanLaunchMatch() || (!lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
+    if (!CanLaunchMatch() || (!lobby.IsServer() && !lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
     {
         mIsForced = false;
         SetMatchStart(0);
     }
     else
     {
-        const f32 start = now + (lobby.GetMembers()->GetCount() == 1 ? 0 : kCountdown);
+        const f32 start = now + GetLongestCountdown(*lobby.GetMembers(), mIsForced);
         if (mMatchStart <= 0 || mMatchStart > start)
         {
             SetMatchStart(start);
@@ -135,8 +149,37 @@ bool IsMatchStartForced()
 
 // What the lobby tells
 
+/// For whoever runs the server.
+static void ReportServerMember(const LobbyMember &member, bool hasLeft)
+{
+    const Lobby &lobby = GetLobby();
+    if (!lobby.IsServer())
+    {
+        return;
+    }
+    const u32 count = lobby.GetMembers()->GetCount() - hasLeft;
+    const char *ending = count == 1 ? "" : "s";
+    if (!hasLeft)
+    {
+        char address[kLongestAddressText];
+        AddressToText(lobby.GetMemberAddress(member), 0, AddressMode::IPv4, address);
+        ConsolePrint(u"%s connected (%S) (%u player%S total)", member.mName, address, count, ending);
+        return;
+    }
+    const u32 seconds = (gFrameTimer.mMilliseconds - member.mJoined) / 1000;
+    ConsolePrint(
+        u"%s quit (Connected time = %02u:%02u:%02u)", member.mName, seconds / 3600, seconds / 60 % 60, seconds % 60);
+    ConsolePrint(u"There are %u player%S left.", count, ending);
+}
+
 void LobbyGame::OnMemberAdded(LobbyMember &member)
 {
+    ReportServerMember(member, false);
+    if (!member.mIsLocal && GetLobby().IsConnectedToServer()) // he isn't in a lobby of the online layer
+    {
+        GetPeers().AddP2PPeer(member.mUser, true);
+        GetOnlineNode().AskAround();
+    }
     mIsStartChanged = true;
     const LobbyMemberList *members = GetLobby().GetMembers();
     if (!member.mIsLocal && members && members->FindLocalMember())
@@ -147,6 +190,11 @@ void LobbyGame::OnMemberAdded(LobbyMember &member)
 
 void LobbyGame::OnMemberRemoved(LobbyMember &member)
 {
+    ReportServerMember(member, true);
+    if (!member.mIsLocal && GetLobby().IsConnectedToServer())
+    {
+        GetPeers().RemoveP2PPeer(member.mUser, true);
+    }
     if (!member.mIsLocal)
     {
         AddLeftLine(member);
@@ -173,9 +221,17 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     {
         mMatchStart = time;
     }
+    else if (type == LobbyMessage::Chat)
+    {
+        HandleServerChat(data, sender);
+    }
     else if (IsRemoteConsoleMessage(type))
     {
         HandleRemoteConsoleMessage(GetLobby(), type, data, sender);
+    }
+    else if (IsVoteMessage(type))
+    {
+        TakeVoteMessage(type, data, sender);
     }
 }
 
@@ -187,6 +243,7 @@ static bool ApplyLobbyToGame()
     gGameSettings.mIsCampaign = false;
     gGameSettings.mIsNetworked = true;
     gGameSettings.mIsHosting = members.mIsHosting;
+    gGameSettings.mLocalPlayerCount = !GetLobby().IsServer();
     const bool hasLevel = members.mIsHosting || ApplyLobbySettingsBlock(members.mBlock.mSettings);
     gGameSettings.mMaximumPlayerCount = members.mBlock.mCapacity;
     ApplyGameModeFlags();
@@ -203,10 +260,15 @@ static void BeginLaunch()
         lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
         return;
     }
-    if (StartGameSession() && IsHost())
+    if (!StartGameSession() || !IsHost())
     {
-        lobby.MarkMemberLoaded(GetLobbyHost(), kHostId);
+        return;
     }
+    if (const LobbyMember *host = lobby.GetMembers()->GetHostMember())
+    {
+        lobby.MarkMemberLoaded(host->mUser, kHostId);
+    }
+    lobby.SetGamePort(GetNetworkDriver() ? GetNetworkDriver()->GetLocalPort() : u16(0));
 }
 
 /// The menus have a game of their own, on this machine alone.
@@ -216,7 +278,9 @@ static void AbortLaunch()
     gGameSettings.mIsNetworked = false;
     gGameSettings.mIsHosting = true;
     gGameSettings.mIsCampaign = true;
+    gGameSettings.mLocalPlayerCount = 1;
     StartGameSession();
+    GetLobby().SetGamePort(0);
     GetLobby().EndNetworkGame();
     GetLobby().FinishGame();
 }
@@ -273,7 +337,9 @@ bool UpdateLobbyController()
     {
         lobby.RequestStartGame();
     }
-    if (lobby.IsGameLaunching() && (lobby.IsJoiningInProgress() || lobby.GetTimeInState() > kTimeToHear))
+    const bool hasHostBegun = !lobby.IsConnectedToServer() || lobby.GetMembers()->mBlock.mGamePort != 0;
+    if (lobby.IsGameLaunching() && hasHostBegun &&
+        (lobby.IsJoiningInProgress() || lobby.GetTimeInState() > kTimeToHear))
     {
         BeginLaunch();
     }
@@ -319,6 +385,7 @@ void LeaveLobbyGame()
     if (IsLobbyGame() && (next == ApplicationState::FrontEnd || next == ApplicationState::Quit))
     {
         sGame.mStage = GameStage::None;
+        GetLobby().SetGamePort(0);
         GetLobby().EndNetworkGame();
         GetLobby().FinishGame();
     }
@@ -331,15 +398,25 @@ bool IsLobbyGame()
     return sGame.mStage != GameStage::None;
 }
 
-u64 GetLobbyHost()
+NetAddress GetLobbyHost(u16 &outPort)
 {
-    const LobbyMemberList *members = GetLobby().GetMembers();
+    const Lobby &lobby = GetLobby();
+    const LobbyMemberList *members = lobby.GetMembers();
     const LobbyMember *host = members ? members->GetHostMember() : nullptr;
-    return host ? host->mUser : 0;
+    outPort = lobby.IsConnectedToServer() ? members->mBlock.mGamePort : u16(0);
+    NetAddress address = outPort != 0 ? lobby.GetServerAddress() : NetAddress();
+    address.mUser = host ? host->mUser : 0;
+    return address;
 }
 
 Transport *MakeLobbyTransport()
 {
+    const Lobby &lobby = GetLobby();
+    if (lobby.IsServer() || lobby.IsConnectedToServer())
+    {
+        const bool isLocal = GetOnlineNode().GetSettings().mThisMachineOnly;
+        return new (std::nothrow) SocketTransport(lobby.IsServer() ? GetListeningAddress(isLocal) : 0);
+    }
     return new (std::nothrow) PeerTransport(GetPeers());
 }
 
@@ -402,6 +479,38 @@ static void ShareMembers()
     }
 }
 
+/// Nobody is left on a server for whom it could play on.
+static void LeaveEmptyGame()
+{
+    const Lobby &lobby = GetLobby();
+    if (sGame.mStage == GameStage::Playing && lobby.IsServer() && lobby.GetMembers()->GetCount() == 0 &&
+        GetApplicationState() == ApplicationState::InLevel && GetRequestedApplicationState() == GetApplicationState() &&
+        lobby.GetState() == LobbyState::InGame)
+    {
+        ReturnToFrontEnd();
+    }
+}
+
+/// Members of a server's lobby hear each other's voices when they are in the same network.
+static void MeetFellows()
+{
+    const LobbyMemberList *members = GetLobby().IsConnectedToServer() ? GetLobby().GetMembers() : nullptr;
+    for (u32 i = 0; members && i < members->GetCount(); ++i)
+    {
+        GetOnlineNode().Meet(members->GetLobbyMember(i)->mUser);
+    }
+}
+
+/// In a game of teams only the own one.
+static bool HearsVoice(u64 user)
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *own = members ? members->FindLocalMember() : nullptr;
+    const LobbyMember *other = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    const bool isForTeam = sGame.mStage == GameStage::Playing && IsTeamGameType(gGameSettings.mMode);
+    return !isForTeam || (own && other && own->mTeam == other->mTeam);
+}
+
 void UpdateLobbies()
 {
     if (IsSteamRunning())
@@ -409,6 +518,8 @@ void UpdateLobbies()
         UpdateSteam();
         GetLobby().UpdateLobby();
         ShareMembers();
+        MeetFellows();
+        LeaveEmptyGame();
     }
     UpdateNetworkLink();
 }
@@ -444,6 +555,7 @@ void ShutdownLobbyController()
 
 void StartLobbyGames()
 {
+    SetVoiceAudience(HearsVoice);
     gFlowHooks.mIsGameReady = []
     {
         const LobbyState state = GetLobby().GetState();

@@ -14,6 +14,7 @@
 namespace Kovra
 {
 enum class DisconnectReason : u32;
+struct NetAddress;
 class Transport;
 
 /// Start-up: levels heed the lobby that they are played from.
@@ -53,8 +54,9 @@ void FinishLobbyGame();
 // For net/game/network_game.cpp
 /// This machine plays, or begins to, the game of its lobby.
 bool IsLobbyGame();
-u64 GetLobbyHost();
 Transport *MakeLobbyTransport();
+/// Where its host is. With a port when that is a server, whom this machine has to prove who plays here.
+NetAddress GetLobbyHost(u16 &outPort);
 DisconnectReason CheckLobbyJoiner(u64 user);
 /// Host: he is connected, and his player has that id.
 void NoteLobbyPlayer(u64 user, EntityId player);

@@ -18,6 +18,7 @@
 #include "net/packets/driver.h"
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
+#include "online/users/local_user.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_settings.h"
@@ -137,7 +138,8 @@ bool NetworkGame::Start(const GameSetup &setup)
     u16 port = 0;
     if (IsLobbyGame())
     {
-        address.mUser = GetLobbyHost();
+        address = GetLobbyHost(port);
+        mDriver.SetLocalKey(port != 0 ? &GetUserKey() : nullptr);
     }
     else
     {

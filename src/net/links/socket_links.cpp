@@ -2,6 +2,7 @@
 
 #include "core/cipher/byte_hash.h"
 #include "core/containers/dynamic_array.h"
+#include "core/startup/command_line.h"
 #include "core/time/frame_timer.h"
 #include "net/links/server_handshake.h"
 #include "net/packets/driver.h"
@@ -535,8 +536,10 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
         return;
     }
     mUser = user;
-    LinkCode code = mLink->mServer.mCheckUser ? mLink->mServer.mCheckUser(user, key) : LinkCode::Accepted;
-    code = code == LinkCode::Accepted ? mLink->mOwner.CheckJoin(mId, {mHello, mHelloSize}) : code;
+    const auto isSameAsBefore = mLink->mServer.mIsSameAsBefore;
+    const LinkCode code = isSameAsBefore && !isSameAsBefore(user, key)
+                              ? LinkCode::NotTrusted
+                              : mLink->mOwner.CheckJoin(mId, {mHello, mHelloSize});
     if (code != LinkCode::Accepted)
     {
         Close(code);
@@ -787,6 +790,18 @@ void SocketClientLink::OnMessage(u16 type, Span<const u8> data)
         AnswerServer(question, *mKey, answer);
         Send(kServerAnswer, {answer, sizeof answer});
     }
+}
+
+u32 GetListeningAddress(bool thisMachineOnly)
+{
+    char text[kLongestAddressText];
+    NetAddress address;
+    u16 port;
+    if (!thisMachineOnly && GetCommandLineString("-ip", text, sizeof text) != 0)
+    {
+        TextToAddress(text, AddressMode::IPv4, address, port);
+    }
+    return thisMachineOnly ? kThisMachine : address.mIPv4;
 }
 
 DatagramLink *MakeSocketHostLink(DatagramLinkOwner &owner, const SocketServer &server)

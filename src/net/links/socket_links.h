@@ -13,12 +13,15 @@ struct SigningKey;
 inline constexpr u32 kMostSocketPeers = 32;
 inline constexpr u32 kLargestSocketMessage = 1024; // a longer one ends the link
 
+/// Of this machine, where a server listens: "-ip=10.0.0.7", else at all of them.
+u32 GetListeningAddress(bool thisMachineOnly);
+
 struct SocketServer
 {
     u64 mUser = 0;    // the server's own. 0: it doesn't ask, and GetPeerAddress has no users
     u32 mAddress = 0; // of this machine, where it listens. 0: at all
-    /// May he come, before his join is looked at? Null: everybody.
-    LinkCode (*mCheckUser)(u64 user, const PublicKey &key) = nullptr;
+    /// Whether the user with that key is the one who had his number before. Null: whoever has the number.
+    bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
 };
 
 /// Null when there is no memory. The caller deletes it.

@@ -2,6 +2,7 @@
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "core/text/parse.h"
 #include "net/node/online_node.h"
 #include "platform/system/secure_random.h"
@@ -11,13 +12,14 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kSearchTime = 300; // four questions
+static constexpr u32 kSearchTime = 300; // eight questions, and the answer to the last
 static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
 static constexpr u32 kMostFound = 512;
 static constexpr u32 kMostInvitations = 32;
 static constexpr u32 kMostHeld = 8;
+static constexpr char kServerPort[] = "ServerPort";
 /// Whoever takes over has perhaps not heard the last that the old owner told the others.
 static constexpr u32 kVersionsOfDead = 1000;
 
@@ -739,6 +741,13 @@ bool OnlineLobbies::SetPublic(u64 lobby, bool isPublic)
     return true;
 }
 
+bool OnlineLobbies::SetServerPort(u64 lobby, u16 port)
+{
+    char text[8];
+    FormatString(text, sizeof text, "%u", port);
+    return SetText(lobby, kServerPort, text) && SetJoinable(lobby, false);
+}
+
 const char *OnlineLobbies::GetText(u64 lobby, const char *key) const
 {
     if (const HeldLobby *held = FindHeld(lobby))
@@ -812,7 +821,8 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
 
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
-    bool isWanted = mSearch && content.mIsJoinable && !content.IsFull() && mFinding.GetCount() < kMostFound;
+    const bool isOpen = (content.mIsJoinable && !content.IsFull()) || *content.GetText(kServerPort) != '\0';
+    bool isWanted = mSearch && isOpen && mFinding.GetCount() < kMostFound;
     for (const LobbyFilter &filter : mFilters)
     {
         isWanted = isWanted && Passes(filter, content);
@@ -857,6 +867,16 @@ u64 OnlineLobbies::GetFound(u32 index) const
 u64 OnlineLobbies::GetFoundOwner(u32 index) const
 {
     return index < mFound.GetCount() ? mFound[index].mSeats[0].mUser : 0;
+}
+
+SocketAddress OnlineLobbies::GetFoundServer(u32 index) const
+{
+    i32 port = 0;
+    if (index >= mFound.GetCount() || !ParseInt(mFound[index].GetText(kServerPort), port) || port <= 0 || port > 0xFFFF)
+    {
+        return {};
+    }
+    return {mFound[index].mSeats[0].mContact.mAddress.mAddress, u16(port)};
 }
 
 void OnlineLobbies::RequestTexts(u64 lobby)

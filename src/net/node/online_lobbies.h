@@ -56,6 +56,8 @@ public:
     bool SetLimit(u64 lobby, u32 limit);
     bool SetJoinable(u64 lobby, bool isJoinable);
     bool SetPublic(u64 lobby, bool isPublic);
+    /// Nobody joins it here: it only tells who searches that a server is at that port of the owner's machine.
+    bool SetServerPort(u64 lobby, u16 port);
 
     /// Also of lobbies that were found. Empty when there is none.
     const char *GetText(u64 lobby, const char *key) const;
@@ -64,6 +66,8 @@ public:
     CallId Search(Span<const LobbyFilter> filters);
     u64 GetFound(u32 index) const;
     u64 GetFoundOwner(u32 index) const;
+    /// Where to call it. Without a port: it is no server, but a lobby of this layer.
+    SocketAddress GetFoundServer(u32 index) const;
     /// LobbyDataChangedEvent.
     void RequestTexts(u64 lobby);
 

@@ -220,6 +220,18 @@ u64 OnlineNode::Meet(u64 user)
     return contact.mAddress.mPort != 0 ? mLines.Learn(contact) : 0;
 }
 
+u16 OnlineNode::GetPing(u64 user) const
+{
+    for (const OnlinePerson &person : GetPeople())
+    {
+        if (person.mUser == user)
+        {
+            return person.mPing;
+        }
+    }
+    return OnlinePerson::kNoPing;
+}
+
 const char *OnlineNode::GetNameOf(u64 user) const
 {
     const char *name = user == mUser ? mName : mLines.GetName(user);

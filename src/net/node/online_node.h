@@ -51,6 +51,7 @@ public:
     /// Before Connect: whoever he has met knows him by the old one.
     void SetName(const char *name);
     const PublicKey &GetKey() const { return mSettings.mKey->mPublic; }
+    const LineSettings &GetSettings() const { return mSettings; }
 
     OnlineLobbies &Lobbies() { return mLobbies; }
     const OnlineLobbies &Lobbies() const { return mLobbies; }
@@ -60,6 +61,8 @@ public:
     /// Asks who is there, or in that lobby. They are in the list after 0.3 s at the latest, and for 5 s.
     void AskAround(u64 lobby = 0);
     Span<const OnlinePerson> GetPeople() const { return mPeople.Get(); }
+    /// Milliseconds to him and back, as he last answered. OnlinePerson::kNoPing for who hasn't.
+    u16 GetPing(u64 user) const;
     /// Empty for those whom this machine never met.
     const char *GetNameOf(u64 user) const;
 

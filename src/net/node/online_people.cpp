@@ -7,6 +7,7 @@
 #include "online/users/local_user.h"
 #include "platform/system/secure_random.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace Kovra
@@ -15,10 +16,9 @@ static constexpr u16 kFirstPort = 27100;
 static constexpr u32 kPorts = 5000; // each room has one; others on the same are told apart by the room
 
 // Milliseconds
-static constexpr u32 kQuestionInterval = 75;
+static constexpr u32 kQuestionInterval = 30;
 static constexpr u32 kPersonLife = 5000;
 
-static constexpr u32 kQuestions = 4;
 static constexpr u32 kMostPeople = 256;
 static constexpr u32 kMostAnswers = 32; // a frame
 
@@ -41,6 +41,12 @@ void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&s
         }
     }
     memset(destination + length, 0, sizeof destination - length);
+}
+
+/// All tries of a question are the same one.
+static u64 WithoutTry(u64 question)
+{
+    return question & ~u64{0xFF};
 }
 
 static u16 PortOf(u32 room)
@@ -73,16 +79,16 @@ void OnlinePeople::Close()
 void OnlinePeople::Ask(u64 lobby)
 {
     mWantedLobby = lobby;
-    mQuestion = MakeSecureRandom<u64>();
+    mQuestion = WithoutTry(MakeSecureRandom<u64>()) | 0x100; // 0 is none
     mQuestionsLeft = kQuestions;
     SendQuestion();
 }
 
 void OnlinePeople::SendQuestion()
 {
-    --mQuestionsLeft;
-    mLastQuestion = mNode.GetNow();
-    const QuestionMessage question = {LineWord::Question, mRoom, mQuestion, mWantedLobby};
+    const u32 index = kQuestions - mQuestionsLeft--;
+    mLastQuestion = mAsked[index] = mNode.GetNow();
+    const QuestionMessage question = {LineWord::Question, mRoom, mQuestion | index, mWantedLobby};
     const Span<const u8> datagram(reinterpret_cast<const u8 *>(&question), sizeof question);
     mNode.Lines().SendBare({kThisMachineBroadcast, PortOf(mRoom)}, datagram);
     u32 networks[16];
@@ -103,10 +109,13 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
     ReadStreamBytes(stream, sizeof name, name);
     OnlinePerson person = {.mUser = MakeUserId(key), .mLobby = ReadStreamValue<u64>(stream)};
     const bool ownsLobby = ReadStreamBool(stream);
-    if (stream.HasFailed() || question != mQuestion || mQuestion == 0 || key == mNode.GetKey())
+    const u32 index = u32(question & 0xFF);
+    if (stream.HasFailed() || WithoutTry(question) != mQuestion || mQuestion == 0 || index >= kQuestions ||
+        key == mNode.GetKey())
     {
         return;
     }
+    person.mPing = u16(std::min(mNode.GetNow() - mAsked[index], OnlinePerson::kNoPing - 1u));
     CopyOnlineName(person.mName, name);
     u32 place = 0;
     while (place < mPeople.GetCount() && mPeople[place].mUser != person.mUser)
@@ -119,8 +128,12 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
         mPeople.TruncateArray(place);
         return;
     }
+    if (mSources[place].mQuestion == mQuestion) // each end may have been in the middle of a long frame
+    {
+        person.mPing = std::min(person.mPing, mPeople[place].mPing);
+    }
     mPeople[place] = person;
-    mSources[place] = {key, sender, mNode.GetNow()};
+    mSources[place] = {key, sender, mNode.GetNow(), mQuestion};
     LobbyContent content;
     if (ownsLobby && ReadLobbyContent(stream, sender, content) && content.mSeats[0].mContact.mKey == key)
     {
@@ -183,7 +196,7 @@ void OnlinePeople::Receive()
             return;
         }
         if (size == sizeof question && question.mWord == LineWord::Question && question.mRoom == mRoom &&
-            question.mQuestion != mQuestion)
+            WithoutTry(question.mQuestion) != mQuestion)
         {
             Answer(sender, question.mQuestion, question.mLobby);
         }

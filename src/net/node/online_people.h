@@ -18,10 +18,12 @@ class OnlineNode;
 struct OnlinePerson
 {
     static constexpr u32 kNameSize = 64; // with the zero
+    static constexpr u16 kNoPing = 0xFFFF;
 
     u64 mUser = 0;
     char mName[kNameSize] = ""; // UTF-8
     u64 mLobby = 0;             // that anybody may join, or for which was asked; 0: none
+    u16 mPing = kNoPing;        // milliseconds to him and back
 };
 
 /// As others send it: it gets an end, and loses what can't be shown.
@@ -39,7 +41,7 @@ public:
     bool Open(u32 room, bool thisMachineOnly);
     void Close();
 
-    /// Four times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
+    /// Eight times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
     void Ask(u64 lobby = 0);
     Span<const OnlinePerson> Get() const { return {mPeople.GetData(), mPeople.GetCount()}; }
     /// Where he said that he is. Without an address when he hasn't.
@@ -56,7 +58,9 @@ private:
         PublicKey mKey;
         SocketAddress mAddress;
         u32 mHeard; // milliseconds
+        u64 mQuestion;
     };
+    static constexpr u32 kQuestions = 8;
 
     void SendQuestion();
     void Answer(const SocketAddress &asker, u64 question, u64 lobby);
@@ -65,7 +69,8 @@ private:
     i32 mSocket = kNoSocket;
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
-    u64 mQuestion = 0; // answers repeat it
+    u64 mQuestion = 0;           // answers repeat it, with the number of the try in its lowest byte
+    u32 mAsked[kQuestions] = {}; // when, milliseconds
     u64 mWantedLobby = 0;
     u32 mQuestionsLeft = 0;
     u32 mLastQuestion = 0; // milliseconds

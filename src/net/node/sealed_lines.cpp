@@ -345,6 +345,32 @@ u32 SealedLines::CountStrangers() const
     return count;
 }
 
+/// Somebody can make himself as many keys as he likes. Whoever calls for a reason says what he wants at once, and is
+/// known from then on.
+void SealedLines::DropIdlestStranger()
+{
+    Partner *idlest = nullptr;
+    u32 longest = 0;
+    for (Partner *partner : mPartners)
+    {
+        const Line *line = partner->mLine ? partner->mLine : partner->mAnswered;
+        if (line && partner != mCurrent && mNow - line->mLastUsed >= longest && !mOwner.IsKnown(partner->mUser))
+        {
+            idlest = idlest && mNow - line->mLastUsed == longest ? idlest : partner;
+            longest = mNow - line->mLastUsed;
+        }
+    }
+    if (idlest)
+    {
+        if (idlest->mLine)
+        {
+            idlest->mLine->Send(LineMessage::Goodbye, {}, false);
+        }
+        idlest->DropLine(idlest->mLine);
+        idlest->DropLine(idlest->mAnswered);
+    }
+}
+
 u32 SealedLines::MakeToken() const
 {
     for (;;)
@@ -430,7 +456,7 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     }
     if (!mOwner.IsKnown(user))
     {
-        if (mCallsLeft == 0 || CountStrangers() >= kMostStrangers)
+        if (mCallsLeft == 0)
         {
             return;
         }
@@ -442,6 +468,10 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         return;
     }
     partner = FindPartner(user);
+    if (!partner->mLine && !partner->mAnswered && !mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers)
+    {
+        DropIdlestStranger();
+    }
     partner->mIsProven = true;
     CopyOnlineName(partner->mName, call.mName);
     if (partner->mCalling && mUser < user)

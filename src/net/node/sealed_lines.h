@@ -132,6 +132,7 @@ private:
     void Lose(Partner &partner, SessionLoss reason);
     bool MakeRoomForPartner();
     u32 CountStrangers() const;
+    void DropIdlestStranger();
 
     SealedLinesOwner &mOwner;
     LineSettings mSettings;

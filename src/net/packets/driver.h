@@ -18,6 +18,7 @@ namespace Kovra
 {
 struct EntityMessage;
 struct GameMessageHeader;
+struct SigningKey;
 enum class DisconnectReason : u32;
 
 /// The game that the connections serve.
@@ -84,8 +85,8 @@ public:
     /// Tells all others.
     void StopConnections();
     u16 GetLocalPort() const { return mLocalPort; }
-    /// Who joins, by the online layer.
-    void SetLocalUser(u64 user) { mLocalUser = user; }
+    /// A server's game: who joins proves by his key that he is the member of the lobby. The key outlives the driver.
+    void SetLocalKey(const SigningKey *key) { mLocalKey = key; }
 
     bool StartHosting(bool answersSearches);
     void StopAcceptingJoiners();
@@ -129,6 +130,7 @@ private:
 
     // Control messages (joining.cpp)
     void HandleRequest(NetConnection &connection, Span<const u8> payload);
+    void TakeProof(NetConnection &connection, Span<const u8> payload) const;
     DisconnectReason CheckRequest(const NetConnection &connection, Span<const u8> payload) const;
     void SendRefusal(NetConnection &connection, DisconnectReason reason);
     void HandleChallenge(NetConnection &connection, Span<const u8> payload);
@@ -152,7 +154,7 @@ private:
     ConnectedGame &mGame;
     Transport *mTransport = nullptr;
     u16 mLocalPort = 0;
-    u64 mLocalUser = 0;
+    const SigningKey *mLocalKey = nullptr;
     DynamicArray<NetConnection *> mConnections;
     DynamicArray<ConnectionSlot> mSlots; // never grows while connections point into it
 

@@ -3,15 +3,29 @@
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "net/links/server_handshake.h"
 #include "net/packets/driver.h"
+#include "online/users/local_user.h"
 #include "platform/system/secure_random.h"
+#include "platform/system/signatures.h"
 #include "play/disconnect_reason.h"
 
+#include <cstddef>
 #include <cstring>
 
 namespace Kovra
 {
 static constexpr u32 kTokenTime = 5000; // milliseconds
+
+namespace
+{
+struct ProvenRequest
+{
+    ConnectionRequest mRequest;
+    u8 mAnswer[kServerAnswerSize]; // to the challenge
+};
+static_assert(sizeof(ProvenRequest) == sizeof(ConnectionRequest) + kServerAnswerSize);
+}
 
 void NetworkDriver::RotateTokens()
 {
@@ -31,6 +45,25 @@ bool NetworkDriver::IsTokenKnown(u32 response) const
 }
 
 // Host
+
+/// Over sockets anybody can say that he is somebody. The online layer knows it already.
+void NetworkDriver::TakeProof(NetConnection &connection, Span<const u8> payload) const
+{
+    if (connection.mAddress.mUser != 0 || payload.mCount != sizeof(ProvenRequest))
+    {
+        return;
+    }
+    const Span<const u8> answer = {payload.mData + offsetof(ProvenRequest, mAnswer), kServerAnswerSize};
+    for (const u32 token : mTokens)
+    {
+        u64 user;
+        PublicKey key;
+        if (CheckServerAnswer({.mChallenge = token}, answer, user, key))
+        {
+            connection.mAddress.mUser = user;
+        }
+    }
+}
 
 DisconnectReason NetworkDriver::CheckRequest(const NetConnection &connection, Span<const u8> payload) const
 {
@@ -83,6 +116,7 @@ void NetworkDriver::HandleRequest(NetConnection &connection, Span<const u8> payl
     {
         return;
     }
+    TakeProof(connection, payload);
     const DisconnectReason reason = CheckRequest(connection, payload);
     if (reason != DisconnectReason::None)
     {
@@ -124,14 +158,23 @@ void NetworkDriver::HandleChallenge(NetConnection &connection, Span<const u8> pa
     }
     connection.mHasAnsweredChallenge = true;
     connection.mAnsweredChallenge = challenge.mToken;
-    ConnectionRequest request = {};
+    ProvenRequest proven = {};
+    ConnectionRequest &request = proven.mRequest;
     request.mHeader = {ControlMessage::ConnectionRequest, kPacketProtocolVersion};
     request.mVersion = kPacketProtocolVersion;
     request.mPlayerCount = 1;
     request.mPasswordHash = mPasswordHash;
     request.mChallengeResponse = HashBytes31(&challenge.mToken, sizeof challenge.mToken);
-    request.mUser = mLocalUser;
-    connection.SendControl(request, true, gFrameTimer.mMilliseconds);
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (!mLocalKey)
+    {
+        connection.SendControl(request, true, now);
+        return;
+    }
+    request.mExtensionLength = sizeof proven.mAnswer;
+    request.mUser = MakeUserId(mLocalKey->mPublic);
+    AnswerServer({.mChallenge = challenge.mToken}, *mLocalKey, proven.mAnswer);
+    connection.SendControl(proven, true, now);
 }
 
 void NetworkDriver::HandleAccepted(NetConnection &connection)

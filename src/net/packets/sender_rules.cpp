@@ -110,7 +110,10 @@ constexpr SenderRule kRules[] = {
     {MessageId::ActionKeyPressed, Anyones, kGame},
     {MessageId::RequestState, Anyones, kAnyClass},
     {MessageId::PlayerReady, Anyones, kGame},
+    {MessageId::AppearanceAndLoadout, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
+    {MessageId::HudEventFirst, Anyones, kGame}, // its handler looks whose it is
+    {MessageId::AnswerRestart, Anyones, kGame},
 };
 
 /// What a machine has sent lately.

@@ -20,6 +20,12 @@ bool SocketTransport::Open(u16 &inOutPort)
         port = port == kDefaultGamePort ? kFirstFurtherPort : u16(port + 1);
         mSocket = OpenDatagramSocket({.mLocal = {mLocalAddress, port}}, result);
     }
+    if (mSocket == kNoSocket && result == SocketResult::InUse && mayChoose) // many copies on one machine
+    {
+        SocketAddress address;
+        mSocket = OpenDatagramSocket({.mLocal = {mLocalAddress, 0}}, result);
+        port = GetSocketAddress(mSocket, address) ? address.mPort : u16(0);
+    }
     inOutPort = mSocket == kNoSocket ? inOutPort : port;
     return mSocket != kNoSocket;
 }

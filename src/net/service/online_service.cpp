@@ -73,6 +73,7 @@ void OnlineService::LeavePlatformLobby()
     delete mRecord;
     mRecord = nullptr;
     mOwnsLobby = false;
+    mIsServer = false;
     mAdvert = {};
 }
 
@@ -86,7 +87,12 @@ void OnlineService::GiveLobbyTo(u64 user)
 
 void OnlineService::SetLobbyJoinable(bool isJoinable)
 {
-    mPeers.GetNode().Lobbies().SetJoinable(GetCurrentLobbyId(), isJoinable);
+    mPeers.GetNode().Lobbies().SetJoinable(GetCurrentLobbyId(), isJoinable && !mIsServer);
+}
+
+void OnlineService::PublishServer(u16 port)
+{
+    mIsServer = mPeers.GetNode().Lobbies().SetServerPort(GetCurrentLobbyId(), port);
 }
 
 void OnlineService::SetLobbyDescription(const char16_t *text)
@@ -118,10 +124,10 @@ u64 OnlineService::GetLobbyOwner() const
 
 // Searching
 
-void OnlineService::StartLobbySearch(SearchKinds kinds, Span<const SearchFilter> filters)
+void OnlineService::StartLobbySearch(Span<const SearchFilter> filters)
 {
     CancelLobbySearch();
-    if (kinds == SearchKinds::Lobbies && mPeers.GetNode().IsConnected())
+    if (mPeers.GetNode().IsConnected())
     {
         LobbyFilter lobbyFilters[kMostSearchFilters + 2];
         const u32 count = BuildLobbySearchFilters(filters, lobbyFilters);
@@ -152,10 +158,17 @@ void OnlineService::OnFound(const LobbiesFoundEvent &event)
             continue;
         }
         slot.mHost = lobbies.GetFoundOwner(i);
+        slot.mPing = mPeers.GetNode().GetPing(slot.mHost);
         WidenText(slot.mName, lobbies.GetText(slot.mLobby, "HostName"), u32(sizeof slot.mName / sizeof *slot.mName));
         WidenText(slot.mDescription,
                   lobbies.GetText(slot.mLobby, "Description"),
                   u32(sizeof slot.mDescription / sizeof *slot.mDescription));
+        if (const SocketAddress server = lobbies.GetFoundServer(i); server.mPort != 0)
+        {
+            slot.mLobby = 0;
+            slot.mAddress.mIPv4 = server.mAddress;
+            slot.mPort = server.mPort;
+        }
         (void)mResults.GrowAndAppend(slot);
     }
 }
@@ -193,7 +206,7 @@ PlatformJoin OnlineService::JoinPlatformLobby(const PlayerSlot &slot, NetAddress
     if (slot.mLobby == 0)
     {
         outAddress = slot.mAddress;
-        outPort = slot.mPort;
+        outPort = slot.mPort != 0 ? slot.mPort : kLobbyLinkPort;
         return PlatformJoin::Ready;
     }
     if (!mRecord)

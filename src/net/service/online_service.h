@@ -24,16 +24,10 @@ struct PlayerSlot
     char16_t mName[40] = u"";
     char16_t mDescription[64] = u"";
     LobbyAdvert mAdvert;
-    u16 mPing = 0xFFFF;
+    u16 mPing = OnlinePerson::kNoPing;
     // The lobby's own marks
     bool mIsRanked = false;
     bool mHasFailedRecently = false;
-};
-
-enum class SearchKinds : u32
-{
-    Lobbies = 1,
-    LocalServers = 2,
 };
 
 enum class PlatformJoin : u8
@@ -68,6 +62,8 @@ public:
     /// By all members, whenever they like: it acts on the owner's machine, until that user owns it.
     void GiveLobbyTo(u64 user);
     void SetLobbyJoinable(bool isJoinable);
+    /// This machine serves without a player: others call that port.
+    void PublishServer(u16 port);
     void SetLobbyDescription(const char16_t *text);
     /// Nobody finds a lobby whose game may not be joined.
     void BeginGame(bool mayBeJoined);
@@ -78,7 +74,8 @@ public:
 
     // Searching
 
-    void StartLobbySearch(SearchKinds kinds, Span<const SearchFilter> filters = {});
+    /// Lobbies and servers of the local network: all of them answer the same question.
+    void StartLobbySearch(Span<const SearchFilter> filters = {});
     void CancelLobbySearch();
     /// True when the search is over. Results come one after the other.
     bool PollServerList();
@@ -101,6 +98,7 @@ private:
     LobbyRecord *mRecord = nullptr;
     LobbyAdvert mAdvert;
     bool mOwnsLobby = false; // as of the last frame
+    bool mIsServer = false;
     bool mIsSearching = false;
     DynamicArray<PlayerSlot> mResults;
     SteamCallbackObject mFound = SteamCallbackObject::To<&OnlineService::OnFound>(this);

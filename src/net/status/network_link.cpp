@@ -98,6 +98,40 @@ static bool IsDisconnected(bool showHelp)
     return ConsolePrint(showHelp ? u"use to detect error conditions" : sLink.mStatus == 0 ? u"1" : u"0");
 }
 
+// The online layer
+
+template <auto kDo>
+static bool WhileLayerRuns(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    return IsSteamRunning() ? kDo() : ConsolePrint(u"Steamworks client is not initialised\n");
+}
+
+static bool StartTalking()
+{
+    GetVoiceChat().StartVoiceChat();
+    return true;
+}
+
+static bool StopTalking()
+{
+    GetVoiceChat().StopVoiceChat();
+    return true;
+}
+
+static void RegisterSteamCommands()
+{
+    RegisterCommand(u"Network.Steam.Status",
+                    WhileLayerRuns<[] { return ConsolePrint(u"Steamworks client is initialised\n"); }>);
+    RegisterCommand(u"Network.Steam.Voice.Enable", WhileLayerRuns<StartTalking>);
+    RegisterCommand(u"Network.Steam.Voice.Disable", WhileLayerRuns<StopTalking>);
+    RegisterCommand(u"Network.Steam.Voice.IsEnabled",
+                    WhileLayerRuns<[] { return ConsolePrint(GetVoiceChat().IsRecording() ? u"1" : u"0"); }>);
+}
+
 static void RegisterLinkVariable(const char16_t *name, i32 &value, i32 maximum, const char *help)
 {
     Var *variable = SetConsoleVariableHelp(RegisterIntVariable(name, &value, 0, maximum), help);
@@ -106,6 +140,9 @@ static void RegisterLinkVariable(const char16_t *name, i32 &value, i32 maximum, 
 
 void RegisterNetLinkCommands()
 {
+    RegisterSteamCommands();
+    RegisterCommand(u"Network.Netlink.API",
+                    [](bool showHelp) { return showHelp || ConsolePrintLine(IsSteamRunning() ? u"" : u"None"); });
     RegisterIntCommand(u"Network.NetLink.Connect", Connect);
     RegisterCommand(u"Network.NetLink.Disconnect", Disconnect);
     RegisterCommand(u"Network.NetLink.ResetError", ResetError);

@@ -22,13 +22,20 @@ static u32 FindTalkKey()
     return kNoInput;
 }
 
-static void SetAllListeners(VoiceChat &voice, Peers &peers)
+static bool (*sIsMeant)(u64 user);
+
+void SetVoiceAudience(bool (*isMeant)(u64 user))
+{
+    sIsMeant = isMeant;
+}
+
+static void SetListeners(VoiceChat &voice, Peers &peers)
 {
     u64 users[32];
     u32 count = 0;
     for (const P2PPeer &peer : peers.GetPeers())
     {
-        if (peer.mUser != peers.GetNode().GetUser() && count < 32)
+        if (peer.mUser != peers.GetNode().GetUser() && (!sIsMeant || sIsMeant(peer.mUser)) && count < 32)
         {
             users[count++] = peer.mUser;
         }
@@ -45,7 +52,7 @@ void UpdatePushToTalk(VoiceChat &voice, Peers &peers)
         voice.StopVoiceChat();
         return;
     }
-    SetAllListeners(voice, peers);
+    SetListeners(voice, peers);
     voice.StartVoiceChat();
 }
 }

@@ -168,15 +168,13 @@ static void LoadFriends()
 {
     sBoards.mFriends.clear();
     sBoards.mOwner = GetUserId();
-    DynamicArray<u8> payload;
-    if (!ReadCloudFile(kFriendsFile, payload))
+    DynamicArray<u8> friends;
+    if (!ReadOwnFile(kFriendsFile, friends))
     {
         return;
     }
-    MemoryStream stream(payload.begin(), payload.GetCount());
-    u64 owner = 0;
-    ReadStreamBytes(stream, sizeof owner, &owner);
-    for (u32 left = owner == GetUserId() ? ReadStreamCount(stream, 8) : 0; left > 0; --left)
+    MemoryStream stream(friends.begin(), friends.GetCount());
+    for (u32 left = ReadStreamCount(stream, 8); left > 0; --left)
     {
         u64 user = 0;
         ReadStreamBytes(stream, sizeof user, &user);
@@ -320,7 +318,7 @@ void SetFriend(u64 user, bool isFriend)
         std::erase(sBoards.mFriends, user);
     }
     MemoryStream stream;
-    WriteStreamBytes(stream, sizeof sBoards.mOwner, &sBoards.mOwner);
+    WriteOwner(stream);
     WriteStreamU32(stream, static_cast<u32>(sBoards.mFriends.size()));
     WriteStreamBytes(stream, static_cast<u32>(sBoards.mFriends.size() * sizeof(u64)), sBoards.mFriends.data());
     SaveCloudFile(kFriendsFile, stream.GetData());

@@ -25,15 +25,13 @@ Lobby &GetLobby()
 void Lobby::InitLobbySystem(OnlineService &service, Peers &peers)
 {
     ShutdownLobby();
-    mLobbyLink = MakePeerHostLink(peers, *this);
-    mHostLink = MakePeerClientLink(peers, *this);
-    if (!mLobbyLink || !mHostLink)
+    mPeers = &peers;
+    if (!ChooseLinks(false))
     {
         ShutdownLobby();
         return;
     }
     mService = &service;
-    mPeers = &peers;
     mLastUpdate = gFrameTimer.mMilliseconds;
 }
 
@@ -98,6 +96,7 @@ void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
     mIsInGame = false;
     mIsGameFinished = false;
     mIsJoiningInProgress = false;
+    mIsInvited = false;
     mHasLobbyBlock = false;
     mSavedGameCounter = 0;
     mIsJoiningClosed = false;
@@ -121,6 +120,7 @@ void Lobby::DestroyMemberList()
 void Lobby::OnMemberAdded(LobbyMember &member)
 {
     constexpr u32 kLoadingTime = 90000; // for who comes while a game runs
+    member.mJoined = gFrameTimer.mMilliseconds;
     member.mLoadDeadline = mState == LobbyState::StartingGame || mState == LobbyState::InGame
                                ? gFrameTimer.mMilliseconds + kLoadingTime
                                : 0;
@@ -157,6 +157,16 @@ bool Lobby::SetLobbyPassword(const char16_t *password)
     return true;
 }
 
+bool Lobby::SetUsesRankedMatch(bool isRanked)
+{
+    if (mState != LobbyState::Idle || mSearchState == SearchState::Listing)
+    {
+        return false;
+    }
+    mUsesRankedMatch = isRanked;
+    return true;
+}
+
 void Lobby::CreateLobby(const LobbyOptions &options)
 {
     if (!mService || mState != LobbyState::Idle)
@@ -164,9 +174,12 @@ void Lobby::CreateLobby(const LobbyOptions &options)
         return;
     }
     mError = DisconnectReason::None;
-    SetLobbyPassword(options.mPassword);
+    if (!options.mIsServer) // a server keeps the one of its console
+    {
+        SetLobbyPassword(options.mPassword);
+    }
     mAllowsJoining = true;
-    if (!OpenLobbyLink())
+    if (!ChooseLinks(options.mIsServer) || !OpenLobbyLink())
     {
         mError = DisconnectReason::LinkFailed;
         return;
@@ -178,6 +191,8 @@ void Lobby::CreateLobby(const LobbyOptions &options)
     block.mAllowsJoining = mAllowsJoining;
     block.mSettings = BuildLobbySettingsBlock(mAllowsJoining);
     block.mSettings.mPlayerLimit = block.mCapacity;
+    block.mSettings.mIsRanked = mUsesRankedMatch;
+    block.mSettings.mSwitches |= options.mIsServer ? u32(LobbySettingsBlock::IsDedicated) : 0;
     CreateMemberList(block, true);
     CopyWideStringBounded(mTarget.mDescription, options.mName, std::size(mTarget.mDescription));
     mService->PublishLobbyAttributes(BuildAdvert());
@@ -205,6 +220,11 @@ void Lobby::JoinLobby(const PlayerSlot &slot)
     if (slot.mAdvert.mHasPassword && !HasPassword())
     {
         SetLobbyState(LobbyState::AwaitingPassword);
+        return;
+    }
+    if (!ChooseLinks(slot.mLobby == 0))
+    {
+        mError = DisconnectReason::LinkFailed;
         return;
     }
     LobbyBlock block;
@@ -236,6 +256,7 @@ void Lobby::TakeJoinRequest()
     ClearJoinRequest();
     CancelSearch();
     JoinLobby(slot);
+    mIsInvited = true;
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)
@@ -244,6 +265,7 @@ static LinkCode GetCloseCode(DisconnectReason reason)
     {
     case DisconnectReason::None:
     case DisconnectReason::ServerQuit:
+    case DisconnectReason::ClientQuit:
         return LinkCode::HostClosed;
     case DisconnectReason::Timeout:
         return LinkCode::TimedOut;
@@ -372,10 +394,9 @@ void Lobby::SendLobbySettings()
     }
     LobbySettingsBlock settings = BuildLobbySettingsBlock(mAllowsJoining);
     settings.mPlayerLimit = mMembers->mBlock.mCapacity;
-    if (IsStartingGame(mState))
-    {
-        settings.mSwitches |= LobbySettingsBlock::IsInProgress;
-    }
+    settings.mIsRanked = IsRanked();
+    settings.mSwitches |= IsServer() ? u32(LobbySettingsBlock::IsDedicated) : 0;
+    settings.mSwitches |= IsStartingGame(mState) ? u32(LobbySettingsBlock::IsInProgress) : 0;
     if (memcmp(&settings, &mMembers->mBlock.mSettings, sizeof settings) != 0)
     {
         mMembers->mBlock.mSettings = settings;
@@ -441,6 +462,14 @@ bool Lobby::CanStartGame() const
     return true;
 }
 
+void Lobby::HandOverLobby()
+{
+    if (IsLobbyActive() && mState == LobbyState::PreGame && !IsServer())
+    {
+        SetLobbyState(LobbyState::MigratingOnRequest);
+    }
+}
+
 void Lobby::RequestStartGame()
 {
     if (CanStartGame())
@@ -452,6 +481,15 @@ void Lobby::RequestStartGame()
 bool Lobby::IsGameLaunching() const
 {
     return mState == LobbyState::PreparingGame || mState == LobbyState::StartingGame || mState == LobbyState::InGame;
+}
+
+void Lobby::SetGamePort(u16 port)
+{
+    if (IsServer() && mMembers->mBlock.mGamePort != port)
+    {
+        mMembers->mBlock.mGamePort = port;
+        mMembers->mIsBlockChanged = true;
+    }
 }
 
 void Lobby::MarkMemberLoaded(u64 user, EntityId player)
@@ -516,13 +554,15 @@ void Lobby::BeginListRefresh(Span<const SearchFilter> filters)
     ClearError();
     mSearchResults.Clear();
     mSeenResults = 0;
-    SearchFilter all[kMostSearchFilters] = {{0, SearchFilter::Comparison::Equal, kPacketProtocolVersion}};
+    constexpr i32 kRanked = 1 << 16; // LobbySettingsBlock::mIsRanked
+    const i32 kind = kPacketProtocolVersion | (mUsesRankedMatch ? kRanked : 0);
+    SearchFilter all[kMostSearchFilters] = {{0, SearchFilter::Comparison::Equal, kind}};
     u32 count = 1;
     for (u32 i = 0; i < filters.mCount && count < kMostSearchFilters; ++i)
     {
         all[count++] = filters[i];
     }
-    mService->StartLobbySearch(SearchKinds::Lobbies, {all, count});
+    mService->StartLobbySearch({all, count});
     mSearchState = SearchState::Listing;
 }
 
@@ -546,6 +586,7 @@ void Lobby::UpdateSearch()
     for (; mSeenResults < results.mCount; ++mSeenResults)
     {
         PlayerSlot &slot = results[mSeenResults];
+        slot.mIsRanked = mUsesRankedMatch;
         slot.mHasFailedRecently = std::find(mFailures, std::end(mFailures), slot.mLobby) != std::end(mFailures);
         if (!mKeepsResult || mKeepsResult(slot))
         {

@@ -83,6 +83,15 @@ struct LobbyOptions
     char16_t mPassword[32] = {}; // "": none
     /// Who searches finds it. Games of friends are joined by invitation only.
     bool mIsPublic = true;
+    /// This machine serves others, and nobody plays on it. They call it by its address (net/links/socket_links.h).
+    bool mIsServer = false;
+};
+
+/// What else happens when the host changes. Games as they are played want neither.
+struct MigrationOptions
+{
+    bool mStartsByMigration = false; // before each game the best host takes over
+    bool mResumesGame = false;       // a game goes on under the next host, in place of ending
 };
 
 /// Who goes into a game with the lobby (net/game/lobby_game.h).
@@ -123,6 +132,18 @@ public:
     LobbyMember *FindLocalLobbyMember() { return mMembers ? mMembers->FindLocalMember() : nullptr; }
     /// This machine hosts the lobby.
     bool IsLobbyActive() const { return mMembers && mMembers->mIsHosting; }
+    /// This machine hosts it without a player.
+    bool IsServer() const { return IsLobbyActive() && mHasSocketLinks; }
+    /// Nobody comes into its game late, and all part after it.
+    bool IsRanked() const { return mMembers && mMembers->mBlock.mSettings.mIsRanked; }
+    /// A machine without a player hosts it.
+    bool IsConnectedToServer() const { return mMembers && !mMembers->mIsHosting && mHasSocketLinks; }
+    /// Of the server that this machine is connected to, or was last.
+    const NetAddress &GetServerAddress() const { return mTarget.mAddress; }
+    /// Host: where a member is, by his line.
+    NetAddress GetMemberAddress(const LobbyMember &member) const { return mLobbyLink->GetPeerAddress(member.mLinkId); }
+    /// Where others reach the lobby of this server.
+    u16 GetServerPort() const { return mLobbyLink ? mLobbyLink->GetPort() : u16(0); }
     LobbyPhase GetPhase() const { return mMembers ? mMembers->mBlock.mPhase : LobbyPhase::Lobby; }
     /// Why the last lobby was left or not entered. None while all is well.
     DisconnectReason GetError() const { return mError; }
@@ -130,6 +151,8 @@ public:
     void ClearError();
     /// The game of this lobby runs already.
     bool IsJoiningInProgress() const { return mIsJoiningInProgress; }
+    /// Somebody has asked this player into the lobby, or the command line has.
+    bool IsInvited() const { return mMembers && mIsInvited; }
     /// And this machine has come back from it before the host did.
     bool HasLeftGame() const { return mIsJoiningInProgress && mHasLeftGame; }
 
@@ -142,6 +165,10 @@ public:
     void TakeJoinRequest();
     /// In a running game the level ends first.
     void LeaveLobby(DisconnectReason reason);
+    /// Whether lobbies that are created and found next are ranked. False in a lobby, and during a search.
+    bool SetUsesRankedMatch(bool isRanked);
+    bool UsesRankedMatch() const { return mUsesRankedMatch; }
+    void SetMigrationOptions(const MigrationOptions &options) { mMigration = options; }
     /// Of the lobby that is joined or created next. False in a lobby.
     bool SetLobbyPassword(const char16_t *password);
     bool HasPassword() const { return mPassword[0] != 0; }
@@ -167,6 +194,8 @@ public:
     void BanMember(LobbyMember &member);
     bool CanStartGame() const;
     void RequestStartGame();
+    /// To whoever makes the best host. Nothing when that is this machine.
+    void HandOverLobby();
 
     /// Host: to all; others: to the host. No types of the lobby itself.
     bool SendLobbyMessage(LobbyMessage type, Span<const u8> data);
@@ -175,6 +204,8 @@ public:
 
     // The game that the lobby plays
     bool IsGameLaunching() const;
+    /// Server: the game has begun at that port. 0: it hasn't.
+    void SetGamePort(u16 port);
     /// Host: his machine is connected to the game.
     void MarkMemberLoaded(u64 user, EntityId player);
     /// The game is over, or this machine has left it.
@@ -213,6 +244,8 @@ private:
     void UpdateAwaitingPassword();
     void UpdateJoining();
     void UpdateConnecting();
+    void UpdateStartRequested();
+    void UpdatePreparingServer();
     void UpdatePreparingGame();
     void UpdateInGame();
     void UpdatePostGame();
@@ -224,6 +257,9 @@ private:
     void LeaveWhenTimeIsUp();
     bool IsAnyMemberInGame() const;
 
+    // lobby_links.cpp: both
+    bool ChooseLinks(bool areSockets);
+
     // lobby_links.cpp: host
     bool OpenLobbyLink();
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
@@ -233,6 +269,7 @@ private:
     void OnPeerMessage(u32 peer, u16 type, Span<const u8> data) override;
     void HostBroadcastStep();
     void SendClock();
+    void SendLobbyBlock();
     void PutOut(LobbyMember &member, LinkCode code);
     template <class Message>
     void SendToMembers(LobbyMessage type, const Message &message);
@@ -251,7 +288,10 @@ private:
     // migration.cpp
     bool IsMigrationAllowed() const;
     void BeginMigration(LobbyState interrupted);
+    void BecomeHost();
     void UpdateMigration();
+    void UpdateHostHandover();
+    void FinishMigration();
     bool HaveAllReturned() const;
     LinkCode TakeBack(u32 peer, u64 user);
 
@@ -260,6 +300,7 @@ private:
     LobbyObserver *mObserver = nullptr;
     DatagramLink *mLobbyLink = nullptr; // open on the host
     StreamLink *mHostLink = nullptr;    // to the host, from all others
+    bool mHasSocketLinks = false;       // a server's; else both go over the online layer
 
     LobbyState mState = LobbyState::Idle;
     u32 mStateStart = 0; // milliseconds, as all times here
@@ -270,9 +311,11 @@ private:
     bool mHasLobbyBlock = false; // the host has told about his lobby
     u8 mSavedGameCounter = 0;    // of the game that this machine has begun
     bool mIsJoiningInProgress = false;
+    bool mIsInvited = false;
     bool mIsInGame = false;
     bool mIsGameFinished = false;
     bool mAllowsJoining = true;
+    bool mUsesRankedMatch = false;
     bool mIsJoiningClosed = false;
     bool mHasLeftGame = false;
     PlayerSlot mTarget; // that is joined
@@ -289,6 +332,10 @@ private:
     // While another machine becomes the host
     LobbyState mInterruptedState = LobbyState::Idle;
     u64 mNextHost = 0;
+    bool mIsHandingOver = false;
+    u32 mHandOverEnd = 0; // milliseconds
+    bool mIsResuming = false;
+    MigrationOptions mMigration;
 
     SearchState mSearchState = SearchState::Idle;
     u32 mSeenResults = 0;

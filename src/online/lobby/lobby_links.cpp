@@ -4,6 +4,8 @@
 #include "core/cipher/cipher_keys.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "net/links/peer_links.h"
+#include "net/links/socket_links.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
@@ -18,16 +20,49 @@ namespace Kovra
 static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
 static constexpr u32 kClockInterval = 5000; // milliseconds
 
+/// Not while a link calls its owner.
+bool Lobby::ChooseLinks(bool areSockets)
+{
+    if (mLobbyLink && mHostLink && mHasSocketLinks == areSockets)
+    {
+        return true;
+    }
+    delete mLobbyLink;
+    delete mHostLink;
+    mHasSocketLinks = areSockets;
+    if (areSockets)
+    {
+        const LineSettings &settings = mPeers->GetNode().GetSettings();
+        const SocketServer server = {.mUser = mPeers->GetNode().GetUser(),
+                                     .mAddress = GetListeningAddress(settings.mThisMachineOnly),
+                                     .mIsSameAsBefore = settings.mIsSameAsBefore};
+        mLobbyLink = MakeSocketHostLink(*this, server);
+        mHostLink = MakeSocketClientLink(*this, settings.mKey);
+    }
+    else
+    {
+        mLobbyLink = MakePeerHostLink(*mPeers, *this);
+        mHostLink = MakePeerClientLink(*mPeers, *this);
+    }
+    return mLobbyLink && mHostLink;
+}
+
 // Host
 
 bool Lobby::OpenLobbyLink()
 {
-    if (!mLobbyLink->IsOpen())
+    constexpr u16 kFurtherPorts = 9; // for more servers on one machine
+    if (mLobbyLink->IsOpen())
     {
-        LoadBanList(kLobbyLinkPort);
-        return mLobbyLink->Open(kLobbyLinkPort);
+        return true;
     }
-    return true;
+    u16 port = kLobbyLinkPort;
+    while (!mLobbyLink->Open(port) && mHasSocketLinks && port < kLobbyLinkPort + kFurtherPorts)
+    {
+        ++port;
+    }
+    LoadBanList(port);
+    return mLobbyLink->IsOpen();
 }
 
 template <class Message>
@@ -64,7 +99,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
-    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed)))
+    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
     {
         return LobbyRefusal::kGameIsClosed;
     }
@@ -101,6 +136,13 @@ void Lobby::SendClock()
     SendToMembers(LobbyMessage::Clock, gFrameTimer.mGameClock);
 }
 
+void Lobby::SendLobbyBlock()
+{
+    mMembers->mIsBlockChanged = false;
+    mMembers->mAreAttributesChanged = true;
+    SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
+}
+
 void Lobby::OnPeerConnected(u32 peer)
 {
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
@@ -108,7 +150,7 @@ void Lobby::OnPeerConnected(u32 peer)
 
 void Lobby::OnPeerClosed(u32 peer, LinkCode)
 {
-    LobbyMember *member = IsLobbyActive() ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
+    LobbyMember *member = IsLobbyActive() && !mIsHandingOver ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
     if (member)
     {
         mMembers->RemoveLobbyMember(*member);
@@ -141,7 +183,8 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         return;
     }
     MemberDataMessage choice;
-    const bool isForObserver = type >= u16(LobbyMessage::FirstFree) || IsRemoteConsoleMessage(LobbyMessage(type));
+    const bool isForObserver = type == u16(LobbyMessage::Chat) || type >= u16(LobbyMessage::FirstFree) ||
+                               IsRemoteConsoleMessage(LobbyMessage(type));
     if (isForObserver && mObserver)
     {
         mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
@@ -238,9 +281,7 @@ void Lobby::HostBroadcastStep()
     }
     if (mMembers->mIsBlockChanged)
     {
-        mMembers->mIsBlockChanged = false;
-        mMembers->mAreAttributesChanged = true;
-        SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
+        SendLobbyBlock();
     }
     WelcomeNewMembers();
     if (mState == LobbyState::PreGame && gFrameTimer.mMilliseconds - mLastClockTime >= kClockInterval)
@@ -251,8 +292,8 @@ void Lobby::HostBroadcastStep()
 
 bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
 {
-    const bool isOwn = type < LobbyMessage::Continue && !IsRemoteConsoleMessage(type);
-    if (!mMembers || isOwn || type > LobbyMessage::LastFree)
+    const bool isOwn = type < LobbyMessage::Chat && !IsRemoteConsoleMessage(type);
+    if (!mMembers || isOwn || (type > LobbyMessage::LastFree && !IsVoteMessage(type)))
     {
         return false;
     }
@@ -291,6 +332,7 @@ void Lobby::SendLocalMemberData()
     MemberDataMessage choice;
     choice.mIsReady = mIsReady;
     choice.mIsInGame = mIsInGame;
+    choice.mIsServerReady = mState == LobbyState::PreparingServer;
     choice.mWantedTeam = std::exchange(mWantedTeam, kNoLobbyTeam);
     choice.mData = mMemberData;
     choice.mHostPreference = GetQualityLevel();
@@ -341,7 +383,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         }
         break;
     default:
-        if (mObserver && (type >= u16(LobbyMessage::Continue) || IsRemoteConsoleMessage(LobbyMessage(type))))
+        if (mObserver && (type >= u16(LobbyMessage::Chat) || IsRemoteConsoleMessage(LobbyMessage(type))))
         {
             mObserver->OnLobbyMessage(LobbyMessage(type), data, nullptr);
         }
@@ -459,7 +501,8 @@ void Lobby::OnLinkClosed(LinkCode code)
     }
     else if (mError == DisconnectReason::None)
     {
-        LeaveLobby(reason);
+        const bool isOver = IsRanked() && mState == LobbyState::PostGame; // all part after it
+        LeaveLobby(isOver ? DisconnectReason::None : reason);
     }
 }
 }

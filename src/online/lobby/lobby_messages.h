@@ -34,11 +34,21 @@ enum class LobbyMessage : u16
     MatchStart = 14, // when, by the game clock; 0: nobody knows
     FirstFree = 15,
     LastFree = 3839,
+    // Of votes (online/talk/votes.h)
+    CallVote = 0x8091,
+    VoteBegins,
+    Ballot,
+    VoteEnds,
 };
 
 constexpr bool IsRemoteConsoleMessage(LobbyMessage type)
 {
     return type >= LobbyMessage::CommandWanted && type <= LobbyMessage::CommandOutput;
+}
+
+constexpr bool IsVoteMessage(LobbyMessage type)
+{
+    return type >= LobbyMessage::CallVote && type <= LobbyMessage::VoteEnds;
 }
 
 /// Why the host doesn't let somebody in, or puts him out.

@@ -2,8 +2,11 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "net/service/join_request.h"
 #include "net/service/steam.h"
+#include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
+#include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
 namespace Kovra
@@ -16,7 +19,8 @@ static bool Answer(bool isTrue)
 static bool CanInviteFriends()
 {
     const Lobby &lobby = GetLobby();
-    return lobby.GetMembers() && (lobby.IsJoinInProgressAllowed() || lobby.GetState() == LobbyState::PreGame);
+    return lobby.GetMembers() && !lobby.IsRanked() &&
+           (lobby.IsJoinInProgressAllowed() || lobby.GetState() == LobbyState::PreGame);
 }
 
 namespace
@@ -66,6 +70,10 @@ static constexpr Question kQuestions[] = {
     {u"Network.Lobby.IsNull", AnswerQuestion<[] { return !GetLobby().GetMembers(); }>},
     {u"Network.Lobby.IsHost", AnswerQuestion<[] { return GetLobby().IsLobbyActive(); }>},
     {u"Network.Lobby.IsJoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
+    {u"Network.Lobby.InvitedToGame", AnswerQuestion<[] { return GetLobby().IsInvited(); }>},
+    {u"Network.Lobby.JoiningGameInProgress", AnswerQuestion<[] { return GetLobby().IsJoiningInProgress(); }>},
+    {u"Network.Lobby.InvitePending", AnswerQuestion<[] { return GetJoinRequest().mIsPending; }>},
+    {u"Network.Lobby.IsConnectedToDedServer", AnswerQuestion<[] { return GetLobby().IsConnectedToServer(); }>},
     {u"Network.Lobby.CanStartGame", AnswerQuestion<[] { return GetLobby().CanStartGame(); }>},
     {u"Network.Lobby.CanInviteFriends", AnswerQuestion<CanInviteFriends>},
 };
@@ -76,6 +84,8 @@ static constexpr MemberQuestion kMemberQuestions[] = {
      AnswerAboutMember<[](const LobbyMember &member) { return member.mIsReady == 0; }>},
     {u"Network.Lobby.IsPlayerInGame",
      AnswerAboutMember<[](const LobbyMember &member) { return member.mIsInGame != 0; }>},
+    {u"Network.Lobby.IsPlayerAFriend",
+     AnswerAboutMember<[](const LobbyMember &member) { return IsFriend(member.mUser); }>},
     {u"Network.Lobby.IsPlayerMuted", AnswerAboutMember<[](const LobbyMember &member) { return member.mIsMuted; }>},
     {u"Network.Lobby.IsPlayerTalking",
      AnswerAboutMember<[](const LobbyMember &member) { return GetVoiceChat().IsPlayerTalking(member.mUser); }>},
@@ -123,7 +133,16 @@ static bool AllowJoinInProgress(bool isAllowed, bool noArgument, bool showHelp)
     return true;
 }
 
-/// Nobody sees it again, not even who has set it.
+static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument)
+    {
+        return Answer(GetLobby().UsesRankedMatch());
+    }
+    return GetLobby().SetUsesRankedMatch(isRanked);
+}
+
+/// Nobody sees it again, not even who has set it. On a server it is set before the lobby opens.
 static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
 {
     if (showHelp)
@@ -153,6 +172,22 @@ static bool ClearPassword(bool showHelp)
                                 : u"You cannot clear the password while connected to a game");
 }
 
+/// For numbers that only the lobby changes.
+template <auto kGet>
+static bool PrintNumber(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", i32(kGet()));
+}
+
+static void RegisterNumbers()
+{
+    RegisterCommand(u"Network.Lobby.ErrorCode", PrintNumber<[] { return GetLobby().GetError(); }>);
+    RegisterCommand(u"Network.Lobby.NumSearchResults",
+                    PrintNumber<[] { return GetLobby().GetSearchResults().GetCount(); }>);
+    RegisterCommand(u"Network.Lobby.NumTeams",
+                    PrintNumber<[] { return GetLobby().GetMembers() ? GetLobby().GetMembers()->GetTeamCount() : 0; }>);
+}
+
 static void RegisterDeeds()
 {
     RegisterCommand(u"Network.Lobby.ToggleReady", ToggleReady);
@@ -177,6 +212,7 @@ static void RegisterDeeds()
     RegisterUnsignedCommand(u"Network.Lobby.GetPlayerName", PrintMemberName);
     RegisterUnsignedCommand(u"Network.Lobby.TogglePlayerMuted", ToggleMuted);
     RegisterBoolCommand(u"Network.Lobby.AllowJoinInProgress", AllowJoinInProgress);
+    RegisterBoolCommand(u"Network.Lobby.UseRankedMatch", UseRankedMatch);
 }
 
 static bool BanMember(i32 index, bool noArgument, bool showHelp)
@@ -195,6 +231,35 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
     return true;
 }
 
+/// By the number in the list, which "Lobby.ListBans" prints.
+static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrintLine(u"Lets somebody come back who was banned: his place in Lobby.ListBans, from 0");
+    }
+    const BanEntry *ban = GetBan(u32(index));
+    if (ban)
+    {
+        RemoveBan(ban->mUser);
+    }
+    return ban != nullptr;
+}
+
+static bool ListBans(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrintLine(u"Who may not come back to the lobbies that this machine hosts");
+    }
+    const BanEntry *ban;
+    for (u32 i = 0; (ban = GetBan(i)); ++i)
+    {
+        ConsolePrint(u"%u %s", i, ban->mName);
+    }
+    return true;
+}
+
 void RegisterLobbyConsoleFunctions()
 {
     {
@@ -208,10 +273,13 @@ void RegisterLobbyConsoleFunctions()
             RegisterUnsignedCommand(question.mName, question.mCommand);
         }
         RegisterDeeds();
+        RegisterNumbers();
     }
     const ConsolePermissionScope scope(kConsoleInputLine);
     RegisterRawTextCommand(u"Lobby.Password", SetPassword);
     RegisterCommand(u"Lobby.ClearPassword", ClearPassword);
     RegisterUnsignedCommand(u"Lobby.BanMember", BanMember);
+    RegisterUnsignedCommand(u"Lobby.RemoveBan", RemoveBanOf);
+    RegisterCommand(u"Lobby.ListBans", ListBans);
 }
 }

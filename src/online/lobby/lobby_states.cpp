@@ -85,7 +85,16 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         mIsJoiningInProgress = !mMembers->mIsHosting && mMembers->mBlock.mGameCounter == mSavedGameCounter;
         break;
     case LobbyState::MigratingAfterLoss:
+    case LobbyState::MigratingBeforeStart:
+    case LobbyState::MigratingOnRequest:
         BeginMigration(oldState);
+        break;
+    case LobbyState::ResumingGame:
+        mIsResuming = true;
+        break;
+    case LobbyState::PreparingServer:
+        SetTimer(20);
+        SetPhase(LobbyPhase::PreparingServer);
         break;
     case LobbyState::PreparingGame:
         SetTimer(30);
@@ -108,6 +117,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         break;
     case LobbyState::InGame:
         SetPhase(LobbyPhase::InGame);
+        mIsResuming = false;
         mIsGameFinished = false;
         mIsInGame = true;
         SetReady(false);
@@ -156,16 +166,24 @@ void Lobby::UpdateLobbyState()
         UpdateConnecting();
         break;
     case LobbyState::MigratingAfterLoss:
+    case LobbyState::MigratingBeforeStart:
+    case LobbyState::MigratingOnRequest:
         UpdateMigration();
         break;
-    case LobbyState::StartRequested:
+    case LobbyState::ResumingGame:
         SetLobbyState(LobbyState::PreparingGame);
+        break;
+    case LobbyState::StartRequested:
+        UpdateStartRequested();
+        break;
+    case LobbyState::PreparingServer:
+        UpdatePreparingServer();
         break;
     case LobbyState::PreparingGame:
         UpdatePreparingGame();
         break;
     case LobbyState::StartingGame:
-        mService->BeginGame(mAllowsJoining);
+        mService->BeginGame(mAllowsJoining && !IsRanked());
         SetLobbyState(LobbyState::InGame);
         break;
     case LobbyState::InGame:
@@ -198,6 +216,12 @@ void Lobby::UpdateCreating()
         return;
     }
     mService->SetLobbyDescription(mTarget.mDescription);
+    if (IsServer())
+    {
+        mService->PublishServer(mLobbyLink->GetPort());
+        SetLobbyState(LobbyState::PreGame);
+        return;
+    }
     LobbyMemberRecord record;
     record.mUser = mPeers->GetNode().GetUser();
     record.mTeam = 0;
@@ -273,6 +297,15 @@ void Lobby::UpdatePreGame()
     case LobbyPhase::Ending:
         mIsJoiningInProgress = mHasLeftGame = false;
         break;
+    case LobbyPhase::HandingOverToStart:
+        SetLobbyState(LobbyState::MigratingBeforeStart);
+        break;
+    case LobbyPhase::HandingOver:
+        SetLobbyState(LobbyState::MigratingOnRequest);
+        break;
+    case LobbyPhase::PreparingServer:
+        SetLobbyState(LobbyState::PreparingServer);
+        break;
     case LobbyPhase::PreparingGame:
     case LobbyPhase::Starting:
     case LobbyPhase::InGame:
@@ -286,6 +319,45 @@ void Lobby::UpdatePreGame()
     }
 }
 
+void Lobby::UpdateStartRequested()
+{
+    const bool isHosting = mMembers->mIsHosting;
+    SetLobbyState(isHosting && mMigration.mStartsByMigration && !IsServer() ? LobbyState::MigratingBeforeStart
+                  : isHosting && IsRanked()                                 ? LobbyState::PreparingServer
+                                                                            : LobbyState::PreparingGame);
+}
+
+/// Who doesn't say that he takes part in a ranked game is put out of it.
+void Lobby::UpdatePreparingServer()
+{
+    constexpr f32 kTimeToAnswer = 10;
+    if (!mMembers->mIsHosting)
+    {
+        const LobbyPhase phase = GetPhase();
+        if (phase == LobbyPhase::PreparingServer)
+        {
+            LeaveWhenTimeIsUp();
+            return;
+        }
+        SetLobbyState(phase == LobbyPhase::Lobby ? LobbyState::PreGame : LobbyState::PreparingGame);
+        return;
+    }
+    for (u32 i = mMembers->GetCount(); i-- > 0;)
+    {
+        LobbyMember &member = *mMembers->GetLobbyMember(i);
+        if (member.mIsServerReady || member.mIsLocal)
+        {
+            continue;
+        }
+        if (GetTimeInState() < kTimeToAnswer)
+        {
+            return;
+        }
+        PutOut(member, LobbyRefusal::kKicked);
+    }
+    SetLobbyState(LobbyState::PreparingGame);
+}
+
 void Lobby::UpdatePreparingGame()
 {
     if (!mMembers->mIsHosting)
@@ -293,7 +365,7 @@ void Lobby::UpdatePreparingGame()
         const LobbyPhase phase = GetPhase();
         if (phase == LobbyPhase::Starting || phase == LobbyPhase::InGame)
         {
-            SetLobbyState(LobbyState::StartingGame);
+            SetLobbyState(mIsResuming ? LobbyState::InGame : LobbyState::StartingGame);
         }
         else if (phase != LobbyPhase::PreparingGame)
         {
@@ -306,6 +378,12 @@ void Lobby::UpdatePreparingGame()
         return;
     }
     const bool isTimeUp = IsTimeUp();
+    const bool hasServerFailed = isTimeUp && IsServer() && mMembers->mBlock.mGamePort == 0;
+    if (mMembers->GetCount() == 0 || hasServerFailed)
+    {
+        SetLobbyState(LobbyState::PreGame);
+        return;
+    }
     for (u32 i = 0; i < mMembers->GetCount();)
     {
         LobbyMember &member = *mMembers->GetLobbyMember(i);
@@ -327,7 +405,7 @@ void Lobby::UpdatePreparingGame()
             PutOut(member, LinkCode::TimedOut);
         }
     }
-    SetLobbyState(LobbyState::StartingGame);
+    SetLobbyState(mIsResuming ? LobbyState::InGame : LobbyState::StartingGame);
 }
 
 void Lobby::UpdateInGame()
@@ -365,7 +443,7 @@ void Lobby::UpdatePostGame()
         return;
     }
     SetPhase(LobbyPhase::Lobby);
-    if (mError != DisconnectReason::None)
+    if (mError != DisconnectReason::None || IsRanked())
     {
         LeaveLobby(mError);
         return;

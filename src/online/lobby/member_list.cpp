@@ -1,8 +1,10 @@
 #include "online/lobby/member_list.h"
 
 #include "core/maths/random.h"
+#include "core/text/wide_text.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
@@ -50,6 +52,26 @@ LobbyMember *LobbyMemberList::FindLobbyMemberByUser(u64 user) const
     return FindMember(GetMembers(), [user](const LobbyMember &member) { return member.mUser == user; });
 }
 
+static bool ContainsNoCase(const char16_t *text, const char16_t *part)
+{
+    char16_t piece[33];
+    const u32 length = GetWideTextLength(part);
+    for (; GetWideTextLength(text) >= length; ++text)
+    {
+        CopyWideStringBounded(piece, text, std::min(length + 1, static_cast<u32>(std::size(piece))));
+        if (CompareWideNoCase(piece, part) == 0)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+LobbyMember *LobbyMemberList::FindLobbyMemberByName(const char16_t *part) const
+{
+    return FindMember(GetMembers(), [part](const LobbyMember &member) { return ContainsNoCase(member.mName, part); });
+}
+
 LobbyMember *LobbyMemberList::FindLocalMember() const
 {
     return FindMember(GetMembers(), [](const LobbyMember &member) { return member.mIsLocal; });
@@ -66,7 +88,8 @@ LobbyMember *LobbyMemberList::GetBestHostCandidate() const
     for (LobbyMember *member : GetMembers())
     {
         if (!best || member->mHostPreference > best->mHostPreference ||
-            (member->mHostPreference == best->mHostPreference && member->mLinkId < best->mLinkId))
+            (member->mHostPreference == best->mHostPreference &&
+             i32(member->mLinkId) < i32(best->mLinkId))) // the host himself before all others
         {
             best = member;
         }

@@ -82,6 +82,7 @@ struct LobbyMember : LobbyMemberRecord
     bool mIsMuted = false;   // by this machine's player
     i16 mPing = -1;          // milliseconds, -1: not measured yet
     u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
+    u32 mJoined = 0;         // milliseconds
 };
 
 enum class LobbyPhase : u8
@@ -142,6 +143,8 @@ public:
     LobbyMember *FindLobbyMemberById(EntityId player) const;
     LobbyMember *FindLobbyMemberByLinkId(u32 linkId) const;
     LobbyMember *FindLobbyMemberByUser(u64 user) const;
+    /// The first whose name has that in it, whatever the letters' case.
+    LobbyMember *FindLobbyMemberByName(const char16_t *part) const;
     LobbyMember *FindLocalMember() const;
     LobbyMember *GetHostMember() const;
     /// Who would be the next host.

@@ -11,11 +11,15 @@ namespace Kovra
 /// From a game of friends everybody goes back to the menus.
 bool Lobby::IsMigrationAllowed() const
 {
+    if (IsConnectedToServer())
+    {
+        return false;
+    }
     if (mState == LobbyState::PreGame)
     {
         return !mIsJoiningInProgress;
     }
-    return (mState == LobbyState::InGame || mState == LobbyState::PostGame) &&
+    return (mState == LobbyState::InGame || (mState == LobbyState::PostGame && !IsRanked())) &&
            IsAdversarialMode(GameMode(mMembers->mBlock.mSettings.mGameMode));
 }
 
@@ -23,18 +27,49 @@ void Lobby::BeginMigration(LobbyState interrupted)
 {
     constexpr f32 kLongestMigration = 30; // seconds
     constexpr f32 kTimeToReturn = 20;
+    constexpr u32 kHandOverTime = 5000; // milliseconds, for the others to hear of it
     mInterruptedState = interrupted;
     const LobbyMember *next = mMembers->GetBestHostCandidate();
     mNextHost = next ? next->mUser : 0;
     const bool isNext = next && next->mIsLocal;
     SetTimer(isNext ? kTimeToReturn : kLongestMigration);
-    mMembers->ClearMemberLinkIds();
-    if (isNext && OpenLobbyLink())
+    if (!mMembers->mIsHosting)
+    {
+        mHostLink->Close(false, LinkCode::HostClosed);
+        mMembers->ClearMemberLinkIds();
+        isNext ? BecomeHost() : void();
+    }
+    else if (!isNext)
+    {
+        mIsHandingOver = true;
+        mHandOverEnd = gFrameTimer.mMilliseconds + kHandOverTime;
+        SetPhase(mState == LobbyState::MigratingOnRequest ? LobbyPhase::HandingOver : LobbyPhase::HandingOverToStart);
+        SendLobbyBlock();
+    }
+}
+
+void Lobby::BecomeHost()
+{
+    if (OpenLobbyLink())
     {
         mMembers->mIsHosting = true;
         mMembers->SetMemberLinkId(*mMembers->FindLocalMember(), kHostLinkId);
         mMembers->mBlock.mHostLinkId = kHostLinkId;
         mMembers->mIsBlockChanged = true;
+    }
+}
+
+/// Once the others have hung up, the old host is a member like them.
+void Lobby::UpdateHostHandover()
+{
+    if (mLobbyLink->GetPeerCount() == 0 || i32(gFrameTimer.mMilliseconds - mHandOverEnd) >= 0)
+    {
+        mLobbyLink->CloseAll();
+        mIsHandingOver = false;
+        mHasLobbyBlock = false;
+        mMembers->mIsHosting = false;
+        mMembers->mBlock.mHostLinkId = 0;
+        mMembers->ClearMemberLinkIds();
     }
 }
 
@@ -65,6 +100,11 @@ bool Lobby::HaveAllReturned() const
 
 void Lobby::UpdateMigration()
 {
+    if (mIsHandingOver)
+    {
+        UpdateHostHandover();
+        return;
+    }
     if (mMembers->mIsHosting)
     {
         if (!HaveAllReturned() && !IsTimeUp())
@@ -76,7 +116,8 @@ void Lobby::UpdateMigration()
     {
         if (mNextHost == 0 || IsTimeUp())
         {
-            LeaveLobby(DisconnectReason::ServerQuit);
+            const bool isLoss = mState == LobbyState::MigratingAfterLoss;
+            LeaveLobby(isLoss ? DisconnectReason::ServerQuit : DisconnectReason::Timeout);
         }
         else if (mHostLink->GetState() == LinkState::Idle)
         {
@@ -91,7 +132,31 @@ void Lobby::UpdateMigration()
     }
     mMembers->RemoveUnlinkedMembers();
     mIsDataChanged = true;
-    // A game that ran is over.
-    SetLobbyState(mInterruptedState == LobbyState::InGame ? LobbyState::EndingGame : mInterruptedState);
+    FinishMigration();
+}
+
+void Lobby::FinishMigration()
+{
+    if (mState == LobbyState::MigratingBeforeStart)
+    {
+        const LobbyPhase phase = GetPhase();
+        if (mMembers->mIsHosting)
+        {
+            SetLobbyState(IsRanked() ? LobbyState::PreparingServer : LobbyState::PreparingGame);
+        }
+        else if (phase >= LobbyPhase::PreparingServer && phase <= LobbyPhase::InGame) // else he is about to say so
+        {
+            SetLobbyState(phase == LobbyPhase::PreparingServer ? LobbyState::PreparingServer
+                                                               : LobbyState::PreparingGame);
+        }
+    }
+    else if (mInterruptedState == LobbyState::InGame)
+    {
+        SetLobbyState(mMigration.mResumesGame ? LobbyState::ResumingGame : LobbyState::EndingGame);
+    }
+    else
+    {
+        SetLobbyState(mInterruptedState);
+    }
 }
 }

@@ -1,5 +1,6 @@
 #include "online/lobby/quality_rating.h"
 
+#include "online/lobby/lobby.h"
 #include "online/profile/profile_files.h"
 
 #include <algorithm>
@@ -9,7 +10,7 @@ namespace Kovra
 {
 static GameCompletionRecord &GetCounts()
 {
-    return gGameCounts[1]; // of games that aren't ranked
+    return gGameCounts[GetLobby().UsesRankedMatch() ? 0 : 1];
 }
 
 /// The mean of three values between 0 and 1 counts once, the worst of them twice.

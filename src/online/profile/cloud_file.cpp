@@ -5,6 +5,7 @@
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/memory/aligned.h"
+#include "core/streams/primitives.h"
 #include "core/threads/lock.h"
 #include "core/threads/semaphore.h"
 #include "core/threads/worker_queue.h"
@@ -82,6 +83,24 @@ bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload)
         SetCloudFileAside(name);
     }
     return isWhole;
+}
+
+bool ReadOwnFile(const char *name, DynamicArray<u8> &outContent)
+{
+    if (!ReadCloudFile(name, outContent))
+    {
+        return false;
+    }
+    const u64 user = GetUserId();
+    const bool isOwn = outContent.GetCount() >= sizeof user && memcmp(outContent.begin(), &user, sizeof user) == 0;
+    isOwn ? void(outContent.RemoveArrayElements(0, sizeof user)) : SetCloudFileAside(name);
+    return isOwn;
+}
+
+void WriteOwner(Stream &stream)
+{
+    const u64 owner = GetUserId();
+    WriteStreamBytes(stream, sizeof owner, &owner);
 }
 
 bool HasCloudFile(const char *name)

@@ -15,6 +15,7 @@ namespace Kovra
 {
 template <class T>
 class DynamicArray;
+class Stream;
 
 /// Writes it now, whole or not at all. Any thread.
 [[nodiscard]] bool WriteCloudFile(const char *name, Span<const u8> payload);
@@ -22,6 +23,11 @@ class DynamicArray;
 /// The payload with the zeros behind it. False, and nothing in the array, when there is no such file. A damaged one is
 /// set aside, and counts as none. Main thread.
 [[nodiscard]] bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload);
+
+/// Of a file that begins with its owner: what stands behind him. Another player's is set aside, too. Main thread.
+[[nodiscard]] bool ReadOwnFile(const char *name, DynamicArray<u8> &outContent);
+/// At the beginning of such a file.
+void WriteOwner(Stream &stream);
 
 bool HasCloudFile(const char *name);
 

@@ -68,12 +68,12 @@ static void WriteLoadout(Stream &stream, const PlayerProfile &profile)
     WriteStreamBool(stream, profile.mHasLoadout);
     if (profile.mHasLoadout)
     {
-        const auto *end = std::find_if(std::begin(profile.mLoadoutItems),
-                                       std::end(profile.mLoadoutItems),
-                                       [](const LoadoutItem &item) { return item.mItem == 0; });
-        WriteWords(stream, profile.mLoadout);
-        WriteStreamU32(stream, static_cast<u32>(end - profile.mLoadoutItems));
-        for (const auto *item = profile.mLoadoutItems; item != end; ++item)
+        const auto &things = profile.mLoadout.mThings;
+        const auto *end =
+            std::find_if(std::begin(things), std::end(things), [](const LoadoutItem &item) { return item.mItem == 0; });
+        WriteWords(stream, profile.mLoadout.mWeapons);
+        WriteStreamU32(stream, static_cast<u32>(end - things));
+        for (const auto *item = things; item != end; ++item)
         {
             WriteStreamU32(stream, item->mItem);
             WriteStreamU8(stream, item->mCount);
@@ -203,17 +203,17 @@ static void ReadFlagList(Stream &stream, PlayerProfile &profile)
     }
 }
 
-static void ReadLoadoutItems(Stream &stream, PlayerProfile &profile)
+static void ReadLoadoutThings(Stream &stream, Loadout &loadout)
 {
     constexpr u32 kStoredSize = 5;
     const u32 count = ReadStreamCount(stream, kStoredSize);
-    std::fill(std::begin(profile.mLoadoutItems), std::end(profile.mLoadoutItems), LoadoutItem());
+    std::fill(std::begin(loadout.mThings), std::end(loadout.mThings), LoadoutItem());
     for (u32 i = 0; i < count; ++i)
     {
         const LoadoutItem item = {ReadStreamU32(stream), ReadStreamU8(stream)};
-        if (i < std::size(profile.mLoadoutItems))
+        if (i < std::size(loadout.mThings))
         {
-            profile.mLoadoutItems[i] = item;
+            loadout.mThings[i] = item;
         }
     }
 }
@@ -224,13 +224,13 @@ static void ReadLoadout(BodyReader &body, Stream &stream, PlayerProfile &profile
     body.Read(36, profile.mHasLoadout);
     if (body.Has(35) && profile.mHasLoadout)
     {
-        body.Read(35, profile.mLoadout);
-        ReadLoadoutItems(stream, profile);
+        body.Read(35, profile.mLoadout.mWeapons);
+        ReadLoadoutThings(stream, profile.mLoadout);
     }
     if (!body.Has(kFirstKept))
     {
         profile.mHasLoadout = false;
-        std::fill(std::begin(profile.mLoadoutItems), std::end(profile.mLoadoutItems), LoadoutItem());
+        profile.mLoadout = {};
     }
 }
 

@@ -67,8 +67,22 @@ struct LobbyFilterSettings
 
 struct LoadoutItem
 {
+    bool operator==(const LoadoutItem &other) const = default;
+
     NameHash mItem = 0;
     u8 mCount = 0;
+};
+
+/// What he takes into a level (game/characters/loadout.h). Its layout can't change: machines tell it to each other.
+struct Loadout
+{
+    static constexpr u32 kWeaponCount = 3; // a rifle, a pistol, and another
+    static constexpr u32 kThingCount = 6;
+
+    bool operator==(const Loadout &other) const = default;
+
+    NameHash mWeapons[kWeaponCount] = {}; // 0: none
+    LoadoutItem mThings[kThingCount];     // item 0 ends the list
 };
 
 struct PlayerProfile
@@ -99,9 +113,8 @@ struct PlayerProfile
     NameHash mNewWeapons[32] = {};        // that he hasn't looked at yet. 0 ends the list
     LobbyFilterSettings mServerFilter;
 
-    bool mHasLoadout = false;
-    u32 mLoadout[3] = {};
-    LoadoutItem mLoadoutItems[6]; // item 0 ends the list
+    bool mHasLoadout = false; // else he takes what his character has
+    Loadout mLoadout;
 
     // Kept as they are: nothing asks for them.
     u32 mOtherUnlocks[32] = {};

@@ -69,12 +69,6 @@ bool IsProfileChanged()
 
 // Storing
 
-static void WriteOwner(Stream &stream)
-{
-    const u64 owner = GetUserId();
-    WriteStreamBytes(stream, sizeof owner, &owner);
-}
-
 template <u32 kFile>
 static void FinishFile(bool isSaved)
 {
@@ -242,19 +236,14 @@ static void ReadStatisticsFile(u32 version)
     constexpr u32 kFirst = 100003;
     constexpr u32 kFirstAdversarial = 100004;
     constexpr u32 kFirstWithOwner = 100006;
-    DynamicArray<u8> payload;
-    if (version < kFirst || !ReadCloudFile(kStatisticsFile, payload))
+    DynamicArray<u8> tables;
+    const auto read = version >= kFirstWithOwner ? ReadOwnFile : ReadCloudFile;
+    if (version < kFirst || !read(kStatisticsFile, tables))
     {
         return;
     }
-    MemoryStream stream(payload.begin(), payload.GetCount());
-    u64 owner = GetUserId();
-    if (version >= kFirstWithOwner)
-    {
-        ReadStreamBytes(stream, sizeof owner, &owner);
-    }
-    if (owner != GetUserId() || !ReadStatsBlock(stream, gCareer[0]) ||
-        (version >= kFirstAdversarial && !ReadStatsBlock(stream, gCareer[1])))
+    MemoryStream stream(tables.begin(), tables.GetCount());
+    if (!ReadStatsBlock(stream, gCareer[0]) || (version >= kFirstAdversarial && !ReadStatsBlock(stream, gCareer[1])))
     {
         gCareer[0] = gCareer[1] = {};
         SetCloudFileAside(kStatisticsFile);
@@ -263,15 +252,13 @@ static void ReadStatisticsFile(u32 version)
 
 static void ReadAchievementsFile()
 {
-    DynamicArray<u8> payload;
-    if (!ReadCloudFile(kAchievementsFile, payload))
+    DynamicArray<u8> won;
+    if (!ReadOwnFile(kAchievementsFile, won))
     {
         return;
     }
-    MemoryStream stream(payload.begin(), payload.GetCount());
-    u64 owner = 0;
-    ReadStreamBytes(stream, sizeof owner, &owner);
-    const u32 count = owner == GetUserId() ? ReadStreamCount(stream, 1) : 0;
+    MemoryStream stream(won.begin(), won.GetCount());
+    const u32 count = ReadStreamCount(stream, 1);
     for (u32 i = 0; i < count && i < kAchievementCount; ++i)
     {
         gWonAchievements[i] = ReadStreamBool(stream);

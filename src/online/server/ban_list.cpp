@@ -110,6 +110,18 @@ bool IsBanned(u64 user)
     return sBans.FindListNode({.mUser = user}) != nullptr;
 }
 
+const BanEntry *GetBan(u32 index)
+{
+    for (const auto &node : sBans)
+    {
+        if (index-- == 0)
+        {
+            return &node.mValue;
+        }
+    }
+    return nullptr;
+}
+
 void AddBan(u64 user, const char16_t *name)
 {
     BanEntry entry = {.mUser = user};

@@ -29,6 +29,8 @@ void LoadBanList(u16 port);
 void ClearBanList();
 
 bool IsBanned(u64 user);
+/// The newest is 0; null behind the last.
+const BanEntry *GetBan(u32 index);
 /// Both do nothing while no list is loaded: they would write a file without those who are in it.
 void AddBan(u64 user, const char16_t *name);
 void RemoveBan(u64 user);

@@ -15,6 +15,7 @@
 #include "net/peers/peers.h"
 #include "net/service/steam.h"
 #include "online/lobby/lobby.h"
+#include "online/lobby/lobby_messages.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -92,7 +93,7 @@ static void ShowText(const LobbyMember &sender, const ChatRecord &record)
                    .mIsFromLocalTeam = sender.mTeam == GetOwnTeam()});
 }
 
-void ChatReceiver::OnPeerMessage(u64 sender, u16, Span<const u8> data)
+static void ReceiveText(u64 sender, Span<const u8> data)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const LobbyMember *member = members ? members->FindLobbyMemberByUser(sender) : nullptr;
@@ -103,23 +104,59 @@ void ChatReceiver::OnPeerMessage(u64 sender, u16, Span<const u8> data)
     }
 }
 
+void ChatReceiver::OnPeerMessage(u64 sender, u16, Span<const u8> data)
+{
+    ReceiveText(sender, data);
+}
+
+static bool IsMeant(const ChatRecord &record, const LobbyMember &member)
+{
+    return record.mChannel == 0 || member.mTeam + 1 == record.mChannel;
+}
+
+void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
+{
+    ChatRecord record;
+    Lobby &lobby = GetLobby();
+    if (!ReadChatRecord(data, record))
+    {
+        return;
+    }
+    if (!sender)
+    {
+        lobby.IsConnectedToServer() ? ReceiveText(record.mSender, data) : void();
+        return;
+    }
+    record.mSender = sender->mUser;
+    record.mIsFromServer = 0;
+    for (const LobbyMember *member : lobby.IsServer() ? lobby.GetMembers()->GetMembers() : Span<LobbyMember *const>())
+    {
+        if (member != sender && IsMeant(record, *member))
+        {
+            lobby.SendToMember(
+                *member, LobbyMessage::Chat, {reinterpret_cast<const u8 *>(&record), GetSentSize(record)});
+        }
+    }
+}
+
 static void SendText(const ChatRecord &record)
 {
+    const Span<const u8> bytes = {reinterpret_cast<const u8 *>(&record), GetSentSize(record)};
+    const bool isOnServer = GetLobby().IsConnectedToServer();
+    if (isOnServer)
+    {
+        GetLobby().SendLobbyMessage(LobbyMessage::Chat, bytes);
+    }
     const LobbyMemberList *members = GetLobby().GetMembers();
     for (const LobbyMember *member : members ? members->GetMembers() : Span<LobbyMember *const>())
     {
-        const bool isMeant = record.mChannel == 0 || member->mTeam + 1 == record.mChannel;
         if (member->mIsLocal)
         {
             ShowText(*member, record);
         }
-        else if (isMeant)
+        else if (!isOnServer && IsMeant(record, *member))
         {
-            GetPeers().SendP2PMessage(member->mUser,
-                                      PeerMessage::Chat,
-                                      0,
-                                      {reinterpret_cast<const u8 *>(&record), GetSentSize(record)},
-                                      true);
+            GetPeers().SendP2PMessage(member->mUser, PeerMessage::Chat, 0, bytes, true);
         }
     }
 }

@@ -38,6 +38,9 @@ void StartChat();
 void StopChat();
 /// Each frame.
 void UpdateChat();
+/// Members of a server's lobby have no line to each other: it passes on what they write. `sender` is null on a player's
+/// machine.
+void HandleServerChat(Span<const u8> data, const LobbyMember *sender);
 
 // Lines of the game's own.
 void AddJoinedLine(const LobbyMember &member);

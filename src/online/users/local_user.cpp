@@ -10,6 +10,7 @@
 #include "platform/system/login_name.h"
 #include "platform/system/secure_random.h"
 #include "platform/system/signatures.h"
+#include "play/server_mode.h"
 
 #include <cstdio>
 #include <cstring>
@@ -134,6 +135,11 @@ UserStart StartLocalUser()
     StopLocalUser();
     char name[64] = "1";
     const char *value = FindCommandLineValue("-user");
+    const bool isServer = !value && IsDedicatedServer();
+    if (isServer)
+    {
+        std::snprintf(name, sizeof(name), "server"); // whoever starts it may play as well
+    }
     if (value)
     {
         GetCommandLineString("-user", name, sizeof(name));
@@ -163,7 +169,7 @@ UserStart StartLocalUser()
     sUser.mId = MakeUserId(sUser.mKey.mPublic);
     std::snprintf(
         folder, sizeof(folder), "Corvane Velmoran 2/PC_ProfileSaves/%llu", static_cast<unsigned long long>(sUser.mId));
-    if (value)
+    if (value || isServer)
     {
         std::snprintf(sUser.mName, sizeof(sUser.mName), "%.32s", name);
     }

@@ -1,7 +1,8 @@
 #pragma once
 
 // Who plays. Several people can share a machine: the start option "-user=NAME" says who it is, and whoever names nobody
-// is "1". Each has a key that was made when he first played, a number that goes with it, and a folder for his files:
+// is "1", or "server" for one that nobody plays on. Each has a key that was made when he first played, a number that
+// goes with it, and a folder for his files:
 //
 //     Corvane Velmoran 2/Users/NAME.key        secret
 //     Corvane Velmoran 2/Users/NAME.lock       held while he plays

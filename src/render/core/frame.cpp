@@ -1,10 +1,12 @@
 #include "render/core/frame_state.h"
 #include "render/core/renderer.h"
 
+#include "core/time/frame_timer.h"
 #include "core/time/step_watch.h"
 #include "effects/effects.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/gui_overlay.h"
+#include "play/server_mode.h"
 #include "render/core/display.h"
 #include "render/core/frame_constants.h"
 #include "render/core/options.h"
@@ -135,11 +137,18 @@ static void EndRenderFrame()
     gFrameState.mSceneCopy = nullptr;
 }
 
+/// Nobody sees a server's. One a second is enough for the driver to take back what it no longer needs.
+static bool IsPictureMade()
+{
+    constexpr u32 kServersInterval = 60; // frames
+    return gContext && (!IsDedicatedServer() || gFrameTimer.mFrameCounter % kServersInterval == 0);
+}
+
 void BeginFramePass()
 {
     EnterRenderLock();
     gFrameState.mIsHdrScene = true;
-    if (gContext)
+    if (IsPictureMade())
     {
         BeginRenderFrame();
     }
@@ -150,7 +159,7 @@ void EndFramePass()
     if (gContext)
     {
         RunSteps(kDrawingSteps);
-        EndRenderFrame();
+        IsPictureMade() ? EndRenderFrame() : void();
         RunSteps(kEndSteps);
     }
     LeaveRenderLock();
@@ -159,7 +168,7 @@ void EndFramePass()
 void RenderGameFrame()
 {
     BeginFramePass();
-    if (!gContext || !DrawMenuFrame())
+    if (!IsDedicatedServer() && (!gContext || !DrawMenuFrame()))
     {
         RunPassList();
     }

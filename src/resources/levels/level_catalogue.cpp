@@ -137,6 +137,11 @@ const char16_t *GetLevelBriefing(const LevelEntry &level)
     return FindTextByBlueprintAttribute(FindLevelBlueprint(level), HashName("briefing"));
 }
 
+NameHash GetLevelBriefingDialogue(const LevelEntry &level)
+{
+    return GetBlueprintInt(FindLevelBlueprint(level), HashName("dialogue"), 0);
+}
+
 static i32 *GetList(LevelList list)
 {
     return sLists[static_cast<u32>(list)];

@@ -7,6 +7,7 @@
 //     gamemode       hash    GetGameModeName
 //     previewimage, loadingimage    text    pictures
 //     description, briefing    hash    keys of texts
+//     dialogue       hash    event of the briefing as it is spoken
 //
 // Levels of content packs may have a header instead (header_levels.h). Levels that aren't listed can still be played by
 // their path.
@@ -54,6 +55,7 @@ const char16_t *GetLevelDisplayName(const LevelEntry &level);
 const char16_t *GetLevelDescription(const LevelEntry &level);
 /// For who is about to play it.
 const char16_t *GetLevelBriefing(const LevelEntry &level);
+NameHash GetLevelBriefingDialogue(const LevelEntry &level);
 
 /// Of the menus for one player and for several.
 enum class LevelList : u8

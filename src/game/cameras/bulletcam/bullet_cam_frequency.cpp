@@ -1,6 +1,8 @@
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 
 #include "game/moves/player/control_options.h"
+#include "online/profile/player_profile.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -27,8 +29,20 @@ constexpr NameHash kFloor = 2885069325;         // what decays to it is gone
 }
 }
 
+/// He may want none while others play with him.
+static bool AreWantedInThisGame()
+{
+    const GamePreferences &options = gPlayerProfile.mOptions;
+    return !IsMultiplayerGame() ||
+           (IsAdversarialGame() ? options.mHasAdversarialBulletCams : options.mHasCoopBulletCams);
+}
+
 i32 GetBulletCamSetting()
 {
+    if (!AreWantedInThisGame())
+    {
+        return 0;
+    }
     return static_cast<i32>(std::lround(std::clamp(gControlOptions.mBulletCams, 0.0f, 1.0f) * 4));
 }
 

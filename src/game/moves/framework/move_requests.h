@@ -65,6 +65,7 @@ inline constexpr NameHash kAITurn = HashName("Dravik2_Move_AITurn");
 inline constexpr NameHash kGrenadeReaction = HashName("Dravik2_Move_GrenadeReaction");
 inline constexpr NameHash kAnimTemplate = HashName("Kovra_Move_AnimTemplateAnim");
 inline constexpr NameHash kVehiclePassengerIdle = HashName("Dravik2_Move_VehiclePassengerIdle");
+inline constexpr NameHash kTankCommanderIdle = HashName("Dravik2_Move_TankCommanderIdle");
 inline constexpr NameHash kPositioned = HashName("Dravik2_GenericMove_With_Pos_And_Ori");
 }
 

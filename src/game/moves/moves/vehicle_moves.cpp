@@ -12,7 +12,9 @@
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
 #include <bit>
+#include <iterator>
 
 namespace Kovra
 {
@@ -98,6 +100,54 @@ static VehiclePassengerIdleMove *FindRide(const MoveManager &rider)
     return static_cast<VehiclePassengerIdleMove *>(rider.FindMoveById(MoveId::kVehiclePassengerIdle));
 }
 
+// A tank's commander
+
+static constexpr NameHash kCommanderMoves[] = {MoveId::kTankCommanderIdle,
+                                               HashName("Dravik2_Move_TankCommanderEmerge"),
+                                               HashName("Dravik2_Move_TankCommanderEmergedIdle"),
+                                               HashName("Dravik2_Move_TankCommanderUnemerge")};
+
+TankCommanderMove::TankCommanderMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : GameMove(manager, id, kind),
+      mStage(static_cast<Stage>(std::ranges::find(kCommanderMoves, id) - std::begin(kCommanderMoves)))
+{
+    mIsContinuous = mIsHolding = mStage == Stage::Inside || mStage == Stage::LooksOut;
+    mHasSilentStart = true; // each machine sees the hatch
+}
+
+static const VehicleClient *FindRidden(const MoveManager &rider)
+{
+    const PhysicalObjectClient *object = FindPhysicalObjectClient(FindRide(rider)->mVehicle);
+    return object && object->IsDrivenObject() ? static_cast<const VehicleClient *>(object) : nullptr;
+}
+
+bool TankCommanderMove::CanAutoStart()
+{
+    const VehicleClient *tank = FindRidden(mManager);
+    return GetCharacter().IsAlive() && tank &&
+           (mStage == Stage::Inside || mStage == Stage::LooksOut || tank->IsHatchOpen() == (mStage == Stage::Emerges));
+}
+
+bool TankCommanderMove::Begin(const MoveRequestView &view)
+{
+    VehiclePassengerIdleMove &ride = *FindRide(mManager);
+    ride.mVehicle = view ? ReadMoveRequest<PassengerMoveRequest>(view).mVehicle : ride.mVehicle;
+    const VehicleClient *tank = FindRidden(mManager);
+    const NameHash clip =
+        tank ? GetBlueprintInt(FindObjectBlueprint(*tank), VehicleAttribute::kCommanderClips[u32(mStage)], 0) : 0;
+    if (clip == 0)
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(view ? 0 : 0.15f, 0, true);
+    if (mStage == Stage::Inside)
+    {
+        GetCharacter().HolsterWeapon();
+    }
+    return GameMove::Begin(view);
+}
+
 bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
 {
     using Way = DismountOrders::Way;
@@ -140,9 +190,13 @@ static constexpr NameHash kDies = HashName("Dravik2_Move_VehicleDeath");
 static constexpr NameHash kIsDead = HashName("Dravik2_Move_VehicleDeathIdle");
 static constexpr NameHash kHasLongDied = HashName("Dravik2_Move_VehicleDeathIdleFromCheckPoint");
 
-/// Of lorries and cars.
 static const Blueprint *FindSeat(const ActorClient &rider, const ModelClientObject &vehicle)
 {
+    constexpr u32 kCommandersSeat = 1;
+    if (rider.mRiding & RidesAsTankCommander)
+    {
+        return FindVehicleSubRecord(vehicle, kCommandersSeat);
+    }
     const u32 places = (rider.mRiding & (RidesInTruck | RidesInCar)) >> 1;
     constexpr u32 kTruckSeats = 8;
     return places == 0 ? nullptr : FindVehicleSubRecord(vehicle, u32(std::countr_zero(places)) % kTruckSeats);
@@ -175,7 +229,7 @@ void KeepSeat(ActorClient &rider)
         return;
     }
     PassengerMoveRequest request;
-    request.mMove = MoveId::kVehiclePassengerIdle;
+    request.mMove = rider.mRiding & RidesAsTankCommander ? MoveId::kTankCommanderIdle : MoveId::kVehiclePassengerIdle;
     request.mClip = GetBlueprintInt(FindSeat(rider, *vehicle), SeatAttribute::kClip, 0);
     request.mVehicle = id;
     if (request.mClip != 0)
@@ -249,6 +303,29 @@ bool VehicleDeathIdleMove::Begin(const MoveRequestView &view)
     SetMoveAnimation(mClip);
     SetMoveAnimationBlend(0, 0, true);
     return GameMove::Begin(view);
+}
+
+VehicleDeathSpecialMove::VehicleDeathSpecialMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : GameMove(manager, id, kind)
+{
+    mIsForTheDead = true;
+    mHasSilentStart = mHasSilentFinish = true;
+}
+
+bool VehicleDeathSpecialMove::Begin(const MoveRequestView &view)
+{
+    SetMoveAnimation(ReadMoveRequest<VehicleDeathMoveRequest>(view).mClip);
+    SetMoveAnimationBlend(0.2f, 0, true);
+    return GameMove::Begin(view);
+}
+
+void VehicleDeathSpecialMove::Finish()
+{
+    GameMove::Finish();
+    if (!GetCharacter().IsRagdoll())
+    {
+        GetCharacter().RagdollCharacterWithImpulse({}, {});
+    }
 }
 
 // Getting off

@@ -7,6 +7,8 @@
 //                    ├─ DismountStand ─ Walk ─ Jump ─ Land    over the tail of a bed
 //                    └─ DismountJumpSide ─ LandSide           over its side
 //
+//     TankCommanderIdle ─ Emerge ─ EmergedIdle ─ Unemerge ─ and again    as his tank's hatch opens and shuts
+//
 // A clip that leads down moves its root. Where that ends he comes to stand on the ground that is there.
 
 #include "game/moves/framework/game_move.h"
@@ -62,6 +64,26 @@ void KeepSeat(ActorClient &rider);
 /// It has exploded.
 void LeaveWreck(ActorClient &rider);
 
+/// In and out of the hatch: each of the four moves has its place among the tank's clips.
+class TankCommanderMove final : public GameMove
+{
+public:
+    TankCommanderMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool CanAutoStart() override;
+    bool Begin(const MoveRequestView &view) override;
+
+private:
+    enum class Stage : u8
+    {
+        Inside,
+        Emerges,
+        LooksOut,
+        Ducks,
+    };
+
+    Stage mStage;
+};
+
 class VehicleDeathMove final : public GameMove
 {
 public:
@@ -77,6 +99,15 @@ public:
     bool Begin(const MoveRequestView &view) override;
 
     NameHash mClip = 0;
+};
+
+/// He falls out of it when his clip is over.
+class VehicleDeathSpecialMove final : public GameMove
+{
+public:
+    VehicleDeathSpecialMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+    void Finish() override;
 };
 
 class DismountPartMove : public GameMove

@@ -18,6 +18,7 @@ struct ControlOptions
     bool mAcceleratesMouse = false; // fast movements turn further than slow ones of the same length
     bool mSmoothsMouse = false;
     bool mVibrates = true; // the pad
+    bool mReloads = true;  // an empty weapon is loaded by itself
 };
 extern ControlOptions gControlOptions;
 }

@@ -16,6 +16,7 @@ void ArmouredCar::SendState()
     state.mGunTurn = mGunTurn;
     state.mTurnsLeft = mTurnsLeft;
     state.mAim = mAims[0];
+    state.mAwareness = mAwareness;
     SendRecord(state);
 }
 
@@ -81,6 +82,7 @@ bool ArmouredCarClient::HandleMessage(const EntityMessage &message)
     {
         ApplyWheeledState(*state, message.mTimeStamp);
         mAims[0] = state->mAim;
+        TakeAwareness(state->mAwareness);
     }
     return true;
 }

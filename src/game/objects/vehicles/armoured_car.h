@@ -9,8 +9,8 @@ struct ArmouredCarStateRecord : WheeledStateRecord
     f32 mGunTurn = 0; // of half a turn
     u32 mTurnsLeft = 0;
     Vector3 mAim;
-    f32 mAwareness[4] = {1, 1, 1, 1}; // of the players; 1: it doesn't know of him
-    i32 mAwarenessKind = 0;
+    VehicleAwareness mAwareness;
+    i32 mUnusedKind = 0;
 };
 static_assert(sizeof(ArmouredCarStateRecord) == 144);
 

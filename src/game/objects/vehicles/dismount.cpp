@@ -49,13 +49,38 @@ static void TellToLeave(const Vehicle &vehicle, EntityId rider, MessageId way, c
     }
 }
 
+/// Nothing stands where he would come down. reach: metres, from the middle of the vehicle.
+static bool HasRoom(const Vehicle &vehicle, const Actor &rider, NameHash locator, f32 reach)
+{
+    constexpr f32 kHeight = 1;
+    static constexpr u16 kPeople[] = {kActorClass}; // they make room
+    Vector3 place;
+    Matrix3 heading;
+    if (!GetEntityLocatorTransform(vehicle.GetId(), locator, &place, &heading))
+    {
+        return false;
+    }
+    const Vector3 ahead = heading.GetForward(), way = rider.GetPosition() - place;
+    const Vector3 along = vehicle.GetOrientation().GetForward(), down = vehicle.GetOrientation().GetDown();
+    const bool isSide = std::fabs(Dot3(ahead, along)) < 0.5f;
+    const Vector3 start = isSide ? place + along * Dot3(way, along) : place;
+    const Vector3 low = start + down * (Dot3(vehicle.GetPosition() - start, down) - kHeight);
+    RayHit hit;
+    return !CastRay({.mStart = low, .mDirection = ahead, .mLength = reach, .mIgnoredEntity = vehicle.GetId()},
+                    hit,
+                    {.mExcludedKinds = {kPeople, 1}});
+}
+
 bool LeaveByDoor(Vehicle &vehicle, u32 seat)
 {
+    constexpr f32 kStep = 2; // metres: as far as his clip takes him
     const EntityId rider = vehicle.GetOccupant(seat);
     const Blueprint *data = FindVehicleSubRecord(vehicle, seat);
     const NameHash calmly = GetBlueprintInt(data, SeatAttribute::kLeavesClip, 0);
     const NameHash quickly = GetBlueprintInt(data, SeatAttribute::kLeavesFastClip, calmly);
-    if (!FindLivingRider(vehicle, seat) || calmly == 0 || GetBlueprintInt(data, SeatAttribute::kExitLocator, 0) == 0)
+    const Actor *actor = FindLivingRider(vehicle, seat);
+    const NameHash exit = GetBlueprintInt(data, SeatAttribute::kExitLocator, 0);
+    if (!actor || calmly == 0 || exit == 0 || !HasRoom(vehicle, *actor, exit, kStep))
     {
         return false;
     }
@@ -106,29 +131,6 @@ const RearDismount::Order &RearDismount::ChooseOrder(const Vehicle &lorry)
     return kOrders[(isLeft ? kEnemyIsLeft : 0) + (RandomUnitFloat() > 0.5f ? 1 : 0)];
 }
 
-/// Nothing stands where he would come down.
-static bool HasRoom(const Vehicle &lorry, const Actor &rider, NameHash locator)
-{
-    constexpr f32 kHeight = 1, kLeap = 2.6f;        // metres, from the middle of the bed
-    static constexpr u16 kPeople[] = {kActorClass}; // they make room
-    Vector3 place;
-    Matrix3 heading;
-    if (!GetEntityLocatorTransform(lorry.GetId(), locator, &place, &heading))
-    {
-        return false;
-    }
-    const Vector3 ahead = heading.GetForward(), way = rider.GetPosition() - place;
-    const Vector3 along = lorry.GetOrientation().GetForward();
-    const bool isSide = std::fabs(Dot3(ahead, along)) < 0.5f;
-    const Vector3 start = isSide ? place + along * Dot3(way, along) : place;
-    const Vector3 low = start + lorry.GetOrientation().GetDown() *
-                                    (Dot3(lorry.GetPosition() - start, lorry.GetOrientation().GetDown()) - kHeight);
-    RayHit hit;
-    return !CastRay({.mStart = low, .mDirection = ahead, .mLength = kLeap, .mIgnoredEntity = lorry.GetId()},
-                    hit,
-                    {.mExcludedKinds = {kPeople, 1}});
-}
-
 bool RearDismount::LetOff(Vehicle &lorry, const Step &step)
 {
     constexpr u32 kLandings = 6;
@@ -138,7 +140,8 @@ bool RearDismount::LetOff(Vehicle &lorry, const Step &step)
     const auto get = [data](NameHash name, i32 place = 0) { return GetBlueprintInt(data, name + u32(place), 0); };
     const NameHash locators[] = {
         get(SeatAttribute::kJumpLocator), get(SeatAttribute::kExitLocator), get(SeatAttribute::kAcrossLocator)};
-    const auto hasRoom = [&](Exit exit) { return HasRoom(lorry, *rider, locators[u32(exit)]); };
+    constexpr f32 kLeap = 2.6f; // metres
+    const auto hasRoom = [&](Exit exit) { return HasRoom(lorry, *rider, locators[u32(exit)], kLeap); };
     Exit exit = step.mExit;
     for (const Exit other : {Exit::Tail, Exit::OwnSide, Exit::OtherSide})
     {

@@ -2,11 +2,15 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
@@ -50,10 +54,29 @@ void GunVehicle::ReapplyState()
     }
 }
 
+/// While it stands nothing else would tell of it.
+void GunVehicle::UpdateAwareness()
+{
+    constexpr f32 kPeriod = 0.25f; // seconds
+    mTimeToAwareness -= gFrameTimer.mScaledFrameTime;
+    if (mTimeToAwareness > 0 || !gVehicleHooks.mGetAwareness)
+    {
+        return;
+    }
+    mTimeToAwareness = kPeriod;
+    const VehicleAwareness now = IsDestroyed() ? VehicleAwareness() : gVehicleHooks.mGetAwareness(*this);
+    if (!std::equal(now.mDoubts, std::end(now.mDoubts), mAwareness.mDoubts))
+    {
+        mAwareness = now;
+        SendState();
+    }
+}
+
 /// They go with it, but not in the middle of a shot.
 void GunVehicle::Update()
 {
     IsDestroyed() ? mItems.RemoveAll() : mItems.UpdateInventoryCategories();
+    UpdateAwareness();
     Vehicle::Update();
 }
 
@@ -94,6 +117,17 @@ void GunVehicle::WriteReplicatedState(Stream &stream) const
 GunVehicleClient::~GunVehicleClient()
 {
     mItems.ForgetClient();
+}
+
+/// On their way to other machines numbers are rounded, but it is sure of somebody or it isn't.
+void GunVehicleClient::TakeAwareness(const VehicleAwareness &told)
+{
+    constexpr f32 kRounding = 0.01f;
+    for (u32 player = 0; player < VehicleAwareness::kPlayers; ++player)
+    {
+        const f32 doubt = told.mDoubts[player];
+        mAwareness.mDoubts[player] = doubt < kRounding ? 0 : doubt > 1 - kRounding / 2 ? 1 : doubt;
+    }
 }
 
 void GunVehicleClient::Shutdown()

@@ -31,10 +31,15 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void WriteReplicatedState(Stream &stream) const override;
 
+protected:
+    VehicleAwareness mAwareness; // as its client halves have been told
+
 private:
     void LoadWeapon(NameHash attribute, NameHash group);
+    void UpdateAwareness();
 
-    ItemHolder mItems; // the mirror
+    ItemHolder mItems;        // the mirror
+    f32 mTimeToAwareness = 0; // seconds
 };
 
 class GunVehicleClient : public VehicleClient
@@ -46,6 +51,7 @@ public:
     /// As the host has told it.
     const Vector3 &GetAim(u32 gun) const { return mAims[gun]; }
     f32 GetGunTurnSpeed() const override { return mGunTurnSpeed; }
+    const VehicleAwareness *GetAwareness() const override { return &mAwareness; }
     /// From its rig.
     void SetGunTurnSpeed(f32 speed) { mGunTurnSpeed = speed; }
 
@@ -57,7 +63,10 @@ public:
     void Shutdown() override;
 
 protected:
+    void TakeAwareness(const VehicleAwareness &told);
+
     Vector3 mAims[GunVehicle::kGuns];
+    VehicleAwareness mAwareness;
 
 private:
     ItemHolder mItems;

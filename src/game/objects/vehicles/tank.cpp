@@ -7,6 +7,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/vehicles/tank_rig.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
@@ -30,9 +31,24 @@ bool FindTankHatch(EntityId vehicle, bool &outIsOpen)
     return tank && !tank->IsDestroyed(); // that opens everything
 }
 
+NameHash Tank::GetSeatMove() const
+{
+    return MoveId::kTankCommanderIdle;
+}
+
 void Tank::ForgetPassenger(EntityId character)
 {
     mCommander = mCommander == character ? kNoEntity : mCommander;
+}
+
+/// The left one is wheel 0, the right one wheel 1.
+void Tank::TearTrack(const DamageEvent &event)
+{
+    constexpr f32 kStrong = 110; // a mine or a satchel at its side, not a grenade some metres off
+    if (event.mType == kBlastDamage && event.mAmount >= kStrong)
+    {
+        BreakWheel(Dot3(event.mDirection, GetOrientation().GetRight()) > 0 ? 0 : 1); // it flies away from the blast
+    }
 }
 
 void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
@@ -44,6 +60,10 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
         SendEntityMessage(*this, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     }
     mShutTime = kShutsFor;
+    if (!IsDestroyed())
+    {
+        TearTrack(event);
+    }
     GunVehicle::TakeDamage(event, isCounted, isLocal);
 }
 
@@ -92,7 +112,14 @@ void Tank::SendState()
     state.mTurnsLeft = mTurnsLeft;
     std::copy_n(mAims, kGuns, state.mAims);
     state.mIsDriverDead = mIsDriverDead;
+    state.mAwareness = mAwareness;
     SendRecord(state);
+}
+
+void Tank::WriteReplicatedState(Stream &stream) const
+{
+    GunVehicle::WriteReplicatedState(stream);
+    WriteStreamBool(stream, mIsHatchOpen); // who comes later hasn't heard of it
 }
 
 void Tank::Write(Stream &stream) const
@@ -127,6 +154,8 @@ public:
     explicit TankClient(EntityId id) : GunVehicleClient(Tank::kClass, id) {}
 
     bool ShakesCamera() const override { return true; }
+    bool IsHatchOpen() const override { return mIsHatchOpen; }
+    void ReadSpawnData(Stream &stream, f32 time) override;
     bool HandleMessage(const EntityMessage &message) override;
 
 protected:
@@ -135,6 +164,12 @@ protected:
 private:
     bool mIsHatchOpen = false;
 };
+}
+
+void TankClient::ReadSpawnData(Stream &stream, f32 time)
+{
+    GunVehicleClient::ReadSpawnData(stream, time);
+    mIsHatchOpen = ReadStreamBool(stream);
 }
 
 bool TankClient::HandleMessage(const EntityMessage &message)
@@ -146,6 +181,7 @@ bool TankClient::HandleMessage(const EntityMessage &message)
         {
             ApplyVehicleState(*state, message.mTimeStamp);
             std::copy_n(state->mAims, GunVehicle::kGuns, mAims);
+            TakeAwareness(state->mAwareness);
         }
         return true;
     case MessageId::OpenHatch:

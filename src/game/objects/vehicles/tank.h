@@ -11,14 +11,14 @@ struct TankStateRecord : VehicleStateRecord
     u32 mTurnsLeft = 0;
     Vector3 mAims[GunVehicle::kGuns];
     u32 mIsDriverDead = 0;
-    f32 mAwareness[4] = {1, 1, 1, 1}; // of the players; 1: it doesn't know of him
-    i32 mAwarenessKind = 0;
+    VehicleAwareness mAwareness;
+    i32 mUnusedKind = 0;
 };
 static_assert(sizeof(TankStateRecord) == 132);
 
 /// A tank with a cannon in its turret and a machine gun in its front. Its commander looks out of the hatch as long as
-/// nobody shoots at it, and can be shot there. The driver dies by a hit on his own hatch; then it stands. Bullets hurt
-/// it only where its fuel is.
+/// nobody shoots at it, and can be shot there. The driver dies by a hit on his own hatch; then it stands. It also does
+/// when a mine or a charge beside it tears one of its tracks. Bullets hurt it only where its fuel is.
 class Tank final : public GunVehicle
 {
 public:
@@ -32,15 +32,20 @@ public:
     bool IsHatchOpen() const { return mIsHatchOpen; }
 
     u32 GetRidingBit(u32) const override { return RidesAsTankCommander; }
+    /// 0 with a torn track: it can't turn either.
+    f32 GetSpeedOnRims() const override { return IsWheelBroken(0) || IsWheelBroken(1) ? 0 : 1; }
+    NameHash GetSeatMove() const override;
     void ForgetPassenger(EntityId character) override;
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
     void Update() override;
     bool HandleMessage(const EntityMessage &message) override;
     void SendState() override;
+    void WriteReplicatedState(Stream &stream) const override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
 private:
+    void TearTrack(const DamageEvent &event);
     void UpdateCommander();
 
     EntityId mCommander = kNoEntity;

@@ -9,8 +9,8 @@ namespace Kovra
 class GunVehicleClient;
 struct Blueprint;
 
-/// Two tracks that run as fast as the ground passes below them, their wheels, two guns, and a hatch with who looks out
-/// of it.
+/// Two tracks that run as fast as the ground passes below them and lie on it, their wheels, two guns, and a hatch with
+/// who looks out of it. A track that is torn lies beside its wheels.
 class TankRig final : public VehicleRig
 {
 public:
@@ -31,13 +31,16 @@ private:
 
         f32 mRolled[kSides] = {}; // metres, up to a full turn of every wheel
         f32 mHatch = 0;           // 0 shut, 1 open
+        bool mIsTorn[kSides] = {};
+        /// Metres that each wheel on the ground hangs lower than on level ground.
+        f32 mDrops[kSides][TankTrackAttribute::kGroundWheels] = {};
 
     private:
         struct Stretch
         {
             i32 mBone = -1; // -1: there is none
             Vector3 mStep;  // of a link
-            f32 mTurn = 0;
+            f32 mTurn = 0, mLinks = 1;
         };
         struct Wheel
         {
@@ -50,10 +53,13 @@ private:
         i32 mHatchBone, mCommanderBone;
     };
 
+    void FollowGround(f32 time);
+
     GunVehicleClient &mTank;
     const bool &mIsHatchOpen;
     VehicleGun mCannon, mSecondGun;
     Modifier mBones;
-    Vector3 mHeading; // in the last frame
+    Vector3 mGroundWheels[kSides][TankTrackAttribute::kGroundWheels]; // where they touch level ground
+    Vector3 mHeading;                                                 // in the last frame
 };
 }

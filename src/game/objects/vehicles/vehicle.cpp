@@ -77,11 +77,19 @@ f32 Vehicle::GetTopSpeed() const
     return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);
 }
 
+/// Its data's, or that of its model. Without either it is about as large as a lorry.
 const EntityCollisionShape *Vehicle::FindCollisionShape() const
 {
-    const ModelResource *model =
-        FindModelResource(GetBlueprintInt(FindObjectBlueprint(*this), VehicleAttribute::kBody, 0));
-    return model && model->mShape ? model->mShape : GamePhysicalObject::FindCollisionShape();
+    static const EntityCollisionShape sUsualShape({{-1.05f, 1.05f}, {-2.3f, 0}, {-2.6f, 2.6f}});
+    for (const NameHash attribute : {VehicleAttribute::kBody, VehicleAttribute::kModel})
+    {
+        const ModelResource *model = FindModelResource(GetBlueprintInt(FindObjectBlueprint(*this), attribute, 0));
+        if (model && model->mShape)
+        {
+            return model->mShape;
+        }
+    }
+    return &sUsualShape;
 }
 
 /// Where its data say what can be touched, one may stand on its bed, else only on the box around it.
@@ -125,6 +133,11 @@ u32 Vehicle::CountOccupants() const
     return kSeats - static_cast<u32>(std::count(mOccupants, mOccupants + kSeats, kNoEntity));
 }
 
+NameHash Vehicle::GetSeatMove() const
+{
+    return MoveId::kVehiclePassengerIdle;
+}
+
 /// He goes with it from now on, and sits as soon as he gets the request.
 void Vehicle::SeatOccupant(EntityId character, u32 seat)
 {
@@ -145,7 +158,7 @@ void Vehicle::SeatOccupant(EntityId character, u32 seat)
         return;
     }
     PassengerMoveRequest request;
-    request.mMove = MoveId::kVehiclePassengerIdle;
+    request.mMove = GetSeatMove();
     request.mClip = GetBlueprintInt(blueprint, SeatAttribute::kClip, 0);
     request.mVehicle = GetId();
     request.mIsOnBed = IsBedSeat(seat);
@@ -292,7 +305,7 @@ f32 Vehicle::GetSpeedOnRims() const
     f32 share = 1;
     for (u32 wheel = 0; wheel < kWheels; ++wheel)
     {
-        share *= mBrokenParts >> wheel & 1 ? kOnRim : 1;
+        share *= IsWheelBroken(wheel) ? kOnRim : 1;
     }
     return share;
 }
@@ -305,9 +318,14 @@ void Vehicle::BurstTyre(const DamageEvent &event)
     if (event.mBone > 0 && wheel != std::end(VehicleAttribute::kWheelBones) &&
         GetBlueprintBool(blueprint, VehicleAttribute::kHasTyres, false))
     {
-        mBrokenParts |= 1u << (wheel - VehicleAttribute::kWheelBones);
-        SendState();
+        BreakWheel(static_cast<u32>(wheel - VehicleAttribute::kWheelBones));
     }
+}
+
+void Vehicle::BreakWheel(u32 wheel)
+{
+    mBrokenParts |= 1u << wheel;
+    SendState();
 }
 
 void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)

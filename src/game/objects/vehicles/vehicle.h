@@ -80,8 +80,9 @@ public:
     /// For good: it stays as its own wreck.
     bool IsDestroyed() const { return mIsDestroyed; }
     static constexpr u32 kWheels = 4;
-    /// Of the wheels, that burst tyres leave it with: 0 to 1.
-    f32 GetSpeedOnRims() const;
+    bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
+    /// The share of its speed that broken wheels leave it with: 0 to 1.
+    virtual f32 GetSpeedOnRims() const;
     /// From the data: metres a second.
     f32 GetTopSpeed() const;
 
@@ -110,6 +111,8 @@ public:
     /// He has gone for good.
     virtual void ForgetPassenger(EntityId /*character*/) {}
     virtual void KillOccupants(const DamageEvent &event);
+    /// How who takes a seat sits there.
+    virtual NameHash GetSeatMove() const;
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
     const EntityCollisionShape *FindCollisionShape() const override;
@@ -134,6 +137,7 @@ protected:
     /// Each frame afterwards. Who is still getting off counts as a passenger: from a checkpoint he begins anew.
     void ForgetWhoIsOff(Span<const EntityId> passengers);
 
+    void BreakWheel(u32 wheel);
     void FillState(VehicleStateRecord &state) const;
     void FillWheeledState(WheeledStateRecord &state) const;
     /// As MessageId::ClassState.
@@ -167,9 +171,18 @@ private:
     u32 mBrokenParts = 0;               // a bit each
 };
 
+/// What it has made of each of the first four players: 0, it is sure of him; 1, it knows nothing of him.
+struct VehicleAwareness
+{
+    static constexpr u32 kPlayers = 4;
+
+    f32 mDoubts[kPlayers] = {1, 1, 1, 1};
+};
+
 /// What it asks of its mind. Owner: the AI; null: it has none.
 struct VehicleHooks
 {
+    VehicleAwareness (*mGetAwareness)(const Vehicle &vehicle);
     /// Somebody of another side has hurt it.
     void (*mNoticeAttacker)(const Vehicle &vehicle, const GamePhysicalObject &attacker);
     /// Who gets off learns where its nearest enemy is. False: it knows of none.

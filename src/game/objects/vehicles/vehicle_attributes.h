@@ -63,6 +63,8 @@ inline constexpr NameHash kParts[] = {kTurret, kHatch, kWeakParts[0], kWeakParts
 // Integers: bones of the model, by their numbers.
 inline constexpr NameHash kWheelBones[] = {0x492C715B, 0xDCB81B48, 0x4FF0F61F, 0xAE842F04}; // the front ones first
 inline constexpr NameHash kHatchBone = HashName("Hatch"), kCommanderBone = HashName("Commander"); // of a tank
+// Clips of a tank's commander: inside, on his way out, looking out, on his way in.
+inline constexpr NameHash kCommanderClips[] = {0xE829CC5B, 0x7E90A1BA, 0x17CADB88, 0xCFA103D3};
 inline constexpr NameHash kSteeringWheelBone = HashName("SteeringWheel");
 // On their hinges; those with even places are on the left.
 inline constexpr NameHash kDoorBones[] = {HashName("Door0"), HashName("Door1"), HashName("Door2"), HashName("Door3")};
@@ -72,11 +74,14 @@ inline constexpr NameHash kDoorBones[] = {HashName("Door0"), HashName("Door1"), 
 /// wheel. The left track first. Continued by adding the stretch's number.
 namespace TankTrackAttribute
 {
-inline constexpr u32 kStretches = 8, kWheels = 7;                                                       // of each side
+inline constexpr u32 kStretches = 11, kWheels = 7;
+/// The last wheels are those on the ground, from the front on, and the first stretches lie between them.
+inline constexpr u32 kGroundWheels = 5;                                                                 // of each side
 inline constexpr NameHash kFirstBone = HashName("TrackBone"), kFirstWheelBone = HashName("TrackWheel"); // integers
 // Floats: what the stretch does while it moves on by a link.
 inline constexpr NameHash kAhead = HashName("TrackAhead"), kDown = HashName("TrackDown"); // metres
 inline constexpr NameHash kTurn = HashName("TrackTurn");                                  // radians
+inline constexpr NameHash kLinks = HashName("TrackLinks");                                // how many it has
 inline constexpr NameHash kWheelRadius = HashName("TrackWheelRadius");                    // metres
 inline constexpr NameHash kLink = HashName("TrackLink");                                  // metres
 }

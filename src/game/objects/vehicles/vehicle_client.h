@@ -37,6 +37,10 @@ public:
     f32 GetTopSpeed() const;
     /// Radians a second. 0: it has no turret, or that stands still.
     virtual f32 GetGunTurnSpeed() const { return 0; }
+    /// Null: it has no guns, and nobody minds.
+    virtual const VehicleAwareness *GetAwareness() const { return nullptr; }
+    /// Of a tank.
+    virtual bool IsHatchOpen() const { return false; }
     /// Whoever stands near feels its engine.
     virtual bool ShakesCamera() const { return false; }
 

@@ -33,6 +33,14 @@ void VehicleGun::Follow(const Vector3 &aim, f32 time)
     const bool isAimed = Dot3(aim, aim) > 0;
     const f32 yaw = isAimed ? std::atan2(local.x, local.z) : 0;
     const f32 pitch = isAimed ? std::atan2(-local.y, std::hypot(local.x, local.z)) : 0;
+    constexpr f32 kNew = 0.3f;
+    mAge += time;
+    if (mAge < kNew && isAimed)
+    {
+        mYaw = ClampValue(yaw, -mMostYaw, mMostYaw);
+        mPitch = ClampValue(pitch, mLowest, mHighest);
+        return;
+    }
     const bool turnsAllRound = mMostYaw >= kPi;
     const f32 left = turnsAllRound ? std::remainder(yaw - mYaw, 2 * kPi) : ClampValue(yaw, -mMostYaw, mMostYaw) - mYaw;
     const f32 share = 1 - std::exp(-time / kSlowness);

@@ -15,7 +15,8 @@ public:
     /// gun: 0 is that of the turret, 1 the second one.
     VehicleGun(const VehicleClient &owner, u32 gun);
 
-    /// aim: in the world. Zero: it comes to rest, straight ahead.
+    /// aim: in the world. Zero: it comes to rest, straight ahead. Who has just come, or comes back to a checkpoint,
+    /// finds it where it aims.
     void Follow(const Vector3 &aim, f32 time);
     /// Radians a second, to the sides.
     f32 GetTurnSpeed() const { return mTurnSpeed; }
@@ -28,5 +29,6 @@ private:
     f32 mMostYaw, mLowest, mHighest, mTurnRate;
     f32 mYaw = 0, mPitch = 0; // to the right, and up
     f32 mTurnSpeed = 0;
+    f32 mAge = 0; // seconds since somebody has first seen it
 };
 }

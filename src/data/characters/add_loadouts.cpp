@@ -1,0 +1,45 @@
+// What players take into a level, and what else they may choose. Nobody else chooses: enemies have what their row in
+// add_characters.cpp says.
+
+#include "data/characters/character_names.h"
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/loadout.h"
+#include "resources/data_names.h"
+
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+/// Of who chooses nothing. What isn't in the lists below, everybody has.
+static constexpr const char *kFirstThings[] = {"rifle", "pistol", "binoculars", "grenade", "mine", "bandage"};
+
+static constexpr const char *kRifles[] = {"rifle"};
+static constexpr const char *kPistols[] = {"pistol"};
+static constexpr const char *kSecondWeapons[] = {"submachine_gun", "shotgun"};
+
+void AddLoadouts(DataSet &data)
+{
+    std::vector<BlueprintAttributeData> attributes;
+    const auto addList = [&attributes](NameHash list, Span<const char *const> things)
+    {
+        u32 index = 0;
+        for (const char *thing : things)
+        {
+            attributes.push_back(BlueprintAttributeData::Hash("", HashName(thing)));
+            attributes.back().mName = HashNameContinue(list, ("0" + std::to_string(index++)).c_str());
+        }
+    };
+    addList(ActorAttribute::kItemList, kFirstThings);
+    addList(LoadoutAttribute::kWeapons[0], kRifles);
+    addList(LoadoutAttribute::kWeapons[1], kPistols);
+    addList(LoadoutAttribute::kWeapons[2], kSecondWeapons);
+    addList(LoadoutAttribute::kThings, kThingsToTake);
+    attributes.push_back(BlueprintAttributeData::Integer("", 7));
+    attributes.back().mName = LoadoutAttribute::kRoom;
+    data.AddBlueprint(NameForHash("", kLoadoutCategory).mText,
+                      {HashName(Names::kPlayerLoadout), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+}
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+// What somebody's good shot was worth, told to whom it has hit. Matches only: friends hear nothing of it.
+//
+//     marksman: SendHudEvent  ->  host: passes it on  ->  the victim reads it with his killer's name
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class BitReader;
+class BitWriter;
+struct ShotScoreRecord;
+
+/// Players. The bits can't change.
+struct HudEventPacket
+{
+    EntityId mSource = kNoEntity;
+    EntityId mOtherTarget = kNoEntity; // the second one who hears of it, if any
+    f32 mAmount = 0;                   // travels in hundredths, below 655.36
+    f32 mDistance = 0;
+    u32 mKind = 0;      // below 16, as the next
+    u32 mKillCount = 0; // with this shot
+    bool mIsFar = false;
+    bool mSigns[6] = {}; // headshot, explosion; the others aren't used
+    bool mIsTagAssist = false;
+};
+void WriteHudEventPacket(BitWriter &writer, const HudEventPacket &packet);
+HudEventPacket ReadHudEventPacket(BitReader &reader);
+
+/// This machine's player has shot that one.
+void SendHudEvent(const ShotScoreRecord &shot, EntityId victim);
+/// Start-up. show: when this machine's player is the victim.
+void StartHudEvents(void (*show)(const HudEventPacket &event));
+}

@@ -1,0 +1,292 @@
+#include "frontend/screens/loadout_page.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "entity/core/entity_lists.h"
+#include "game/characters/loadout.h"
+#include "gui/core/open_pages.h"
+#include "gui/elements/row_content.h"
+#include "online/profile/profile_files.h"
+#include "play/game_settings.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+constexpr i32 kMostOfAThing = 20;
+
+/// What the lines of the page show. A second weapon counts from 1 on: 0 is none.
+struct Selection
+{
+    i32 mWeapons[Loadout::kWeaponCount] = {};
+    i32 mThings[Loadout::kThingCount] = {};
+};
+Selection sSelection;
+Var *sWeaponVariables[Loadout::kWeaponCount];
+Var *sThingVariables[Loadout::kThingCount];
+bool sIsFull;      // there is no room for more things
+bool sIsCancelled; // what he has set is forgotten
+bool sIsConfirmed;
+}
+
+static NameHash GetSelectedWeapon(u32 place)
+{
+    const bool mayBeNone = place == static_cast<u32>(LoadoutPlace::Second);
+    const i32 index = sSelection.mWeapons[place] - mayBeNone;
+    return index >= 0 ? GetLoadoutWeapon(static_cast<LoadoutPlace>(place), static_cast<u32>(index)) : 0;
+}
+
+static Loadout GetSelectedLoadout()
+{
+    Loadout loadout;
+    for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
+    {
+        loadout.mWeapons[place] = GetSelectedWeapon(place);
+    }
+    LoadoutItem *next = loadout.mThings;
+    for (u32 i = 0; i < Loadout::kThingCount; ++i)
+    {
+        if (sSelection.mThings[i] > 0 && GetLoadoutThing(i) != 0)
+        {
+            *next++ = {GetLoadoutThing(i), static_cast<u8>(sSelection.mThings[i])};
+        }
+    }
+    return loadout;
+}
+
+static void Select(const Loadout &loadout)
+{
+    sSelection = {};
+    for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
+    {
+        const bool mayBeNone = place == static_cast<u32>(LoadoutPlace::Second);
+        i32 count = 0;
+        for (NameHash weapon; (weapon = GetLoadoutWeapon(static_cast<LoadoutPlace>(place), u32(count))) != 0; ++count)
+        {
+            if (weapon == loadout.mWeapons[place])
+            {
+                sSelection.mWeapons[place] = count + mayBeNone;
+            }
+        }
+        sWeaponVariables[place]->mMaximum.mInt = std::max(count - !mayBeNone, 0);
+    }
+    for (const LoadoutItem &thing : loadout.mThings)
+    {
+        for (u32 i = 0; thing.mItem != 0 && i < Loadout::kThingCount; ++i)
+        {
+            sSelection.mThings[i] = GetLoadoutThing(i) == thing.mItem ? thing.mCount : sSelection.mThings[i];
+        }
+    }
+}
+
+/// More of a kind only while there is room.
+static void LimitThings()
+{
+    const u32 room = GetLoadoutRoom(GetSelectedLoadout());
+    for (u32 i = 0; i < Loadout::kThingCount; ++i)
+    {
+        const u32 most = std::min(GetMostOfThing(GetLoadoutThing(i)), static_cast<u32>(sSelection.mThings[i]) + room);
+        sThingVariables[i]->mMaximum.mInt = static_cast<i32>(most);
+    }
+    sIsFull = room == 0;
+}
+
+static bool OpenSelection(i32, bool, bool showHelp)
+{
+    if (!showHelp)
+    {
+        sIsCancelled = false;
+        Select(GetOwnLoadout());
+        LimitThings();
+    }
+    return true;
+}
+
+static bool UpdateSelection(i32, bool, bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    LimitThings();
+    if (!HasLevelStarted())
+    {
+        ChooseLoadout(GetSelectedLoadout());
+    }
+    return true;
+}
+
+static bool CloseSelection(i32, bool, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"If the user accepted there changes, copy selector parameters to users game settings.");
+    }
+    sIsFull = false;
+    if (!sIsCancelled)
+    {
+        ChooseLoadout(GetSelectedLoadout());
+        SaveProfile();
+    }
+    sIsCancelled = false;
+    return true;
+}
+
+static bool CancelSelection(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Cancel load out changes on in game load out selection menu, adversarial only.");
+    }
+    sIsCancelled = true;
+    return true;
+}
+
+static bool Confirm(bool showHelp)
+{
+    sIsConfirmed |= !showHelp;
+    return true;
+}
+
+/// Over the page that is seen while the level loads.
+static bool OpenPage(bool showHelp)
+{
+    return showHelp || OpenMenuPage(HashName(Names::kLoadoutPage));
+}
+
+void ResetLoadoutPage()
+{
+    sIsConfirmed = sIsCancelled = false;
+}
+
+// What the lines show
+
+static bool PrintName(NameHash thing)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), thing != 0 ? thing : HashName("Loadout.None"));
+    return ConsolePrintLine(text ? text : u"");
+}
+
+template <u32 kPlace>
+static bool PrintWeapon(i32, bool, bool showHelp)
+{
+    return showHelp || PrintName(GetSelectedWeapon(kPlace));
+}
+
+/// Whether the rules leave anything to choose.
+template <u32 kPlace>
+static bool PrintHasWeapons(i32, bool, bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", GetLoadoutWeapon(static_cast<LoadoutPlace>(kPlace), 0) != 0);
+}
+
+/// Commands that get the number of a thing's line.
+template <bool (*Print)(u32)>
+static bool ForThing(i32 line, bool noArgument, bool showHelp)
+{
+    const bool isThere = !noArgument && line >= 0 && line < static_cast<i32>(Loadout::kThingCount) &&
+                         GetLoadoutThing(static_cast<u32>(line)) != 0;
+    return showHelp || (isThere && Print(static_cast<u32>(line)));
+}
+
+static bool PrintThingName(u32 line)
+{
+    return PrintName(GetLoadoutThing(line));
+}
+
+static bool PrintThingCount(u32 line)
+{
+    return ConsolePrint(u"%d", sSelection.mThings[line]);
+}
+
+static bool PrintIsThingAllowed(u32 line)
+{
+    return ConsolePrint(u"%d", GetMostOfThing(GetLoadoutThing(line)) != 0);
+}
+
+static bool PrintRoom(i32, bool, bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout()));
+}
+
+/// Of the weapon in its place, or behind them of a thing.
+static bool ShowPicture(i32 line, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument || line < 0)
+    {
+        return showHelp;
+    }
+    const u32 place = static_cast<u32>(line);
+    ImageSource source;
+    source.mTile =
+        place < Loadout::kWeaponCount ? GetSelectedWeapon(place) : GetLoadoutThing(place - Loadout::kWeaponCount);
+    source.mColour = {1, 1, 1, source.mTile != 0 ? 1.0f : 0.0f};
+    source.mHasColour = true;
+    source.mHasTextureRect = false;
+    return ApplyImageSourceToTarget(source);
+}
+
+static bool PrintIsConfirmed(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sIsConfirmed);
+}
+
+/// He may change it as long as no match runs, and in one for his next life.
+static bool PrintIsOffered(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsAdversarialGame());
+}
+
+void RegisterLoadoutPage()
+{
+#define LOADOUT(name) u"Frontend.LoadingScreen.Loadout." name
+#define MATCH(name) u"Frontend.AMP.Loadout." name
+    constexpr i32 kAny = 0x7FFFFFFF;
+    sSelection = {};
+    sIsFull = false;
+    ResetLoadoutPage();
+    constexpr const char16_t *kWeapons[] = {
+        LOADOUT("CurrentRifle"), LOADOUT("CurrentPistol"), LOADOUT("CurrentSecondaryWeapon")};
+    for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
+    {
+        sWeaponVariables[place] = RegisterIntVariable(kWeapons[place], &sSelection.mWeapons[place], 0, kAny);
+    }
+    for (u32 i = 0; i < Loadout::kThingCount; ++i)
+    {
+        char16_t name[64];
+        FormatWideString(name, std::size(name), u"%S%u", "Frontend.LoadingScreen.Loadout.ItemCount_", i + 1);
+        sThingVariables[i] = RegisterIntVariable(name, &sSelection.mThings[i], 0, kMostOfAThing);
+    }
+    RegisterBoolVariable(LOADOUT("DisplayCappedItemString"), &sIsFull);
+    RegisterIntCommand(MATCH("OnInit"), OpenSelection);
+    RegisterIntCommand(MATCH("OnUpdate"), UpdateSelection);
+    RegisterIntCommand(MATCH("OnDeInit"), CloseSelection);
+    RegisterCommand(MATCH("ConfirmLoadout"), Confirm);
+    RegisterCommand(MATCH("CancelLoadout"), CancelSelection);
+    RegisterCommand(MATCH("IsOffered"), PrintIsOffered);
+    RegisterCommand(LOADOUT("Open"), OpenPage);
+    RegisterCommand(LOADOUT("ConfirmLoadout"), Confirm);
+    RegisterCommand(LOADOUT("ConfirmedLoadout"), PrintIsConfirmed);
+    RegisterCommand(LOADOUT("DummyCommand"), [](bool) { return true; });
+    RegisterIntCommand(LOADOUT("PopulateRifle"), PrintWeapon<0>);
+    RegisterIntCommand(LOADOUT("PopulatePistol"), PrintWeapon<1>);
+    RegisterIntCommand(LOADOUT("PopulateScondary"), PrintWeapon<2>);
+    RegisterIntCommand(LOADOUT("DisplayRifleBox"), PrintHasWeapons<0>);
+    RegisterIntCommand(LOADOUT("DisplayPistolBox"), PrintHasWeapons<1>);
+    RegisterIntCommand(LOADOUT("DisplaySMGBox"), PrintHasWeapons<2>);
+    RegisterIntCommand(LOADOUT("PopulateItemName"), ForThing<PrintThingName>);
+    RegisterIntCommand(LOADOUT("PopulateItemCount"), ForThing<PrintThingCount>);
+    RegisterIntCommand(LOADOUT("DisplayItemNumeric"), ForThing<PrintIsThingAllowed>);
+    RegisterIntCommand(LOADOUT("PopulateRemaingItemCount"), PrintRoom);
+    RegisterIntCommand(LOADOUT("PopulateDisplayImage"), ShowPicture);
+#undef LOADOUT
+#undef MATCH
+}
+}

@@ -1,0 +1,665 @@
+#include "online/talk/votes.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
+#include "core/maths/random.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/message_router.h"
+#include "gui/draw2d/chat_display.h"
+#include "net/game/lobby_game.h"
+#include "online/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/level_state.h"
+#include "play/program_state.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+
+namespace Kovra
+{
+static constexpr f32 kVotingTime = 18;       // seconds
+static constexpr f32 kResultTime = 5;        // seconds that it is shown
+static constexpr u32 kTimeBetweenCalls = 70; // seconds, of one player
+static constexpr u8 kYes = 90, kNo = 165;
+
+namespace
+{
+struct CallMessage
+{
+    u8 mType = 0;
+    u8 mVote = 0;
+    u8 mCaller[4] = {}; // a link id; the host goes by who has sent it
+    u8 mTarget[16] = {};
+};
+static_assert(sizeof(CallMessage) == 22 && sizeof(VoteTarget) == 16);
+
+struct BallotMessage
+{
+    u8 mVote = 0;
+    u8 mChoice = 0; // or result
+};
+}
+
+static u32 HashPlayerName(const char16_t *name)
+{
+    char text[64];
+    NarrowText(text, name, sizeof text);
+    return HashName(text);
+}
+
+static f32 GetTime()
+{
+    return gFrameTimer.mUnscaledTime;
+}
+
+void Votes::ResetVote()
+{
+    mState = VoteState::None;
+    mType = VoteType::None;
+    mVote = 0;
+    mTarget = {};
+    mSince = GetTime();
+    mEligible = 0;
+    mHasVoted = false;
+    std::ranges::fill(mBallots, Ballot());
+}
+
+LobbyMember *Votes::FindTarget() const
+{
+    const LobbyMemberList *members = mType == VoteType::Kick ? mLobby.GetMembers() : nullptr;
+    LobbyMember *byLine = members ? members->FindLobbyMemberByLinkId(mTarget.mLinkId) : nullptr;
+    if (byLine || !members || mTarget.mLinkId != 0)
+    {
+        return byLine;
+    }
+    const auto all = members->GetMembers();
+    const auto *found = std::ranges::find_if(
+        all, [this](const LobbyMember *member) { return HashPlayerName(member->mName) == mTarget.mNameHash; });
+    return found != all.end() ? *found : nullptr;
+}
+
+static u32 GetOwnLinkId(Lobby &lobby)
+{
+    const LobbyMember *own = lobby.FindLocalLobbyMember();
+    return own ? own->mLinkId : 0;
+}
+
+// Calling and answering
+
+bool Votes::RequestVote(VoteType type, const VoteTarget &target)
+{
+    if (mState != VoteState::None || !mLobby.GetMembers())
+    {
+        return false;
+    }
+    const u32 caller = GetOwnLinkId(mLobby);
+    if (mLobby.IsLobbyActive())
+    {
+        Announce(type, caller, target);
+        return true;
+    }
+    CallMessage message = {.mType = static_cast<u8>(type)};
+    memcpy(message.mCaller, &caller, sizeof caller);
+    memcpy(message.mTarget, &target, sizeof target);
+    return mLobby.SendLobbyMessage(LobbyMessage::CallVote, GetMessageBytes(message));
+}
+
+/// Host: all hear of it, this machine too.
+void Votes::Announce(VoteType type, u32 caller, const VoteTarget &target)
+{
+    mVote = static_cast<u8>(RandomIntInRange(1, 255));
+    mType = type;
+    mTarget = target;
+    CallMessage message = {.mType = static_cast<u8>(type), .mVote = mVote};
+    memcpy(message.mCaller, &caller, sizeof caller);
+    memcpy(message.mTarget, &target, sizeof target);
+    mLobby.SendLobbyMessage(LobbyMessage::VoteBegins, GetMessageBytes(message));
+    Begin(caller);
+    mEligible = std::min<u32>(mLobby.GetMembers()->GetCount(), std::size(mBallots));
+}
+
+void Votes::Begin(u32 caller)
+{
+    mState = VoteState::InProgress;
+    mSince = GetTime();
+    mHasVoted = false;
+    std::ranges::fill(mBallots, Ballot());
+    if (caller != 0 && caller == GetOwnLinkId(mLobby))
+    {
+        CastBallot(true);
+    }
+}
+
+bool Votes::CastBallot(bool isYes)
+{
+    if (mState != VoteState::InProgress || mHasVoted)
+    {
+        return false;
+    }
+    mHasVoted = true;
+    const BallotMessage ballot = {mVote, isYes ? kYes : kNo};
+    if (!mLobby.IsLobbyActive())
+    {
+        return mLobby.SendLobbyMessage(LobbyMessage::Ballot, GetMessageBytes(ballot));
+    }
+    TakeBallot(GetOwnLinkId(mLobby), ballot.mVote, ballot.mChoice);
+    return true;
+}
+
+void Votes::TakeBallot(u32 linkId, u8 vote, u8 choice)
+{
+    if (mState != VoteState::InProgress || vote != mVote || linkId == 0)
+    {
+        return;
+    }
+    Ballot *place = std::ranges::find_if(
+        mBallots, [=](const Ballot &ballot) { return ballot.mLinkId == linkId || ballot.mLinkId == 0; });
+    if (place != std::end(mBallots) && place->mLinkId == 0)
+    {
+        *place = {linkId, choice == kYes};
+    }
+}
+
+// What the machines tell each other
+
+void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *sender)
+{
+    const bool isHost = mLobby.IsLobbyActive();
+    CallMessage call;
+    BallotMessage ballot;
+    if (type == LobbyMessage::CallVote && isHost && sender && ReadLobbyMessage(data, call))
+    {
+        VoteTarget target;
+        memcpy(&target, call.mTarget, sizeof target);
+        if (mState == VoteState::None && call.mType <= static_cast<u8>(VoteType::Kick))
+        {
+            Announce(static_cast<VoteType>(call.mType), sender->mLinkId, target);
+        }
+    }
+    else if (type == LobbyMessage::Ballot && isHost && sender && ReadLobbyMessage(data, ballot))
+    {
+        TakeBallot(sender->mLinkId, ballot.mVote, ballot.mChoice);
+    }
+    else if (type == LobbyMessage::VoteBegins && !isHost && !sender && ReadLobbyMessage(data, call) &&
+             call.mType <= static_cast<u8>(VoteType::Kick))
+    {
+        u32 caller;
+        memcpy(&caller, call.mCaller, sizeof caller);
+        memcpy(&mTarget, call.mTarget, sizeof mTarget);
+        mType = static_cast<VoteType>(call.mType);
+        mVote = call.mVote;
+        Begin(caller);
+    }
+    else if (type == LobbyMessage::VoteEnds && !isHost && !sender && ReadLobbyMessage(data, ballot))
+    {
+        const bool isKnown = ballot.mVote == mVote && (ballot.mChoice == kYes || ballot.mChoice == kNo);
+        isKnown ? End(ballot.mChoice == kYes) : ResetVote();
+    }
+}
+
+// The host counts
+
+void Votes::End(bool hasPassed)
+{
+    mState = hasPassed ? VoteState::Passed : VoteState::Failed;
+    mSince = GetTime();
+    mEligible = 0;
+    std::ranges::fill(mBallots, Ballot());
+}
+
+/// Those who are still there.
+bool Votes::HaveAllVoted() const
+{
+    const LobbyMemberList &members = *mLobby.GetMembers();
+    return std::ranges::all_of(members.GetMembers(),
+                               [this](const LobbyMember *member)
+                               {
+                                   return std::ranges::any_of(mBallots,
+                                                              [member](const Ballot &ballot)
+                                                              { return ballot.mLinkId == member->mLinkId; });
+                               });
+}
+
+bool Votes::UpdateVote()
+{
+    if (mState != VoteState::None && !mLobby.GetMembers())
+    {
+        ResetVote();
+    }
+    const f32 time = GetTime() - mSince;
+    if ((mState == VoteState::Passed || mState == VoteState::Failed) && time > kResultTime)
+    {
+        ResetVote();
+    }
+    // The host's answer may never come: he has left.
+    if (mState == VoteState::InProgress && !mLobby.IsLobbyActive() && time > kVotingTime + kResultTime)
+    {
+        ResetVote();
+    }
+    if (mState != VoteState::InProgress || !mLobby.IsLobbyActive() || (time <= kVotingTime && !HaveAllVoted()))
+    {
+        return false;
+    }
+    const auto yes = std::ranges::count_if(mBallots, &Ballot::mIsYes);
+    const bool hasPassed = static_cast<u32>(yes) > mEligible / 2;
+    const BallotMessage result = {mVote, hasPassed ? kYes : kNo};
+    mLobby.SendLobbyMessage(LobbyMessage::VoteEnds, GetMessageBytes(result));
+    End(hasPassed);
+    return hasPassed;
+}
+
+// The program's lobby
+
+static Votes &GetVotes()
+{
+    static Votes sVotes(GetLobby());
+    return sVotes;
+}
+
+static u32 sLastCall; // milliseconds; 0: never
+static VoteState sToldState;
+
+/// A match shows its result; from a mission all go back to their lobby.
+static void EndGameForAll()
+{
+    if (GetLobby().GetPhase() != LobbyPhase::InGame || GetLevelState() != LevelState::Play || IsLevelComplete())
+    {
+        return;
+    }
+    EntityMessage *message = IsAdversarialGame() ? CreateEntityMessage(MessageId::EndGame, EndGamePayload()) : nullptr;
+    if (message)
+    {
+        message->mAddress = ToGameSystem;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+    else
+    {
+        ReturnToFrontEnd();
+    }
+}
+
+static void CarryOut()
+{
+    Lobby &lobby = GetLobby();
+    LobbyMember *target = GetVotes().FindTarget();
+    switch (GetVotes().GetType())
+    {
+    case VoteType::StartGame:
+        if (CanLaunchMatch())
+        {
+            lobby.RequestStartGame();
+        }
+        break;
+    case VoteType::EndGame:
+        EndGameForAll();
+        break;
+    case VoteType::Kick:
+        if (target && !target->mIsLocal)
+        {
+            lobby.KickMember(*target);
+        }
+        else if (target && lobby.GetPhase() == LobbyPhase::Lobby)
+        {
+            lobby.LeaveLobby(DisconnectReason::Voted); // the others go on under a new host
+        }
+        break;
+    case VoteType::None:
+        break;
+    }
+}
+
+static const char16_t *FindMenuText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return text ? text : u"";
+}
+
+/// "Put Anna out?"
+static void WriteQuestion(Span<char16_t> outText, VoteType type, const LobbyMember *target)
+{
+    constexpr const char *kQuestions[] = {"Vote.StartGame", "Vote.EndGame", "Vote.Kick"};
+    char16_t name[kMostPlayerName + 1] = u"";
+    if (target)
+    {
+        CopyForeignText(name, target->mName);
+    }
+    outText[0] = 0;
+    if (static_cast<u32>(type) < std::size(kQuestions))
+    {
+        FormatWideString(outText.mData, outText.mCount, FindMenuText(kQuestions[static_cast<u32>(type)]), name);
+    }
+}
+
+static void WriteQuestion(Span<char16_t> outText)
+{
+    WriteQuestion(outText, GetVotes().GetType(), GetVotes().FindTarget());
+}
+
+/// All who play read it, wherever they are.
+static void TellState()
+{
+    const VoteState state = GetVotes().GetState();
+    if (state == sToldState)
+    {
+        return;
+    }
+    sToldState = state;
+    char16_t question[128], line[kMostChatLine];
+    WriteQuestion(question);
+    if (state != VoteState::None)
+    {
+        FormatWideString(line,
+                         std::size(line),
+                         u"%s %s",
+                         question,
+                         FindMenuText(state == VoteState::Passed   ? "Vote.Passed"
+                                      : state == VoteState::Failed ? "Vote.Failed"
+                                                                   : "Vote.Keys"));
+        AddSystemLine(line);
+    }
+}
+
+void UpdateVotes()
+{
+    if (GetVotes().UpdateVote())
+    {
+        CarryOut();
+    }
+    TellState();
+    if (GetVotes().GetState() == VoteState::InProgress && !GetVotes().HasVoted())
+    {
+        const bool isYes = IsInputButtonDown(kKeyboardMouse, kKeyF1);
+        if (isYes || IsInputButtonDown(kKeyboardMouse, kKeyF1 + 1))
+        {
+            GetVotes().CastBallot(isYes);
+        }
+    }
+}
+
+void ResetVote()
+{
+    GetVotes().ResetVote();
+    sToldState = VoteState::None;
+}
+
+void TakeVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *sender)
+{
+    GetVotes().HandleVoteMessage(type, data, sender);
+}
+
+// Console names
+
+namespace
+{
+struct VoteName
+{
+    const char *mName;
+    const char *mHelp;
+};
+constexpr VoteName kTypes[] = {
+    {"startgame", "Start the game (only valid in the lobby)"},
+    {"endgame", "End the game (only valid in game)"},
+    {"kick", "Kick a player. Additionally provide the player name or any substring of the player name"},
+};
+}
+
+static bool Refuse(const char16_t *reason)
+{
+    ConsolePrint(reason);
+    return true;
+}
+
+static bool CallVote(VoteType type, const VoteTarget &target = {})
+{
+    if (GetVotes().RequestVote(type, target))
+    {
+        sLastCall = std::max(gFrameTimer.mMilliseconds, 1u);
+    }
+    return true;
+}
+
+/// Null when he may call one.
+static const char16_t *FindObstacle()
+{
+    const LobbyState state = GetLobby().GetState();
+    const bool isIn = state == LobbyState::PreGame ||
+                      (state >= LobbyState::MigratingAfterLoss && state <= LobbyState::ReturningToLobby);
+    return !isIn ? u"Cannot call a vote at this time: you are not in a multiplayer game"
+           : GetVotes().GetState() == VoteState::InProgress
+               ? u"Cannot call a vote at this time: a vote is already in progress"
+           : GetVotes().GetState() != VoteState::None ? u"Cannot call a vote at this time: a vote is finishing"
+           : sLastCall != 0 && gFrameTimer.mMilliseconds - sLastCall < kTimeBetweenCalls * 1000
+               ? u"Cannot call a vote at this time: you may only call one vote per minute"
+               : nullptr;
+}
+
+/// Without its host a running game would end.
+static bool MayBeKicked(const LobbyMember &member)
+{
+    const bool isHost = &member == GetLobby().GetMembers()->GetHostMember();
+    return !member.mIsLocal && !(isHost && GetLobby().GetPhase() == LobbyPhase::InGame);
+}
+
+static bool CallKickVote(const LobbyMember &member)
+{
+    if (!MayBeKicked(member))
+    {
+        char16_t line[kMostChatLine];
+        FormatWideString(line,
+                         std::size(line),
+                         member.mIsLocal ? u"Matched %s to local player. You cannot vote to kick yourself."
+                                         : u"Matched %s to the game host. You cannot vote to kick the host.",
+                         member.mName);
+        AddMessageLine(line);
+        return ConsolePrintLine(line);
+    }
+    return CallVote(VoteType::Kick, {.mNameHash = HashPlayerName(member.mName), .mLinkId = member.mLinkId});
+}
+
+static bool KickVoteByName(const char16_t *text)
+{
+    constexpr u32 kShortest = 3;
+    if (GetWideTextLength(text) < kShortest)
+    {
+        return Refuse(u"Player name is too short");
+    }
+    const LobbyMember *member = GetLobby().GetMembers()->FindLobbyMemberByName(text);
+    return member ? CallKickVote(*member) : ConsolePrint(u"Failed to match %s with any player", text);
+}
+
+static bool CallVoteCommand(const char16_t *text, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        ConsolePrint(u"Call a multiplayer vote. The following vote types are available:");
+        for (const VoteName &type : kTypes)
+        {
+            ConsolePrint(u"%S - %S", type.mName, type.mHelp);
+        }
+        return true;
+    }
+    if (const char16_t *obstacle = FindObstacle())
+    {
+        return Refuse(obstacle);
+    }
+    const std::u16string_view all = noArgument ? u"" : text;
+    const size_t blank = std::min(all.find(u' '), all.size());
+    char16_t word[128];
+    CopyWideStringBounded(word, all.data(), static_cast<u32>(std::min(blank + 1, std::size(word))));
+    const auto *type = std::ranges::find_if(kTypes,
+                                            [&word](const VoteName &name)
+                                            {
+                                                char16_t wide[16];
+                                                WidenText(wide, name.mName, std::size(wide));
+                                                return CompareWideNoCase(wide, word) == 0;
+                                            });
+    switch (static_cast<VoteType>(type - kTypes))
+    {
+    case VoteType::StartGame:
+        return CallVote(VoteType::StartGame);
+    case VoteType::EndGame:
+        return GetLobby().GetPhase() == LobbyPhase::InGame ? CallVote(VoteType::EndGame)
+                                                           : Refuse(u"Vote is not valid at this time");
+    case VoteType::Kick:
+        return KickVoteByName(all.data() + std::min(blank + 1, all.size()));
+    default:
+        return Refuse(u"Unrecognised vote type");
+    }
+}
+
+// For the page on which players vote
+
+static bool CanVote()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    return members && members->GetCount() > 1;
+}
+
+namespace
+{
+enum class Choice : u8
+{
+    None,
+    Yes,
+    No,
+    Game, // to start or to end it
+    Member,
+};
+struct ChoiceRow
+{
+    Choice mChoice = Choice::None;
+    const LobbyMember *mMember = nullptr;
+};
+}
+
+static ChoiceRow FindChoice(i32 row)
+{
+    const LobbyMemberList *members = CanVote() && row >= 0 ? GetLobby().GetMembers() : nullptr;
+    if (members && GetVotes().GetState() == VoteState::InProgress)
+    {
+        return {GetVotes().HasVoted() || row > 1 ? Choice::None : row == 0 ? Choice::Yes : Choice::No};
+    }
+    if (!members || FindObstacle())
+    {
+        return {};
+    }
+    if (row == 0)
+    {
+        return {Choice::Game};
+    }
+    for (const LobbyMember *member : members->GetMembers())
+    {
+        if (MayBeKicked(*member) && --row == 0)
+        {
+            return {Choice::Member, member};
+        }
+    }
+    return {};
+}
+
+static VoteType GetGameVote()
+{
+    return GetLobby().GetPhase() == LobbyPhase::InGame ? VoteType::EndGame : VoteType::StartGame;
+}
+
+static bool PrintChoice(i32 row, bool noArgument, bool showHelp)
+{
+    const ChoiceRow choice = noArgument || showHelp ? ChoiceRow() : FindChoice(row);
+    char16_t text[128] = u"";
+    switch (choice.mChoice)
+    {
+    case Choice::None:
+        return showHelp;
+    case Choice::Yes:
+    case Choice::No:
+        return ConsolePrintLine(FindMenuText(choice.mChoice == Choice::Yes ? "Answer.Yes" : "Answer.No"));
+    case Choice::Game:
+    case Choice::Member:
+        WriteQuestion(text, choice.mMember ? VoteType::Kick : GetGameVote(), choice.mMember);
+    }
+    return ConsolePrintLine(text);
+}
+
+static bool Choose(i32 row, bool noArgument, bool showHelp)
+{
+    const ChoiceRow choice = noArgument || showHelp ? ChoiceRow() : FindChoice(row);
+    switch (choice.mChoice)
+    {
+    case Choice::None:
+        return true;
+    case Choice::Yes:
+    case Choice::No:
+        return GetVotes().CastBallot(choice.mChoice == Choice::Yes);
+    case Choice::Game:
+        return CallVote(GetGameVote());
+    case Choice::Member:
+        return CallKickVote(*choice.mMember);
+    }
+    return true;
+}
+
+static bool PrintState(bool showHelp)
+{
+    const VoteState state = GetVotes().GetState();
+    return showHelp || ConsolePrintLine(state == VoteState::InProgress
+                                            ? FindMenuText(GetVotes().HasVoted() ? "Vote.Wait" : "Vote.Keys")
+                                        : state == VoteState::Passed  ? FindMenuText("Vote.Passed")
+                                        : state == VoteState::Failed  ? FindMenuText("Vote.Failed")
+                                        : CanVote() && FindObstacle() ? FindMenuText("Vote.TooSoon")
+                                                                      : u"");
+}
+
+template <bool kIsYes>
+static bool CastVote(bool showHelp)
+{
+    return showHelp ? ConsolePrint(kIsYes ? u"Cast a 'Yes' vote if a multiplayer vote is in progress"
+                                          : u"Cast a 'No' vote if a multiplayer vote is in progress")
+           : GetVotes().GetState() != VoteState::InProgress ? Refuse(u"There is no vote in progress")
+           : GetVotes().HasVoted()                          ? Refuse(u"You have already voted")
+                                                            : GetVotes().CastBallot(kIsYes);
+}
+
+template <VoteState kState>
+static bool PrintIsState(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", GetVotes().GetState() == kState);
+}
+
+static bool PrintQuestion(bool showHelp)
+{
+    char16_t question[128];
+    WriteQuestion(question);
+    return showHelp || GetVotes().GetState() == VoteState::None || ConsolePrintLine(question);
+}
+
+void StartVotes()
+{
+    ResetVote();
+    sLastCall = 0;
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    RegisterRawTextCommand(u"Vote.Call", CallVoteCommand);
+    RegisterCommand(u"Vote.PopType", PrintQuestion);
+    RegisterCommand(u"Vote.HasVoted",
+                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", GetVotes().HasVoted()); });
+    RegisterCommand(u"Vote.InProgress", PrintIsState<VoteState::InProgress>);
+    RegisterCommand(u"Vote.Passed", PrintIsState<VoteState::Passed>);
+    RegisterCommand(u"Vote.Failed", PrintIsState<VoteState::Failed>);
+    RegisterCommand(u"Vote.CastYes", CastVote<true>);
+    RegisterCommand(u"Vote.CastNo", CastVote<false>);
+    RegisterCommand(u"Vote.IsPossible", [](bool showHelp) { return showHelp || ConsolePrint(u"%d", CanVote()); });
+    RegisterCommand(u"Vote.Pop.State", PrintState);
+    RegisterUnsignedCommand(u"Vote.Pop.Choice", PrintChoice);
+    RegisterUnsignedCommand(u"Vote.Choose", Choose);
+}
+}

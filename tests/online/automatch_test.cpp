@@ -1,0 +1,97 @@
+#include "online/lobby/automatch.h"
+
+#include "tests/online/lobby_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+LobbyMachine *sHosts; // whose turn it is
+void OpenLobby()
+{
+    sHosts->mLobby.CreateLobby({});
+}
+bool IsAnyWanted(const PlayerSlot &)
+{
+    return true;
+}
+
+class AutomatchTest : public LobbyTest
+{
+protected:
+    struct Seeker
+    {
+        explicit Seeker(LobbyMachine &machine) : mMachine(machine) {}
+        LobbyMachine &mMachine;
+        Automatch mAutomatch{mMachine.mLobby, OpenLobby, IsAnyWanted};
+    };
+
+    Seeker &Seek()
+    {
+        mSeekers.push_back(std::make_unique<Seeker>(Add()));
+        Seeker &seeker = *mSeekers.back();
+        seeker.mAutomatch.SetAutomatchPlayerLimits(2, 2);
+        seeker.mAutomatch.BeginAutomatch();
+        return seeker;
+    }
+
+    template <class Condition>
+    f32 SeekUntil(Condition condition, f32 limit = 5)
+    {
+        return StepUntil(
+            [&]
+            {
+                for (const auto &seeker : mSeekers)
+                {
+                    sHosts = &seeker->mMachine;
+                    seeker->mAutomatch.AnswerPrompt(mCreates);
+                    seeker->mAutomatch.UpdateAutomatch();
+                }
+                return condition();
+            },
+            limit);
+    }
+
+    std::vector<std::unique_ptr<Seeker>> mSeekers;
+    bool mCreates = true;
+};
+}
+
+TEST_F(AutomatchTest, JoinsWhoWasThereFirst)
+{
+    Seeker &first = Seek();
+    EXPECT_LT(SeekUntil([&] { return first.mMachine.IsInLobby(); }), 1) << "there is no game: he opens one";
+    EXPECT_EQ(first.mAutomatch.GetMode(), AutomatchMode::Hosting);
+    Seeker &second = Seek();
+    EXPECT_LT(SeekUntil([&] { return first.mMachine.CountMembers() == 2 && second.mMachine.IsInLobby(); }), 1);
+    const auto isComplete = [&]
+    {
+        return first.mAutomatch.GetMode() == AutomatchMode::Complete &&
+               second.mAutomatch.GetMode() == AutomatchMode::Complete;
+    };
+    EXPECT_LT(SeekUntil(isComplete, 10), 6) << "somebody else might just be coming";
+}
+
+/// Both have opened a game in the same moment. Only one may go to the other.
+TEST_F(AutomatchTest, TwoWhoWaitAloneFindEachOther)
+{
+    Seeker &first = Seek(), &second = Seek();
+    EXPECT_LT(SeekUntil([&] { return first.mMachine.IsInLobby() && second.mMachine.IsInLobby(); }), 1);
+    EXPECT_EQ(first.mMachine.CountMembers(), 1u);
+    EXPECT_LT(SeekUntil([&] { return first.mMachine.CountMembers() == 2 && second.mMachine.CountMembers() == 2; }, 70),
+              62);
+    first.mAutomatch.CancelAutomatch();
+    EXPECT_LT(SeekUntil([&] { return first.mMachine.mLobby.GetState() == LobbyState::Idle; }), 2);
+    EXPECT_EQ(first.mAutomatch.GetMode(), AutomatchMode::Off);
+}
+
+TEST_F(AutomatchTest, DemandsLessFromTimeToTime)
+{
+    mCreates = false;
+    Seeker &seeker = Seek();
+    EXPECT_LT(SeekUntil([&] { return seeker.mAutomatch.GetMode() == AutomatchMode::Waiting; }), 1);
+    SeekUntil([&] { return seeker.mAutomatch.GetThreshold() < 0.31f; }, 200);
+    EXPECT_NEAR(seeker.mAutomatch.GetThreshold(), 0.3f, 0.001f);
+    EXPECT_FALSE(seeker.mMachine.mLobby.GetMembers());
+}
+}

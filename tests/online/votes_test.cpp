@@ -1,0 +1,124 @@
+#include "online/talk/votes.h"
+
+#include "tests/online/lobby_fixture.h"
+
+namespace Kovra
+{
+/// A lobby whose members can vote.
+class VotesTest : public LobbyTest
+{
+protected:
+    class Observer final : public LobbyObserver
+    {
+    public:
+        explicit Observer(Lobby &lobby) : mVotes(lobby) {}
+        void OnMemberAdded(LobbyMember &) override {}
+        void OnMemberRemoved(LobbyMember &) override {}
+        void OnLobbyStateChanged(LobbyState) override {}
+        void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) override
+        {
+            mVotes.HandleVoteMessage(type, data, sender);
+        }
+
+        Votes mVotes;
+        u32 mDone = 0; // times that it had to carry one out
+    };
+
+    ~VotesTest() override { mMachines.clear(); } // they still tell the observers
+
+    void Begin(u32 count)
+    {
+        Gather(count);
+        for (const auto &machine : mMachines)
+        {
+            mObservers.push_back(std::make_unique<Observer>(machine->mLobby));
+            machine->mLobby.SetObserver(mObservers.back().get());
+        }
+    }
+
+    void Vote(f32 seconds)
+    {
+        for (; seconds > 0; seconds -= 1 / 60.0f)
+        {
+            Step();
+            for (const auto &observer : mObservers)
+            {
+                observer->mDone += observer->mVotes.UpdateVote();
+            }
+        }
+    }
+
+    Votes &Of(u32 machine) { return mObservers[machine]->mVotes; }
+    u64 GetTarget(u32 machine)
+    {
+        const LobbyMember *member = Of(machine).FindTarget();
+        return member ? member->mUser : 0;
+    }
+
+    std::vector<std::unique_ptr<Observer>> mObservers;
+};
+
+TEST_F(VotesTest, MostOfThemDecide)
+{
+    Begin(4);
+    const LobbyMember &target = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser());
+    ASSERT_TRUE(Of(1).RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
+    Vote(0.2f);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        EXPECT_EQ(Of(i).GetState(), VoteState::InProgress);
+        EXPECT_EQ(GetTarget(i), (*this)[3].GetUser());
+        EXPECT_EQ(Of(i).HasVoted(), i == 1) << "who calls it wants it";
+        EXPECT_FALSE(Of(i).RequestVote(VoteType::StartGame)) << "one after the other";
+    }
+    EXPECT_TRUE(Of(0).CastBallot(true));
+    EXPECT_FALSE(Of(0).CastBallot(false));
+    EXPECT_TRUE(Of(3).CastBallot(false));
+    Vote(1);
+    EXPECT_EQ(Of(2).GetState(), VoteState::InProgress);
+    EXPECT_TRUE(Of(2).CastBallot(true));
+    Vote(0.2f);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        EXPECT_EQ(Of(i).GetState(), VoteState::Passed);
+        EXPECT_EQ(mObservers[i]->mDone, i == 0 ? 1u : 0u);
+    }
+    Vote(5.2f);
+    EXPECT_EQ(Of(1).GetState(), VoteState::None);
+
+    // Half of them are too few, and who says nothing is against it.
+    ASSERT_TRUE(Of(0).RequestVote(VoteType::StartGame));
+    Vote(0.2f);
+    EXPECT_TRUE(Of(1).CastBallot(true));
+    Vote(17);
+    EXPECT_EQ(Of(1).GetState(), VoteState::InProgress);
+    Vote(1.2f);
+    EXPECT_EQ(Of(1).GetState(), VoteState::Failed);
+    EXPECT_EQ(mObservers[0]->mDone, 1u);
+}
+
+TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
+{
+    Begin(3);
+    ASSERT_TRUE(Of(1).RequestVote(VoteType::EndGame));
+    Vote(0.2f);
+    // A guest who says that it has passed, and one who votes for others.
+    const u8 passed[] = {0, 90};
+    for (u32 vote = 1; vote < 256; ++vote)
+    {
+        const u8 ballot[] = {u8(vote), 90};
+        (*this)[1].mLobby.SendLobbyMessage(LobbyMessage::Ballot, {ballot, 2});
+        (*this)[1].mLobby.SendLobbyMessage(LobbyMessage::VoteEnds, {passed, 2});
+        (*this)[1].mLobby.SendLobbyMessage(LobbyMessage::CallVote, {passed, 2});
+    }
+    Vote(0.5f);
+    EXPECT_EQ(Of(0).GetState(), VoteState::InProgress);
+    (*this)[2].mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    Vote(0.5f);
+    EXPECT_EQ(Of(0).GetState(), VoteState::InProgress) << "the host hasn't voted yet";
+    Of(0).CastBallot(true);
+    Vote(0.2f);
+    EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "nobody waits for who has left";
+    EXPECT_EQ(Of(2).GetState(), VoteState::None);
+}
+}
