@@ -141,6 +141,7 @@ static void WriteFord(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kC
     WriteArrival(file, links, arrivals, ConvoyBay::Ford, std::move(comes));
     AddRaid(turns, ConvoyBay::Ford);
     isUp.AddLink(MessageId::CompleteObjective, RaiseBarObjective);
+    AddSleepers(isUp);
     WriteTollBar(file, links, std::move(turns), std::move(isUp));
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Ford);
     WriteObjective(file, {RaiseBarObjective, "RaiseBar", 0, {{GetTollCrank(), {}}}}, {&done, 1});

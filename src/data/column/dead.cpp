@@ -22,6 +22,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstGroupId = 2400; // of those who are there already
+constexpr EntityId kSleepersId = 2407;   // those in the sawmill, as the last group
 constexpr EntityId kFirstRaidId = 2800;  // of a wave, with its points behind it
 constexpr EntityId kIdsOfWave = 8;
 
@@ -140,7 +141,10 @@ static void WriteGuards(Stream &file)
           {At(-40.4f, 636.4f, 5.6f), At(-38, 641, 5.6f)},
           {At(-35, 647.6f, 5.6f), At(-38, 645, 5.6f)},
           {At(-40.6f, 648.4f, 5.6f), At(-38, 645, 5.6f)},
-          {At(-36, 638, 5.6f), At(-37.5f, 641, 5.6f)}}}};
+          {At(-36, 638, 5.6f), At(-37.5f, 641, 5.6f)}},
+         kNoEntity,
+         kNoEntity,
+         false}};
     EntityId id = kFirstGroupId;
     for (const EnemyGroup &group : groups)
     {
@@ -171,6 +175,11 @@ static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begin
         }
         id += kIdsOfWave;
     }
+}
+
+void AddSleepers(EventLinkSet &links)
+{
+    links.AddLink(MessageId::Activate, kSleepersId);
 }
 
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay)

@@ -12,6 +12,8 @@ class DataSet;
 void AddRaiders(DataSet &data, ChunkFileWriter &file);
 void WriteRaids(Stream &file, LinkSets &links);
 
+/// Those in the sawmill stand there from now on.
+void AddSleepers(EventLinkSet &links);
 /// They come from now on. delay: seconds.
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Nobody comes any more.
