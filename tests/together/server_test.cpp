@@ -113,7 +113,8 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
     { return GetLobby().GetSearchState() == SearchState::Complete && GetLobby().GetSearchResults().GetCount() == 1; };
     ASSERT_TRUE(RunUntilTrueFor(programs, 1, hasFound, 2));
     first.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
-    second.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
+    const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
+    second.Do([port](GameDriver &game) { EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port))); });
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 2));
 
     // Whoever runs it speaks to it from anywhere.

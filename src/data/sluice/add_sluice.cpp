@@ -98,6 +98,7 @@ static void AddMap(DataSet &data, ChunkFileWriter &file)
         const f32 water = SmoothStep(0.7f, -0.7f, shore);
         return MakePaint(0x20302C) * (1 - water) + MakePaint(0x1C3550) * water;
     };
+    const auto paintFloor = [](f32 x, f32) { return x < 0 ? MakePaint(0x6B4A4C) : MakePaint(0x3F5680); };
     AddLevelMap(data,
                 file,
                 {.mLevel = kSluiceName,
@@ -108,7 +109,8 @@ static void AddMap(DataSet &data, ChunkFileWriter &file)
                  .mBottom = -30,
                  .mTop = 30,
                  .mPaintLand = paintLand,
-                 .mNames = kNames});
+                 .mNames = kNames,
+                 .mPaintFloor = paintFloor});
 }
 
 void AddSluice(DataSet &data)
