@@ -127,7 +127,7 @@ static void SeeTheDeadFight(Party &party)
     party[0].Do(
         [](GameDriver &)
         {
-            DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 150);
+            DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 200);
             blast.mDirection = -FindVehicle(kTank)->GetOrientation().GetRight();
             SendDamageEvent(blast);
             FindVehicle(kCar)->TakeDamage(MakeDamageEvent(HashName("Test"), kCar, 1e6f), true, true);

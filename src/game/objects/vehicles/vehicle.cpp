@@ -30,6 +30,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kVersion = 7;
+constexpr u16 kWreckedEvent = 15;
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
 }
@@ -290,6 +291,10 @@ void Vehicle::KillOccupants(const DamageEvent &event)
         death.mDirection = kWorldUp;
         death.mNormal = kWorldDown;
         SendDamageEvent(death);
+        if (IsInside(seat) && FindActor(id))
+        {
+            continue;
+        }
         if (rider = FindActor(id); rider)
         {
             SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
@@ -378,6 +383,7 @@ void Vehicle::Destroy(const DamageEvent &event)
     SetAngularVelocity({});
     const f32 before = mHealth;
     Kill(); // its mind, too
+    FireEntityEvent(*this, kWreckedEvent);
     FireScaledThresholdEvents(*this, before, 0, mMaximumHealth);
     DamageEvent death = event;
     death.mTarget = id;
