@@ -192,6 +192,11 @@ struct VehicleHooks
 };
 extern VehicleHooks gVehicleHooks;
 
+// For the bodies of both halves.
+const EntityCollisionShape *FindVehicleShape(const Blueprint *vehicle);
+/// After each change of its shape.
+void UseMesh(PhysicsComponent *body);
+
 /// All kinds.
 const ClassInstanceTable<Vehicle> &GetVehicles();
 /// Null when there is none.
