@@ -179,9 +179,9 @@ void Bot::Walk(const Actor &me)
         if (goal.x * own < 0 || RandomUnitFloat(mRandom) < 0.25f)
         {
             mWay = FindWay(me.GetPosition(), goal);
-            mStuck += mWay.empty();
         }
     }
+    mStuck += mWay.empty();
     Vector3 place = me.GetPosition();
     for (f32 left = kSpeed * kFrame; left > 0 && !mWay.empty();)
     {
@@ -264,9 +264,9 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     put(kHostId, At(-6.3f, -2.5f, 0));
     ASSERT_NE(GetTriggerOffer().mPrompt, nullptr);
     game.PressKey('E');
-    game.Wait(2.5f, 1.0f / 30);
+    game.Wait(2.5f);
     show("sluice_bridge_rises", At(-11.5f, 3.6f, 2.6f), At(0, 0, 1));
-    game.Wait(4, 1.0f / 30);
+    game.Wait(4);
     show("sluice_bridge_up", At(-12.6f, 2.1f, 1.7f), At(0, -1, 1.4f));
     show("sluice_bridge_up_canal", At(-3, -6, -1.3f), At(1, 10, -0.6f));
     EXPECT_FALSE(isWayOverBridge());
@@ -277,18 +277,18 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     EXPECT_FALSE(FindWay(fallen, At(-12, -1, 0)).empty());
     put(kHostId, At(6.3f, 2.5f, 0)); // from the other side
     game.PressKey('E');
-    game.Wait(6, 1.0f / 30);
+    game.Wait(6);
     EXPECT_TRUE(isWayOverBridge());
 
     put(kOther, At(3, 0, -3));
     SetLevelTimer(gFrameTimer.mGameClock - 10 * 60 - 0.1f);
-    game.Wait(4, 1.0f / 30);
+    game.Wait(4);
     show("sluice_flood_begins", At(-3, -6, -1.3f), At(1, 10, -0.6f));
     EXPECT_GT(GetSuddenDeathEnd(), 0);
     EXPECT_GT(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0) << "he has time to get out";
-    game.Wait(3, 1.0f / 30);
+    game.Wait(3);
     show("sluice_flood_gate", At(-3.5f, 6, -1.3f), At(0, 14, -1.8f));
-    game.Wait(11, 1.0f / 30);
+    game.Wait(11);
     show("sluice_flood_canal", At(-4.5f, 11, 1.5f), At(1, -6, -1.5f));
     EXPECT_LE(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0);
     EXPECT_GT(FindActor(FindPlayerCharacter(kHostId))->GetHealth(), 0);
@@ -318,6 +318,7 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
         for (f32 time = 0; time < 60 * minutes; time += kFrame)
         {
             std::for_each(bots.begin(), bots.end(), [](Bot &bot) { bot.Step(); });
+            std::reverse(bots.begin(), bots.end()); // nobody is always the first to shoot
             game.Frame(kFrame);
         }
         for (u32 team = 0; team < 2; ++team)

@@ -83,6 +83,16 @@ static constexpr Piece kHalf[] = {
     {Hanging, Banner, {-13.46f, -13.4f, -5.6f, -4.4f, 0.6f, 3.2f}, East},
     {Table, Planks, {-17.2f, -16.4f, 1.2f, 3, 0, 0.8f}, North},
     {Hanging, Banner, {-24.78f, -24.74f, -0.65f, 0.65f, 1.1f, 3.2f}, East},
+    {Block, DressedStone, {-16.7f, -15.3f, -2.7f, -1.3f, -0.3f, 0.1f}}, // where the flag stands
+    {Hanging, Banner, {-17.3f, -16.1f, -3.58f, -3.54f, 0.9f, 3}, North},
+    {Hanging, Banner, {-15.9f, -14.7f, -3.58f, -3.54f, 0.9f, 3}, North},
+    {Table, Planks, {-17.75f, -17.4f, -0.6f, 0.9f, 0, 0.46f}, North},
+    {Crate, Planks, {-15, -14.25f, -3.5f, -2.75f, 0, 0.7f}},
+    {Beam, Timber, {-17.78f, -17.68f, 1.1f, 3.3f, 1.5f, 1.62f}}, // a rack with poles
+    {Beam, Timber, {-17.76f, -17.7f, 1.4f, 1.46f, 0, 2.5f}},
+    {Beam, Timber, {-17.76f, -17.7f, 1.9f, 1.96f, 0, 2.2f}},
+    {Beam, Timber, {-17.76f, -17.7f, 2.3f, 2.36f, 0, 2.6f}},
+    {Beam, Timber, {-17.76f, -17.7f, 2.9f, 2.96f, 0, 2.4f}},
 
     // Those who live there: bunks, a table, stores.
     {Block, Planks, {-24.8f, -23.95f, -5.9f, -3.9f, 0.35f, 0.45f}},

@@ -39,7 +39,7 @@ inline constexpr Vector3 kSluiceStarts[] = {At(-23, -4.8f, 0),
                                             At(-20.4f, -1.6f, 0),
                                             At(-20.4f, 1.6f, 0),
                                             At(-20.4f, 4.8f, 0)};
-inline constexpr Vector3 kSluiceFlag = At(-16, -2, 0);
+inline constexpr Vector3 kSluiceFlag = At(-16, -2, 0.1f);
 
 /// Where people may walk.
 inline constexpr Bounds kSluiceGround = {{-31, 31}, {-12, 5}, {-21, 21}};
