@@ -21,6 +21,7 @@
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_chunks.h"
+#include "scenes/films/fullscreen_movie.h"
 
 #include <algorithm>
 
@@ -98,9 +99,8 @@ void DestroyAllCutscenes()
     sScenes.ClearDeferredTreeMap();
 }
 
-void SkipCutscenesEverywhere()
+void TellOthersToSkip()
 {
-    // The others first: what follows from its end comes to them after this.
     if (EntityMessage *message = CreateEntityMessage(MessageId::SkipCutscenes))
     {
         message->mAddress = ToGameSystem;
@@ -108,13 +108,18 @@ void SkipCutscenesEverywhere()
         message->mReliable = true;
         PostEntityMessage(message);
     }
+}
+
+void SkipCutscenesEverywhere()
+{
+    TellOthersToSkip(); // first: what follows from the scene's end comes to them after this
     SkipAllCutscenes();
 }
 
-/// Of another player.
+/// Of another player. A film lies over the scenes.
 static bool OnSkipCutscenes(const EntityMessage &)
 {
-    SkipAllCutscenes();
+    IsFullscreenMoviePlaying() ? FinishFullscreenMovie() : SkipAllCutscenes();
     return true;
 }
 

@@ -148,14 +148,57 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
-/// MODE=CTF PLACE=Sluice/Sluice_LVL01 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture every 5 seconds.
-TEST_F(Match, DISABLED_Whole)
+/// From the pause, while the others go on; he has it from his next life on.
+TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
 {
     Begin(2,
           []
           {
+              gGameSettings.mMode = GameMode::Deathmatch;
+              gGameSettings.mMatchTimeLimit = 5;
+          });
+    const auto press = [this](u32 key, u32 times = 1)
+    {
+        for (; times > 0; --times)
+        {
+            Hold(1, key, 0.05f);
+            mParty->Wait(0.3f);
+        }
+    };
+    press(kKeyEscape);
+    mParty->Wait(1);
+    TakePictures("match_pause");
+    press(kKeyDown, 5);
+    press(kKeyReturn);
+    mParty->Wait(1);
+    press(kKeyDown, 2);
+    press(kKeyRight, 2);
+    TakePictures("match_weapons");
+    press(kKeyEscape, 2);
+    const auto hasShotgun = [](GameDriver &)
+    {
+        const ActorClient *player = FindLocalPlayerActor();
+        return player && player->IsAlive() && player->mItems.FindItem(kWeaponGroup, HashName("shotgun"));
+    };
+    EXPECT_FALSE(Guest().Ask(hasShotgun));
+    const EntityId character = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
+    Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(hasShotgun); }));
+    ExpectSilence();
+}
+
+/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture
+/// every 5 seconds.
+TEST_F(Match, DISABLED_Whole)
+{
+    const char *players = std::getenv("PLAYERS");
+    Begin(players ? static_cast<u32>(std::atoi(players)) : 2,
+          []
+          {
               const char *mode = std::getenv("MODE");
-              gGameSettings.mMode = mode ? ParseGameTypeName(mode) : GameMode::TeamDeathmatch;
+              gGameSettings.mMode = !mode              ? GameMode::TeamDeathmatch
+                                    : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
+                                                      : ParseGameTypeName(mode);
               gGameSettings.mMatchTimeLimit = 4;
               gGameSettings.mOptions.mScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
           });

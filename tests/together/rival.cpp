@@ -3,11 +3,13 @@
 #include "core/input/key_codes.h"
 #include "platform/window/scripted_input.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/match/tags.h"
+#include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_types.h"
@@ -88,6 +90,18 @@ Vector3 Rival::ChooseGoal() const
         {
             least = distance;
             goal = pickup->GetPosition();
+        }
+    }
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        const auto *zone = object->GetClassId() == ControlledZone::kClass && gGameSettings.mMode == GameMode::Domination
+                               ? static_cast<const ControlledZoneClient *>(object)
+                               : nullptr;
+        const f32 distance = zone ? Length3(zone->GetData().mPosition - me.GetPosition()) : least;
+        if (zone && zone->GetOwner() != team && distance < least)
+        {
+            least = distance;
+            goal = zone->GetData().mPosition;
         }
     }
     for (const ActorClient *other : GetActorClients())

@@ -67,7 +67,7 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     EXPECT_EQ(GetSceneTime(party, 0), -1);
     EXPECT_EQ(GetSceneTime(party, 1), -1);
 
-    // A film for all. Nobody is put out by it, however long it takes.
+    // A film for all. Nobody is put out by it, and either ends it for both.
     party[0].Do(
         [](GameDriver &)
         {
@@ -79,9 +79,14 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
     party.Wait(0.3f);
     EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
-    constexpr f32 kSlowFrame = 0.1f; // nothing moves but the film
-    EXPECT_TRUE(party.WaitUntil([&] { return !party[0].Ask(isPlaying) && !party[1].Ask(isPlaying); }, kSlowFrame));
+    for (u32 i = 0; i < 60; ++i)
+    {
+        party.Frame(0.1f); // nothing moves but the film
+    }
+    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    party[1].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
     party.Wait(0.5f);
+    EXPECT_FALSE(party[0].Ask(isPlaying) || party[1].Ask(isPlaying));
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_EQ(party[i].Ask([](GameDriver &) { return CountPlayers(); }), 2u);

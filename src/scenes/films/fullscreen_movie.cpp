@@ -9,12 +9,14 @@
 #include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "render/core/renderer.h"
 #include "resources/text/languages.h"
+#include "scenes/cutscene_registry.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -33,7 +35,8 @@ struct Request
     f32 mSkipTime = -1;
     bool mCanBeSkipped = false; // from that time on, also when the film begins anew
     bool mIsSkipPressed = false;
-    f32 mTimeScale = 1; // that the game had before
+    bool mIsForAll = false; // the level shows it on all machines
+    f32 mTimeScale = 1;     // that the game had before
 };
 Request sRequest;
 }
@@ -141,6 +144,10 @@ void StepFullscreenMovie()
 {
     UpdateInputDevices();
     UpdateAudio(kUpdateMixer | kUpdateSounds | kUpdateMusic);
+    if (!sRequest.mPlayer)
+    {
+        return; // a message has ended it in this frame
+    }
     MoviePlayer &player = *sRequest.mPlayer;
     if (player.GetState() == MovieState::Ready &&
         player.Open(sRequest.mName, MoviePlayer::kWholeScreen, sRequest.mAudioTrack))
@@ -149,7 +156,12 @@ void StepFullscreenMovie()
     }
     UpdateAllMoviePlayers();
     DrawFullscreenMovieFrame();
-    if (player.HasEnded() || CheckMovieSkip())
+    const bool isSkipped = !player.HasEnded() && CheckMovieSkip();
+    if (isSkipped && sRequest.mIsForAll)
+    {
+        TellOthersToSkip();
+    }
+    if (isSkipped || player.HasEnded())
     {
         FinishFullscreenMovie();
     }
@@ -221,12 +233,13 @@ static bool PlayMessageMovie(const EntityMessage &message)
     char name[sizeof(payload->mName)];
     std::memcpy(name, payload->mName, sizeof(name));
     name[sizeof(name) - 1] = 0;
-    PlayFullscreenMovie({.mName = name,
-                         .mSkipTime = static_cast<f32>(payload->mBytes[1]),
-                         .mScale = static_cast<MovieScale>(payload->mBytes[0]),
-                         .mIsLooped = payload->mBytes[2] != 0,
-                         .mSoundCategory = payload->mWords[0],
-                         .mMixerState = payload->mWords[1]});
+    const bool isPlaying = PlayFullscreenMovie({.mName = name,
+                                                .mSkipTime = static_cast<f32>(payload->mBytes[1]),
+                                                .mScale = static_cast<MovieScale>(payload->mBytes[0]),
+                                                .mIsLooped = payload->mBytes[2] != 0,
+                                                .mSoundCategory = payload->mWords[0],
+                                                .mMixerState = payload->mWords[1]});
+    sRequest.mIsForAll |= isPlaying && IsNetworkGame();
     return true;
 }
 

@@ -228,7 +228,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     return true;
 }
 
-/// Of a match: who leads, for as long as the key is held, and what he wants to say to all.
+/// Of a match: who leads, for as long as the key is held, and what he wants to say, to all or to his team.
 static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
 {
     constexpr NameHash kScoreboard = 0xAF6AD6B0;
@@ -237,9 +237,10 @@ static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
         const bool isWanted = controller.IsHeld(PlayerAction::Scoreboard);
         isWanted ? OpenMenuPage(kScoreboard, false) : CloseMenuPage(kScoreboard, true);
     }
-    if (mayChat && IsMultiplayerGame() && controller.IsPressed(PlayerAction::Chat))
+    const bool isForTeam = controller.IsPressed(PlayerAction::TeamChat) && IsTeamGameType(gGameSettings.mMode);
+    if (mayChat && IsMultiplayerGame() && (isForTeam || controller.IsPressed(PlayerAction::Chat)))
     {
-        gUsesTeamChat = false;
+        gUsesTeamChat = isForTeam;
         ShowChatBox(true);
         OpenMenuPage(kChatEntryPage);
     }
