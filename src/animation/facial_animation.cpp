@@ -291,6 +291,36 @@ static bool SampleCurve(const DynamicArray<FacialKey<N>> &curve, f32 time, f32 (
     return true;
 }
 
+static DynamicArray<FacialAnimation *> sSpeakers; // faces, the latest one last
+
+FacialAnimation::FacialAnimation(AnimationTree &tree, u32 rig, EntityId speaker)
+    : mTree(tree), mRigId(rig), mSpeaker(speaker)
+{
+    if (speaker != kNoEntity)
+    {
+        sSpeakers.GrowAndAppend(this);
+    }
+}
+
+FacialAnimation::~FacialAnimation()
+{
+    RemoveAnimationNode(mNode ? FindBlendNode(mTree, mNode) : nullptr);
+    sSpeakers.TruncateArray(
+        static_cast<u32>(std::remove(sSpeakers.begin(), sSpeakers.end(), this) - sSpeakers.begin()));
+}
+
+FacialAnimation *FindFace(EntityId speaker)
+{
+    for (u32 i = sSpeakers.GetCount(); i > 0 && speaker != kNoEntity; --i)
+    {
+        if (sSpeakers[i - 1]->GetSpeaker() == speaker)
+        {
+            return sSpeakers[i - 1];
+        }
+    }
+    return nullptr;
+}
+
 bool FacialAnimation::AddEntry(u32 clip, bool loops, SoundHandle voice)
 {
     for (const Entry &entry : mEntries)

@@ -95,8 +95,9 @@ void ApplyEyes(const FacialRig &rig, const EyePose &eyes, const Skeleton &skelet
 class FacialAnimation
 {
 public:
-    FacialAnimation(AnimationTree &tree, u32 rig) : mTree(tree), mRigId(rig) {}
-    ~FacialAnimation() { RemoveAnimationNode(mNode ? FindBlendNode(mTree, mNode) : nullptr); }
+    /// speaker: by whom his lines find the face, FindFace. kNoEntity: it takes part in none.
+    FacialAnimation(AnimationTree &tree, u32 rig, EntityId speaker = kNoEntity);
+    ~FacialAnimation();
     FacialAnimation(const FacialAnimation &) = delete;
     FacialAnimation &operator=(const FacialAnimation &) = delete;
 
@@ -109,6 +110,8 @@ public:
     void LookTo(const Vector3 &direction, f32 dt);
     /// After each sampling of the pose.
     void ApplyToPose(Pose &pose) const;
+
+    EntityId GetSpeaker() const { return mSpeaker; }
 
     EyePose mBaseEyes; // what the clips leave alone
     f32 mMaxDistance = 9.25f;
@@ -130,6 +133,7 @@ private:
 
     AnimationTree &mTree;
     u32 mRigId;
+    EntityId mSpeaker;
     u32 mNode = 0;
     DynamicArray<u32> mPlayers; // of all clips of all channels, in their order; 0: missing
     DynamicArray<Entry> mEntries;
@@ -137,6 +141,9 @@ private:
     f32 mEyeValues[FacialClip::kEyeCurves] = {};
     EyePose mEyes;
 };
+
+/// The face of somebody who speaks: the latest one, for a scene may play him. Null when there is none. Main thread.
+FacialAnimation *FindFace(EntityId speaker);
 
 /// Eyes close for a moment every now and then.
 class Blink

@@ -22,6 +22,7 @@
 #include "core/console/print.h"
 #include "core/startup/command_line.h"
 #include "core/startup/flow_step.h"
+#include "core/time/clock.h"
 #include "core/time/frame_timer.h"
 
 namespace Kovra
@@ -79,7 +80,21 @@ static constexpr FlaggedStep kFlaggedSteps[] = {
     {kUpdateReverbZones, {"reverb zones", UpdateReverbZones}},
 };
 
+static AudioOutputKind sOutput = AudioOutputKind::Card;
+
+/// Music and sounds would click if they ended in the middle of a wave.
+static void FallSilent()
+{
+    constexpr u32 kTwoPasses = 25000; // microseconds
+    if (sOutput == AudioOutputKind::Card && GetVoiceCount() > 0)
+    {
+        HushAllVoices();
+        SleepMicroseconds(kTwoPasses);
+    }
+}
+
 static constexpr FlowStep kUnloadSteps[] = {
+    {"voices fall silent", FallSilent},
     {"mixer states", ResetMixerStates},
     {"spoken lines", ResetSpokenLines},
     {"ambient zones", ClearAmbientZones},
@@ -107,7 +122,6 @@ static constexpr FlowStep kShutdownSteps[] = {
     {"streamed sources", ClearStreamedSources},
 };
 
-static AudioOutputKind sOutput = AudioOutputKind::Card;
 static bool sIsInitialised;
 static u32 sUpdatedFrame;
 static u32 sDoneFlags; // in that frame

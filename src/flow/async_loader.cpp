@@ -16,6 +16,7 @@
 #include "resources/files/content_packs.h"
 #include "resources/files/data_file.h"
 #include "resources/files/data_stream.h"
+#include "resources/files/digest.h"
 #include "resources/loading/load_sets.h"
 
 #include <atomic>
@@ -176,7 +177,12 @@ static bool ReadFile(const QueueEntry &entry)
     }
     const bool isWhole = isDataFile && stream->mChunk.mState != Stream::ChunkState::Broken;
     sReadProgress.mFile = nullptr;
-    CloseDataStream(stream, entry.mDigest);
+    u8 digest[kDigestSize];
+    CloseDataStream(stream, entry.mDigest ? digest : nullptr);
+    for (u32 i = 0; entry.mDigest && i < kDigestSize; ++i)
+    {
+        entry.mDigest[i] ^= digest[i];
+    }
     return isWhole;
 }
 
@@ -313,14 +319,14 @@ static bool AddEntry(const char *path, void (*callback)(), u8 *digest, bool isNe
     return true;
 }
 
-bool QueueLoadFile(const char *path, u8 *outDigest)
+bool QueueLoadFile(const char *path, u8 *digest)
 {
-    return AddEntry(path, nullptr, outDigest, false);
+    return AddEntry(path, nullptr, digest, false);
 }
 
-bool QueueNeededFile(const char *path, u8 *outDigest)
+bool QueueNeededFile(const char *path, u8 *digest)
 {
-    return AddEntry(path, nullptr, outDigest, true);
+    return AddEntry(path, nullptr, digest, true);
 }
 
 bool QueueLoadCallback(void (*callback)())

@@ -31,13 +31,13 @@ void ShutdownAsyncLoader();
 /// Forgets the last load; one that runs ends first.
 void ResetLoadQueue();
 
-// Up to 20 entries. False when there are more, or when something is loading. outDigest: 16 bytes for the file's MD5
-// digest, complete when the load is.
+// Up to 20 entries. False when there are more, or when something is loading. digest: 16 bytes, begun as 0, which
+// take up the file's MD5 digest; complete when the load is. Several files may share them.
 
 /// Missing files are skipped without a word.
-bool QueueLoadFile(const char *path, u8 *outDigest = nullptr);
+bool QueueLoadFile(const char *path, u8 *digest = nullptr);
 /// The same, but the console tells the player when it is missing.
-bool QueueNeededFile(const char *path, u8 *outDigest = nullptr);
+bool QueueNeededFile(const char *path, u8 *digest = nullptr);
 /// Called between two files, on the loader thread.
 bool QueueLoadCallback(void (*callback)());
 

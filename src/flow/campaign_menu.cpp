@@ -49,7 +49,7 @@ void FetchCheckpoint()
 void ForgetWonLevel()
 {
     const bool isWon = GetLevelResult().mKind != 0;
-    if (isWon && !IsMultiplayerGame() && !gGameSettings.mIsBenchmark)
+    if (isWon && gGameSettings.mMode == GameMode::Solo && !IsMultiplayerGame() && !gGameSettings.mIsBenchmark)
     {
         GetCheckpointBuffer().Reset(false);
         PostSaveRequest(SaveRequest::StoreCheckpoint);
@@ -138,20 +138,21 @@ static void StartChosenGame()
     if (GetLevelPath(GetLevelNameHash(first, LevelList::Solo), path, sizeof path))
     {
         ResetGameSettings();
+        gGameSettings.mMode = IsChallengeSelected() ? GameMode::CoopWaves : GameMode::Solo;
         ApplyDifficultySettings();
         RequestBriefing();
         PlayAlone(path);
     }
 }
 
-/// There is one checkpoint, which the new game will take.
+/// There is one checkpoint, which a new campaign or mission will take.
 static bool StartWithDifficulty(bool showHelp)
 {
     if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
     {
         return true;
     }
-    if (sCanContinue)
+    if (sCanContinue && !IsChallengeSelected())
     {
         ShowConfirmBox(Names::kNewGameQuestion, StartChosenGame);
         return true;

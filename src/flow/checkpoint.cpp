@@ -268,7 +268,7 @@ void UpdateCheckpoints()
     else if (sCheckpoints.mIsRequested && CanSaveCheckpoint())
     {
         sCheckpoints.mIsRequested = false;
-        if (SaveCheckpoint() && !IsMultiplayerGame())
+        if (SaveCheckpoint() && !IsMultiplayerGame() && gGameSettings.mMode == GameMode::Solo)
         {
             PostSaveRequest(SaveRequest::StoreCheckpoint);
         }

@@ -59,12 +59,12 @@ void CountPlayTime()
 }
 
 /// Beside the level's own, with another extension.
-static void QueueLevelFile(const char *extension)
+static void QueueLevelFile(const char *extension, u8 *digest = nullptr)
 {
     char path[96];
     if (GetLevelFilePath(extension, path, sizeof(path)))
     {
-        QueueLoadFile(path);
+        QueueLoadFile(path, digest);
     }
 }
 
@@ -101,11 +101,12 @@ void LoadLevelSet()
     }
     SetLoadingScreenShown(true);
     QueueLoadFile(Names::kLevelsFile);
-    QueueLevelFile(".world"); // what is seen and touched of it, where another scene shows that too
-    QueueNeededFile(GetCurrentLevelPath(), IsMultiplayerGame() ? gLevelProgress.mDigest : nullptr);
+    u8 *digest = IsMultiplayerGame() ? gLevelProgress.mDigest : nullptr;
+    QueueLevelFile(".world", digest); // what is seen and touched of it, where another scene shows that too
+    QueueNeededFile(GetCurrentLevelPath(), digest);
     if (!IsAdversarialGame())
     {
-        QueueLevelFile(".ent"); // enemies and events
+        QueueLevelFile(".ent", digest); // enemies and events
     }
     QueueLevelFile(".ts");
     if (IsMultiplayerGame())

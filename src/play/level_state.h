@@ -72,7 +72,7 @@ struct LevelProgress
     bool mIsComplete = false;
     bool mHasNextLevel = false;
     f32 mPlayTime = 0;         // seconds of game time since the level was entered
-    u8 mDigest[kDigestSize]{}; // MD5 of the level's file, the same on all machines of a game
+    u8 mDigest[kDigestSize]{}; // of the level's files, the same on all machines of a game
 };
 extern LevelProgress gLevelProgress;
 

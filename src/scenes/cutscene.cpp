@@ -1,5 +1,6 @@
 #include "scenes/cutscene.h"
 
+#include "audio/dialogue/subtitles.h"
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/categories.h"
 #include "audio/mixer/mixer_states.h"
@@ -112,6 +113,10 @@ bool CutsceneObject::HoldsCamera() const
 void CutsceneObject::Start(bool updateNow)
 {
     Stop();
+    if (HoldsCamera())
+    {
+        ResetSubtitle(); // of the game, which stands back now
+    }
     mIsPlaying = true;
     mHasUpdated = false;
     mChangesLevel = true;
@@ -147,7 +152,8 @@ void CutsceneObject::Start(bool updateNow)
         event->Reset();
     }
     PushMixerState(mMixerState);
-    StartSoundtrack();
+    StartSoundtrack(0);
+    mWaitsForSoundtrack = true;
     if (mStartTime != 0)
     {
         Seek(mStartTime);
@@ -204,9 +210,16 @@ void CutsceneObject::Seek(f32 time)
         Start(false);
         mStartTime = startTime;
     }
+    constexpr f32 kMoment = 1; // seconds by which its sound may be late
+    const f32 jump = time - mTime;
     mIsSeeking = true;
-    Update(time - mTime);
+    Update(jump);
     mIsSeeking = false;
+    if (mIsPlaying && jump > kMoment)
+    {
+        StartSoundtrack(mTime);
+        mWaitsForSoundtrack = false; // others may be there already
+    }
 }
 
 void CutsceneObject::Skip()
@@ -307,13 +320,14 @@ static const SoundCategory *FindSceneCategory()
     return category ? category : FindCategory(kAnyCategory);
 }
 
-void CutsceneObject::StartSoundtrack()
+void CutsceneObject::StartSoundtrack(f32 time)
 {
     if (mSoundtrack.IsEmpty())
     {
         return;
     }
-    mSoundtrackVoice = CreateStreamedVoice(HashName(mSoundtrack.GetText()), false, false, 0, 0);
+    ReleaseVoice(std::exchange(mSoundtrackVoice, kNoVoice));
+    mSoundtrackVoice = CreateStreamedVoice(HashName(mSoundtrack.GetText()), false, false, time, 0);
     if (SoundVoice *voice = GetSoundVoice(mSoundtrackVoice))
     {
         const SoundCategory *category = FindSceneCategory();
@@ -339,7 +353,7 @@ bool CutsceneObject::FollowSoundtrack()
         voice->Play();
         mIsSoundtrackPending = false;
     }
-    return !isHeld;
+    return !isHeld || !mWaitsForSoundtrack;
 }
 
 // Its people

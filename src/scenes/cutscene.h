@@ -59,6 +59,7 @@ public:
         LoopsFromStart = 0x8000, // from mStartTime, else from 0
         InRealTime = 0x10000,
         WaitsForPages = 0x20000, // with the one before: pages that pause the game hold it
+        SpeechGoesOn = 0x40000,  // when the scene ends
         MeasuresWidth = 0x80000, // cameras' fields of view are those from side to side
     };
 
@@ -146,7 +147,7 @@ public:
     CameraDepthRange mDepthRange;      // of the view, from before
 
 private:
-    void StartSoundtrack();
+    void StartSoundtrack(f32 time);
     /// False: the clock stands until it is heard.
     bool FollowSoundtrack();
     void WrapAround(f32 &dt);
@@ -157,6 +158,7 @@ private:
     bool mIsCounted = false; // among those that hold the camera
     bool mHasUpdated = false;
     bool mIsSoundtrackPending = false;
+    bool mWaitsForSoundtrack = true; // its clock does
     f32 mTime = 0;
     u32 mStartFrame = ~0u; // in which the start has updated it
     i32 mSoundtrackVoice = -1;

@@ -60,7 +60,7 @@ void CutsceneCharacter::Begin()
     mModel->SetModelTransform(mPosition, mOrientation);
     if (mFaceRig != 0 && FindFacialRig(mFaceRig))
     {
-        mFace = new FacialAnimation(mModel->GetAnimationTree(), mFaceRig);
+        mFace = new FacialAnimation(mModel->GetAnimationTree(), mFaceRig, mEntity);
     }
     PlayAnimation({.mClip = mClip, .mFlags = AnimationNode::Loop});
 }

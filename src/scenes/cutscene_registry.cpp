@@ -21,6 +21,7 @@
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_chunks.h"
+#include "scenes/films/fullscreen_movie.h"
 
 #include <algorithm>
 
@@ -67,12 +68,18 @@ bool HasCutsceneView()
 
 void SkipAllCutscenes()
 {
+    // One that begins because another ends is to be seen.
+    DynamicArray<CutsceneObject *> playing;
     for (auto &entry : sScenes)
     {
-        if (entry.mValue->HoldsCamera())
+        if (entry.mValue->IsPlaying() && entry.mValue->HoldsCamera())
         {
-            entry.mValue->Skip();
+            playing.GrowAndAppend(entry.mValue);
         }
+    }
+    for (CutsceneObject *scene : playing)
+    {
+        scene->Skip();
     }
 }
 
@@ -92,9 +99,8 @@ void DestroyAllCutscenes()
     sScenes.ClearDeferredTreeMap();
 }
 
-void SkipCutscenesEverywhere()
+void TellOthersToSkip()
 {
-    SkipAllCutscenes();
     if (EntityMessage *message = CreateEntityMessage(MessageId::SkipCutscenes))
     {
         message->mAddress = ToGameSystem;
@@ -104,10 +110,16 @@ void SkipCutscenesEverywhere()
     }
 }
 
-/// Of another player.
+void SkipCutscenesEverywhere()
+{
+    TellOthersToSkip(); // first: what follows from the scene's end comes to them after this
+    SkipAllCutscenes();
+}
+
+/// Of another player. A film lies over the scenes.
 static bool OnSkipCutscenes(const EntityMessage &)
 {
-    SkipAllCutscenes();
+    IsFullscreenMoviePlaying() ? FinishFullscreenMovie() : SkipAllCutscenes();
     return true;
 }
 

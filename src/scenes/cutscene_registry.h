@@ -28,6 +28,8 @@ void CountCameraCutscene(i32 change);
 void SkipAllCutscenes();
 /// The same on all machines, for this machine's player.
 void SkipCutscenesEverywhere();
+/// What all see together, a scene or a film, ends for the others, too.
+void TellOthersToSkip();
 /// Breaks them off.
 void StopAllCutscenes();
 /// With the level.

@@ -339,6 +339,19 @@ void PlayDialogueEvent::Trigger()
         StopDialogue(&mDialogue);
         StartDialogueEvent({.mEvent = FindDialogueEvent(mLine), .mSpeaker = mSpeaker}, &mDialogue);
     }
+    if (mScene.mFlags & CutsceneObject::SpeechGoesOn)
+    {
+        ReleaseDialogueHandle(&mDialogue);
+    }
+}
+
+/// Few can speak at a time: who is done makes room.
+void PlayDialogueEvent::Update()
+{
+    if (!IsDialoguePlaying(mDialogue))
+    {
+        StopDialogue(&mDialogue);
+    }
 }
 
 /// Who leaves the scene in the middle of a line hears no more of it.

@@ -197,11 +197,12 @@ public:
     void Stop() override;
     void TransferFields(SceneFields &fields) override;
 
-    NameHash mLine = 0; // an event of dialogue
-    EntityId mSpeaker = kNoEntity;
+    NameHash mLine = 0;            // an event of dialogue
+    EntityId mSpeaker = kNoEntity; // or the mEntity of somebody who acts: his face speaks
 
 protected:
     void Trigger() override;
+    void Update() override;
 
 private:
     i32 mDialogue = -1; // a DialogueHandle

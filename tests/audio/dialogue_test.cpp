@@ -1,6 +1,10 @@
+#include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/dialogue/spoken_lines.h"
+#include "core/streams/primitives.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
 #include "play/subtitle.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/state_chunks.h"
@@ -34,6 +38,7 @@ protected:
         DialogueLine line;
         line.mSpeakerKey = speakerKey;
         line.mWave = HashName("voice");
+        line.mAnimation = kSpeechFaceClip;
         for (; *text; ++text)
         {
             line.mText.GrowAndAppend(*text);
@@ -154,5 +159,115 @@ TEST_F(Dialogue, OfTheMissionWaitsAndIsSavedWhenNobodyHoldsIt)
     SetSubtitlesWanted(false, true);
     EXPECT_EQ(Read(), u"");
     SetSubtitlesWanted(true, true);
+}
+
+TEST_F(Dialogue, MovesTheFaceOfItsSpeakerForAsLongAsItLasts)
+{
+    constexpr EntityId kSomebody = 7;
+    RegisterFaces();
+    ChunkFileWriter file;
+    FacialClip speech;
+    speech.mLength = 1;
+    WriteFacialClip(file, kSpeechFaceClip, speech);
+    Load(file);
+    AddLine("a", u"He says this for more than two seconds.");
+    ::Kovra::DialogueEvent *event = AddTalk("a", {"a"}, Selection::InTurn);
+    AnimationTree tree;
+    FacialAnimation own(tree, 0, kSomebody), other(tree, 0, kSomebody + 1);
+    const auto moves = [](FacialAnimation &face)
+    {
+        const bool isFree = face.AddEntry(kSpeechFaceClip, true);
+        if (isFree)
+        {
+            face.RemoveEntry(kSpeechFaceClip);
+        }
+        return !isFree;
+    };
+    StartDialogueEvent({.mEvent = event, .mSpeaker = kSomebody});
+    Read(0.3f);
+    EXPECT_TRUE(moves(own));
+    EXPECT_FALSE(moves(other));
+    Read(4);
+    EXPECT_FALSE(moves(own));
+
+    StartDialogueEvent({.mEvent = event, .mSpeaker = kSomebody});
+    Read(0.3f);
+    {
+        FacialAnimation played(tree, 0, kSomebody); // by somebody else, who then goes
+        EXPECT_EQ(FindFace(kSomebody), &played);
+    }
+    StopSpeakerDialogue(kSomebody);
+    EXPECT_FALSE(moves(own));
+    ClearFaces();
+}
+
+TEST_F(Dialogue, EventsOfAllVersionsAreRead)
+{
+    AddLine("a", u"A");
+    for (u32 version = 0; version <= 9; ++version)
+    {
+        const std::string name = "old" + std::to_string(version);
+        const bool hasRules = version >= 1 && version <= 6;
+        ChunkFileWriter file;
+        BeginChunk(file, ChunkCode("DLEV"), version, 0);
+        WriteStreamString(file, name.c_str());
+        WriteStreamU32(file, u32(Selection::InTurn));
+        WriteStreamF32(file, 3);
+        for (const u8 value : {u8(50), u8(70), u8(0)})
+        {
+            WriteStreamU8(file, value);
+        }
+        const u32 rules = hasRules ? 2 : 0;
+        if (hasRules)
+        {
+            WriteStreamU32(file, rules);
+        }
+        for (u32 i = 0; i < rules; ++i)
+        {
+            WriteStreamU32(file, 1);
+            WriteStreamString(file, "when he is seen");
+            EventLinkSet links;
+            links.AddLink(MessageId::SetInputOn, 5, WordPayload{9});
+            links.Write(file);
+        }
+        for (u32 i = 0; hasRules && i < (version >= 4 ? 2u : 1u); ++i)
+        {
+            WriteStreamU32(file, 0);
+        }
+        WriteStreamU32(file, 1);
+        WriteStreamU32(file, HashName("a"));
+        for (u32 i = 0; version < 8 && i < 1; ++i)
+        {
+            WriteStreamU32(file, 0);
+        }
+        WriteStreamF32(file, 0.5f);
+        WriteStreamU8(file, 9);
+        for (u32 i = 0; hasRules && i < (version >= 2 ? 2u : 1u); ++i)
+        {
+            WriteStreamU32(file, 0);
+        }
+        if (version >= 3)
+        {
+            WriteStreamString(file, "");
+        }
+        WriteStreamString(file, "");
+        if (version >= 6)
+        {
+            WriteStreamU32(file, HashName("shout"));
+        }
+        for (u32 i = 0; version >= 9 && i < 2; ++i)
+        {
+            WriteStreamF32(file, f32(i + 1));
+        }
+        EndChunk(file);
+        Load(file);
+        const ::Kovra::DialogueEvent *event = FindDialogueEvent(HashName(name.c_str()));
+        ASSERT_TRUE(event) << version;
+        ASSERT_EQ(event->mEntries.GetCount(), 1u) << version;
+        EXPECT_EQ(event->mEntries[0].mLine, HashName("a")) << version;
+        EXPECT_EQ(event->mEntries[0].mWeight, 9) << version;
+        EXPECT_EQ(event->mType, version >= 6 ? HashName("shout") : kDefaultDialogueType) << version;
+        EXPECT_EQ(event->mMostDelay, version >= 9 ? 2 : 0) << version;
+    }
 }
 }

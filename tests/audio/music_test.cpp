@@ -159,7 +159,8 @@ TEST_F(Music, WaitsInAQueueStandsStillAndStops)
     Hear(20);
     QueueMusicCue(2);
     EXPECT_FALSE(IsMusicPlaying());
-    EXPECT_EQ(Hear(2), 0);
+    EXPECT_GT(Hear(2), 0) << "no click";
+    EXPECT_EQ(Hear(10), 0);
 }
 
 TEST_F(Music, GoesOnFromASavedStateInTheMiddleOfACrossfade)
@@ -182,7 +183,7 @@ TEST_F(Music, GoesOnFromASavedStateInTheMiddleOfACrossfade)
     EXPECT_NEAR(before, (kFirst + kSecond) / 2, 0.02f);
     ASSERT_TRUE(WriteState(state));
     StopMusic();
-    EXPECT_EQ(Hear(3), 0);
+    EXPECT_EQ(Hear(12), 0);
 
     ASSERT_TRUE(ReadState(state));
     EXPECT_TRUE(IsMusicCueActive(2));

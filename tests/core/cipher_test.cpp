@@ -16,6 +16,14 @@ TEST(ByteHash, GivesTheStoredNumbers)
     EXPECT_EQ(HashBytes31(nullptr, 5), 0x9E3779B9u);
     EXPECT_EQ(HashBytes31("abc", 0), 0x9E3779B9u);
     EXPECT_EQ(HashBytes31("abc", 3), 0xD9BF7809u);
+    u8 bytes[100];
+    u32 expected = 0x9E3779B9;
+    for (u32 i = 0; i < 100; ++i)
+    {
+        bytes[i] = u8(255 - 7 * i);
+        expected = expected * 31 + bytes[i];
+        EXPECT_EQ(HashBytes31(bytes, i + 1), expected) << i;
+    }
     EXPECT_EQ(HashBytes31("\xFF", 1), 0x9E3779B9u * 31 + 255);
     EXPECT_EQ(PacketChecksum16("abc", 3, false), 0xA1B6);
     EXPECT_NE(PacketChecksum16(long_.data(), 2048, false), 0);

@@ -108,8 +108,8 @@ TEST_F(AsyncLoader, ReadsInOrderEachOnItsThread)
     WriteChunks("b", {{kMainChunk, 5}, {kThreadChunk, 6}});
     u8 digest[kDigestSize] = {};
     ResetLoadQueue();
-    QueueLoadFile("a");
-    QueueLoadFile("missing");
+    QueueLoadFile("a", digest);
+    QueueLoadFile("missing", digest);
     QueueLoadCallback([] { Note("callback ", false); });
     QueueLoadFile("b", digest);
     LoadContext set;
@@ -125,15 +125,23 @@ TEST_F(AsyncLoader, ReadsInOrderEachOnItsThread)
     EXPECT_EQ(GetLoadContext().mSet, set.mSet) << "what the main thread loads later belongs to it too";
     EXPECT_EQ(GetProgress(), 1.0f);
 
-    u32 size;
-    char *data = ReadWholeFile("b", 1 << 20, size);
-    u8 expected[kDigestSize];
-    Md5Context md5;
-    Md5Init(md5);
-    Md5Update(md5, data, size);
-    Md5Final(md5, expected);
-    FreeHeap(data);
-    EXPECT_EQ(std::memcmp(digest, expected, kDigestSize), 0);
+    for (const char *file : {"a", "b"})
+    {
+        u32 size;
+        char *data = ReadWholeFile(file, 1 << 20, size);
+        u8 own[kDigestSize];
+        Md5Context md5;
+        Md5Init(md5);
+        Md5Update(md5, data, size);
+        Md5Final(md5, own);
+        FreeHeap(data);
+        for (u32 i = 0; i < kDigestSize; ++i)
+        {
+            digest[i] ^= own[i];
+        }
+    }
+    constexpr u8 kNothing[kDigestSize] = {};
+    EXPECT_EQ(std::memcmp(digest, kNothing, kDigestSize), 0) << "it tells of both files, and of nothing else";
 }
 
 TEST_F(AsyncLoader, WaitsUntilSomebodyIsReadyToContinue)

@@ -192,6 +192,27 @@ TEST_F(NodesTest, WhoStoodStillForTooLongIsOutAndIsTold)
 }
 
 /// Prints what a node costs by itself, and with 10,000 datagrams a second from a stranger.
+/// Anybody can make himself keys, and have a line for each.
+TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
+{
+    constexpr u32 kCallers = 40;
+    Gather(1);
+    TestNode &owner = *mNodes[0];
+    for (u32 i = 0; i < kCallers; ++i)
+    {
+        SealedLines &lines = Add().mNode.Lines();
+        EXPECT_EQ(lines.Learn({owner.mNode.GetKey(), owner.mNode.Lines().GetOwnAddress()}), owner.GetUser());
+        EXPECT_TRUE(lines.Call(owner.GetUser()));
+    }
+    StepUntil([] { return false; }, 2);
+    TestNode &guest = Add();
+    guest.Lobbies().Search({});
+    StepUntil([&] { return guest.mFoundCount == 1; });
+    guest.Lobbies().Join(owner.mLobby);
+    EXPECT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 0.5f);
+    EXPECT_EQ(owner.CountMembers(), 2u);
+}
+
 TEST_F(NodesTest, DISABLED_Cost)
 {
     LoseDatagrams(0);

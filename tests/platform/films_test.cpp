@@ -22,23 +22,30 @@ static std::vector<u8> MakePicture(u32 number)
     return pixels;
 }
 
-/// Two seconds, with a tone of 440 Hz on the left.
+/// Two seconds, with a tone of 440 Hz on the left. In the first of the sound tracks it is on the right.
 static std::string MakeFilm()
 {
     constexpr u32 kPictures = 2 * kRate, kSampleRate = 24000;
-    FilmWriter film(
-        {.mWidth = kSize, .mHeight = kSize, .mFrameRate = kRate, .mChannels = 2, .mSampleRate = kSampleRate});
+    FilmWriter film({.mWidth = kSize,
+                     .mHeight = kSize,
+                     .mFrameRate = kRate,
+                     .mChannels = 2,
+                     .mSoundTracks = 2,
+                     .mSampleRate = kSampleRate});
     for (u32 picture = 0; picture < kPictures; ++picture)
     {
-        std::vector<i16> sound;
+        std::vector<i16> sound, other;
         for (u32 frame = 0; frame < kSampleRate / kRate; ++frame)
         {
             const f64 time = f64(picture * kSampleRate / kRate + frame) / kSampleRate;
             sound.push_back(static_cast<i16>(12000 * std::sin(2 * M_PI * 440 * time)));
             sound.push_back(0);
+            other.push_back(0);
+            other.push_back(sound[2 * frame]);
         }
         film.AddPicture(MakePicture(picture).data(), picture + 1 == kPictures);
-        film.AddSound({sound.data(), static_cast<u32>(sound.size())});
+        film.AddSound({other.data(), static_cast<u32>(other.size())}, 0);
+        film.AddSound({sound.data(), static_cast<u32>(sound.size())}, 1);
     }
     return film.Finish();
 }
@@ -52,8 +59,9 @@ TEST(Films, AreReadAsTheyWereWritten)
 {
     const std::string file = MakeFilm();
     FilmReader film;
-    ASSERT_TRUE(film.Open(GetBytes(file), 3)) << "there is only one track: it is taken";
+    ASSERT_TRUE(film.Open(GetBytes(file), 3)) << "there are only two tracks: the last one is taken";
     const FilmFormat &format = film.GetFormat();
+    EXPECT_EQ(format.mSoundTracks, 2u);
     EXPECT_EQ(format.mWidth, kSize);
     EXPECT_EQ(format.mHeight, kSize);
     EXPECT_FLOAT_EQ(format.mDuration, 2);
@@ -83,6 +91,15 @@ TEST(Films, AreReadAsTheyWereWritten)
     }
     EXPECT_NEAR(crossings, 880, 10);
     EXPECT_LT(right, 600);
+
+    FilmReader other;
+    ASSERT_TRUE(other.Open(GetBytes(file), 0));
+    sound.TruncateArray(0);
+    ASSERT_TRUE(other.ReadSound(sound) && other.ReadSound(sound));
+    for (u32 frame = 0; frame < sound.GetCount() / 2; ++frame)
+    {
+        EXPECT_LT(std::abs(sound[2 * frame]), 600);
+    }
 
     film.Seek(1.5f);
     EXPECT_FLOAT_EQ(film.GetPictureTime(), 1.5f);

@@ -1,8 +1,15 @@
 // The campaign in the menus: its missions, how hard they are, and what the player has found and won in them.
 
+#include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
+#include "entity/classes/objectives/objective.h"
+#include "entity/core/class_instance_table.h"
 #include "frontend/screens/missions.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "gui/widgets/list_box.h"
 #include "online/profile/campaign_progress.h"
+#include "online/profile/cloud_file.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -111,6 +118,31 @@ TEST_P(CampaignMenuWith, MixesADifficulty)
     EXPECT_EQ(gPlayerProfile.mMissionDifficulty, DifficultyChoice()) << "missions by themselves have their own";
     EXPECT_EQ(GetCurrentLevelName(), HashName("Fort_LVL01"));
     EXPECT_EQ(gPlayerProfile.mProgress.mFarthestAlone, HashName("Fort_LVL01"));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+/// A challenge begins where the mission is decided, and leaves the campaign alone.
+TEST(Challenge, BeginsAtTheLamp)
+{
+    Player player(kWithPictures);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
+                player.Choose("Campaign.Challenge") && player.See(Names::kChallengePage));
+    player.Wait(0.3f);
+    player.TakePicture("challenge");
+    ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") && player.ReachPlay());
+    const auto isHolding = []
+    {
+        const Objective *hold = GetObjectives().FindClassInstance(HoldLampObjective);
+        return hold && hold->mContent.mState == ObjectiveState::Ready;
+    };
+    ASSERT_TRUE(player.WaitUntil(isHolding));
+    player.Wait(2);
+    EXPECT_LT(Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp), 4);
+    ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
+    WaitForSavedFiles();
+    EXPECT_FALSE(HasCloudFile("checkpoint4.cld"));
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    EXPECT_FALSE(IsChallengeSelected());
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

@@ -46,6 +46,15 @@ static f64 MeasureLoudness(const Samples &sound)
 TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
 {
     Hearer player;
+    const auto playsInMenus = []
+    { return GetCurrentMusic() && std::string(GetCurrentMusic()->GetTrack()->mName) == "Menus"; };
+    ASSERT_TRUE(player.ReachFrontEnd());
+    player.Hear(4);
+    EXPECT_TRUE(playsInMenus());
+    const Samples menus = player.Hear(12.7f);
+    KeepSound(menus, 2, kAudioRate, "menus");
+    std::printf("menus: %.1f LUFS, peak %.2f\n", MeasureLoudness(menus), std::ranges::max(menus));
+
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     player.Hear(2);
     EXPECT_TRUE(IsMusicPlaying());
@@ -125,5 +134,17 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
     }
     player.Hear(25);
     EXPECT_FALSE(IsMusicPlaying()) << "it ends by itself";
+
+    // The siege changes it by its own clock.
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can harm him
+    for (const auto &[time, layers] : {std::pair(15.5f, 1u), {95.5f, 2u}, {195.5f, 3u}})
+    {
+        GoIntoSiege(player, time);
+        player.Hear(5);
+        EXPECT_EQ(CountHeardLayers(), layers) << time;
+    }
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    player.Hear(4);
+    EXPECT_TRUE(playsInMenus());
 }
 }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "data/fort/fort_objectives.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -21,6 +23,25 @@ inline void EmptyTheFort(GameDriver &game)
             DestroyEntityAndNotify(*actor);
         }
     }
+}
+
+/// The lamp burns, and so many seconds have passed since.
+inline void GoIntoSiege(GameDriver &game, f32 time)
+{
+    constexpr f32 kLength = 360;
+    const Objective &hold = *GetObjectives().FindClassInstance(HoldLampObjective);
+    const auto send = [&](EntityMessage *message, u32 address) { SendEntityMessage(hold, message, address); };
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        send(CreateEntityMessage(MessageId::CompleteObjective), objective);
+        game.Wait(0.1f);
+    }
+    game.Wait(0.3f);
+    const auto setRate = [&](f32 rate)
+    { send(CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective); };
+    setRate(20);
+    EXPECT_TRUE(game.WaitUntil([&] { return kLength - hold.GetTimeLeft() >= time; }));
+    setRate(1);
 }
 
 /// Somebody new, by his blueprint. He looks at the player.

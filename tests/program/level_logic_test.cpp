@@ -1,8 +1,10 @@
 // What level designers wire up, from the level's file to the console, in the real program.
 
+#include "audio/dialogue/dialogue_data.h"
 #include "core/console/registry.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/logic/counted_trigger.h"
+#include "entity/classes/logic/dialogue_controller.h"
 #include "entity/classes/nodes/node.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/time_trigger.h"
@@ -11,11 +13,13 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "platform/files/files.h"
+#include "play/subtitle.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/entity/flow_graph_records.h"
 #include "tests/support/game_driver.h"
@@ -25,10 +29,10 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kTimer = 2000, kCounter = 2001, kGate = 2002, kJudge = 2003, kVisitor = 2004, kSeconds = 2005,
-                   kVerdict = 2006, kStart = 2007;
+                   kVerdict = 2006, kStart = 2007, kTalk = 2008;
 constexpr Vector3 kInside = {1, 0, 48}, kOutside = {0, 0, 0};
 constexpr i32 kOpeningTime = 8; // seconds
-constexpr i32 kUndecided = 0, kTooEarly = 1, kWelcome = 2;
+constexpr i32 kUndecided = 0, kTooEarly = 1, kWelcome = 2, kAllSaid = 3;
 
 enum LinkSet : u16
 {
@@ -36,6 +40,7 @@ enum LinkSet : u16
     AskJudge,
     SayTooEarly,
     SayWelcome,
+    EndTalk,
     LinkSetCount,
 };
 }
@@ -71,6 +76,26 @@ static void WriteJudge(Stream &file)
     WriteEntity(file, CreateEntityFromStream(kFlowGraphBlock, kJudge, record));
 }
 
+/// Two lines of the game's, the second one by itself.
+static void WriteTalk(Stream &file)
+{
+    DialogueEvent talk;
+    talk.mSelection = DialogueEvent::Selection::All;
+    auto *controller = new DialogueController(kTalk);
+    controller->mEvent = HashName("Gate.Talk");
+    for (const char *name : {"Opening.Dark", "Opening.Part"})
+    {
+        const bool isLast = talk.mEntries.GetCount() == 1;
+        talk.mEntries.GrowAndAppend({.mLine = HashName(name)});
+        controller->mLines.GrowAndAppend({.mLine = HashName(name),
+                                          .mDelay = 0.5f,
+                                          .mEndLinkSet = isLast ? u16(EndTalk) : kNoLinkSet,
+                                          .mIsFollowed = !isLast});
+    }
+    WriteDialogueEvent(file, "Gate.Talk", talk);
+    WriteEntity(file, controller);
+}
+
 /// A timer counts seconds. When the visitor steps into the gate, a flow graph decides whether it is open yet.
 static void WriteLevel(const std::string &path)
 {
@@ -80,6 +105,7 @@ static void WriteLevel(const std::string &path)
     sets[AskJudge].AddLink(MessageId::Trigger, kJudge);
     sets[SayTooEarly].AddLink(MessageId::SetConsoleVariable, kVerdict, ConsoleValuePayload{0, {}, kTooEarly});
     sets[SayWelcome].AddLink(MessageId::SetConsoleVariable, kVerdict, ConsoleValuePayload{0, {}, kWelcome}, 0.5f);
+    sets[EndTalk].AddLink(MessageId::SetConsoleVariable, kVerdict, ConsoleValuePayload{0, {}, kAllSaid});
     WriteLinkSetsChunk(file, sets);
 
     auto *timer = new TimeTrigger(kTimer);
@@ -98,6 +124,7 @@ static void WriteLevel(const std::string &path)
 
     WriteEntity(file, new StartPoint(kStart));
     WriteJudge(file);
+    WriteTalk(file);
     WriteVariable(file, kSeconds, "Level.Seconds", kCounter);
     WriteVariable(file, kVerdict, "Level.Verdict", kNoEntity);
     const Span<const u8> data = file.Finish();
@@ -116,6 +143,13 @@ static void MoveVisitor(const Vector3 &position)
     static_cast<Node *>(FindEntity(kVisitor))->mPosition = position;
 }
 
+/// He would fall, and die: there is no ground.
+static void RemovePlayer(GameDriver &game)
+{
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play && FindLocalPlayerActor(); }));
+    DestroyEntityAndNotify(*FindActor(FindLocalPlayerActor()->GetId()));
+}
+
 TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
 {
     const TestFolder folder;
@@ -124,8 +158,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     ASSERT_TRUE(game.ReachFrontEnd());
     WriteLevel(folder.GetPath() + "/Envs/Gate.pc");
     ASSERT_TRUE(game.StartLevel("Gate"));
-    ASSERT_TRUE(FindLocalPlayerActor());
-    DestroyEntityAndNotify(*FindActor(FindLocalPlayerActor()->GetId())); // he would fall: there is no ground
+    RemovePlayer(game);
 
     const i32 seconds = ReadVariable(u"Level.Seconds");
     game.Wait(2);
@@ -152,6 +185,21 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     ASSERT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Seconds") == kOpeningTime; }));
     EXPECT_EQ(ReadVariable(u"Level.Verdict"), kUndecided);
     EXPECT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Verdict") == kWelcome; }));
+
+    // Somebody talks, and a checkpoint lies in the middle of it.
+    RemovePlayer(game);
+    EntityMessage *start = CreateEntityMessage(MessageId::Trigger);
+    start->mAddress = kTalk;
+    PostEntityMessage(start);
+    const auto isSaid = [](const char16_t *part)
+    { return std::u16string(GetSubtitle()).find(part) != std::u16string::npos; };
+    EXPECT_TRUE(game.WaitUntil([&] { return isSaid(u"Dark since Sunday"); }));
+    EXPECT_TRUE(game.WaitUntil([&] { return isSaid(u"on the road"); }));
+    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    RemovePlayer(game);
+    EXPECT_TRUE(game.WaitUntil([&] { return isSaid(u"on the road"); })) << "it begins anew";
+    EXPECT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Verdict") == kAllSaid; }));
 
     ASSERT_TRUE(game.Run("Core.Quit") && game.ReachFrontEnd());
     EXPECT_EQ(FindConsoleVariable(u"Level.Verdict"), nullptr);

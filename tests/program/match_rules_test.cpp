@@ -1,6 +1,7 @@
 // The rules of matches, played through on one machine: a second player stands there and does nothing by himself.
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
 #include "game/characters/player_info.h"
@@ -11,6 +12,7 @@
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "core/time/frame_timer.h"
+#include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
 #include "play/game_rules.h"
@@ -161,6 +163,80 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     mGame.Wait(1.5f);
     EXPECT_EQ(GetLevelResult().mOutcome, u32(GameOutcome::TimeIsUp));
     LeaveByThePage("Defeat\n");
+}
+
+/// One start for all of these: a mode begins when its things are placed.
+TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
+{
+    Begin(GameMode::AttackDefend, 0);
+    gGameSettings.mMatchTimeLimit = 0;
+    const u32 defended = Find(PickupKind::Flag, 0) ? 0 : 1;
+    ASSERT_TRUE(Find(PickupKind::Flag, defended));
+    EXPECT_FALSE(Find(PickupKind::Flag, 1 - defended)) << "one at a time";
+    Vector3 bases[2];
+    ASSERT_TRUE(GetTeamBase(0, bases[0]) && GetTeamBase(1, bases[1]));
+    const EntityId attacker = defended == 0 ? kOther : kHostId;
+    Put(attacker, bases[defended]);
+    EXPECT_TRUE(Get(attacker).mFlags.mCarriesFlag);
+    mGame.Wait(9);
+    EXPECT_EQ(GetTeamScore(1 - defended), 0);
+    EXPECT_NE(Ask("DV2.HUD.RenderObjectiveTimerReason").find("flag"), std::string::npos);
+    mGame.Wait(1.5f);
+    EXPECT_EQ(GetTeamScore(1 - defended), 1) << "he has held it";
+    EXPECT_FALSE(Get(attacker).mFlags.mCarriesFlag);
+    Put(attacker, bases[1 - defended] + Vector3{5, 0, 0});
+    mGame.Wait(5);
+    ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn";
+    gFlagTuning.mDefenceTime = 1;
+    mGame.Wait(1.2f);
+    gFlagTuning = {};
+    EXPECT_EQ(GetTeamScore(1 - defended), 2) << "defended for long enough";
+
+    gGameSettings.mMode = GameMode::Domination;
+    gGameSettings.mDomination.mCaptureTime = 1;
+    PlaceMatchThings();
+    const auto ownsZone = [](i32 team)
+    {
+        u32 count = 0;
+        for (const ClientObject *object : WalkClientObjects())
+        {
+            count += object->GetClassId() == ControlledZone::kClass &&
+                     static_cast<const ControlledZoneClient *>(object)->GetOwner() == team;
+        }
+        return count;
+    };
+    const i32 before = GetTeamScore(0);
+    EXPECT_EQ(ownsZone(kNoTeam), 3u);
+    Put(kOther, bases[0]);
+    Put(kHostId, bases[0]);
+    mGame.Wait(2);
+    EXPECT_EQ(GetTeamScore(0), before) << "who isn't alone takes nothing";
+    Put(kOther, bases[0] + Vector3{9, 0, 0});
+    mGame.Wait(3.3f);
+    EXPECT_GE(GetTeamScore(0), before + 2);
+    EXPECT_EQ(ownsZone(0), 1u);
+
+    // A draw goes on until somebody leads.
+    gGameSettings.mMode = GameMode::TeamDeathmatch;
+    gGameSettings.mOptions.mSuddenDeath = true;
+    PlaceMatchThings();
+    for (const EntityId player : {kHostId, kOther, kOther + 1, kOther + 2})
+    {
+        EXPECT_TRUE(player <= kOther || SpawnPlayer(player));
+        FindPlayerRecord(player)->mScore = {};
+        FindPlayerRecord(player)->mTeamSlot = FindPlayerRecord(player)->mSide = player == kHostId;
+    }
+    mGame.Wait(9);
+    EXPECT_EQ(CountTeamMembers(0), 3u);
+    mGame.Wait(1.5f);
+    EXPECT_EQ(CountTeamMembers(0), 2u) << "the last one plays for the others now";
+    gGameSettings.mMatchTimeLimit = 2;
+    SetLevelTimer(gFrameTimer.mGameClock - 121);
+    mGame.Wait(1);
+    EXPECT_FALSE(IsLevelComplete());
+    EXPECT_GT(GetSuddenDeathEnd(), gFrameTimer.mGameClock);
+    Kill(kOther, kHostId);
+    EXPECT_TRUE(IsLevelComplete());
 }
 
 /// What players see: build/pictures/match_*.png.

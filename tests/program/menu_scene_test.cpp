@@ -21,6 +21,28 @@ static f32 TakeWay()
     return Length3(now - std::exchange(sBefore, now));
 }
 
+/// Where a card draws, the paused level stays in sight behind its menus, without the HUD.
+TEST(PausedLevel, DISABLED_Looks)
+{
+    Player player({.mWidth = 960, .mHeight = 540, .mArguments = "-menuscene"});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(0.5f);
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    player.Wait(0.3f);
+    player.TakePicture("paused_level");
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.See(Names::kOptionsPage));
+    player.Wait(0.3f);
+    player.TakePicture("paused_options");
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    player.GoBack();
+    ASSERT_TRUE(player.ReachPlay());
+    player.Wait(0.5f);
+    player.TakePicture("paused_no_more");
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
 TEST(MenuScene, CameraGoesWithThePages)
 {
     Player player(WithScene(320, 180));

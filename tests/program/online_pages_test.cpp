@@ -1,6 +1,7 @@
 // The way into games with others: from the title to a lobby, and what its pages show.
 
 #include "core/time/frame_timer.h"
+#include "frontend/match/page_names.h"
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/server_settings.h"
 #include "gui/widgets/list_box.h"
@@ -268,6 +269,11 @@ TEST(OnlinePages, DISABLED_Look)
         look(mode == GameMode::CoopCampaign ? Names::kLobbyPage : Names::kTeamLobbyPage);
         measure("lobby", 200);
         look(Names::kInvitePage);
+        look(MatchNames::kVotePage);
+    }
+    {
+        MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch, .mMembers = 5, .mLocal = 1, .mIsHosting = false});
+        look(Names::kTeamLobbyPage);
     }
     look(Names::kBrowserPage);
     FindMadeUpGames(5);

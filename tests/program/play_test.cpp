@@ -52,6 +52,9 @@ static Picture CheckStage(GameDriver &game, const std::string &name, u32 leastEd
 static void ChooseOtherWeapons(Player &player)
 {
     ASSERT_TRUE(player.WaitUntil(IsWaitingForPlayer));
+    EXPECT_EQ(GetLoadoutWeapon(LoadoutPlace::Second, 0), 0u) << "he hasn't found any";
+    NoteFoundWeapon(HashName("submachine_gun"));
+    NoteFoundWeapon(HashName("shotgun"));
     player.PressKey(kKeyF1);
     ASSERT_TRUE(player.See(Names::kLoadoutPage));
     const auto change = [&player](const char *line, u32 key)

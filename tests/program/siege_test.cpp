@@ -121,24 +121,7 @@ protected:
 
     static bool IsOpen(const Vector3 &from, const Vector3 &to) { return !FindWay(from, to).empty(); }
 
-    static Objective &GetHold() { return *GetObjectives().FindClassInstance(HoldLampObjective); }
-
-    /// The lamp burns, and so many seconds have passed since.
-    void GoTo(f32 time)
-    {
-        const auto send = [](EntityMessage *message, u32 address) { SendEntityMessage(GetHold(), message, address); };
-        for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
-        {
-            send(CreateEntityMessage(MessageId::CompleteObjective), objective);
-            mGame->Wait(0.1f);
-        }
-        mGame->Wait(0.3f);
-        const auto setRate = [&](f32 rate)
-        { send(CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective); };
-        setRate(20);
-        EXPECT_TRUE(mGame->WaitUntil([time] { return 360 - GetHold().GetTimeLeft() >= time; }));
-        setRate(1);
-    }
+    void GoTo(f32 time) { GoIntoSiege(*mGame, time); }
 
     void SaveAndLoad()
     {

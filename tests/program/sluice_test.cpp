@@ -2,6 +2,7 @@
 
 #include "ai/navigation/nav_store.h"
 #include "core/time/frame_timer.h"
+#include "core/time/step_watch.h"
 #include "data/sluice/sluice_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
@@ -24,6 +25,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ctime>
 
 namespace Kovra
 {
@@ -72,6 +74,12 @@ TEST(Sluice, DISABLED_Looks)
             Look(game, "sluice_" + name);
         }
     }
+    ASSERT_TRUE(game.Run("Player.FlyCam 0"));
+    game.Wait(0.5f);
+    FeedKey(kKeyTab, true);
+    game.Wait(0.8f);
+    game.TakePicture("sluice_map_page");
+    FeedKey(kKeyTab, false);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
@@ -171,9 +179,9 @@ void Bot::Walk(const Actor &me)
         if (goal.x * own < 0 || RandomUnitFloat(mRandom) < 0.25f)
         {
             mWay = FindWay(me.GetPosition(), goal);
-            mStuck += mWay.empty();
         }
     }
+    mStuck += mWay.empty();
     Vector3 place = me.GetPosition();
     for (f32 left = kSpeed * kFrame; left > 0 && !mWay.empty();)
     {
@@ -256,9 +264,9 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     put(kHostId, At(-6.3f, -2.5f, 0));
     ASSERT_NE(GetTriggerOffer().mPrompt, nullptr);
     game.PressKey('E');
-    game.Wait(2.5f, 1.0f / 30);
+    game.Wait(2.5f);
     show("sluice_bridge_rises", At(-11.5f, 3.6f, 2.6f), At(0, 0, 1));
-    game.Wait(4, 1.0f / 30);
+    game.Wait(4);
     show("sluice_bridge_up", At(-12.6f, 2.1f, 1.7f), At(0, -1, 1.4f));
     show("sluice_bridge_up_canal", At(-3, -6, -1.3f), At(1, 10, -0.6f));
     EXPECT_FALSE(isWayOverBridge());
@@ -269,16 +277,18 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     EXPECT_FALSE(FindWay(fallen, At(-12, -1, 0)).empty());
     put(kHostId, At(6.3f, 2.5f, 0)); // from the other side
     game.PressKey('E');
-    game.Wait(6, 1.0f / 30);
+    game.Wait(6);
     EXPECT_TRUE(isWayOverBridge());
 
     put(kOther, At(3, 0, -3));
     SetLevelTimer(gFrameTimer.mGameClock - 10 * 60 - 0.1f);
-    game.Wait(4, 1.0f / 30);
+    game.Wait(4);
     show("sluice_flood_begins", At(-3, -6, -1.3f), At(1, 10, -0.6f));
     EXPECT_GT(GetSuddenDeathEnd(), 0);
     EXPECT_GT(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0) << "he has time to get out";
-    game.Wait(14, 1.0f / 30);
+    game.Wait(3);
+    show("sluice_flood_gate", At(-3.5f, 6, -1.3f), At(0, 14, -1.8f));
+    game.Wait(11);
     show("sluice_flood_canal", At(-4.5f, 11, 1.5f), At(1, -6, -1.5f));
     EXPECT_LE(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0);
     EXPECT_GT(FindActor(FindPlayerCharacter(kHostId))->GetHealth(), 0);
@@ -308,6 +318,7 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
         for (f32 time = 0; time < 60 * minutes; time += kFrame)
         {
             std::for_each(bots.begin(), bots.end(), [](Bot &bot) { bot.Step(); });
+            std::reverse(bots.begin(), bots.end()); // nobody is always the first to shoot
             game.Frame(kFrame);
         }
         for (u32 team = 0; team < 2; ++team)
@@ -328,5 +339,64 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
     }
     EXPECT_EQ(stuck, 0u) << "times that somebody found no way";
     EXPECT_LT(std::abs(points[0] - points[1]), 0.1f * static_cast<f32>(std::max(points[0], points[1])));
+}
+
+// Speed
+
+static f64 sFrameTime, sStepStart;
+static bool sIsMeasured;
+
+/// Of this thread's work: others may use the machine, too.
+static f64 GetWorkedTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<f64>(time.tv_sec) + 1e-9 * static_cast<f64>(time.tv_nsec);
+}
+
+/// All but what the graphics driver does.
+static void WatchStep(const char *name)
+{
+    const f64 now = GetWorkedTime();
+    sFrameTime += sIsMeasured ? now - sStepStart : 0;
+    sStepStart = now;
+    sIsMeasured = name && std::strncmp(name, "the driver", 10) != 0;
+}
+
+/// For people: six a side who fight, with all that the player sees. Run it while the machine has nothing else to do.
+TEST(Sluice, DISABLED_Costs)
+{
+    constexpr u32 kFrames = 600;
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mHasLoader = true});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    const std::clock_t start = std::clock();
+    BeginMatch(game, GameMode::TeamDeathmatch, 9);
+    const f64 loading = static_cast<f64>(std::clock() - start) / CLOCKS_PER_SEC;
+    std::vector<Bot> bots;
+    for (EntityId player = kHostId; player < kHostId + 12; ++player)
+    {
+        ASSERT_TRUE(player == kHostId || SpawnPlayer(player));
+        bots.emplace_back(player, 1);
+    }
+    std::vector<f64> times;
+    gWatchStep = WatchStep;
+    for (u32 frame = 0; frame < kFrames; ++frame)
+    {
+        if (frame % 3 == 0)
+        {
+            std::for_each(bots.begin(), bots.end(), [](Bot &bot) { bot.Step(); });
+        }
+        sFrameTime = 0;
+        WatchStep("the frame");
+        game.Frame(kFrame / 3);
+        WatchStep(nullptr);
+        times.push_back(1000 * sFrameTime);
+    }
+    gWatchStep = nullptr;
+    std::sort(times.begin(), times.end());
+    std::printf("From the menus into play %.1f s of all processors; half of all frames %.2f ms, 99 of 100 %.2f ms\n",
+                loading,
+                times[kFrames / 2],
+                times[kFrames * 99 / 100]);
 }
 }

@@ -1,5 +1,6 @@
 // Scenes of a test's own, played in the running game: written, read back, and played with all that they can hold.
 
+#include "audio/engine/sound_voice.h"
 #include "audio/mixer/mixer_states.h"
 #include "core/streams/memory_stream.h"
 #include "core/time/frame_timer.h"
@@ -233,6 +234,27 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_FALSE(IsMixerStateActive(kBulletCamMixerState));
     EXPECT_TRUE(IsRenderFeatureOn(RenderFeature::Fog));
     EXPECT_EQ(GetCurrentView().mTuning.mBloomIntensity, bloomBefore);
+
+    // Its clock waits for its sound, and that goes along when it jumps.
+    CutsceneObject heard("Heard");
+    heard.mDuration = 30;
+    heard.mSoundtrack.AssignText("Music.Dawn");
+    AddCamera(heard, "Camera");
+    scene = Load(game, heard);
+    ASSERT_TRUE(scene);
+    u32 voices = GetVoiceCount(); // the level has others, which come and go
+    scene->mIsUpdatedByRegistry = true;
+    scene->Start(true);
+    EXPECT_EQ(GetVoiceCount(), voices + 1);
+    EXPECT_EQ(scene->GetTime(), 0);
+    EXPECT_TRUE(game.WaitUntil([&] { return scene->GetTime() > 0.2f; }));
+    voices = GetVoiceCount();
+    scene->Seek(10);
+    EXPECT_EQ(GetVoiceCount(), voices);
+    EXPECT_TRUE(game.WaitUntil([&] { return scene->GetTime() > 10.2f; }));
+    voices = GetVoiceCount();
+    scene->Stop();
+    EXPECT_EQ(GetVoiceCount(), voices - 1);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

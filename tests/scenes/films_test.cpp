@@ -29,11 +29,16 @@ namespace Kovra
 static constexpr char kFilm[] = "Made\\Red.ogv";
 static constexpr EntityId kController = 2400, kSpeaker = 2401, kTrigger = 2402;
 
-/// All red, for two seconds, with a deep tone.
+/// All red, for two seconds, with a deep tone. In another language nobody says anything.
 static std::string MakeRedFilm()
 {
     constexpr u32 kWidth = 64, kHeight = 36, kPictures = 50;
-    FilmWriter film({.mWidth = kWidth, .mHeight = kHeight, .mFrameRate = 25, .mChannels = 1, .mSampleRate = 24000});
+    FilmWriter film({.mWidth = kWidth,
+                     .mHeight = kHeight,
+                     .mFrameRate = 25,
+                     .mChannels = 1,
+                     .mSoundTracks = 2,
+                     .mSampleRate = 24000});
     std::vector<u8> pixels(4 * kWidth * kHeight, 0);
     for (size_t red = 0; red < pixels.size(); red += 4)
     {
@@ -48,6 +53,8 @@ static std::string MakeRedFilm()
         }
         film.AddPicture(pixels.data(), picture + 1 == kPictures);
         film.AddSound({sound.data(), static_cast<u32>(sound.size())});
+        std::ranges::fill(sound, i16(0));
+        film.AddSound({sound.data(), static_cast<u32>(sound.size())}, 1);
     }
     return film.Finish();
 }
@@ -109,13 +116,13 @@ static bool IsRed(GameDriver &game, f32 x = 0.5f, f32 y = 0.5f)
     return red > 90 && red > 3 * green && red > 3 * blue;
 }
 
-/// What is heard in the next second.
-static f32 GetLoudness(GameDriver &game)
+/// What is heard in the next tenths of a second.
+static f32 GetLoudness(GameDriver &game, u32 tenths = 10)
 {
     constexpr u32 kPasses = 10;
     f32 loudest = 0;
     f32 samples[kPasses * kAudioPassFrames * 2];
-    for (u32 frame = 0; frame < 10; ++frame)
+    for (u32 frame = 0; frame < tenths; ++frame)
     {
         game.Frame(0.1f);
         RenderAudio(kPasses, samples);
@@ -167,6 +174,11 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     game.PressKey(kKeySpace);
     game.Frame();
     EXPECT_TRUE(isOver());
+    ASSERT_TRUE(PlayFullscreenMovie({.mName = kFilm, .mAudioTrack = 1}));
+    EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
+    GetLoudness(game, 2); // with what the one before has left
+    EXPECT_LT(GetLoudness(game, 5), 0.005f) << "the other sound track";
+    EXPECT_TRUE(game.WaitUntil(isOver));
     EXPECT_EQ(game.TakeOutput(), "");
     for (const char *name : {"Made/None.ogv", "Made/Cut.ogv", "../Made/Red.ogv"})
     {

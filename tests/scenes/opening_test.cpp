@@ -12,6 +12,7 @@
 #include "game/characters/players.h"
 #include "play/subtitle.h"
 #include "scenes/cutscene_character.h"
+#include "scenes/films/fullscreen_movie.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "tests/support/picture_sheet.h"
@@ -90,6 +91,16 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     game.Wait(2);
     EXPECT_EQ(scene->GetTime(), time);
     game.GoBack();
+
+    // A film comes before it, and has the key for itself.
+    const f32 before = scene->GetTime();
+    ASSERT_TRUE(PlayFullscreenMovie({.mName = "Films\\Fort_LVL01.ogv", .mSkipTime = 0}));
+    game.Wait(0.5f, GameDriver::kFrameTime);
+    game.PressKey(kKeySpace);
+    game.Wait(0.1f, GameDriver::kFrameTime);
+    EXPECT_FALSE(IsFullscreenMoviePlaying());
+    EXPECT_NEAR(scene->GetTime(), before, 0.2f);
+    EXPECT_TRUE(scene->IsPlaying());
     PlayTo(game, *scene, scene->mDuration - 0.05f);
     const PlayersGame last = GetPlayersGame();
     EXPECT_LT(Length3(last.mEye - without.mEye), 0.05f) << "its last picture is the game's first one";
@@ -129,9 +140,17 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_TRUE(IsReady(GetInObjective));
     EXPECT_FALSE(GetPlayerCharacter().IsHidden());
 
-    // From a checkpoint in its middle it goes on.
+    // Another one takes over: only one has the picture.
     scene->Start(true);
-    scene->Stop();
+    const CutsceneObject *closing = FindCutscene(HashName("Closing"));
+    EventLinkSet links;
+    AddClosing(links);
+    FireLinkSet(links, kNoEntity);
+    game.Wait(0.2f, GameDriver::kFrameTime);
+    EXPECT_TRUE(closing->IsPlaying() && HasCutsceneView());
+    EXPECT_FALSE(scene->IsPlaying());
+
+    // From a checkpoint in its middle it goes on.
     ASSERT_TRUE(game.Run("Core.Quit") && game.See(Names::kMainMenuPage));
     scene = StartOpening(game);
     ASSERT_TRUE(scene);
@@ -158,6 +177,13 @@ TEST(Opening, LeavesThePlayerAloneAmongEnemies)
     ASSERT_TRUE(scene);
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortWell + Vector3{-2, 0, 0}, {});
     const f32 health = GetPlayerCharacter().GetHealth();
+    PlayTo(game, *scene, 4);
+    for (const char *name : {"Player", "Watch"})
+    {
+        FacialAnimation *face = FindFace(HashName(name));
+        ASSERT_TRUE(face);
+        EXPECT_EQ(face->AddEntry(kSpeechFaceClip, false), std::strcmp(name, "Player") == 0) << "who speaks";
+    }
     PlayTo(game, *scene, 10);
     EXPECT_EQ(GetPlayerCharacter().GetHealth(), health);
 

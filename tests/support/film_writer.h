@@ -4,7 +4,7 @@
 //
 //     FilmWriter film({.mWidth = 320, .mHeight = 180, .mFrameRate = 25, .mChannels = 2});
 //     film.AddPicture(picture);  // RGBA, in turn with
-//     film.AddSound(samples);    // the sound that goes with it
+//     film.AddSound(samples);    // the sound that goes with it, of each track
 //     std::string file = film.Finish();
 
 #include "core/types.h"
@@ -25,6 +25,7 @@ struct FilmSettings
     u32 mFrameRate = 25;
     i32 mQuality = 36; // 0 to 63
     u32 mChannels = 0; // 0: silent
+    u32 mSoundTracks = 1;
     u32 mSampleRate = 48000;
     f32 mSoundQuality = 0.2f; // -0.1 to 1
 };
@@ -32,28 +33,27 @@ struct FilmSettings
 class FilmWriter
 {
 public:
-    explicit FilmWriter(const FilmSettings &settings) : mSettings(settings)
+    explicit FilmWriter(const FilmSettings &settings) : mSettings(settings), mSounds(CountSounds())
     {
         ogg_stream_init(&mPictures, 1);
-        ogg_stream_init(&mSound, 2);
         BeginPictures();
-        if (settings.mChannels > 0)
+        for (u32 track = 0; track < mSounds.size(); ++track)
         {
-            BeginSound();
+            ogg_stream_init(&mSounds[track].mStream, static_cast<int>(track + 2));
+            BeginSound(mSounds[track]);
         }
-        WritePages(mPictures, true);
-        WritePages(mSound, true);
+        FlushStreams();
     }
 
     ~FilmWriter()
     {
-        if (mSettings.mChannels > 0)
+        for (Sound &sound : mSounds)
         {
-            vorbis_block_clear(&mBlock);
-            vorbis_dsp_clear(&mSoundEncoder);
-            vorbis_info_clear(&mSoundInfo);
+            vorbis_block_clear(&sound.mBlock);
+            vorbis_dsp_clear(&sound.mEncoder);
+            vorbis_info_clear(&sound.mInfo);
+            ogg_stream_clear(&sound.mStream);
         }
-        ogg_stream_clear(&mSound);
         ogg_stream_clear(&mPictures);
         th_encode_free(mEncoder);
         th_info_clear(&mInfo);
@@ -83,31 +83,50 @@ public:
         WritePages(mPictures, false);
     }
 
-    void AddSound(Span<const i16> samples)
+    void AddSound(Span<const i16> samples, u32 track = 0)
     {
+        Sound &sound = mSounds[track];
         const u32 frames = samples.mCount / mSettings.mChannels;
-        f32 **channels = vorbis_analysis_buffer(&mSoundEncoder, static_cast<int>(frames));
+        f32 **channels = vorbis_analysis_buffer(&sound.mEncoder, static_cast<int>(frames));
         for (u32 index = 0; index < frames * mSettings.mChannels; ++index)
         {
             channels[index % mSettings.mChannels][index / mSettings.mChannels] =
                 static_cast<f32>(samples.mData[index]) / 32768;
         }
-        EncodeSound(frames);
+        EncodeSound(sound, frames);
     }
 
     /// The whole file. The last picture has been marked as such.
     std::string Finish()
     {
-        if (mSettings.mChannels > 0)
+        for (Sound &sound : mSounds)
         {
-            EncodeSound(0);
+            EncodeSound(sound, 0);
         }
-        WritePages(mPictures, true);
-        WritePages(mSound, true);
+        FlushStreams();
         return std::move(mFile);
     }
 
 private:
+    struct Sound
+    {
+        vorbis_info mInfo;
+        vorbis_dsp_state mEncoder;
+        vorbis_block mBlock;
+        ogg_stream_state mStream;
+    };
+
+    u32 CountSounds() const { return mSettings.mChannels > 0 ? mSettings.mSoundTracks : 0; }
+
+    void FlushStreams()
+    {
+        WritePages(mPictures, true);
+        for (Sound &sound : mSounds)
+        {
+            WritePages(sound.mStream, true);
+        }
+    }
+
     void BeginPictures()
     {
         th_info_init(&mInfo);
@@ -139,42 +158,42 @@ private:
         th_comment_clear(&comment);
     }
 
-    void BeginSound()
+    void BeginSound(Sound &sound)
     {
-        vorbis_info_init(&mSoundInfo);
-        vorbis_encode_init_vbr(&mSoundInfo, mSettings.mChannels, mSettings.mSampleRate, mSettings.mSoundQuality);
-        vorbis_analysis_init(&mSoundEncoder, &mSoundInfo);
-        vorbis_block_init(&mSoundEncoder, &mBlock);
+        vorbis_info_init(&sound.mInfo);
+        vorbis_encode_init_vbr(&sound.mInfo, mSettings.mChannels, mSettings.mSampleRate, mSettings.mSoundQuality);
+        vorbis_analysis_init(&sound.mEncoder, &sound.mInfo);
+        vorbis_block_init(&sound.mEncoder, &sound.mBlock);
         vorbis_comment comment;
         vorbis_comment_init(&comment);
         ogg_packet packets[3];
-        vorbis_analysis_headerout(&mSoundEncoder, &comment, &packets[0], &packets[1], &packets[2]);
+        vorbis_analysis_headerout(&sound.mEncoder, &comment, &packets[0], &packets[1], &packets[2]);
         for (ogg_packet &packet : packets)
         {
-            ogg_stream_packetin(&mSound, &packet);
+            ogg_stream_packetin(&sound.mStream, &packet);
             if (packet.b_o_s)
             {
-                WritePages(mSound, true);
+                WritePages(sound.mStream, true);
             }
         }
         vorbis_comment_clear(&comment);
     }
 
     /// frames: 0 at the end.
-    void EncodeSound(u32 frames)
+    void EncodeSound(Sound &sound, u32 frames)
     {
-        vorbis_analysis_wrote(&mSoundEncoder, static_cast<int>(frames));
+        vorbis_analysis_wrote(&sound.mEncoder, static_cast<int>(frames));
         ogg_packet packet;
-        while (vorbis_analysis_blockout(&mSoundEncoder, &mBlock) == 1)
+        while (vorbis_analysis_blockout(&sound.mEncoder, &sound.mBlock) == 1)
         {
-            vorbis_analysis(&mBlock, nullptr);
-            vorbis_bitrate_addblock(&mBlock);
-            while (vorbis_bitrate_flushpacket(&mSoundEncoder, &packet) == 1)
+            vorbis_analysis(&sound.mBlock, nullptr);
+            vorbis_bitrate_addblock(&sound.mBlock);
+            while (vorbis_bitrate_flushpacket(&sound.mEncoder, &packet) == 1)
             {
-                ogg_stream_packetin(&mSound, &packet);
+                ogg_stream_packetin(&sound.mStream, &packet);
             }
         }
-        WritePages(mSound, false);
+        WritePages(sound.mStream, false);
     }
 
     void WritePages(ogg_stream_state &stream, bool all)
@@ -215,10 +234,6 @@ private:
     th_enc_ctx *mEncoder = nullptr;
     std::vector<u8> mPlanes[3];
     ogg_stream_state mPictures;
-
-    vorbis_info mSoundInfo;
-    vorbis_dsp_state mSoundEncoder;
-    vorbis_block mBlock;
-    ogg_stream_state mSound;
+    std::vector<Sound> mSounds;
 };
 }

@@ -1,9 +1,13 @@
 // Friends who fight: what one of them shoots, throws, takes and carries, and what becomes of him, is so for all.
 
+#include "data/fort/fort_plan.h"
+#include "physics/collision/volume_shapes.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/loadout.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/explosion.h"
 #include "game/objects/pickup.h"
+#include "game/triggers/interaction_trigger.h"
 #include "game/weapons/firearm.h"
 #include "render/core/view.h"
 #include "tests/together/friends.h"
@@ -136,6 +140,76 @@ TEST_F(Together, GuestsTakeWeaponsAndChangeThem)
     ExpectSilence();
 }
 
+/// The same key in the same frame. Whoever gets it, all agree on it.
+TEST_F(Together, OneGetsWhatTwoReachFor)
+{
+    Begin(2);
+    const auto bothPress = [&]
+    {
+        for (const u32 who : {1u, 0u})
+        {
+            Get(who).Do([](GameDriver &) { FeedKey('E', true); });
+        }
+        mParty->Wait(0.4f);
+        for (const u32 who : {1u, 0u})
+        {
+            Get(who).Do([](GameDriver &) { FeedKey('E', false); });
+        }
+        mParty->Wait(1);
+    };
+    Put(0, kYard + Vector3{-0.6f, 0, 0}, kNorth);
+    Put(1, kYard + Vector3{0.6f, 0, 0}, kNorth);
+    const EntityId lever = Host().Ask(
+        [](GameDriver &)
+        {
+            auto &trigger = *new InteractionTrigger(kNoEntity);
+            trigger.mVolume.AddShape(new VolumeSphere(kYard, 2));
+            trigger.mTriggerFlags &= ~u32(VolumeTriggerBase::DisabledWhenUntriggered);
+            trigger.ReapplyState();
+            trigger.ReplicateState(kNoEntity, true);
+            return trigger.GetId();
+        });
+    mParty->Wait(0.5f);
+    const auto isInUse = [&](u32 who)
+    {
+        return Get(who).Ask([lever](GameDriver &)
+                            { return GetInteractionTriggerClients().FindClassInstance(lever)->IsInUse(); });
+    };
+    bothPress();
+    EXPECT_TRUE(isInUse(0) && isInUse(1));
+    const EntityId user = Host().Ask(
+        [lever](GameDriver &) { return static_cast<const InteractionTrigger *>(FindEntity(lever))->mInteractor; });
+    const u32 winner = user == mCharacters[1];
+    Put(1 - winner, kYard + kSouth * 5, kNorth);
+    EXPECT_TRUE(isInUse(0) && isInUse(1)) << "who hasn't got it may go";
+    Put(winner, kYard + kSouth * 7, kNorth);
+    EXPECT_FALSE(isInUse(0) || isInUse(1));
+    Host().Do([lever](GameDriver &) { DestroyEntityAndNotify(*FindEntity(lever)); });
+
+    Put(0, kYard + Vector3{-0.6f, 0, 0}, kNorth);
+    Put(1, kYard + Vector3{0.6f, 0, 0}, kNorth);
+    Host().Do(
+        [](GameDriver &)
+        {
+            EXPECT_TRUE(SpawnPickup(
+                {.mBlueprint = HashName("submachine_gun"), .mPosition = kYard + kWorldUp * 0.5f + kNorth * 0.7f}));
+        });
+    mParty->Wait(1);
+    bothPress();
+    EXPECT_EQ(Host().Ask(HasWeapon) + Guest().Ask(HasWeapon), 1);
+    ExpectSameWorld("one has the weapon");
+
+    Put(0, kFortGunner + Vector3{-0.4f, 0, 0.9f}, kSouth);
+    Put(1, kFortGunner + Vector3{0.4f, 0, 0.9f}, kSouth);
+    bothPress();
+    mParty->Wait(1.5f);
+    EXPECT_EQ((See(0, 0).mTurret != kNoEntity) + (See(1, 1).mTurret != kNoEntity), 1);
+    ExpectSameSight(0, "one mans the gun");
+    ExpectSameSight(1, "one mans the gun");
+    ExpectSameWorld("one mans the gun");
+    ExpectSilence();
+}
+
 TEST_F(Together, GuestsSearchAndCarryTheDead)
 {
     Begin(2);
@@ -166,10 +240,17 @@ TEST_F(Together, GuestsSearchAndCarryTheDead)
     ExpectSilence();
 }
 
-/// Who has died comes back where his friends are, beside them.
+/// Who has died comes back where his friends are, beside them, with what he has chosen meanwhile.
 TEST_F(Together, FriendsDieAndComeBack)
 {
     Begin(2);
+    Guest().Do(
+        [](GameDriver &)
+        {
+            Loadout loadout = GetDefaultLoadout();
+            loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)] = HashName("submachine_gun");
+            ChooseLoadout(loadout);
+        });
     constexpr Vector3 kBehindGate = {0, 0, -12.5f}; // once all are there they are in
     Put(0, kBehindGate + Vector3{1, 0, 0}, kNorth);
     Put(1, kBehindGate, kNorth);
@@ -192,6 +273,8 @@ TEST_F(Together, FriendsDieAndComeBack)
         ExpectSameWorld("back");
     }
     EXPECT_GT(Length3(See(0, 0).mPlace - See(0, 1).mPlace), 0.6f);
+    EXPECT_TRUE(Guest().Ask(HasWeapon));
+    EXPECT_FALSE(Host().Ask(HasWeapon));
     ExpectSilence();
 }
 

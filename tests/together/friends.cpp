@@ -3,6 +3,7 @@
 #include "animation/character/animation_controller.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/containers/container_client.h"
@@ -149,6 +150,8 @@ struct Thing
     char mText[60];
     Vector3 mPlace;
     f32 mTolerance; // metres; 0: its place doesn't count
+    f32 mHealth;    // changes of less than one aren't told
+    u32 mRounds;    // others hear of them when he has loaded
 };
 
 /// The guest sees it a moment later.
@@ -191,12 +194,12 @@ void Describe(const ClientObject &object, Thing &thing)
         const bool isAlive = character->GetHealth() > 0;
         thing.mPlace = character->GetPosition();
         thing.mTolerance = isAlive ? GetTolerance(*character) : 0;
-        isAlive ? write("posture %d, health %d, weapon %X %s, %u rounds",
+        thing.mHealth = isAlive ? character->GetHealth() : 0;
+        thing.mRounds = isAlive && weapon ? weapon->GetUnits() : 0;
+        isAlive ? write("posture %d, weapon %X %s",
                         i32(character->GetPosture()),
-                        i32(character->GetHealth() + 0.5f),
                         weapon ? weapon->GetId() : 0,
-                        character->IsCurrentWeaponPutAway() ? "away" : "in hand",
-                        weapon ? weapon->GetUnits() : 0)
+                        character->IsCurrentWeaponPutAway() ? "away" : "in hand")
                 : write("dead");
     }
     else if (const PickupObjectClient *pickup = GetPickupClients().FindClassInstance(id))
@@ -229,7 +232,7 @@ void Describe(const ClientObject &object, Thing &thing)
     {
         thing.mPlace = physical->GetPosition();
         thing.mTolerance = GetTolerance(*physical);
-        write("thing, %s", physical->IsActive() ? "on" : "off");
+        write("thing of class %X, %s", object.GetClassId(), physical->IsActive() ? "on" : "off");
     }
     else
     {
@@ -242,7 +245,8 @@ Census TakeCensus(GameDriver &)
     Census census{};
     for (const ClientObject *object : WalkClientObjects())
     {
-        if (census.mCount < std::size(census.mThings))
+        // What has a lower number, such as a helmet that falls, each machine has for itself.
+        if (object->GetId() >= kHostId && census.mCount < std::size(census.mThings))
         {
             Thing &thing = census.mThings[census.mCount++];
             thing.mId = object->GetId();
@@ -263,7 +267,7 @@ std::map<EntityId, Thing> Sort(const Census &census)
     return things;
 }
 
-std::string Compare(const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest)
+std::string Compare(const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest, bool isFight)
 {
     std::string text;
     const auto note = [&text](EntityId id, const std::string &difference)
@@ -278,6 +282,16 @@ std::string Compare(const std::map<EntityId, Thing> &host, const std::map<Entity
         else if (std::string_view(thing.mText) != other->second.mText)
         {
             note(id, std::string(thing.mText) + "; the guest has: " + other->second.mText);
+        }
+        else if (!isFight && thing.mRounds != other->second.mRounds)
+        {
+            note(id,
+                 std::string(thing.mText) + ", " + std::to_string(thing.mRounds) + " rounds; the guest has " +
+                     std::to_string(other->second.mRounds));
+        }
+        else if (std::fabs(thing.mHealth - other->second.mHealth) > 2)
+        {
+            note(id, std::string(thing.mText) + "; the guest has him healthier or weaker");
         }
         else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
         {
@@ -297,12 +311,23 @@ std::string Compare(const std::map<EntityId, Thing> &host, const std::map<Entity
 }
 }
 
-void Together::ExpectSameWorld(const char *when)
+std::vector<std::string> Together::FindDifferences(bool isFight)
 {
     const std::map<EntityId, Thing> host = Sort(Host().Ask(TakeCensus));
+    std::vector<std::string> texts;
     for (u32 i = 1; i < mParty->GetCount(); ++i)
     {
-        EXPECT_EQ(Compare(host, Sort(Get(i).Ask(TakeCensus))), "") << when << ", host and guest " << i;
+        texts.push_back(Compare(host, Sort(Get(i).Ask(TakeCensus)), isFight));
+    }
+    return texts;
+}
+
+void Together::ExpectSameWorld(const char *when)
+{
+    const std::vector<std::string> texts = FindDifferences(false);
+    for (size_t i = 0; i < texts.size(); ++i)
+    {
+        EXPECT_EQ(texts[i], "") << when << ", host and guest " << i + 1;
     }
 }
 

@@ -3,11 +3,13 @@
 #include "core/input/key_codes.h"
 #include "platform/window/scripted_input.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/match/tags.h"
+#include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_types.h"
@@ -79,13 +81,27 @@ Vector3 Rival::ChooseGoal() const
     {
         const PickupContent &content = pickup->GetContent();
         const bool isFlag = content.mKind == PickupKind::Flag, isOwn = i32(content.mTeam) == team;
-        const bool isWanted = isFlag && (me.mFlags.mCarriesFlag ? isOwn : !isOwn || !content.mIsAtHome);
+        const bool isWanted = isFlag && (gGameSettings.mMode != GameMode::KeepTheFlag ? hasTags && isOwn
+                                         : me.mFlags.mCarriesFlag                     ? isOwn
+                                                                                      : !isOwn || !content.mIsAtHome);
         const bool isTag = content.mKind == PickupKind::Tag && !hasTags && content.mOwner != me.GetPlayerId();
         const f32 distance = Length3(pickup->GetPosition() - me.GetPosition());
         if (!pickup->IsTaken() && (isWanted || isTag) && distance < least)
         {
             least = distance;
             goal = pickup->GetPosition();
+        }
+    }
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        const auto *zone = object->GetClassId() == ControlledZone::kClass && gGameSettings.mMode == GameMode::Domination
+                               ? static_cast<const ControlledZoneClient *>(object)
+                               : nullptr;
+        const f32 distance = zone ? Length3(zone->GetData().mPosition - me.GetPosition()) : least;
+        if (zone && zone->GetOwner() != team && distance < least)
+        {
+            least = distance;
+            goal = zone->GetData().mPosition;
         }
     }
     for (const ActorClient *other : GetActorClients())
@@ -98,6 +114,39 @@ Vector3 Rival::ChooseGoal() const
         }
     }
     return goal;
+}
+
+/// Who needs help comes first, then whoever is nearest. Null when he plays alone.
+const ActorClient *Rival::FindFriend() const
+{
+    const ActorClient &me = *FindLocalPlayerActor();
+    const ActorClient *best = nullptr;
+    f32 least = 1e9f;
+    for (const ActorClient *other : GetActorClients())
+    {
+        const bool isFriend = other != &me && other->GetPlayerId() != kNoEntity && !other->IsHostile();
+        const f32 distance =
+            Length3(other->GetPosition() - me.GetPosition()) - (other->GetPosture() == Posture::Down ? 1000 : 0);
+        if (isFriend && other->IsAlive() && distance < least)
+        {
+            least = distance;
+            best = other;
+        }
+    }
+    return best;
+}
+
+void Rival::Accompany(const ActorClient *target)
+{
+    constexpr f32 kHand = 1.3f, kNear = 4, kDanger = 7, kFar = 30; // metres
+    const ActorClient &me = *FindLocalPlayerActor();
+    const ActorClient *companion = FindFriend();
+    const f32 danger = target ? Length3(target->GetPosition() - me.GetPosition()) : 1000;
+    const f32 distance = companion ? Length3(companion->GetPosition() - me.GetPosition()) : 0;
+    const bool helps = companion && companion->GetPosture() == Posture::Down && danger > kDanger;
+    Hold('E', helps && distance < kHand);
+    const bool goes = companion && (helps ? distance > kHand * 0.8f : distance > (target ? kFar : kNear));
+    WalkTo(goes ? companion->GetPosition() : me.GetPosition());
 }
 
 void Rival::Hold(u32 key, bool isDown)
@@ -234,6 +283,11 @@ void Rival::Step(f32 seconds)
         mTarget = kNoEntity;
         HoldButton(0, false);
         HoldButton(1, false);
+    }
+    if (!IsAdversarialGame())
+    {
+        Accompany(target);
+        return;
     }
     const bool stands = target && Length3(target->GetPosition() - me->GetPosition()) > 6 && !me->mFlags.mCarriesFlag;
     WalkTo(stands ? me->GetPosition() : ChooseGoal());

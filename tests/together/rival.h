@@ -5,7 +5,8 @@
 //
 //     party[i].Do([](GameDriver &) { GetRival().Step(); });
 //
-// He knows no more than his own machine does, so that he may be anybody's guest.
+// He knows no more than his own machine does, so that he may be anybody's guest. In a game of friends he stays with one
+// of them, and helps up who has fallen.
 
 #include "core/maths/random.h"
 #include "core/maths/vector.h"
@@ -30,6 +31,8 @@ public:
 private:
     const ActorClient *ChooseTarget() const;
     Vector3 ChooseGoal() const;
+    const ActorClient *FindFriend() const;
+    void Accompany(const ActorClient *target);
     void Fight(const ActorClient &target);
     void WalkTo(const Vector3 &goal);
     void TurnTo(const Vector3 &direction);

@@ -3,9 +3,16 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/players.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
+#include "scenes/films/fullscreen_movie.h"
 #include "tests/together/party.h"
+
+#include <cstring>
 
 namespace Kovra
 {
@@ -17,6 +24,16 @@ static f32 GetSceneTime(Party &party, u32 machine)
             const CutsceneObject *scene = FindCutscene(HashName("Opening"));
             return scene && scene->IsPlaying() ? scene->GetTime() : -1;
         });
+}
+
+static u32 CountPlayers()
+{
+    u32 count = 0;
+    for (const ActorClient *person : GetActorClients())
+    {
+        count += person->GetPlayerId() != kNoEntity;
+    }
+    return count;
 }
 
 TEST(TogetherInScenes, SeeTheSameMoment)
@@ -49,9 +66,45 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     party.Wait(0.5f);
     EXPECT_EQ(GetSceneTime(party, 0), -1);
     EXPECT_EQ(GetSceneTime(party, 1), -1);
+
+    // A film for all. Nobody is put out by it, and either ends it for both.
+    party[0].Do(
+        [](GameDriver &)
+        {
+            FilmPayload film;
+            std::strcpy(film.mName, "Films\\Fort_LVL01.ogv");
+            SendEntityMessage(
+                *FindLocalPlayerActor(), CreateEntityMessage(MessageId::PlayFullScreenFilm, film), ToAllMachines);
+        });
+    const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
+    party.Wait(0.3f);
+    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    for (u32 i = 0; i < 60; ++i)
+    {
+        party.Frame(0.1f); // nothing moves but the film
+    }
+    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    party[1].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
+    party.Wait(0.5f);
+    EXPECT_FALSE(party[0].Ask(isPlaying) || party[1].Ask(isPlaying));
     for (u32 i = 0; i < 2; ++i)
     {
+        EXPECT_EQ(party[i].Ask([](GameDriver &) { return CountPlayers(); }), 2u);
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
+
+    // Who leaves in the middle of a scene takes nothing of it from the other.
+    party[0].Do([](GameDriver &) { FindCutscene(HashName("Opening"))->Start(true); });
+    party[1].Kill();
+    party[0].Do(
+        [](GameDriver &game)
+        {
+            game.Wait(2);
+            EXPECT_TRUE(HasCutsceneView());
+            game.PressKey(kKeySpace);
+            game.Wait(0.5f);
+            EXPECT_FALSE(HasCutsceneView());
+            EXPECT_FALSE(FindActorClient(FindLocalCharacter())->IsHidden());
+        });
 }
 }

@@ -68,6 +68,11 @@ bool IsInLobby(GameDriver &)
     return GetApplicationState() == ApplicationState::FrontEnd && GetLobby().GetState() == LobbyState::PreGame;
 }
 
+LobbySettingsBlock GetRules(GameDriver &)
+{
+    return GetLobby().GetMembers()->mBlock.mSettings;
+}
+
 bool IsPlaying(GameDriver &)
 {
     return GetLevelState() == LevelState::Play && !IsScreenFadeActive();
@@ -113,7 +118,8 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
     { return GetLobby().GetSearchState() == SearchState::Complete && GetLobby().GetSearchResults().GetCount() == 1; };
     ASSERT_TRUE(RunUntilTrueFor(programs, 1, hasFound, 2));
     first.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
-    second.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
+    const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
+    second.Do([port](GameDriver &game) { EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port))); });
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 2));
 
     // Whoever runs it speaks to it from anywhere.
@@ -130,6 +136,8 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
             game.Run("Dravik2.Chat.SubmitChatText");
         });
 
+    const NameHash level = server.Ask(GetRules).mLevel;
+    EXPECT_NE(level, 0u);
     for (u32 match = 0; match < 2; ++match)
     {
         for (u32 i = 1; i < 3; ++i)
@@ -151,6 +159,11 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
                     PostEntityMessage(message);
                 });
             ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 90)) << "after a match comes the next one";
+            for (const auto &program : programs)
+            {
+                EXPECT_EQ(program->Ask(GetRules).mGameMode, u32(GameMode::TeamDeathmatch));
+                EXPECT_EQ(program->Ask(GetRules).mLevel, level);
+            }
         }
     }
 

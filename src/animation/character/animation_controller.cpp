@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -198,7 +199,7 @@ void CharacterAnimationController::UpdateFace(f32 dt)
 {
     if (!mFace && mState.mFace != 0 && FindFacialRig(mState.mFace))
     {
-        mFace = new FacialAnimation(mTree, mState.mFace);
+        mFace = new FacialAnimation(mTree, mState.mFace, mState.mEntity);
     }
     if (!mFace)
     {
@@ -214,11 +215,12 @@ void CharacterAnimationController::UpdateFace(f32 dt)
         mFace->mBaseEyes = {};
     }
     mFace->mBaseEyes.mLidClose = isAlive ? mBlink.Update(dt) : 1;
+    // Lines of dialogue move it, too, and end by themselves.
     if (isAlive && mState.mIsSpeaking)
     {
-        mFace->AddEntry(kSpeechFaceClip, true);
+        mMovesMouth |= mFace->AddEntry(kSpeechFaceClip, true);
     }
-    else
+    else if (std::exchange(mMovesMouth, false))
     {
         mFace->RemoveEntry(kSpeechFaceClip);
     }

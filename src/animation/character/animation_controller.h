@@ -184,6 +184,7 @@ private:
     TemplateLayerPlayer mTemplates;
     f32 mTemplateClock = 0; // seconds
     FacialAnimation *mFace = nullptr;
+    bool mMovesMouth = false; // for what it calls out
     Blink mBlink;
 
     // Nodes by id, since they come and go by themselves. 0: none.

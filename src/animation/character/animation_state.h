@@ -20,8 +20,9 @@ struct CharacterAnimationState
     u32 mCharacterType = 9;       // stored number of its kind
     f32 mSlowDownDuration = 0.8f; // seconds, after a hit
 
-    u32 mFace = 0;            // rig of its face: facial_animation.h
-    bool mIsSpeaking = false; // its mouth moves
+    EntityId mEntity = kNoEntity; // by which its lines find its face
+    u32 mFace = 0;                // rig of that: facial_animation.h
+    bool mIsSpeaking = false;     // its mouth moves
 
     // Life.
     bool mIsAlive = true;

@@ -4,6 +4,7 @@
 #include "core/maths/random.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "entity/messages/event_links.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
 
@@ -304,6 +305,19 @@ static bool HasRules(u32 version)
     return version >= 1 && version <= 6;
 }
 
+static void SkipRules(Stream &stream, u32 version)
+{
+    constexpr u32 kLeastRule = 24; // bytes
+    const u32 count = ReadStreamCount(stream, kLeastRule);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        SkipStreamBytes(stream, 4);
+        ReadStreamString(stream, nullptr, 0);
+        EventLinkSet().Read(stream);
+    }
+    SkipStreamBytes(stream, version >= 4 ? 8 : 4);
+}
+
 static bool ReadDialogueEventChunk(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kLatest = 9;
@@ -320,12 +334,7 @@ static bool ReadDialogueEventChunk(const ChunkHeader &header, Stream &stream)
     event->mStartsPaused = ReadStreamBool(stream);
     if (HasRules(version))
     {
-        if (ReadStreamU32(stream) != 0)
-        {
-            stream.Fail("an event of dialogue has rules of an old kind");
-            return false;
-        }
-        SkipStreamBytes(stream, version >= 4 ? 8 : 4);
+        SkipRules(stream, version);
     }
     const u32 count = ReadStreamCount(stream, 9);
     if (!event->mEntries.ReserveArray(count))

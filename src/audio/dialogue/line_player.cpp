@@ -1,5 +1,6 @@
 #include "audio/dialogue/line_player.h"
 
+#include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/dialogue/subtitles.h"
 #include "audio/sounds/sound_events.h"
@@ -161,6 +162,11 @@ void DialogueLinePlayer::BeginLine()
         }
         ShowSubtitle(*line, mSpeaker, seconds, lastsAsText);
     }
+    // For as long as he speaks.
+    if (FacialAnimation *face = FindFace(mSpeaker); face && face->AddEntry(line->mAnimation, true))
+    {
+        mFaceClip = line->mAnimation;
+    }
     if (type->mMixerState != 0 && mPushedState == 0 && PushMixerState(type->mMixerState))
     {
         mPushedState = type->mMixerState;
@@ -182,8 +188,18 @@ void DialogueLinePlayer::PopState()
     }
 }
 
+void DialogueLinePlayer::CalmFace()
+{
+    const u32 clip = std::exchange(mFaceClip, 0u);
+    if (FacialAnimation *face = clip != 0 ? FindFace(mSpeaker) : nullptr)
+    {
+        face->RemoveEntry(clip);
+    }
+}
+
 void DialogueLinePlayer::BreakOff()
 {
+    CalmFace();
     if (IsLinePlayerActive())
     {
         ClearSubtitle(mLine);
@@ -197,6 +213,10 @@ void DialogueLinePlayer::BreakOff()
 void DialogueLinePlayer::UpdateLinePlayer()
 {
     mTextTimeLeft = std::max(mTextTimeLeft - gFrameTimer.mScaledFrameTime, 0.0f);
+    if (!IsLinePlayerActive())
+    {
+        CalmFace();
+    }
     if (mState == State::Idle || mIsSuspended)
     {
         return;

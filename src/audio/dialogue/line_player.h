@@ -70,6 +70,7 @@ private:
     void BeginLine();
     void Release();
     void PopState();
+    void CalmFace();
 
     NameHash mLine = 0, mType = 0;
     EntityId mSpeaker = kNoEntity;
@@ -82,6 +83,7 @@ private:
     bool mHasPosition = false;
     bool mIsSuspended = false;
     NameHash mPushedState = 0; // of the mixer
+    u32 mFaceClip = 0;         // that moves the speaker's face; 0: none
     Vector3 mPosition;
 };
 }

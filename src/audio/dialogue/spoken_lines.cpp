@@ -2,7 +2,9 @@
 
 #include "audio/dialogue/dialogue.h"
 #include "audio/dialogue/dialogue_data.h"
+#include "audio/dialogue/subtitles.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
 
@@ -54,7 +56,8 @@ void UpdateSpokenLines()
         StopDialogue(&sSpoken);
         sTime = 0;
     }
-    if (sWaiting.IsEmpty() || sSpoken != kNoDialogue)
+    const bool isInScene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    if (sWaiting.IsEmpty() || sSpoken != kNoDialogue || isInScene)
     {
         return;
     }
@@ -96,7 +99,7 @@ static bool PlayLine(const EntityMessage &message)
 
 static bool CancelSubtitle(const EntityMessage &)
 {
-    ResetSpokenLines();
+    ResetSubtitle();
     return true;
 }
 

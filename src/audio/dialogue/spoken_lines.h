@@ -15,7 +15,7 @@ void SpeakLine(NameHash line);
 void ForgetLine(NameHash line);
 
 void StartSpokenLines();
-/// Once a frame, after UpdateDialogue. A pause of the game holds them up.
+/// Once a frame, after UpdateDialogue. A pause of the game holds them up, and so does a scene.
 void UpdateSpokenLines();
 /// When the level ends or begins anew: nobody says anything any more.
 void ResetSpokenLines();

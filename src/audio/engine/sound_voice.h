@@ -206,6 +206,9 @@ SoundVoice *GetSoundVoice(VoiceHandle handle);
 /// The owner is done with it. Music with its fade enabled fades out first. kNoVoice is fine.
 void ReleaseVoice(VoiceHandle handle);
 
+/// They glide to silence within the next two passes of the mixer, so that they can be destroyed without a click.
+void HushAllVoices();
+
 /// Destroys them all, and waits for what reads their streams.
 void ReleaseAllVoices();
 

@@ -20,6 +20,7 @@ public:
 
     SoundVoice *Find(VoiceHandle handle) const;
     void Release(VoiceHandle handle);
+    void HushAll();
     void DestroyAll();
     void Update(bool isNewFrame);
     u32 GetCount() const { return mCount; }
@@ -127,6 +128,15 @@ void VoicePool::Release(VoiceHandle handle)
     }
 }
 
+void VoicePool::HushAll()
+{
+    const AudioHold hold;
+    for (auto item : mVoices)
+    {
+        SetAudioVolume(item.mRecord.mVoice, 0);
+    }
+}
+
 void VoicePool::DestroyAll()
 {
     mVoices.FreePoolBlocks();
@@ -216,6 +226,11 @@ SoundVoice *GetSoundVoice(VoiceHandle handle)
 void ReleaseVoice(VoiceHandle handle)
 {
     sPool.Release(handle);
+}
+
+void HushAllVoices()
+{
+    sPool.HushAll();
 }
 
 void ReleaseAllVoices()

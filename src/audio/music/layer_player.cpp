@@ -161,8 +161,13 @@ void LayerPlayer::SwapToPrepared()
     PlayVoices();
 }
 
-void LayerPlayer::ReleasePlayer()
+void LayerPlayer::ReleasePlayer(bool fadesOut)
 {
+    const AudioHold hold;
+    if (fadesOut)
+    {
+        ForEachVoice(mVoices, [](SoundVoice &voice, u32) { voice.EnableFadeEffect(); });
+    }
     for (Voices *voices : {&mVoices, &mPrepared})
     {
         for (VoiceHandle &voice : *voices)

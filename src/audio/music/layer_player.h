@@ -19,8 +19,9 @@ public:
     void StartLayerPlayer();
     /// Once a frame.
     void UpdateLayerPlayer();
-    /// As if new. Its owner calls this in the end: it doesn't go by itself.
-    void ReleasePlayer();
+    /// As if new. Its owner calls this in the end: it doesn't go by itself. `fadesOut`: what is heard does, in a
+    /// moment.
+    void ReleasePlayer(bool fadesOut = false);
     void SetPaused(bool isPaused);
 
     /// Opens the same layers at another place.

@@ -444,7 +444,7 @@ void StopMusic()
     StopMusicSequence();
     for (LayerPlayer &player : sPlayers)
     {
-        player.ReleasePlayer();
+        player.ReleasePlayer(true); // or it would click
     }
     sPending.ClearBuffer();
     EndEntry();

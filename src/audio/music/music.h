@@ -21,7 +21,7 @@ struct ChunkHeader;
 void InitMusicLayers();
 /// Once a frame. While the game stands still, so does the music.
 void UpdateMusic();
-/// At once, with all cues that wait.
+/// At once, but for a tenth of a second in which it fades, and with all cues that wait.
 void StopMusic();
 /// With all tracks and cues.
 void ReleaseMusic();

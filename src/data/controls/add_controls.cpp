@@ -136,6 +136,7 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::Objectives, Held(kKeyTab)},
     {PlayerAction::Scoreboard, Held(kKeyTab)},
     {PlayerAction::Chat, Pressed('T')},
+    {PlayerAction::TeamChat, Pressed('U')},
     {PlayerAction::Talk, Held('Y')},
     {PlayerAction::Respawn, Pressed(kKeySpace)},
 };

@@ -391,6 +391,25 @@ static EffectLayer Spread(EffectLayer layer, const Vector3 &half)
     return layer;
 }
 
+static void AddTorrent(ChunkFileWriter &file)
+{
+    constexpr f32 kLasts = 15;
+    constexpr Vector3 kFoam = {2.3f, 2.5f, 2.6f}, kMouth = {1.9f, 0.8f, 0.1f};
+    WriteEffect(file,
+                kTorrentEffect,
+                MakeOnce(kLasts),
+                Join(Spread(Stream(MakeSmoke(kFoam, 0.95f, 1.3f, 0.35f, 1.3f),
+                                   150,
+                                   kLasts,
+                                   {.mSpeed = 8, .mSpeedSpread = 0.5f, .mCone = 12, .mGravity = 7, .mDrag = 0.6f}),
+                            kMouth),
+                     Spread(Stream(MakeDebris(ParticlePicture::Chip, kFoam, 0.9f, 0.025f),
+                                   90,
+                                   kLasts,
+                                   {.mSpeed = 9, .mSpeedSpread = 0.6f, .mCone = 20, .mGravity = kGravity}),
+                            kMouth)));
+}
+
 static void AddFalls(ChunkFileWriter &file)
 {
     const auto makeEffect = [](const char *sound)
@@ -477,5 +496,6 @@ void AddEffects(DataSet &data)
     AddImpacts(file);
     AddStepDust(file);
     AddFalls(file);
+    AddTorrent(file);
 }
 }

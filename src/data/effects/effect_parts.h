@@ -55,6 +55,8 @@ inline constexpr char kThrowArcEffect[] = "ThrowArc";
 inline constexpr const char *kGateDustEffect = "GateDust";
 inline constexpr const char *kWallBurstEffect = "WallBurst";
 inline constexpr const char *kRockfallEffect = "Rockfall";
+/// Water that shoots out of a sluice.
+inline constexpr const char *kTorrentEffect = "Torrent";
 /// Earth over somebody who comes out of it.
 inline constexpr const char *kGraveEffect = "Grave";
 

@@ -108,14 +108,10 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
 
     CutsceneObject scene(kScene);
     scene.mDuration = kEnd;
-    auto &player = scene.AddObject<CutsceneCharacter>(kPlayer);
-    player.mModels[0] = scene.mModels.Add("soldier");
-    player.mFaceRig = HashName("soldier");
+    CutsceneCharacter &player = AddPerson(scene, kPlayer, "soldier");
     player.AddItem<ModelItem>("RightHand").mModels[0] = scene.mModels.Add("rifle");
     AddStand(player, 0, kPlayerPlace, kSouth);
-    auto &act = scene.AddEvent<PlayAnimationEvent>(0, kPlayer);
-    act.mClip = scene.mClips.Add("closing_player");
-    act.mClipFlags = 0;
+    PlayClip(scene, kPlayer, 0, "closing_player");
 
     AddRiders(scene);
     EventLinkSet &road = scene.AddEvent<FireLinksEvent>(kRoad).mLinks;
@@ -141,7 +137,7 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
              .mLookFrom = FindRoad(-62) + At(0, 0, 1.5f),
              .mLookTo = LerpVector3(FindRoad(-55), kFortLamp, 0.3f),
              .mAngle = 30});
-    scene.AddEvent<PlayDialogueEvent>(2.5f).mLine = HashName("Closing.Night");
+    Say(scene, kPlayer, 2.5f, "Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
     fade.mFadeFlags = 0; // the page of the results comes out of the dark
     scene.mFinishLinks = std::move(atEnd);

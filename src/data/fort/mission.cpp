@@ -19,11 +19,14 @@
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/console_var.h"
 #include "entity/classes/logic/splitter_block.h"
+#include "entity/classes/places/teleporter.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
+#include "frontend/screens/missions.h"
 #include "game/triggers/interaction_trigger.h"
 #include "resources/data_names.h"
 
@@ -43,8 +46,10 @@ constexpr EntityId kYardStartId = kStartPointId + 1, kLampStartId = kStartPointI
 constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
 constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
 constexpr EntityId kFirstLossId = 2550; // three for each time
-constexpr u32 kMostLosses = 8;          // of the lamp; after that they leave it alone
-constexpr f32 kHoldTime = 360;          // seconds
+constexpr EntityId kChallengeId = 2596, kChallengeVariableId = 2597, kToLampId = 2598, kBesideLampId = 2599;
+constexpr u32 kMostLosses = 8; // of the lamp; after that they leave it alone
+constexpr f32 kHoldTime = 360; // seconds
+constexpr Vector3 kBesideLamp = At(15, 14.7f, 17);
 
 constexpr EntityId kOilSoundId = 2630, kPouringSoundId = 2631, kLampLitSoundId = 2632, kLampOutSoundId = 2633;
 
@@ -331,10 +336,48 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
     WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
 }
 
+/// Who only wants to hold the lamp finds the garrison fallen, and stands beside the flame once the opening is over.
+static void WriteChallenge(Stream &file, LinkSets &links)
+{
+    EventLinkSet begins;
+    AddEndOfGarrison(begins);
+    begins.AddLink(MessageId::Trigger, kToLampId);
+    f32 delay = 0.2f; // seconds: each readies the next
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        begins.AddLink(MessageId::CompleteObjective, objective, delay);
+        delay += 0.2f;
+    }
+    SplitterBlock challenge(kChallengeId);
+    challenge.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(begins)).mLinkSet});
+    challenge.mOutputs[0].mFlags = 0;
+    WriteEntityChunk(challenge, 0, file);
+
+    EventLinkSet isChosen;
+    isChosen.AddLink(MessageId::EnableOutput, kChallengeId, WordPayload{0});
+    const EventLinkRef chosen = links.Add(EventTriggered, std::move(isChosen));
+    ConsoleVar variable(kChallengeVariableId);
+    variable.mName.AssignText(kChallengeVariable);
+    variable.mType = Var::Type::Bool;
+    if (variable.SetEventLinks({&chosen, 1}))
+    {
+        WriteEntityChunk(variable, 0, file);
+    }
+
+    TeleportDestination lamp(kBesideLampId);
+    lamp.mPosition = kBesideLamp;
+    lamp.mRotation = QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortLamp - kBesideLamp));
+    WriteEntityChunk(lamp, 0, file);
+    Teleporter way(kToLampId);
+    way.mFlags |= Teleporter::IsOn;
+    way.mDestinations[0] = kBesideLampId;
+    WriteEntityChunk(way, 0, file);
+}
+
 void WriteMission(Stream &file, LinkSets &links)
 {
     WriteStartPoint(file, kYardStartId, At(0, -12.5f, 0), kFortWell, false);
-    WriteStartPoint(file, kLampStartId, At(15, 14.7f, 17), kFortLamp, false);
+    WriteStartPoint(file, kLampStartId, kBesideLamp, kFortLamp, false);
     const EventLinkRef ends[] = {LinkToNext(links, ClearYardObjective),
                                  LinkToNext(links, FindOilObjective),
                                  LinkToNext(links, CarryOilObjective),
@@ -368,7 +411,8 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkSearch(links, CarryOilObjective, kPouringSoundId));
     WriteGrit(file, links);
     WriteLamp(file);
-    WriteOpening(file);
+    WriteChallenge(file, links);
+    WriteOpening(file, kChallengeId);
     WriteEnding(file, links);
     WriteCart(file, links);
     WriteColumn(file);

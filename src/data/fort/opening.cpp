@@ -1,6 +1,5 @@
 #include "data/fort/opening.h"
 
-#include "animation/facial_animation.h"
 #include "core/text/name_hash.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/gait.h"
@@ -17,8 +16,6 @@
 #include "scenes/cutscene_controller.h"
 #include "scenes/screen_events.h"
 #include "scenes/track_items.h"
-
-#include <utility>
 
 // The watch stands at the railing by the fire. The player's character comes up to him, hears what has happened, and is
 // left alone with it. The last picture is nearly the first one of the game.
@@ -156,33 +153,17 @@ static std::vector<KeyStance> GetPlayerKeys()
             {18, sees}};
 }
 
-static CutsceneCharacter &AddPerson(CutsceneObject &scene, const char *name, const char *model)
-{
-    auto &person = scene.AddObject<CutsceneCharacter>(name);
-    person.mModels[0] = scene.mModels.Add(model);
-    person.mFaceRig = HashName("soldier");
-    return person;
-}
-
-static void Play(CutsceneObject &scene, const char *who, f32 time, const char *clip, u32 flags, f32 fade = 0)
-{
-    auto &event = scene.AddEvent<PlayAnimationEvent>(time, who);
-    event.mClip = scene.mClips.Add(clip);
-    event.mClipFlags = flags | (fade > 0 ? u32(AnimationEvent::FadesIn) : 0);
-    event.mFade = fade;
-}
-
 static void AddPeople(CutsceneObject &scene)
 {
     constexpr u32 kWalks = AnimationEvent::Loops | AnimationEvent::IgnoresRootMotion;
     CutsceneCharacter &watch = AddPerson(scene, kWatch, "soldier_2");
     watch.AddItem<ModelItem>(kLeftOfBack).mModels[0] = scene.mModels.Add("rifle");
     AddStand(watch, 0, kWatchPlace, kNorth);
-    Play(scene, kWatch, 0, "opening_watch", 0);
+    PlayClip(scene, kWatch, 0, "opening_watch");
     // He goes down to the road.
     const Vector3 leaves = kWatchPlace + At(0.5f, -0.7f, 0);
     AddWalk(watch, kWatchLeaves, kEnd, leaves, leaves + At(0.14f, -0.99f, 0) * (1.45f * (kEnd - kWatchLeaves)));
-    Play(scene, kWatch, kWatchLeaves, "opening_leaves", kWalks);
+    PlayClip(scene, kWatch, kWatchLeaves, "opening_leaves", kWalks);
 
     CutsceneCharacter &player = AddPerson(scene, kPlayer, "soldier");
     player.AddItem<ModelItem>("RightHand").mModels[0] = scene.mModels.Add("rifle");
@@ -191,9 +172,9 @@ static void AddPeople(CutsceneObject &scene)
     AddWalk(player, 0, kArrives, halts - kNorth * (kPace * kArrives), halts);
     AddStand(player, kArrives, halts, kNorth);
     AddStand(player, kArrives + kHalt, kPlayerPlace, kNorth);
-    Play(scene, kPlayer, 0, "soldier_walk_0", kWalks);
-    Play(scene, kPlayer, kArrives, "soldier_stop_walk", 0);
-    Play(scene, kPlayer, kArrives + kHalt, "opening_player", 0);
+    PlayClip(scene, kPlayer, 0, "soldier_walk_0", kWalks);
+    PlayClip(scene, kPlayer, kArrives, "soldier_stop_walk");
+    PlayClip(scene, kPlayer, kArrives + kHalt, "opening_player");
     // Where the game goes on.
     const FortView &view = GetFortViews()[0];
     AddStand(player, kAlone, kFortStart, view.mTarget - view.mEye);
@@ -247,19 +228,12 @@ static void AddShots(CutsceneObject &scene)
 
 static void AddWords(CutsceneObject &scene)
 {
-    const std::pair<f32, const char *> lines[] = {
-        {2, "Opening.Dark"}, {7.1f, "Opening.Column"}, {14.4f, "Opening.Part"}};
-    for (const auto &[time, line] : lines)
-    {
-        scene.AddEvent<PlayDialogueEvent>(time).mLine = HashName(line);
-    }
-    for (const f32 time : {2.7f, 7.8f, 10.4f})
-    {
-        scene.AddEvent<PlayFacialAnimationEvent>(time, kWatch).mClip = kSpeechFaceClip;
-    }
+    Say(scene, kWatch, 2, "Opening.Dark");
+    Say(scene, kWatch, 7.1f, "Opening.Column");
+    Say(scene, kWatch, 14.4f, "Opening.Part");
 }
 
-void WriteOpening(Stream &file)
+void WriteOpening(Stream &file, EntityId next)
 {
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
     WriteClip(file, plan, MakePerformance("opening_watch", 14, GetWatchKeys()));
@@ -279,6 +253,7 @@ void WriteOpening(Stream &file)
     AddShots(scene);
     AddWords(scene);
     scene.mFinishLinks.AddLink(MessageId::ReadyObjective, GetInObjective);
+    scene.mFinishLinks.AddLink(MessageId::Trigger, next, 0.1f);
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kControllerId, kScene), 0, file);
 }

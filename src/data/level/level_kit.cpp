@@ -15,6 +15,7 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
+#include "game/objects/controlled_zone.h"
 #include "game/spawners/spawn_point.h"
 #include "physics/collision/static_world.h"
 #include "render/sky/sky_presets.h"
@@ -302,6 +303,14 @@ void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2
     for (const Vector3 &place : alone)
     {
         WriteStart(file, id++, place, {middle.x, place.y, middle.z}, CharacterName::kAlone, true);
+    }
+    for (const Vector3 &place : {teams[0].mBase, middle, teams[1].mBase})
+    {
+        ControlledZone zone(id++);
+        zone.mData.mPosition = place - kWorldUp * 0.5f; // the ground may be uneven
+        zone.mData.mRadius = 4;
+        zone.mData.mHeight = 4;
+        WriteEntityChunk(zone, 0, file);
     }
 }
 

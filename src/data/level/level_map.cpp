@@ -90,7 +90,7 @@ static Vector4 GetPaint(const LevelMap &map, f32 x, f32 z)
     case Spot::Wall:
         return MakePaint(0xC9C3B4);
     case Spot::Floor:
-        return MakePaint(0x4A5166);
+        return map.mPaintFloor ? map.mPaintFloor(x, z) : MakePaint(0x4A5166);
     case Spot::Stairs:
         return MakePaint(isStripe(z * 1.2f) ? 0x8E8A82 : 0x5B6072);
     case Spot::Bridge:

@@ -24,6 +24,8 @@ struct LevelMap
     /// Where nothing is built.
     Vector4 (*mPaintLand)(f32 x, f32 z) = nullptr;
     Span<const Name> mNames; // at most 8
+    /// Floors, where they aren't all alike.
+    Vector4 (*mPaintFloor)(f32 x, f32 z) = nullptr;
 };
 
 void AddLevelMap(DataSet &data, ChunkFileWriter &file, const LevelMap &map);

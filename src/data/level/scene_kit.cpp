@@ -2,6 +2,7 @@
 
 #include "render/screen/layers/focus_layers.h"
 #include "scenes/camera_events.h"
+#include "scenes/character_events.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/screen_events.h"
 
@@ -61,6 +62,30 @@ void AddShot(CutsceneObject &scene, const Shot &shot)
     PrepareTrack(*track);
     scene.AddEvent<CutToCameraEvent>(shot.mStart, shot.mName);
     AddFocus(scene, shot);
+}
+
+CutsceneCharacter &AddPerson(CutsceneObject &scene, const char *name, const char *model)
+{
+    auto &person = scene.AddObject<CutsceneCharacter>(name);
+    person.mModels[0] = scene.mModels.Add(model);
+    person.mFaceRig = HashName("soldier");
+    person.mEntity = HashName(name); // he is none of the level's, but lines need to know him
+    return person;
+}
+
+void PlayClip(CutsceneObject &scene, const char *who, f32 time, const char *clip, u32 flags, f32 fade)
+{
+    auto &event = scene.AddEvent<PlayAnimationEvent>(time, who);
+    event.mClip = scene.mClips.Add(clip);
+    event.mClipFlags = flags | (fade > 0 ? u32(AnimationEvent::FadesIn) : 0);
+    event.mFade = fade;
+}
+
+void Say(CutsceneObject &scene, const char *who, f32 time, const char *line)
+{
+    auto &event = scene.AddEvent<PlayDialogueEvent>(time, who);
+    event.mLine = HashName(line);
+    event.mSpeaker = who ? scene.FindObject(who)->mEntity : kNoEntity;
 }
 
 CutsceneTrack *AddStand(CutsceneCharacter &person, f32 time, const Vector3 &place, const Vector3 &ahead)

@@ -33,6 +33,13 @@ struct Shot
 };
 void AddShot(CutsceneObject &scene, const Shot &shot);
 
+/// Somebody who acts, with a face.
+CutsceneCharacter &AddPerson(CutsceneObject &scene, const char *name, const char *model);
+/// flags: AnimationEvent's. fade: seconds.
+void PlayClip(CutsceneObject &scene, const char *who, f32 time, const char *clip, u32 flags = 0, f32 fade = 0);
+/// He says it, and his mouth moves. line: an event of dialogue. who: null for somebody whom nobody sees.
+void Say(CutsceneObject &scene, const char *who, f32 time, const char *line);
+
 /// He stands there from then on, and looks that way.
 CutsceneTrack *AddStand(CutsceneCharacter &person, f32 time, const Vector3 &place, const Vector3 &ahead);
 /// He walks there, as fast as the time allows; his steps fit.

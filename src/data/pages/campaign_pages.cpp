@@ -1,6 +1,6 @@
 // What a player who plays alone finds behind the main menu: his campaign, and its missions.
 
-#include "data/pages/page_builder.h"
+#include "data/pages/option_list.h"
 #include "resources/data_names.h"
 
 namespace Kovra
@@ -37,6 +37,7 @@ static void AddCampaignPage(DataSet &data)
     const auto lines = AddMenu(body,
                                {{"Campaign.New", "FrontEnd.SinglePlayer.Campaign.OnNewGamePressed"},
                                 {"Campaign.Missions", "FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed"},
+                                {.mKey = "Campaign.Challenge", .mPage = Names::kChallengePage},
                                 {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
     for (u32 i = 0; i < 2; ++i)
     {
@@ -120,6 +121,28 @@ static void AddMissionsPage(DataSet &data)
     page.AddHints(true, {{"Hint.Watch", kInputX, MISSIONS("Watch")}});
     page.Write(data, Names::kFrontEndPagesFile);
 }
+
+static void AddChallengePage(DataSet &data)
+{
+#define CHALLENGE(name) "Frontend.SinglePlayer.Challenge." name
+    constexpr f32 kTop = 170;
+    PageBuilder page(Names::kChallengePage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, CHALLENGE("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, CHALLENGE("OnUpdate"));
+    SetBindingName(page.GetPage().mDeinitCommand, CHALLENGE("OnDeInit"));
+    AddHeading(page.GetBody(), "Campaign.Challenge", kTop - 20);
+    OptionList list(page.GetBody(), kTop);
+    list.AddLevel("Challenge.Mission", CHALLENGE("MapIndex"), CHALLENGE("PopulateMapList"));
+    list.AddLevel("Challenge.Kind", CHALLENGE("GameTypeIndex"), CHALLENGE("PopulateGameTypeList"));
+    list.AddAction({.mKey = "Challenge.Start", .mCommand = CHALLENGE("OnStartPressed")});
+    list.AddAction({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
+    list.Link();
+    page.AddHints(true);
+    page.Write(data, Names::kFrontEndPagesFile);
+#undef CHALLENGE
+}
 #undef CAMPAIGN
 #undef MISSIONS
 
@@ -127,5 +150,6 @@ void AddCampaignPages(DataSet &data)
 {
     AddCampaignPage(data);
     AddMissionsPage(data);
+    AddChallengePage(data);
 }
 }

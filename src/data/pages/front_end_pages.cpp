@@ -33,6 +33,7 @@ static void AddTitlePage(DataSet &data)
     constexpr f32 kWidth = 620;
     PageBuilder page(Names::kTitlePage);
     page.ShowBackdrop();
+    page.PlayMusic();
     Group &body = page.GetBody();
     AddText(body,
             MakePlace(kMiddle - kWidth / 2, 150, kWidth, 36),
@@ -83,6 +84,7 @@ static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
+    page.PlayMusic();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Main.OnInit");
     GUIWidget &first = AddContinue(page.GetBody());
     auto lines = AddMenu(page.GetBody(),

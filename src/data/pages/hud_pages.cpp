@@ -615,7 +615,7 @@ static void AddFlagSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderFlagIndicators");
-    for (const Vector4 &colour : {kRedTeam, kBlueTeam})
+    for (const Vector4 &colour : {kRedTeam, kBlueTeam, kSoft})
     {
         AddImage(element, MakePlace(0, 0, 26, 26), colour, kPlaceSign);
         AddImage(element, MakePlace(0, 0, 30, 30), colour, kPlaceArrow);

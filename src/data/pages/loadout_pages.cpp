@@ -27,6 +27,15 @@ static void AddPicture(Numeric &line, u32 number, const Vector2 &size)
     picture.mFlags = (picture.mFlags & ~u32(kAllWidgetStates)) | kStateRollOn | kStateHighlighted | kStateEditing;
 }
 
+/// He has found it since he was here.
+static void AddNewSign(Numeric &line)
+{
+    TextElement &text =
+        AddText(line, MakePlace(230, 0, 130, 44), "Loadout.New", Look::kHintSize, Look::kAccent, kTextRight);
+    Animate(text, Look::kPulse);
+    ShowWhenAnswered(text, LOADOUT("PopulateSecondaryIsNew"), "0", "1");
+}
+
 static void AddLines(GUIObject &parent, OptionList &list)
 {
     constexpr const char *kWeapons[][4] = {
@@ -38,7 +47,15 @@ static void AddLines(GUIObject &parent, OptionList &list)
     {
         Numeric &line = list.AddLevel(key, variable, command);
         ShowWhenAnswered(line, condition, "0", "1");
+        for (const u32 arrow : {line.mDecreaseChildId, line.mIncreaseChildId})
+        {
+            ShowWhenAnswered(*line.FindChildById(arrow), LOADOUT("HasChoice"), std::to_string(number).c_str(), "1");
+        }
         AddPicture(line, number++, {384, 120});
+        if (number == 3)
+        {
+            AddNewSign(line);
+        }
     }
     u32 thing = 0;
     for (const char *key : kThingsToTake)

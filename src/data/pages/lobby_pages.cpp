@@ -64,6 +64,7 @@ static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
 static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
 {
     page.ShowBackdrop();
+    page.PlayMusic();
     SetBindingName(page.GetPage().mInitCommand, LOBBY("EnterLobby"));
     SetBindingName(page.GetPage().mUpdateCommand, LOBBY("UpdateLobby"));
     Group &body = page.GetBody();

@@ -154,6 +154,8 @@ static void AddChatPage(DataSet &data)
     TextBox &box = AddObject<TextBox>(body, MakePlace(60, 548, kWidth, kHeight), "Line");
     const Rect whole = {{}, {kWidth, kHeight}};
     AddImage(box, whole, WithAlpha(Look::kNight, 0.75f));
+    TextElement &forTeam = AddText(body, MakePlace(60, 586, kWidth, 26), "Chat.ForTeam", 0.5f, Look::kAccent);
+    ShowWhen(forTeam, "Player.UsingTeamChat", "1");
     TextElement &text = AddText(box, {{10, 0}, whole.mMax}, "Chat.Write", 0.62f, Look::kBright);
     text.mTextFlags &= ~u32(kTextWrap);
     box.ResizeTextBuffer(kMostChatText - 1);
@@ -171,7 +173,7 @@ static void AddChatPage(DataSet &data)
 /// What can be voted on; while a vote runs, yes and no.
 static void AddVotePage(DataSet &data)
 {
-    constexpr f32 kRow = 36, kRows = 12, kWidth = 620;
+    constexpr f32 kRow = 36, kRows = 11, kWidth = 620;
     PageBuilder page(MatchNames::kVotePage);
     page.ShowBackdrop();
     page.AllowGoingBack();

@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/sounds/music_cues.h"
 #include "gui/core/page_registry.h"
 #include "gui/elements/draw_overrides.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -51,6 +52,15 @@ PageBuilder::PageBuilder(const char *name)
 void PageBuilder::ShowBackdrop()
 {
     mPage.mChildPages.GrowAndAppend(HashName(Names::kBackdropPage));
+}
+
+void PageBuilder::PlayMusic()
+{
+    GUIEventAction action;
+    action.mEvent = kEventPageOpen;
+    action.mActions = kActionPlayMusic;
+    action.mParam2 = u32(MusicMood::Menus);
+    mPage.mEventActions.mEntries.GrowAndAppend(std::move(action));
 }
 
 void PageBuilder::AllowGoingBack()

@@ -57,6 +57,8 @@ public:
     Group &GetFooter() { return mFooter; }
 
     void ShowBackdrop();
+    /// The music of the menus begins with this page, unless it plays already.
+    void PlayMusic();
     /// Escape and the pad's B lead back to the page whose button has opened this one.
     void AllowGoingBack();
     /// The keys or the pad's buttons that select and go back, and what else they do here. At last: whoever points at

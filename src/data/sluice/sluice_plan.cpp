@@ -43,7 +43,7 @@ static constexpr Piece kHalf[] = {
     {Block, Masonry, {-5, 5, 12.6f, 15.6f, -3.6f, 5}},
     {Hollow, None, {-5, 5, 13, 17.5f, 4, 5}},
     {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North}, // its gate: flood.cpp
-    {Block, Planks, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}},
+    {Block, Water, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}},              // the dark behind it
     {Corbels, DressedStone, {-5, 5, 12.3f, 12.6f, 3.4f, 4}, South},
     {Block, Plaster, {-1.9f, 1.9f, 14.8f, 17.6f, 4, 6.6f}},
     {Framing, Timber, {-1.9f, 1.9f, 14.74f, 14.8f, 4, 6.6f}, South},
@@ -83,6 +83,16 @@ static constexpr Piece kHalf[] = {
     {Hanging, Banner, {-13.46f, -13.4f, -5.6f, -4.4f, 0.6f, 3.2f}, East},
     {Table, Planks, {-17.2f, -16.4f, 1.2f, 3, 0, 0.8f}, North},
     {Hanging, Banner, {-24.78f, -24.74f, -0.65f, 0.65f, 1.1f, 3.2f}, East},
+    {Block, DressedStone, {-16.7f, -15.3f, -2.7f, -1.3f, -0.3f, 0.1f}}, // where the flag stands
+    {Hanging, Banner, {-17.3f, -16.1f, -3.58f, -3.54f, 0.9f, 3}, North},
+    {Hanging, Banner, {-15.9f, -14.7f, -3.58f, -3.54f, 0.9f, 3}, North},
+    {Table, Planks, {-17.75f, -17.4f, -0.6f, 0.9f, 0, 0.46f}, North},
+    {Crate, Planks, {-15, -14.25f, -3.5f, -2.75f, 0, 0.7f}},
+    {Beam, Timber, {-17.78f, -17.68f, 1.1f, 3.3f, 1.5f, 1.62f}}, // a rack with poles
+    {Beam, Timber, {-17.76f, -17.7f, 1.4f, 1.46f, 0, 2.5f}},
+    {Beam, Timber, {-17.76f, -17.7f, 1.9f, 1.96f, 0, 2.2f}},
+    {Beam, Timber, {-17.76f, -17.7f, 2.3f, 2.36f, 0, 2.6f}},
+    {Beam, Timber, {-17.76f, -17.7f, 2.9f, 2.96f, 0, 2.4f}},
 
     // Those who live there: bunks, a table, stores.
     {Block, Planks, {-24.8f, -23.95f, -5.9f, -3.9f, 0.35f, 0.45f}},
@@ -258,8 +268,8 @@ static constexpr PlanThing kThings[] = {
     {Crate, At(-12.4f, 5.6f, 0), 0.4f},
     {Crate, At(-3.6f, -3.4f, -3), 0.2f},
     {Crate, At(-3.5f, -3.5f, -2.2f), 0.9f},
-    {Barrel, At(-14.6f, 7.5f, 0)},
-    {Barrel, At(-15.4f, 7.6f, 0)},
+    {Barrel, At(-17.4f, 7.45f, 0)},
+    {Barrel, At(-18.2f, 7.55f, 0)},
     {Barrel, At(3.4f, 2.6f, -3)},
     {Barrel, At(-16.4f, -13.9f, 0), 0, true},
 };

@@ -27,6 +27,7 @@ enum Part : u32
     Brass,
     Terror,
     Dawn,
+    Evening,
     PartCount
 };
 struct PartRow
@@ -39,10 +40,11 @@ constexpr PartRow kParts[PartCount] = {{"Music.Mist", PlayMist},
                                        {"Music.Drums", PlayDrums},
                                        {"Music.Brass", PlayBrass},
                                        {"Music.Terror", PlayTerror},
-                                       {"Music.Dawn", PlayDawn}};
+                                       {"Music.Dawn", PlayDawn},
+                                       {"Music.Evening", PlayEvening}};
 constexpr f32 kHeadroom = 0.6f; // what a part is stored at, so that its loudest beat fits
 
-constexpr char kWatchTrack[] = "Watch", kSiegeTrack[] = "Siege", kDawnTrack[] = "Dawn";
+constexpr char kWatchTrack[] = "Watch", kSiegeTrack[] = "Siege", kDawnTrack[] = "Dawn", kMenuTrack[] = "Menus";
 
 // Seconds
 constexpr f32 kUp = 0.04f;     // a drum's first stroke must be whole
@@ -106,6 +108,20 @@ static FadeCurve MakeCurve(f32 from, f32 to, f32 seconds)
     return curve;
 }
 
+/// He has time to listen.
+static MusicCue MakeMenus()
+{
+    constexpr f32 kRises = 2.5f; // seconds
+    MusicCue cue;
+    cue.mId = u32(MusicMood::Menus);
+    cue.mTrack = HashName(kMenuTrack);
+    cue.mFromAltStart = false;
+    cue.mStartTime = kOnTheBeat;
+    cue.mFadeOut = MakeCurve(1, 0, kDown);
+    cue.mFadeIn = MakeCurve(0, 1, kRises);
+    return cue;
+}
+
 /// So many of the first layers are heard, and no more.
 static MusicCue MakeLayers(MusicMood mood, u32 heard, f32 firstUp = kUp)
 {
@@ -157,7 +173,8 @@ void AddMusic(DataSet &data)
     WriteParts(file);
     const MusicTrack tracks[] = {MakeTrack(kWatchTrack, {{Mist, 0.52f}, {March, 0.42f}, {Drums, 0.5f}}),
                                  MakeTrack(kSiegeTrack, {{March, 0.61f}, {Brass, 0.4f}, {Terror, 0.385f}}),
-                                 MakeTrack(kDawnTrack, {{Dawn, 0.49f}})};
+                                 MakeTrack(kDawnTrack, {{Dawn, 0.49f}}),
+                                 MakeTrack(kMenuTrack, {{Mist, 0.36f}, {Evening, 0.5f}})};
     const MusicCue cues[] = {MakeBeginning(),
                              MakeLayers(MusicMood::Silence, 0),
                              MakeLayers(MusicMood::Search, 1, kSlowly),
@@ -165,7 +182,8 @@ void AddMusic(DataSet &data)
                              MakeChange(MusicMood::FirstHold, kSiegeTrack, true),
                              MakeLayers(MusicMood::SecondHold, 2),
                              MakeLayers(MusicMood::ThirdHold, 3),
-                             MakeChange(MusicMood::Dawn, kDawnTrack, false)};
+                             MakeChange(MusicMood::Dawn, kDawnTrack, false),
+                             MakeMenus()};
     WriteMusicChunk(file, tracks, cues);
 }
 }

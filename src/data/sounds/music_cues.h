@@ -15,5 +15,6 @@ enum class MusicMood : u32
     SecondHold,
     ThirdHold,
     Dawn,
+    Menus,
 };
 }

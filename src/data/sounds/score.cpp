@@ -30,6 +30,7 @@ constexpr Section kBasses = {3, 0.5f, 0.9f, 0.001f, 0.25f};
 constexpr Section kShortBows = {4, 0.018f, 0.13f, 0, 0.45f};
 constexpr Section kTrombones = {3, 0.22f, 0.5f, 0.002f, 0.5f, 0.012f};
 constexpr Section kViolins = {5, 0.5f, 0.7f, 0.004f, 0.9f};
+constexpr Section kFewViolins = {2, 0.35f, 0.9f, 0.005f, 0.35f, 0.004f};
 constexpr Section kMen = {6, 0.9f, 1.1f, 0.006f, 0.7f, 0.02f};
 
 // Tuned to A and D, which are in most of the chords.
@@ -318,6 +319,65 @@ Stage PlayTerror()
     MixStage(strings, drums, 1);
     AddHall(strings, 2.8f, 0.22f);
     return strings;
+}
+
+Stage PlayEvening()
+{
+    constexpr struct
+    {
+        f32 mBeat, mBeats, mKey;
+    } kQuestions[] = {{0, 3, 69},
+                      {3, 1, 67},
+                      {4, 3, 65},
+                      {7, 1, 64},
+                      {16, 3, 70},
+                      {19, 1, 69},
+                      {20, 4, 67},
+                      {32, 3, 69},
+                      {35, 1, 72},
+                      {36, 3, 74},
+                      {39, 1, 72},
+                      {48, 3, 70},
+                      {51, 1, 67},
+                      {52, 4, 63}},
+      kAnswers[] = {{8, 4, 64},
+                    {12, 2, 60},
+                    {14, 2, 62},
+                    {24, 4, 64},
+                    {28, 4, 61},
+                    {40, 4, 70},
+                    {44, 3, 69},
+                    {47, 1, 65},
+                    {56, 3, 64},
+                    {59, 1, 67},
+                    {60, 4, 61}};
+    Stage piano(kPieceSeconds), violins(kPieceSeconds);
+    for (const auto &note : kQuestions)
+    {
+        PlayStruckString(piano, {note.mBeat * kBeat, note.mBeats + 3, note.mKey, 0.8f}, 0.15f);
+    }
+    // Broken chords below: bass, fifth, and the voice on top.
+    for (u32 chord = 0; chord < std::size(kChords); ++chord)
+    {
+        const f32 keys[] = {kChords[chord].mBass + 12, kChords[chord].mVoices[1], kChords[chord].mVoices[2]};
+        for (u32 beat = 0; beat < 6; ++beat)
+        {
+            const f32 start = kChordBeats * f32(chord) + f32(beat);
+            PlayStruckString(piano, {start * kBeat, 4, keys[beat % 3], beat == 0 ? 0.6f : 0.32f}, -0.15f);
+        }
+    }
+    u32 seed = 7000;
+    for (const auto &note : kAnswers)
+    {
+        PlaySection(violins, kFewViolins, Note(note.mBeat, note.mBeats, note.mKey, 1, seed++));
+    }
+    FilterStage(piano, Pass::Low, 3000);
+    FilterStage(violins, Pass::Low, 2800);
+    SetStageLevel(piano, -25);
+    SetStageLevel(violins, -29);
+    MixStage(piano, violins, 1);
+    AddHall(piano, 3.2f, 0.26f);
+    return piano;
 }
 
 Stage PlayDawn()

@@ -23,6 +23,8 @@ Stage PlayBrass();
 Stage PlayTerror();
 /// A fight that comes and goes. Only kDrumsSeconds long.
 Stage PlayDrums();
+/// Somebody sits alone at a piano, and a few violins answer. Over the mist.
+Stage PlayEvening();
 /// It is over, and the sun comes up. Doesn't loop.
 Stage PlayDawn();
 }

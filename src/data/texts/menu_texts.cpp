@@ -1,5 +1,6 @@
 // All that the player reads, in the five languages. Pages name a text by its key.
 
+#include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
@@ -60,6 +61,13 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Main.Play", {u"Play alone", u"Jouer seul", u"Gioca da solo", u"Allein spielen", u"Jugar solo"}},
     {"Campaign.New", {u"New campaign", u"Nouvelle campagne", u"Nuova campagna", u"Neuer Feldzug", u"Nueva campaña"}},
+    {"Campaign.Challenge", {u"Challenge", u"Défi", u"Sfida", u"Herausforderung", u"Desafío"}},
+    {"Challenge.Mission", {u"Mission", u"Mission", u"Missione", u"Mission", u"Misión"}},
+    {"Challenge.Mission.Note", {u"Where it is played.", u"Où l’on joue.", u"Dove si gioca.", u"Wo gespielt wird.", u"Dónde se juega."}},
+    {"Challenge.Kind", {u"Task", u"Objectif", u"Compito", u"Aufgabe", u"Tarea"}},
+    {"Challenge.Kind.Note", {u"The last fight alone, from its beginning. Your campaign stays as it is.", u"Le dernier combat seul, depuis son début. Votre campagne reste telle quelle.", u"Solo l’ultimo combattimento, dall’inizio. La tua campagna resta com’è.", u"Nur der letzte Kampf, von seinem Anfang an. Dein Feldzug bleibt, wie er ist.", u"Solo el último combate, desde su comienzo. Tu campaña queda como está."}},
+    {"Challenge.Hold", {u"Hold out", u"Tenir bon", u"Resistere", u"Standhalten", u"Resistir"}},
+    {"Challenge.Start", {u"Start", u"Commencer", u"Comincia", u"Beginnen", u"Empezar"}},
     {"Campaign.Missions", {u"Missions", u"Missions", u"Missioni", u"Missionen", u"Misiones"}},
     {"Mission.Fort", {u"Last Light", u"Dernière lueur", u"Ultima luce", u"Letztes Licht", u"Última luz"}},
     {"Mission.Fort.Together", {u"Last Light", u"Dernière lueur", u"Ultima luce", u"Letztes Licht", u"Última luz"}},
@@ -278,7 +286,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Loadout.Pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
     {"Loadout.Pistol.Note", {u"Quick and quiet, for who is close.", u"Rapide et discret, pour qui est tout près.", u"Rapida e silenziosa, per chi è vicino.", u"Schnell und leise, für die Nähe.", u"Rápida y silenciosa, para quien está cerca."}},
     {"Loadout.Second", {u"Another weapon", u"Autre arme", u"Altra arma", u"Weitere Waffe", u"Otra arma"}},
-    {"Loadout.Second.Note", {u"For a crowd. You may also find one on your way.", u"Contre la foule. On peut aussi en trouver en route.", u"Contro la folla. Puoi anche trovarne una per strada.", u"Gegen viele. Unterwegs findet sich vielleicht auch eine.", u"Contra muchos. También puedes encontrar una por el camino."}},
+    {"Loadout.Second.Note", {u"For a crowd. What you have found in a mission you may take along from then on.", u"Contre la foule. Ce que vous avez trouvé en mission, vous pouvez ensuite l’emporter.", u"Contro la folla. Ciò che hai trovato in missione, poi puoi portarlo con te.", u"Gegen viele. Was du in einer Mission gefunden hast, darfst du danach mitnehmen.", u"Contra muchos. Lo que encuentres en una misión podrás llevarlo después."}},
+    {"Loadout.New", {u"New", u"Nouveau", u"Nuova", u"Neu", u"Nueva"}},
     {"Loadout.None", {u"None", u"Aucune", u"Nessuna", u"Keine", u"Ninguna"}},
     {"Loadout.Full", {u"Your bag is full. Leave something behind to take more.", u"Votre sac est plein. Laissez un objet pour en prendre un autre.", u"Lo zaino è pieno. Lascia qualcosa per prendere altro.", u"Der Beutel ist voll. Lass etwas zurück, um mehr zu nehmen.", u"La bolsa está llena. Deja algo para llevar más."}},
     {"Loadout.Take", {u"Done", u"Terminé", u"Fatto", u"Fertig", u"Hecho"}},
@@ -848,6 +857,13 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.Ping", {u"Ping"}},
     {"Match.KilledBy", {u"You were killed by", u"Vous avez été tué par", u"Sei stato ucciso da", u"Getötet von", u"Te ha matado"}},
     {"Match.Return", {u"You are back in", u"De retour dans", u"Torni tra", u"Zurück in", u"Vuelves en"}},
+    {"Flag.HoldOn", {u"Hold on to the flag until the timer runs out!", u"Gardez le drapeau jusqu’à la fin du décompte !", u"Tieni la bandiera fino allo scadere del tempo!", u"Halte die Flagge, bis die Zeit um ist!", u"¡Conserva la bandera hasta que acabe el tiempo!"}},
+    {"Flag.Protect", {u"Protect the flag carrier until the timer runs out!", u"Protégez le porteur du drapeau jusqu’à la fin du décompte !", u"Proteggi chi porta la bandiera fino allo scadere del tempo!", u"Schütze den Träger der Flagge, bis die Zeit um ist!", u"¡Protege a quien lleva la bandera hasta que acabe el tiempo!"}},
+    {"Flag.Eliminate", {u"Eliminate the flag carrier before the timer runs out!", u"Éliminez le porteur du drapeau avant la fin du décompte !", u"Elimina chi porta la bandiera prima che scada il tempo!", u"Schalte den Träger der Flagge aus, ehe die Zeit um ist!", u"¡Elimina a quien lleva la bandera antes de que acabe el tiempo!"}},
+    {"Flag.RedPoint", {u"The red team has won this turn.", u"L’équipe rouge remporte cette manche.", u"La squadra rossa vince questo turno.", u"Das rote Team hat diese Runde gewonnen.", u"El equipo rojo gana este turno."}},
+    {"Flag.BluePoint", {u"The blue team has won this turn.", u"L’équipe bleue remporte cette manche.", u"La squadra blu vince questo turno.", u"Das blaue Team hat diese Runde gewonnen.", u"El equipo azul gana este turno."}},
+    {"Zone.RedTakes", {u"The red team has taken a zone.", u"L’équipe rouge a pris une zone.", u"La squadra rossa ha preso una zona.", u"Das rote Team hat eine Zone besetzt.", u"El equipo rojo ha tomado una zona."}},
+    {"Zone.BlueTakes", {u"The blue team has taken a zone.", u"L’équipe bleue a pris une zone.", u"La squadra blu ha preso una zona.", u"Das blaue Team hat eine Zone besetzt.", u"El equipo azul ha tomado una zona."}},
     {"Flag.RedTaken", {u"%s has the red flag.", u"%s a le drapeau rouge.", u"%s ha la bandiera rossa.", u"%s hat die rote Flagge.", u"%s tiene la bandera roja."}},
     {"Flag.BlueTaken", {u"%s has the blue flag.", u"%s a le drapeau bleu.", u"%s ha la bandiera blu.", u"%s hat die blaue Flagge.", u"%s tiene la bandera azul."}},
     {"Flag.RedDropped", {u"%s has lost the red flag.", u"%s a perdu le drapeau rouge.", u"%s ha perso la bandiera rossa.", u"%s hat die rote Flagge verloren.", u"%s ha perdido la bandera roja."}},
@@ -861,6 +877,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tag.Lost", {u"You have lost your tags.", u"Vous avez perdu vos plaques.", u"Hai perso le piastrine.", u"Du hast deine Marken verloren.", u"Has perdido tus chapas."}},
     {"Tag.InHand", {u"tags in hand", u"plaques en main", u"piastrine in mano", u"Marken dabei", u"chapas en mano"}},
     {"Chat.Write", {u"Write to the others", u"Écrire aux autres", u"Scrivi agli altri", u"An die anderen schreiben", u"Escribe a los demás"}},
+    {"Chat.ForTeam", {u"Only your team reads it.", u"Seule votre équipe le lit.", u"Lo legge solo la tua squadra.", u"Nur dein Team liest es.", u"Solo lo lee tu equipo."}},
     {"Chat.Joined", {u"%s has come.", u"%s est arrivé.", u"%s è arrivato.", u"%s ist gekommen.", u"%s ha llegado."}},
     {"Chat.Left", {u"%s has left.", u"%s est parti.", u"%s se n’è andato.", u"%s ist gegangen.", u"%s se ha ido."}},
     {"Match.Won", {u"Victory", u"Victoire", u"Vittoria", u"Sieg", u"Victoria"}},
@@ -1142,6 +1159,7 @@ static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
             {
                 line.mText.GrowAndAppend(*letter);
             }
+            line.mAnimation = kSpeechFaceClip;
             WriteDialogueLine(file, row.mKey, line);
 
             DialogueEvent event;

@@ -10,6 +10,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
+#include "frontend/match/mode_notices.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "play/level_state.h"
@@ -318,11 +319,16 @@ static const ObjectiveClient *FindTimedObjective()
 
 static bool PrintIsTimed(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", FindTimedObjective() != nullptr);
+    f32 left;
+    return showHelp || ConsolePrint(u"%d", FindTimedObjective() != nullptr || GetFlagTimeLeft(left));
 }
 
 static bool PrintTimer(bool showHelp)
 {
+    if (f32 left; !showHelp && GetFlagTimeLeft(left))
+    {
+        return ConsolePrint(u"%02d:%02d", 0, static_cast<i32>(left));
+    }
     const ObjectiveClient *objective = showHelp ? nullptr : FindTimedObjective();
     const u32 left = objective ? static_cast<u32>(objective->GetTimeLeft()) : 0;
     return objective && ConsolePrint(u"%02d:%02d", left / 60, left % 60);
@@ -331,6 +337,11 @@ static bool PrintTimer(bool showHelp)
 /// What has to be done before the clock goes on. Its words stay as long as that.
 static bool PrintClockReason(bool showHelp)
 {
+    if (const char *order = showHelp ? nullptr : GetFlagOrder())
+    {
+        const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(order));
+        return ConsolePrintLine(text ? text : u"");
+    }
     for (const ObjectiveClient *objective : GetObjectiveList())
     {
         const ObjectiveContent &content = objective->GetContent();

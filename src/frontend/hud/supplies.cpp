@@ -13,6 +13,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/loadout.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
@@ -115,6 +116,7 @@ static void CountWeapon(const Firearm &weapon, Stock &stock)
     if (isNew && sStock.mCount > 0)
     {
         AddNotice("Taken.Item", 1, weapon.GetDisplayName());
+        NoteFoundWeapon(weapon.GetId());
     }
     if (ammo == 0 || stock.Find(ammo)) // another weapon shares them
     {

@@ -134,6 +134,7 @@ static bool PrintRemaining(i32, bool noArgument, bool showHelp)
 void RegisterWaves()
 {
     ResetWaves();
+    RegisterIntVariable(u"Dravik2.Multiplayer.RemainingHostileEnemies", &sWave.mRemaining, 0, 100)->mReadOnly = true;
     RegisterIntVariable(u"DV2.HUD.WaveNumber", &sWave.mNumber, 0, kMostWaves);
     RegisterBoolVariable(u"DV2.HUD.DisplayWaveDescription", &sWave.mIsAnnounced);
     RegisterBoolVariable(u"DV2.HUD.DisplayRoundStats", &sWave.mIsOver);

@@ -225,6 +225,27 @@ static bool PrintKillsOf(i32 index, bool noArgument, bool showHelp)
     return noArgument || showHelp;
 }
 
+/// Of the first one who isn't this machine's player.
+static bool PrintKillsOfOther(bool showHelp)
+{
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record =
+            player->GetId() != GetLocalPlayerEntityId() ? FindPlayerRecord(player->GetId()) : nullptr;
+        if (record)
+        {
+            return showHelp || ConsolePrint(u"%d", i32(record->mScore.mKills));
+        }
+    }
+    return showHelp;
+}
+
+/// Everybody is asked, wherever there is a level.
+static bool MayRestart()
+{
+    return GetLevelState() == LevelState::Play || GetLevelState() == LevelState::Results;
+}
+
 static bool PrintReadingTime(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
@@ -299,6 +320,8 @@ void RegisterMatchNames()
     RegisterCommand(u"Dravik2.Multiplayer.HasMVP", PrintHasBestPlayer);
     RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", PrintHostName);
     RegisterUnsignedCommand(u"Frontend.MP.PlayerKills", PrintKillsOf);
+    RegisterCommand(u"Frontend.MP.RemotePlayerKills", PrintKillsOfOther);
+    RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", PrintTest<MayRestart>);
     RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", PrintTest<MayChangeTeam>);
     RegisterCommand(u"Dravik2.Multiplayer.ChangeTeam", ChangeTeam);
     RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);

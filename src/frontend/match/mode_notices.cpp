@@ -4,7 +4,9 @@
 #include "audio/sounds/sound_events.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/match_notices.h"
@@ -13,15 +15,21 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/match/flags.h"
+#include "game/match/match.h"
 #include "game/match/tags.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
@@ -31,6 +39,7 @@ struct FlagSight
 {
     bool mIsAtHome = false, mIsLying = false;
     EntityId mCarrier = kNoEntity; // a player
+    f32 mSince = 0;                // game clock
     Vector3 mPlace;
 
     bool IsKnown() const { return mIsAtHome || mIsLying || mCarrier != kNoEntity; }
@@ -40,13 +49,26 @@ struct ModeView
 {
     FlagSight mFlags[kMatchTeams];
     i32 mTagsInHand = 0, mScore = 0;
+    i32 mPoints[kMatchTeams] = {};
+    i32 mZoneOwners[8] = {}; // in the order of the zones
 };
 ModeView sView;
 }
 
 static bool HasFlags()
 {
-    return IsAdversarialGame() && gGameSettings.mMode == GameMode::KeepTheFlag;
+    return IsAdversarialGame() &&
+           (gGameSettings.mMode == GameMode::KeepTheFlag || gGameSettings.mMode == GameMode::AttackDefend);
+}
+
+static bool HasTurns()
+{
+    return IsAdversarialGame() && gGameSettings.mMode == GameMode::AttackDefend;
+}
+
+static bool HasZones()
+{
+    return IsAdversarialGame() && gGameSettings.mMode == GameMode::Domination;
 }
 
 static bool HasTags()
@@ -116,7 +138,9 @@ static void UpdateFlagNotices()
 {
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
-        const FlagSight now = LookForFlag(team);
+        FlagSight now = LookForFlag(team);
+        const FlagSight &before = sView.mFlags[team];
+        now.mSince = now.mCarrier == before.mCarrier ? before.mSince : gFrameTimer.mGameClock;
         if (now.IsKnown()) // else it is on its way from one to the other
         {
             if (HasFlags())
@@ -126,6 +150,81 @@ static void UpdateFlagNotices()
             sView.mFlags[team] = now;
         }
     }
+}
+
+bool GetFlagTimeLeft(f32 &outSeconds)
+{
+    for (const FlagSight &flag : sView.mFlags)
+    {
+        if (HasTurns() && flag.mCarrier != kNoEntity)
+        {
+            const f32 left = static_cast<f32>(gFlagTuning.mCaptureTime) - (gFrameTimer.mGameClock - flag.mSince);
+            outSeconds = std::max(left, 0.0f);
+            return true;
+        }
+    }
+    return false;
+}
+
+const char *GetFlagOrder()
+{
+    const EntityId own = GetLocalPlayerEntityId();
+    for (const FlagSight &flag : sView.mFlags)
+    {
+        if (HasTurns() && flag.mCarrier != kNoEntity)
+        {
+            return flag.mCarrier == own                                 ? "Flag.HoldOn"
+                   : GetPlayerTeam(flag.mCarrier) == GetPlayerTeam(own) ? "Flag.Protect"
+                                                                        : "Flag.Eliminate";
+        }
+    }
+    return nullptr;
+}
+
+/// A turn is over: the flag may be gone before anybody has seen by whose deed.
+static void UpdateTurnNotices()
+{
+    constexpr const char *kPoints[] = {"Flag.RedPoint", "Flag.BluePoint"};
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        const i32 points = GetTeamScore(team);
+        if (points > sView.mPoints[team])
+        {
+            sView.mFlags[0] = sView.mFlags[1] = {};
+            Tell(team, kNoEntity, kPoints, GetPlayerTeam(GetLocalPlayerEntityId()) == i32(team));
+        }
+        sView.mPoints[team] = points;
+    }
+}
+
+// Zones
+
+template <class Function>
+static void ForEachZone(Function function)
+{
+    u32 number = 0;
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        if (object->GetClassId() == ControlledZone::kClass && number < std::size(sView.mZoneOwners))
+        {
+            function(static_cast<const ControlledZoneClient &>(*object), sView.mZoneOwners[number++]);
+        }
+    }
+}
+
+static void UpdateZoneNotices()
+{
+    ForEachZone(
+        [](const ControlledZoneClient &zone, i32 &before)
+        {
+            constexpr const char *kTaken[] = {"Zone.RedTakes", "Zone.BlueTakes"};
+            const i32 owner = zone.GetOwner();
+            if (owner != before && owner != kNoTeam)
+            {
+                Tell(static_cast<u32>(owner), kNoEntity, kTaken, GetPlayerTeam(GetLocalPlayerEntityId()) == owner);
+            }
+            before = owner;
+        });
 }
 
 // Tags
@@ -160,11 +259,20 @@ void UpdateModeNotices()
     {
         UpdateTagNotices();
     }
+    if (HasTurns())
+    {
+        UpdateTurnNotices();
+    }
+    if (HasZones())
+    {
+        UpdateZoneNotices();
+    }
 }
 
 void ResetModeNotices()
 {
     sView = {};
+    std::fill(std::begin(sView.mZoneOwners), std::end(sView.mZoneOwners), kNoTeam);
 }
 
 // What the pages ask
@@ -184,7 +292,7 @@ static bool PrintTagScore(bool showHelp)
     return showHelp || !HasTags() || ConsolePrint(u"%d", sView.mScore);
 }
 
-/// The element has a sign and an arrow for each team.
+/// The element has a sign and an arrow for each team, and for neither.
 static void DrawSign(const CustomElement &element, u32 team, const Vector3 &place)
 {
     const ImageElement *sign = AsImage(element.GetChild(2 * team));
@@ -221,6 +329,17 @@ static bool DrawFlags(bool showHelp)
         {
             DrawSign(*element, team, sView.mFlags[team].mPlace);
         }
+    }
+    if (element && HasZones() && MayShowPlaces())
+    {
+        ForEachZone(
+            [element](const ControlledZoneClient &zone, i32)
+            {
+                const bool isOwned = zone.GetOwner() >= 0 && zone.GetOwner() < i32(kMatchTeams);
+                DrawSign(*element,
+                         isOwned ? static_cast<u32>(zone.GetOwner()) : kMatchTeams,
+                         zone.GetData().mPosition + kWorldUp * 3);
+            });
     }
     return true;
 }

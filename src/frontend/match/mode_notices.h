@@ -12,6 +12,11 @@ namespace Kovra
 {
 void RegisterModeNotices();
 void ResetModeNotices();
+
+/// Where one team defends a flag: seconds until who has it has won it. False while nobody has it.
+bool GetFlagTimeLeft(f32 &outSeconds);
+/// And what this machine's player has to do meanwhile: key of a text, or null.
+const char *GetFlagOrder();
 /// Each frame of a match.
 void UpdateModeNotices();
 }

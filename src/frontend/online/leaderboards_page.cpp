@@ -260,6 +260,19 @@ static bool PrintTitle(i32 board, bool noArgument, bool showHelp)
     return noArgument || showHelp || (mission && ConsolePrint(u"%s, %s", name ? name : u"", group ? group : u""));
 }
 
+static bool SelectBoardByNumber(i32 board, bool noArgument, bool showHelp)
+{
+    noArgument || showHelp ? void() : SelectBoard(board);
+    return true;
+}
+
+/// Whether the number is that of the board, or of the row, that is chosen.
+template <i32 BoardView::*kValue, bool kIsIt>
+static bool PrintIsValue(i32 number, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || ConsolePrint(u"%d", (sView.*kValue == number) == kIsIt);
+}
+
 static bool PrintCurrentTitle(bool showHelp)
 {
     return showHelp || PrintTitle(sView.mBoard, false, false) || ConsolePrintLine(u"");
@@ -292,12 +305,7 @@ void RegisterLeaderboardCommands()
     RegisterIntVariable(PAGE("Row"), &sView.mSelection, 0, kMost);
     RegisterCommand(BOARDS("Init"), RunAction<OpenBoards>);
     RegisterCommand(BOARDS("NumEntries"), PrintNumber<decltype(&GetEntryCount), GetEntryCount>);
-    RegisterIntCommand(BOARDS("SetCurrent"),
-                       [](i32 board, bool noArgument, bool showHelp)
-                       {
-                           noArgument || showHelp ? void() : SelectBoard(board);
-                           return true;
-                       });
+    RegisterIntCommand(BOARDS("SetCurrent"), SelectBoardByNumber);
     RegisterCommand(BOARDS("ToggleFriendsOnly"), RunAction<ToggleFriends>);
     RegisterCommand(BOARDS("PageUp"), RunAction<PageUp>);
     RegisterCommand(BOARDS("PageDown"), RunAction<PageDown>);
@@ -315,6 +323,12 @@ void RegisterLeaderboardCommands()
     RegisterCommand(PAGE("ToggleLeaderboardsBack"), RunAction<ToggleBoard<-1>>);
     RegisterUnsignedCommand(PAGE("PopulateStatName"), PrintStatName);
     RegisterUnsignedCommand(PAGE("PopulateLeaderboardTitle"), PrintTitle);
+    RegisterUnsignedCommand(PAGE("PopulateLeaderboardList"), PrintTitle);
+    RegisterUnsignedCommand(PAGE("OnSelectLeaderboard"), SelectBoardByNumber);
+    RegisterUnsignedCommand(PAGE("IsCurrentLeaderboardVis"), PrintIsValue<&BoardView::mBoard, true>);
+    RegisterUnsignedCommand(PAGE("IsNotCurrentLeaderboardVis"), PrintIsValue<&BoardView::mBoard, false>);
+    RegisterUnsignedCommand(PAGE("IsPlayerSelectedVis"), PrintIsValue<&BoardView::mSelection, true>);
+    RegisterUnsignedCommand(PAGE("IsPlayerNotSelectedVis"), PrintIsValue<&BoardView::mSelection, false>);
     RegisterUnsignedCommand(PAGE("IsFriend"), ForRow<PrintIsFriend>);
     RegisterCommand(PAGE("Title"), PrintCurrentTitle);
     RegisterCommand(PAGE("Scope"), PrintScope);

@@ -638,6 +638,11 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
+static bool IsInitialised()
+{
+    return GetLobby().IsInitialised();
+}
+
 #define LOBBY(name) u"Frontend.Lobby." name
 
 static void RegisterPlayerList()
@@ -688,6 +693,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("OpenInvitePage"), RunAction<OpenInvitePage>);
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
+    RegisterCommand(LOBBY("IsInitalised"), Answer<IsInitialised>);
+    RegisterCommand(LOBBY("LeaveGameLobby"),
+                    [](bool showHelp)
+                    { return !showHelp || ConsolePrint(u"Called when backing out of a lobby menu."); });
     RegisterCommand(LOBBY("Initialise"), [](bool showHelp) { return showHelp || InitLobbyController(); });
     RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
     RegisterCommand(LOBBY("GetLocalPlayerHasMic"), Answer<HasOwnMicrophone>);

@@ -7,6 +7,7 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
+#include "game/match/flags.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
@@ -49,6 +50,16 @@ static bool IsCoopMenuActive()
     return !gGameSettings.mIsCampaign && !IsAdversarialMenuActive();
 }
 
+static bool IsCompetitiveCoopMenuActive()
+{
+    return IsCoopMenuActive() && gGameSettings.mIsCompetitiveCoop;
+}
+
+static bool IsGameEnding()
+{
+    return GetLevelState() != LevelState::None && IsLevelComplete();
+}
+
 static bool IsTimedMatch()
 {
     return IsAdversarialGame() && gGameSettings.mMatchTimeLimit > 0;
@@ -82,6 +93,11 @@ constexpr Question kQuestions[] = {
     {u"IsCompetitiveCoopMP", IsCompetitiveCoop, "Return true if playing a competitive coop mulitplayer game mode."},
     {u"IsAdversarialMP", IsAdversarialGame, "Return true if playing a adversarial mulitplayer game mode."},
     {u"IsCoopFE", IsCoopMenuActive, "Return true if in a coop mulitplayer front end."},
+    {u"IsCompetitiveCoopFE",
+     IsCompetitiveCoopMenuActive,
+     "Return true if in a competitive coop mulitplayer front end."},
+    {u"IsGameEnding", IsGameEnding},
+    {u"IsSubmissionBuild", [] { return false; }},
     {u"IsAdversarialFE", IsAdversarialMenuActive, "Return true if in a adversarial mulitplayer front end."},
     {u"DisplayAMPTimer", IsTimerShown, "Return true if we should display the timer for AMP games."},
     {u"IsTimedDeathMatch", IsTimedMatch, "Return true if playing a timed adversarial game mode."},
@@ -157,6 +173,9 @@ void RegisterModeQuestions()
     RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
     RegisterBoolVariable(SETTINGS("IsSinglePlayer"), &gGameSettings.mIsCampaign)->mReadOnly = true;
     RegisterStoredGameSettingsVariables(gGameSettings, SETTINGS(""));
+    RegisterFloatVariable(SETTINGS("GameTypes.CTF.FlagRespawnTime"), &gFlagTuning.mRespawnTime, 1, 30);
+    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagDefenceTime"), &gFlagTuning.mDefenceTime, 60, 600);
+    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagCaptureTime"), &gFlagTuning.mCaptureTime, 3, 30);
     // The same by other names
     RegisterBoolVariable(SETTINGS("FriendlyFireOn"), &options.mFriendlyFire);
     RegisterBoolVariable(u"Player.UseSpectatorCamera", &options.mSpectatorCam);

@@ -1,5 +1,6 @@
 #include "frontend/online/network_menus.h"
 
+#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
 #include "core/text/name_hash.h"
@@ -7,6 +8,8 @@
 #include "frontend/online/server_settings.h"
 #include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
+#include "net/service/join_request.h"
+#include "net/status/network_link.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
@@ -87,8 +90,35 @@ static bool OpenNetworkMenu(bool showHelp)
     return true;
 }
 
+/// type: as StartNetworkLink takes it.
+static bool ConnectLink(i32 type, bool noArgument, bool showHelp)
+{
+    constexpr i32 kLastType = 4;
+    if (!noArgument && !showHelp && (type < 0 || type > kLastType))
+    {
+        ConsolePrint(u"Invalid NetLink type");
+        return false;
+    }
+    return showHelp || noArgument || IsNetworkLinkConnected(NetworkLinkLevel::Full) || StartNetworkLink(type);
+}
+
+template <NetworkLinkLevel kLevel>
+static bool PrintIsConnected(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", IsNetworkLinkConnected(kLevel));
+}
+
+static bool PrintIsInvited(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", GetJoinRequest().mIsPending);
+}
+
 void RegisterNetworkMenuCommands()
 {
+    RegisterUnsignedCommand(u"Dravik2.NetLink.Connect", ConnectLink);
+    RegisterCommand(u"Dravik2.NetLink.IsConnected", PrintIsConnected<NetworkLinkLevel::Basic>);
+    RegisterCommand(u"Dravik2.NetLink.IsConnectedFull", PrintIsConnected<NetworkLinkLevel::Full>);
+    RegisterCommand(u"Frontend.IsInvitationPending", PrintIsInvited);
     sMenus = Menus::Alone;
     RegisterCommand(u"FrontEnd.Main.OnInit", OpenMainMenu);
     RegisterCommand(u"FrontEnd.Multiplayer.OnInit", OpenNetworkMenu);

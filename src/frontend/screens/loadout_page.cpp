@@ -130,6 +130,7 @@ static bool CloseSelection(i32, bool, bool showHelp)
         return ConsolePrint(u"If the user accepted there changes, copy selector parameters to users game settings.");
     }
     sIsFull = false;
+    ForgetNewWeapons();
     if (!sIsCancelled)
     {
         ChooseLoadout(GetSelectedLoadout());
@@ -180,11 +181,38 @@ static bool PrintWeapon(i32, bool, bool showHelp)
     return showHelp || PrintName(GetSelectedWeapon(kPlace));
 }
 
+template <u32 kPlace>
+static bool PrintIsNew(i32, bool, bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", IsNewWeapon(GetSelectedWeapon(kPlace)));
+}
+
+/// By its place among the new ones.
+static bool PrintNewWeapon(i32 index, bool noArgument, bool showHelp)
+{
+    const bool isThere = !noArgument && index >= 0 && index < static_cast<i32>(std::size(gPlayerProfile.mNewWeapons)) &&
+                         gPlayerProfile.mNewWeapons[index] != 0;
+    const char16_t *name = isThere ? FindText(HashName(Names::kMenuTexts), gPlayerProfile.mNewWeapons[index]) : nullptr;
+    return showHelp || (isThere && ConsolePrintLine(name ? name : u"???"));
+}
+
+static bool PrintHasNewWeapons(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", gPlayerProfile.mNewWeapons[0] != 0);
+}
+
 /// Whether the rules leave anything to choose.
 template <u32 kPlace>
 static bool PrintHasWeapons(i32, bool, bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", GetLoadoutWeapon(static_cast<LoadoutPlace>(kPlace), 0) != 0);
+}
+
+/// More than one thing can stand in this place.
+static bool PrintHasChoice(i32 place, bool noArgument, bool showHelp)
+{
+    const bool isThere = !noArgument && place >= 0 && place < static_cast<i32>(Loadout::kWeaponCount);
+    return showHelp || (isThere && ConsolePrint(u"%d", sWeaponVariables[place]->mMaximum.mInt > 0));
 }
 
 /// Commands that get the number of a thing's line.
@@ -238,10 +266,10 @@ static bool PrintIsConfirmed(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sIsConfirmed);
 }
 
-/// He may change it as long as no match runs, and in one for his next life.
+/// He may change it as long as no level runs, and among others for his next life.
 static bool PrintIsOffered(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsAdversarialGame());
+    return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsMultiplayerGame());
 }
 
 void RegisterLoadoutPage()
@@ -278,9 +306,21 @@ void RegisterLoadoutPage()
     RegisterIntCommand(LOADOUT("PopulateRifle"), PrintWeapon<0>);
     RegisterIntCommand(LOADOUT("PopulatePistol"), PrintWeapon<1>);
     RegisterIntCommand(LOADOUT("PopulateScondary"), PrintWeapon<2>);
+    RegisterIntCommand(LOADOUT("PopulateRifleIsNew"), PrintIsNew<0>);
+    RegisterIntCommand(LOADOUT("PopulatePistolIsNew"), PrintIsNew<1>);
+    RegisterIntCommand(LOADOUT("PopulateSecondaryIsNew"), PrintIsNew<2>);
+    RegisterCommand(u"Profile.CMD.NewWeaponUnlocked", PrintHasNewWeapons);
+    RegisterUnsignedCommand(u"Profile.CMD.NewWeaponPop", PrintNewWeapon);
+    RegisterCommand(u"Profile.Cheat.UnlockAll",
+                    [](bool showHelp)
+                    {
+                        showHelp ? void() : FindAllWeapons();
+                        return true;
+                    });
     RegisterIntCommand(LOADOUT("DisplayRifleBox"), PrintHasWeapons<0>);
     RegisterIntCommand(LOADOUT("DisplayPistolBox"), PrintHasWeapons<1>);
     RegisterIntCommand(LOADOUT("DisplaySMGBox"), PrintHasWeapons<2>);
+    RegisterIntCommand(LOADOUT("HasChoice"), PrintHasChoice);
     RegisterIntCommand(LOADOUT("PopulateItemName"), ForThing<PrintThingName>);
     RegisterIntCommand(LOADOUT("PopulateItemCount"), ForThing<PrintThingCount>);
     RegisterIntCommand(LOADOUT("DisplayItemNumeric"), ForThing<PrintIsThingAllowed>);

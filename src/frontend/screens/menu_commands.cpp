@@ -57,6 +57,11 @@ static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
     return true;
 }
 
+static bool PrintVersion(i32, bool noArgument, bool showHelp)
+{
+    return !noArgument && !showHelp && ConsolePrintLine(u"1.00");
+}
+
 static bool LeaveOptions(const char *way, bool noArgument, bool showHelp)
 {
     if (!showHelp)
@@ -74,6 +79,7 @@ void RegisterMenuCommands()
     RegisterIntVariable(u"Frontend.BackToMenu", &sBackToMenu, 0, kMostMenus);
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
+    RegisterUnsignedCommand(u"Frontend.Options.GetVersionString", PrintVersion);
     for (MenuSwitch &menuSwitch : sSwitches)
     {
         menuSwitch.mIsOn = false;

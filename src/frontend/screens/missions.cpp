@@ -17,6 +17,7 @@
 #include "resources/data_names.h"
 #include "resources/files/data_file.h"
 #include "resources/levels/level_catalogue.h"
+#include "resources/text/text_tables.h"
 #include "resources/textures/texture_names.h"
 #include "scenes/films/fullscreen_movie.h"
 
@@ -38,12 +39,18 @@ struct MissionRecord
 };
 
 constexpr i32 kAllMissions = 100;
+#define CHALLENGE(name) u"Frontend.SinglePlayer.Challenge." name
 
 MissionRecord sRecord;
 i32 sSelected = kNoMission;
 i32 sShown;       // row of the page
 i32 sLatest;      // that he has reached
 bool sIsUnlocked; // by a cheat
+
+bool sIsChallenge; // console variable
+// Lines of the page of challenges, console variables
+i32 sChallengeMission;
+i32 sChallengeKind;
 }
 
 template <u32 kSize>
@@ -71,6 +78,7 @@ static MissionRecord GetRecord(u32 mission)
 void SelectMission(i32 mission)
 {
     sSelected = mission;
+    sIsChallenge = false;
     if (mission < 0)
     {
         return;
@@ -85,6 +93,17 @@ void SelectMission(i32 mission)
     {
         sRecord = GetRecord(place);
     }
+}
+
+void SelectChallenge(i32 mission)
+{
+    SelectMission(mission);
+    sIsChallenge = mission >= 0;
+}
+
+bool IsChallengeSelected()
+{
+    return sIsChallenge;
 }
 
 i32 GetSelectedMission()
@@ -240,6 +259,67 @@ static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
     return true;
 }
 
+// The page of challenges: a mission, and what of it is to be played.
+
+static bool OpenChallenges(bool showHelp)
+{
+    if (!showHelp)
+    {
+        u32 place = 0;
+        i32 count = 0;
+        while (FindMissionOfRow(count, place))
+        {
+            ++count;
+        }
+        SelectMission(kNoMission);
+        FindConsoleVariable(CHALLENGE("MapIndex"))->mMaximum.mInt = std::max(count - 1, 0);
+        FindConsoleVariable(CHALLENGE("GameTypeIndex"))->mMaximum.mInt = 0;
+        sChallengeMission = sChallengeKind = 0;
+    }
+    return true;
+}
+
+/// Lists ask for each row, the page's line only for what is chosen.
+static bool PrintChallengeMission(i32, bool, bool showHelp)
+{
+    u32 place = 0;
+    const LevelEntry *level = showHelp ? nullptr : FindMissionOfRow(sChallengeMission, place);
+    return showHelp || (level && PrintName(*level, place));
+}
+
+static bool PrintChallengeKind(i32 kind, bool, bool showHelp)
+{
+    return showHelp || (kind == 0 && PrintText(FindText(HashName(Names::kMenuTexts), HashName("Challenge.Hold"))));
+}
+
+/// The difficulty comes next.
+static bool ChooseChallenge(bool showHelp)
+{
+    u32 place = 0;
+    if (showHelp || !FindMissionOfRow(sChallengeMission, place))
+    {
+        return true;
+    }
+    SelectChallenge(static_cast<i32>(place));
+    return LeadToPage(HashName(Names::kStartDifficultyPage));
+}
+
+static void RegisterChallenges()
+{
+    sIsChallenge = false;
+    sChallengeMission = sChallengeKind = 0;
+    RegisterBoolVariable(CHALLENGE("IsChosen"), &sIsChallenge)->mReadOnly = true;
+    RegisterIntVariable(CHALLENGE("MapIndex"), &sChallengeMission, 0, kAllMissions);
+    RegisterIntVariable(CHALLENGE("GameTypeIndex"), &sChallengeKind, 0, kAllMissions);
+    RegisterCommand(CHALLENGE("OnInit"), OpenChallenges);
+    RegisterCommand(CHALLENGE("OnUpdate"), [](bool) { return true; });
+    RegisterCommand(CHALLENGE("OnDeInit"), [](bool) { return true; });
+    RegisterUnsignedCommand(CHALLENGE("PopulateMapList"), PrintChallengeMission);
+    RegisterUnsignedCommand(CHALLENGE("PopulateGameTypeList"), PrintChallengeKind);
+    RegisterCommand(CHALLENGE("OnStartPressed"), ChooseChallenge);
+}
+#undef CHALLENGE
+
 // The campaign's page: what he has found in all missions that there are.
 
 static bool PrintFound(i32 MissionRecord::*found, i32 MissionRecord::*all)
@@ -288,6 +368,7 @@ void RegisterMissionCommands()
     sIsUnlocked = false;
     gFlowHooks.mEnterSoloLevel = NoteCampaignLevel;
     RegisterRecord();
+    RegisterChallenges();
     RegisterBoolVariable(u"Frontend.Cheat.UnlockLevels", &sIsUnlocked);
     RegisterCommand(SELECT("OnInit"), OpenMissions);
     RegisterCommand(SELECT("OnUpdate"), [](bool) { return true; });

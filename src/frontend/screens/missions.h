@@ -15,6 +15,12 @@ inline constexpr i32 kNoMission = -1;
 void SelectMission(i32 mission);
 i32 GetSelectedMission();
 
+/// Not the whole mission: the player only wants to hold out where it is decided. Levels ask the variable, and lead him
+/// there. SelectMission ends it.
+void SelectChallenge(i32 mission);
+bool IsChallengeSelected();
+inline constexpr char kChallengeVariable[] = "Frontend.SinglePlayer.Challenge.IsChosen";
+
 /// With the results: the best one stays.
 void KeepMissionScore();
 

@@ -65,13 +65,13 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
-    if (isCompleted && !IsMultiplayerGame())
+    if (isCompleted && !IsMultiplayerGame() && !IsChallengeSelected())
     {
         KeepMissionScore();
         EnterGameOnBoards();
     }
     SaveProfile();
-    sIsLastMission = IsMultiplayerGame() || !FindNextLevel(); // friends go back to the menus
+    sIsLastMission = IsMultiplayerGame() || IsChallengeSelected() || !FindNextLevel(); // friends go back to the menus
     sReason = result.mWord;
     CloseAllMenuPages(true);
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);

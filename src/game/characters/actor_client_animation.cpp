@@ -158,6 +158,7 @@ void ActorClient::OnModelChanged()
     {
         const Blueprint *blueprint = FindObjectBlueprint(*this);
         mPoseTable = GetBlueprintInt(blueprint, ActorAttribute::kPoseTable, 0);
+        mAnimationController->mState.mEntity = GetId();
         mAnimationController->mState.mFace = GetBlueprintInt(blueprint, ActorAttribute::kFace, 0);
         mAnimationController->mState.mMoodClips = GetBlueprintInt(blueprint, ActorAttribute::kMoods, 0);
         FillAnimationState(mAnimationController->mState);

@@ -101,9 +101,70 @@ static bool IsInList(NameHash list, NameHash thing)
     return false;
 }
 
+// Weapons that he has found
+
+static bool IsKept(Span<const NameHash> list, NameHash weapon)
+{
+    return weapon != 0 && std::find(list.begin(), list.end(), weapon) != list.end();
+}
+
+/// 0 ends the list. What has no room is lost.
+static void Keep(Span<NameHash> list, NameHash weapon)
+{
+    const auto end = std::find(list.begin(), list.end(), NameHash{0});
+    if (end != list.end())
+    {
+        *end = weapon;
+    }
+}
+
+void NoteFoundWeapon(NameHash weapon)
+{
+    const bool isSecond = IsInList(LoadoutAttribute::kWeapons[static_cast<u32>(LoadoutPlace::Second)], weapon);
+    if (isSecond && !IsAdversarialGame() && !IsKept(gPlayerProfile.mFoundWeapons, weapon))
+    {
+        Keep(gPlayerProfile.mFoundWeapons, weapon);
+        Keep(gPlayerProfile.mNewWeapons, weapon);
+        ChangeProfile(ProfileFile::Settings);
+    }
+}
+
+void FindAllWeapons()
+{
+    const NameHash list = LoadoutAttribute::kWeapons[static_cast<u32>(LoadoutPlace::Second)];
+    for (u32 i = 0; GetFromList(list, i, false) != 0; ++i)
+    {
+        NoteFoundWeapon(GetFromList(list, i, false));
+    }
+}
+
+bool IsNewWeapon(NameHash weapon)
+{
+    return IsKept(gPlayerProfile.mNewWeapons, weapon);
+}
+
+void ForgetNewWeapons()
+{
+    if (gPlayerProfile.mNewWeapons[0] != 0)
+    {
+        std::fill(std::begin(gPlayerProfile.mNewWeapons), std::end(gPlayerProfile.mNewWeapons), 0);
+        ChangeProfile(ProfileFile::Settings);
+    }
+}
+
 NameHash GetLoadoutWeapon(LoadoutPlace place, u32 index)
 {
-    return GetFromList(LoadoutAttribute::kWeapons[static_cast<u32>(place)], index, true);
+    const NameHash list = LoadoutAttribute::kWeapons[static_cast<u32>(place)];
+    const bool mustBeFound = place == LoadoutPlace::Second && !IsAdversarialGame();
+    NameHash weapon = 0;
+    for (u32 i = 0; (weapon = GetFromList(list, i, true)) != 0; ++i)
+    {
+        if ((!mustBeFound || IsKept(gPlayerProfile.mFoundWeapons, weapon)) && index-- == 0)
+        {
+            return weapon;
+        }
+    }
+    return 0;
 }
 
 NameHash GetLoadoutThing(u32 index)

@@ -27,7 +27,8 @@ enum class LoadoutPlace : u8
     Second,
 };
 
-/// Those that the rules allow; 0 behind the last. Nobody needs a second one.
+/// Those that the rules allow, and in missions only what he has found before; 0 behind the last. Nobody needs a second
+/// one.
 NameHash GetLoadoutWeapon(LoadoutPlace place, u32 index);
 /// All kinds; 0 behind the last.
 NameHash GetLoadoutThing(u32 index);
@@ -44,6 +45,13 @@ Loadout GetAllowedLoadout(const Loadout &loadout);
 Loadout GetOwnLoadout();
 /// It goes into his profile, and to the host of his game.
 void ChooseLoadout(const Loadout &loadout);
+
+// Weapons that he has found: they are new until he has looked at them on the page.
+void NoteFoundWeapon(NameHash weapon);
+/// By a cheat: all that there are.
+void FindAllWeapons();
+bool IsNewWeapon(NameHash weapon);
+void ForgetNewWeapons();
 
 /// Host: the things of a new character, as its player has chosen them.
 void GivePlayerItems(Actor &character);

@@ -92,6 +92,17 @@ void CountForMode(PlayerInfoRecord &player, ModeCounter counter, u8 count)
     sum = static_cast<u8>(std::min(sum + count, 255));
 }
 
+void AddTeamPoints(u32 team, i32 points)
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (const PlayerInfoRecord *record = FindPlayerRecord(player->GetId()))
+        {
+            return SetTeamScore(team, record->mScore.mTeamScores[team] + points);
+        }
+    }
+}
+
 void AddMatchPoints(PlayerInfoRecord &player, i32 points)
 {
     player.mScore.mScore += points;

@@ -33,6 +33,7 @@ enum class ModeCounter : u8
 };
 void CountForMode(PlayerInfoRecord &player, ModeCounter counter, u8 count = 1);
 
+void AddTeamPoints(u32 team, i32 points);
 /// For him, and for his team where there are any.
 void AddMatchPoints(PlayerInfoRecord &player, i32 points);
 

@@ -34,11 +34,28 @@ struct TeamFlag
     f32 mLyingTime = 0;            // seconds away from its base without a carrier
 };
 TeamFlag sFlags[kMatchTeams];
+
+/// Of AttackDefend
+struct Turn
+{
+    u32 mTeam = 0;  // whose flag is defended
+    f32 mTime = 0;  // seconds since it stood up
+    f32 mHeld = 0;  // that its carrier has had it
+    f32 mPause = 0; // until it stands up
+};
+Turn sTurn;
+}
+
+FlagTuning gFlagTuning;
+
+static bool TakesTurns()
+{
+    return gGameSettings.mMode == GameMode::AttackDefend;
 }
 
 static bool ArePlayedFor()
 {
-    return gGameSettings.mMode == GameMode::KeepTheFlag;
+    return gGameSettings.mMode == GameMode::KeepTheFlag || TakesTurns();
 }
 
 /// Where tags are played for they show where to bring them.
@@ -126,7 +143,8 @@ void SpawnTurnObjectives()
     }
     SetBase(sFlags[0], *first);
     SetBase(sFlags[1], *FindSecondBase(*first));
-    for (u32 team = 0; team < kMatchTeams && AreShown(); ++team)
+    sTurn = {.mTeam = static_cast<u32>(RandomIntInRange(0, 1))};
+    for (u32 team = 0; team < kMatchTeams && AreShown() && !TakesTurns(); ++team)
     {
         StandUp(team, sFlags[team].mBase, kNoEntity);
     }
@@ -182,6 +200,7 @@ static void PickUp(u32 team, PickupObject &pickup, Actor &character)
     pickup.Take();
     flag.mCarrier = character.GetId();
     flag.mCarrierPlace = character.GetPosition();
+    sTurn.mHeld = 0;
     character.mFlags.mCarriesFlag = true;
     character.SendState();
 }
@@ -199,7 +218,7 @@ void TouchFlag(const PickupObject &touched, Actor &character)
     {
         PickUp(team, *pickup, character);
     }
-    else if (!pickup->GetContent().mIsAtHome)
+    else if (!pickup->GetContent().mIsAtHome && !TakesTurns())
     {
         BringHome(team);
         if (PlayerInfoRecord *record = FindRecordOf(character))
@@ -232,6 +251,17 @@ void DropFlagOf(const Actor &character)
     }
 }
 
+static void EndTurn()
+{
+    TeamFlag &flag = sFlags[sTurn.mTeam];
+    if (PickupObject *pickup = FindFlag(flag))
+    {
+        DestroyEntityAndNotify(*pickup);
+    }
+    flag.mPickup = flag.mCarrier = kNoEntity;
+    sTurn = {.mTeam = 1 - sTurn.mTeam, .mPause = gFlagTuning.mRespawnTime};
+}
+
 static void Capture(u32 team, Actor &carrier)
 {
     carrier.mFlags.mCarriesFlag = false;
@@ -241,7 +271,7 @@ static void Capture(u32 team, Actor &carrier)
         CountForMode(*record, ModeCounter::FlagsCaptured);
         AddMatchPoints(*record, 1);
     }
-    BringHome(team);
+    TakesTurns() ? EndTurn() : BringHome(team);
 }
 
 static void FollowCarrier(u32 team)
@@ -254,7 +284,9 @@ static void FollowCarrier(u32 team)
         return;
     }
     flag.mCarrierPlace = carrier->GetPosition();
-    if (IsAtOwnBase(*carrier) && IsAtHome(sFlags[1 - team]))
+    sTurn.mHeld += gFrameTimer.mScaledFrameTime;
+    if (TakesTurns() ? sTurn.mHeld >= static_cast<f32>(gFlagTuning.mCaptureTime)
+                     : IsAtOwnBase(*carrier) && IsAtHome(sFlags[1 - team]))
     {
         Capture(team, *carrier);
     }
@@ -262,7 +294,6 @@ static void FollowCarrier(u32 team)
 
 static void WatchFlag(u32 team, const PickupObject &pickup)
 {
-    constexpr f32 kLongest = 30; // seconds that it lies anywhere else
     TeamFlag &flag = sFlags[team];
     const EntityId id = pickup.GetId();
     for (Actor *character : GetActors())
@@ -277,14 +308,40 @@ static void WatchFlag(u32 team, const PickupObject &pickup)
         }
     }
     flag.mLyingTime += pickup.GetContent().mIsAtHome ? 0 : gFrameTimer.mScaledFrameTime;
-    if (flag.mLyingTime > kLongest)
+    if (flag.mLyingTime > gFlagTuning.mRespawnTime)
     {
         BringHome(team);
     }
 }
 
+static void UpdateTurn()
+{
+    TeamFlag &flag = sFlags[sTurn.mTeam];
+    const PickupObject *pickup = FindFlag(flag);
+    if (!pickup && flag.mCarrier == kNoEntity)
+    {
+        sTurn.mPause -= gFrameTimer.mScaledFrameTime;
+        if (sTurn.mPause <= 0 && flag.mHasBase)
+        {
+            StandUp(sTurn.mTeam, flag.mBase, kNoEntity);
+        }
+        return;
+    }
+    sTurn.mTime += gFrameTimer.mScaledFrameTime;
+    flag.mCarrier != kNoEntity ? FollowCarrier(sTurn.mTeam) : WatchFlag(sTurn.mTeam, *pickup);
+    if (IsAtHome(flag) && sTurn.mTime >= static_cast<f32>(gFlagTuning.mDefenceTime))
+    {
+        AddTeamPoints(sTurn.mTeam, 1);
+        EndTurn();
+    }
+}
+
 void UpdateTurnObjectives()
 {
+    if (TakesTurns())
+    {
+        return UpdateTurn();
+    }
     for (u32 team = 0; team < kMatchTeams && ArePlayedFor(); ++team)
     {
         const TeamFlag &flag = sFlags[team];

@@ -8,6 +8,7 @@
 #include "game/match/flags.h"
 #include "game/match/tags.h"
 #include "game/match/teams.h"
+#include "game/match/zones.h"
 #include "game/objects/sudden_death.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -42,6 +43,7 @@ void PlaceMatchThings()
     {
         SpawnTurnObjectives();
         ForgetTags();
+        OpenZones();
     }
 }
 
@@ -161,10 +163,10 @@ static bool AreTooFew()
 
 GameOutcome EvaluateGameOutcome()
 {
-    return IsTimeUp()         ? GameOutcome::TimeIsUp
-           : AreTooFew()      ? GameOutcome::TooFewPlayers
-           : IsScoreReached() ? GameOutcome::ScoreReached
-                              : GameOutcome::None;
+    return IsTimeUp()                                ? GameOutcome::TimeIsUp
+           : AreTooFew()                             ? GameOutcome::TooFewPlayers
+           : IsScoreReached() || IsDominationTotal() ? GameOutcome::ScoreReached
+                                                     : GameOutcome::None;
 }
 
 static void EndMatch(GameOutcome outcome)
@@ -189,6 +191,7 @@ void UpdateMatch()
     }
     UpdateTurnObjectives();
     UpdateTags();
+    UpdateZones();
     BalanceTeams();
     if (const GameOutcome outcome = EvaluateGameOutcome(); outcome != GameOutcome::None)
     {

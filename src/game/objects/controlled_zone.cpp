@@ -6,6 +6,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/entity_message.h"
+#include "entity/messages/remote_messages.h"
 #include "play/game_settings.h"
 
 #include <utility>
@@ -14,6 +15,7 @@ namespace Kovra
 {
 static constexpr u32 kNewestData = 6;
 static constexpr u32 kNewestZone = 4;
+static constexpr auto kZoneOwner = static_cast<MessageId>(32927); // a team, to client halves
 
 ZoneData::ZoneData()
 {
@@ -113,7 +115,19 @@ void ControlledZone::ReplicateState(EntityId player, bool reliable)
         MemoryStream &data = GetScratchStream();
         mData.Write(data);
         SendCreationData(*this, data, player, reliable);
+        TellOwner();
     }
+}
+
+void ControlledZone::SetOwner(i32 team)
+{
+    mTeam = team;
+    TellOwner();
+}
+
+void ControlledZone::TellOwner() const
+{
+    SendReliably(*this, CreateEntityMessage(kZoneOwner, FlagPayload{static_cast<u8>(mTeam)}, kClass), ToClientObjects);
 }
 
 void ControlledZone::Read(Stream &stream)
@@ -149,6 +163,12 @@ void ControlledZone::Write(Stream &stream) const
 
 bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
 {
+    if (message.mId == kZoneOwner)
+    {
+        const auto *owner = message.GetPayload<FlagPayload>();
+        mTeam = owner ? owner->mValue : mTeam;
+        return true;
+    }
     if (message.mId != MessageId::CreateClient)
     {
         return ClientObject::HandleMessage(message);

@@ -6,6 +6,7 @@
 #include "core/maths/vector.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
+#include "game/characters/character_types.h"
 #include "physics/collision/volume_shapes.h"
 
 namespace Kovra
@@ -53,10 +54,18 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
+    /// A team, or kNoTeam. All machines hear of it.
+    void SetOwner(i32 team);
+
     ZoneData mData;
     bool mIsForSide[ZoneData::kSides] = {true, true};
     bool mExtraFlag = false;
     EntityId mZoneOwner = kNoEntity;
+
+private:
+    void TellOwner() const;
+
+    i32 mTeam = kNoTeam;
 };
 
 class ControlledZoneClient final : public ClientObject
@@ -65,10 +74,12 @@ public:
     explicit ControlledZoneClient(EntityId id) : ClientObject(ControlledZone::kClass, id) {}
 
     const ZoneData &GetData() const { return mData; }
+    i32 GetOwner() const { return mTeam; }
 
     bool HandleMessage(const EntityMessage &message) override;
 
 private:
     ZoneData mData;
+    i32 mTeam = kNoTeam;
 };
 }

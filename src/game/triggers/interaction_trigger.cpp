@@ -95,7 +95,26 @@ bool InteractionTrigger::HandleMessage(const EntityMessage &message)
         mInteractor = who ? who->mValue : mInteractor;
         OnTrigger();
     }
+    else if (who && !IsSentByHost(message) && MayActForPlayer(message, FindPlayerBehind(who->mValue)))
+    {
+        Decline(message);
+    }
     return true;
+}
+
+/// His machine believes that he has it. Who has it is told again, or that nobody has.
+void InteractionTrigger::Decline(const EntityMessage &message)
+{
+    EntityMessage *answer = IsTriggered()
+                                ? CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId())
+                                : CreateEntityMessage(MessageId::Untrigger, 0, GetClassId());
+    if (answer)
+    {
+        answer->mAddress = ToClientObjects;
+        answer->mSecondId = GetId();
+        answer->mReliable = true;
+        SendMessageToPlayerMachine(answer, message.mSenderPlayer);
+    }
 }
 
 void InteractionTrigger::OnTrigger()
@@ -106,7 +125,7 @@ void InteractionTrigger::OnTrigger()
     }
     mTriggerFlags |= Triggered;
     VolumeTriggerBase::OnTrigger();
-    SendToClientObjects(*this, MessageId::Trigger);
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
 }
 
 void InteractionTrigger::OnUntrigger()

@@ -65,10 +65,12 @@ bool InteractionTriggerClient::HandleMessage(const EntityMessage &message)
     {
         return VolumeTriggerClient::HandleMessage(message);
     }
+    // When two have used it at once the host says who has it.
     const auto *who = message.GetPayload<WordPayload>();
-    if (IsActive() && !IsMarkedForDestroy() && (!IsInUse() || mInteractor == kNoEntity))
+    if (IsActive() && !IsMarkedForDestroy())
     {
         mInteractor = who ? who->mValue : mInteractor;
+        mIsRequested = false;
         if (!IsInUse())
         {
             OnTriggered();

@@ -456,11 +456,13 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     }
     if (!mOwner.IsKnown(user))
     {
-        if (mCallsLeft == 0)
+        // Who calls again and again leaves half of them to others.
+        if (mCallsLeft == 0 || (sender.mAddress == mLastStranger && mCallsLeft <= kMostCalls / 2))
         {
             return;
         }
         --mCallsLeft;
+        mLastStranger = sender.mAddress;
     }
     if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
         Learn({call.mCaller, sender}) != user)

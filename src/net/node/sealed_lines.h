@@ -141,6 +141,7 @@ private:
     u32 mNow = 0;
     // What strangers can make it do: calls that it may still look at, and refusals that it may still send
     u32 mCallsLeft = 0;
+    u32 mLastStranger = 0; // his address
     u32 mRefusalsLeft = 0;
     DynamicArray<Partner *> mPartners;
     const Partner *mCurrent = nullptr; // being worked on while the owner is called

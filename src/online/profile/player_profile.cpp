@@ -108,7 +108,7 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     WriteFlags(stream, profile.mChaptersTogetherElite);
     WriteFlags(stream, profile.mExtraFlags);
     WriteWords(stream, profile.mNewWeapons);
-    WriteWords(stream, profile.mOtherUnlocks);
+    WriteWords(stream, profile.mFoundWeapons);
     WriteWords(stream, profile.mBestScores);
     WriteDifficulty(stream, profile.mDifficulty);
     WriteStreamU32(stream, profile.mBulletCamFrequency);
@@ -300,7 +300,7 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     body.Read(44, profile.mChaptersTogetherElite);
     body.Read(24, profile.mExtraFlags);
     body.Read(26, profile.mNewWeapons);
-    body.Read(30, profile.mOtherUnlocks);
+    body.Read(30, profile.mFoundWeapons);
     body.Skip(27, 43, 44);
     body.Read(44, profile.mBestScores);
     body.Read(33, profile.mDifficulty);

@@ -111,13 +111,13 @@ struct PlayerProfile
     DifficultyChoice mMissionDifficulty;  // of a single mission
     i32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
     NameHash mNewWeapons[32] = {};        // that he hasn't looked at yet. 0 ends the list
+    NameHash mFoundWeapons[32] = {};      // he may choose them before a mission. The same
     LobbyFilterSettings mServerFilter;
 
     bool mHasLoadout = false; // else he takes what his character has
     Loadout mLoadout;
 
     // Kept as they are: nothing asks for them.
-    u32 mOtherUnlocks[32] = {};
     bool mFlags[9] = {};
     u32 mFlagCount = 9;
     bool mLastFlag = false;

@@ -32,6 +32,17 @@ namespace
 {
 char16_t sText[kMostChatText]; // that the player writes
 
+/// The last texts that have come, for pages that show them one by one.
+struct KeptText
+{
+    char16_t mSender[33] = {};
+    char16_t mText[kMostChatText] = {};
+};
+constexpr u32 kKeptTexts = 5;
+KeptText sKept[kKeptTexts]; // the newest first
+u32 sKeptCount;
+bool sHasNewText;
+
 class ChatReceiver final : public PeerListener
 {
 public:
@@ -85,8 +96,18 @@ static u8 GetOwnTeam()
     return own ? own->mTeam : kNoLobbyTeam;
 }
 
+static void KeepText(const char16_t *sender, const char16_t *text)
+{
+    std::copy_backward(sKept, sKept + kKeptTexts - 1, sKept + kKeptTexts);
+    CopyForeignText(sKept[0].mSender, sender);
+    CopyForeignText(sKept[0].mText, text);
+    sKeptCount = std::min(sKeptCount + 1, kKeptTexts);
+    sHasNewText = true;
+}
+
 static void ShowText(const LobbyMember &sender, const ChatRecord &record)
 {
+    KeepText(sender.mName, record.mText);
     OnChatMessage({.mSender = sender.mName,
                    .mText = record.mText,
                    .mAudience = static_cast<ChatAudience>(std::min<u8>(record.mChannel, kMostLobbyTeams)),
@@ -232,6 +253,60 @@ void StopChat()
     }
 }
 
+// What pages ask of the last texts
+
+template <auto kPart>
+static bool PrintKept(i32 index, bool noArgument, bool showHelp)
+{
+    const bool isThere = !noArgument && !showHelp && index >= 0 && static_cast<u32>(index) < sKeptCount;
+    return showHelp || ConsolePrintLine(isThere ? sKept[index].*kPart : u"");
+}
+
+static bool PrintAllKept(bool showHelp)
+{
+    for (u32 i = sKeptCount; i > 0 && !showHelp; --i)
+    {
+        ConsolePrint(u"%s: %s", sKept[i - 1].mSender, sKept[i - 1].mText);
+    }
+    return true;
+}
+
+static bool PrintHasNewText(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sHasNewText);
+}
+
+static bool ClearNewText(bool showHelp)
+{
+    sHasNewText = sHasNewText && showHelp;
+    return true;
+}
+
+static bool PrintChannel(i32 kind, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return ConsolePrint(
+            u"Gets the local player's active (i.e. outgoing) channel for chat. Argument must be supplied: "
+            u"0 = Voice, 1 = Text.");
+    }
+    const bool isForTeam = kind == 1 && gUsesTeamChat && GetOwnTeam() < kNoLobbyTeam;
+    return ConsolePrint(u"%d", isForTeam ? GetOwnTeam() + 1 : 0);
+}
+
+static void RegisterKeptTexts()
+{
+    std::fill(std::begin(sKept), std::end(sKept), KeptText());
+    sKeptCount = 0;
+    sHasNewText = false;
+    RegisterUnsignedCommand(u"Network.Chat.GetMessageText", PrintKept<&KeptText::mText>);
+    RegisterUnsignedCommand(u"Network.Chat.GetMessageSender", PrintKept<&KeptText::mSender>);
+    RegisterUnsignedCommand(u"Network.Chat.GetLocalActiveChannel", PrintChannel);
+    RegisterCommand(u"Network.Chat.GetTextBlob", PrintAllKept);
+    RegisterCommand(u"Network.Chat.IsNewTextAvailable", PrintHasNewText);
+    RegisterCommand(u"Network.Chat.ClearNewTextAvailable", ClearNewText);
+}
+
 static void AddLineAbout(const char *key, const LobbyMember &member)
 {
     const char16_t *format = FindText(HashName(Names::kMenuTexts), HashName(key));
@@ -257,6 +332,7 @@ void AddLeftLine(const LobbyMember &member)
 void StartChat()
 {
     ClearText();
+    RegisterKeptTexts();
     RegisterStringVariable(u"Network.Chat.OutgoingMessage", sText, std::size(sText));
     RegisterCommand(u"Network.Chat.ConsumeMessage", [](bool showHelp) { return showHelp || SendOutgoing(); });
     RegisterCommand(u"Network.Chat.ClearMessage",

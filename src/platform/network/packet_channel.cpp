@@ -233,6 +233,7 @@ void PacketChannel::SendAcknowledgements()
     }
     Send({payload, 4 + 2 * mAcknowledgementCount}, false, 0);
     mAcknowledgementCount = left;
+    mHasNewAcknowledgement = false;
 }
 
 void PacketChannel::Acknowledge(u16 number)
@@ -250,6 +251,7 @@ void PacketChannel::Acknowledge(u16 number)
     }
     mAcknowledgements[mAcknowledgementCount] = number;
     mTimesToSay[mAcknowledgementCount++] = kAcknowledgementRepeats;
+    mHasNewAcknowledgement = true;
 }
 
 /// False when there is no room for it, and it has to come again.
@@ -328,7 +330,7 @@ bool PacketChannel::TakeReliablePacket(Span<const u8> &outPayload)
 
 void PacketChannel::Update(u32 now)
 {
-    if (mAcknowledgementCount)
+    if (mHasNewAcknowledgement) // older ones go with it once more, but not alone
     {
         SendAcknowledgements();
     }

@@ -150,5 +150,6 @@ private:
     u16 mAcknowledgements[kPendingAcknowledgements];
     u8 mTimesToSay[kPendingAcknowledgements]; // how often each is still to be said
     u32 mAcknowledgementCount = 0;
+    bool mHasNewAcknowledgement = false;
 };
 }

@@ -1,6 +1,7 @@
 #include "scenes/films/fullscreen_movie.h"
 
 #include "audio/audio.h"
+#include "audio/music/music.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
@@ -8,12 +9,14 @@
 #include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "render/core/renderer.h"
 #include "resources/text/languages.h"
+#include "scenes/cutscene_registry.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -32,7 +35,8 @@ struct Request
     f32 mSkipTime = -1;
     bool mCanBeSkipped = false; // from that time on, also when the film begins anew
     bool mIsSkipPressed = false;
-    f32 mTimeScale = 1; // that the game had before
+    bool mIsForAll = false; // the level shows it on all machines
+    f32 mTimeScale = 1;     // that the game had before
 };
 Request sRequest;
 }
@@ -61,6 +65,7 @@ bool PlayFullscreenMovie(const FullscreenMovie &movie)
                 .mSkipTime = movie.mSkipTime,
                 .mTimeScale = std::exchange(gFrameTimer.mTimeScale, 0.0f)};
     FormatString(sRequest.mName, sizeof(sRequest.mName), "%s", movie.mName);
+    PauseMusic();
     return true;
 }
 
@@ -71,6 +76,7 @@ void FinishFullscreenMovie()
         ReleaseMoviePlayer(sRequest.mPlayer);
         gFrameTimer.mTimeScale = sRequest.mTimeScale;
         sRequest = {};
+        ResumeMusic();
     }
 }
 
@@ -137,7 +143,11 @@ static void DrawFullscreenMovieFrame()
 void StepFullscreenMovie()
 {
     UpdateInputDevices();
-    UpdateAudio(kUpdateMixer | kUpdateSounds);
+    UpdateAudio(kUpdateMixer | kUpdateSounds | kUpdateMusic);
+    if (!sRequest.mPlayer)
+    {
+        return; // a message has ended it in this frame
+    }
     MoviePlayer &player = *sRequest.mPlayer;
     if (player.GetState() == MovieState::Ready &&
         player.Open(sRequest.mName, MoviePlayer::kWholeScreen, sRequest.mAudioTrack))
@@ -146,7 +156,12 @@ void StepFullscreenMovie()
     }
     UpdateAllMoviePlayers();
     DrawFullscreenMovieFrame();
-    if (player.HasEnded() || CheckMovieSkip())
+    const bool isSkipped = !player.HasEnded() && CheckMovieSkip();
+    if (isSkipped && sRequest.mIsForAll)
+    {
+        TellOthersToSkip();
+    }
+    if (isSkipped || player.HasEnded())
     {
         FinishFullscreenMovie();
     }
@@ -218,12 +233,13 @@ static bool PlayMessageMovie(const EntityMessage &message)
     char name[sizeof(payload->mName)];
     std::memcpy(name, payload->mName, sizeof(name));
     name[sizeof(name) - 1] = 0;
-    PlayFullscreenMovie({.mName = name,
-                         .mSkipTime = static_cast<f32>(payload->mBytes[1]),
-                         .mScale = static_cast<MovieScale>(payload->mBytes[0]),
-                         .mIsLooped = payload->mBytes[2] != 0,
-                         .mSoundCategory = payload->mWords[0],
-                         .mMixerState = payload->mWords[1]});
+    const bool isPlaying = PlayFullscreenMovie({.mName = name,
+                                                .mSkipTime = static_cast<f32>(payload->mBytes[1]),
+                                                .mScale = static_cast<MovieScale>(payload->mBytes[0]),
+                                                .mIsLooped = payload->mBytes[2] != 0,
+                                                .mSoundCategory = payload->mWords[0],
+                                                .mMixerState = payload->mWords[1]});
+    sRequest.mIsForAll |= isPlaying && IsNetworkGame();
     return true;
 }
 

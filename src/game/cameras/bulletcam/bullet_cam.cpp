@@ -57,12 +57,19 @@ u32 BulletCam::FindTriggerSegment() const
 
 // What the bullet meets stands still, where it meets it
 
+/// Whose pose other machines are told, in this order.
+static bool HasKilledPose(const BulletPathSegment &segment)
+{
+    return segment.mKind == BulletPathSegment::Kind::Entry && segment.mIsTrigger && segment.mKills;
+}
+
 void BulletCam::HoldTargets()
 {
     if (ActorClient *shooter = FindActorClient(mShooter))
     {
         shooter->HoldForBulletCam(shooter->GetPosition(), shooter->GetOrientation(), true);
     }
+    u32 pose = 0;
     for (const BulletPathSegment &segment : GetPath())
     {
         if (segment.mKind != BulletPathSegment::Kind::Entry)
@@ -70,6 +77,11 @@ void BulletCam::HoldTargets()
             continue;
         }
         ActorClient *character = FindActorClient(segment.mTarget);
+        const bool hasPose = mRecord && HasKilledPose(segment) && pose < mRecord->mPoseCount;
+        if (const u32 index = pose; hasPose && ++pose && character && character->IsAlive())
+        {
+            ApplyBulletCamAnimState(mRecord->mPoses[index], *character);
+        }
         if (character && character->IsAlive())
         {
             character->HoldForBulletCam(segment.mTargetPosition, character->GetOrientation(), true);
@@ -87,6 +99,7 @@ static void ReleaseTarget(EntityId target)
 {
     if (ActorClient *character = FindActorClient(target))
     {
+        ReleaseBulletCamAnimState(*character);
         character->ReleaseFromBulletCam();
     }
     else if (ContainerClient *container = FindContainerClient(target))
@@ -295,6 +308,18 @@ void BulletCam::ShowToOthers(const BulletCamRequest &request, f32 score) const
     for (const VictimPart &part : mVictimView.GetParts())
     {
         record.mParts[record.mPartCount++] = part.mBlueprint->mName;
+    }
+    for (const BulletPathSegment &segment : GetPath())
+    {
+        if (!HasKilledPose(segment) || record.mPoseCount == BulletCamRecord::kMostPoses)
+        {
+            continue;
+        }
+        if (const ActorClient *killed = FindActorClient(segment.mTarget))
+        {
+            CaptureBulletCamAnimState(record.mPoses[record.mPoseCount], *killed);
+        }
+        ++record.mPoseCount;
     }
     SendBulletCamRecord(record);
     if (!IsHost()) // who may be unable to show it, and to see that he can't defend himself

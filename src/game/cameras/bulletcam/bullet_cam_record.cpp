@@ -108,17 +108,26 @@ bool WriteBulletCamRecord(BitWriter &writer, const BulletCamRecord &record)
     {
         writer.WriteOptionalInt32(record.mParts[i]);
     }
-    writer.PackBits(0, kStateCountBits); // poses of the killed: each machine has its own
+    writer.PackBits(record.mPoseCount, kStateCountBits);
+    for (u32 i = 0; i < record.mPoseCount; ++i)
+    {
+        WriteBulletCamAnimState(writer, record.mPoses[i]);
+    }
     return !writer.HasOverflowed();
 }
 
-void SendBulletCamRecord(const BulletCamRecord &record)
+void SendBulletCamRecord(BulletCamRecord &record)
 {
     u8 buffer[kLargestBulletCamRecord];
     BitWriter writer(buffer);
-    if (!WriteBulletCamRecord(writer, record))
+    while (!WriteBulletCamRecord(writer, record))
     {
-        return;
+        if (record.mPoseCount == 0)
+        {
+            return;
+        }
+        --record.mPoseCount; // better without his pose than not at all
+        writer.ResetBitWriter();
     }
     const Span<const u8> bytes = writer.GetBitStreamBytes();
     if (EntityMessage *message = CreateEntityMessage(MessageId::BulletCamRecord, bytes.mCount))
@@ -164,7 +173,18 @@ bool ReadBulletCamRecord(BitReader &reader, BulletCamRecord &outRecord)
     {
         record.mParts[i] = reader.ReadOptionalInt32();
     }
-    reader.ReadBits(kStateCountBits); // what follows isn't needed
+    record.mPoseCount = reader.ReadBits(kStateCountBits);
+    if (record.mPoseCount > BulletCamRecord::kMostPoses)
+    {
+        return false;
+    }
+    for (u32 i = 0; i < record.mPoseCount; ++i)
+    {
+        if (!ReadBulletCamAnimState(reader, record.mPoses[i]))
+        {
+            return false;
+        }
+    }
     return !reader.HasFailed();
 }
 }

@@ -5,6 +5,7 @@
 
 #include "core/text/name_hash.h"
 #include "game/cameras/bulletcam/path_segments.h"
+#include "game/cameras/bulletcam/victim_pose.h"
 
 namespace Kovra
 {
@@ -21,6 +22,7 @@ struct StageNumbers
 struct BulletCamRecord
 {
     static constexpr u32 kMostParts = 10;
+    static constexpr u32 kMostPoses = 4;
 
     EntityId mShooter = kNoEntity;
     u32 mSegmentCount = 0;
@@ -31,6 +33,8 @@ struct BulletCamRecord
     bool mDropsStartUp = false;
     u32 mPartCount = 0;
     NameHash mParts[kMostParts] = {}; // of the victim
+    u32 mPoseCount = 0;
+    BulletCamAnimState mPoses[kMostPoses]; // of those who are killed, in the path's order
 };
 
 inline constexpr u32 kLargestBulletCamRecord = 1024; // bytes
@@ -39,6 +43,6 @@ inline constexpr u32 kLargestBulletCamRecord = 1024; // bytes
 [[nodiscard]] bool WriteBulletCamRecord(BitWriter &writer, const BulletCamRecord &record);
 /// False when it is damaged.
 [[nodiscard]] bool ReadBulletCamRecord(BitReader &reader, BulletCamRecord &outRecord);
-/// To all other machines.
-void SendBulletCamRecord(const BulletCamRecord &record);
+/// To all other machines. What has no room is taken out of it.
+void SendBulletCamRecord(BulletCamRecord &record);
 }

@@ -1,4 +1,5 @@
 #include "animation/clip_tags.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
@@ -27,6 +28,16 @@ static void SetCurrentTurret(ActorClient &character, EntityId turret)
 
 MountMove::MountMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
 
+/// Two have reached for it at once. Whom the host tells about has it, so this machine's player lets go.
+static void LetGoFor(const ActorClient &gunner, const TurretClient &turret)
+{
+    const ActorClient *other = FindActorClient(turret.GetOperator());
+    if (other && other->IsControlledByPlayer() && !gunner.IsSimulatedHere() && !IsHost() && other->GetMoveManager())
+    {
+        other->GetMoveManager()->AbortCurrentMove();
+    }
+}
+
 /// A gun that somebody has already isn't taken from him.
 bool MountMove::Begin(const MoveRequestView &view)
 {
@@ -35,6 +46,10 @@ bool MountMove::Begin(const MoveRequestView &view)
     ActorClient &gunner = GetCharacter();
     TurretClient *turret = view ? FindTurretClient(request.mPartner) : nullptr;
     mTurret = kNoEntity;
+    if (turret && turret->GetOperator() != kNoEntity)
+    {
+        LetGoFor(gunner, *turret);
+    }
     if (!turret || turret->GetOperator() != kNoEntity || gunner.mTurret != kNoEntity || gunner.mCarriesBody)
     {
         return false;

@@ -75,5 +75,6 @@ enum class PlayerAction : u32
     SelectKind9 = 71,
     SelectKind10 = 72,
     Talk = 73,
+    TeamChat = 74,
 };
 }

@@ -1,0 +1,21 @@
+#pragma once
+
+// Domination: two teams fight over a few zones. Who stands in one alone for a while takes it, and it counts for his
+// team every second, until it has nothing more to give; then it belongs to nobody again. Whoever holds all of them long
+// enough has won.
+//
+// On the host; all others see whose each zone is (ControlledZoneClient::GetOwner).
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// When a match begins.
+void OpenZones();
+/// Each frame of a match. Nothing in other modes.
+void UpdateZones();
+/// A team has held all of them for long enough.
+bool IsDominationTotal();
+}

@@ -1,0 +1,195 @@
+// Two friends play the whole mission, from the bridge to its end, and can die. By hand: SEED and DIFFICULTY choose how.
+//
+//     SEED=3 build/dev/tests/together_test --gtest_also_run_disabled_tests --gtest_filter=Together.DISABLED_Mission
+
+#include "data/fort/fort_objectives.h"
+#include "data/fort/fort_plan.h"
+#include "entity/classes/objectives/objective.h"
+#include "frontend/screens/result_pages.h"
+#include "game/characters/player_info.h"
+#include "play/game_settings.h"
+#include "tests/program/fighter.h"
+#include "tests/together/friends.h"
+#include "tests/together/rival.h"
+
+#include <sstream>
+
+namespace Kovra
+{
+namespace
+{
+/// The host. He helps his friend up when nobody is near.
+class Leader final : public Fighter
+{
+public:
+    using Fighter::Fighter;
+
+private:
+    void Plan() override
+    {
+        for (const ActorClient *other : GetActorClients())
+        {
+            if (other != FindLocalPlayerActor() && other->GetPlayerId() != kNoEntity && other->IsAlive() &&
+                other->GetPosture() == Posture::Down && mTime > mNearTime + 1)
+            {
+                mIsAtPost = mHasMark = false;
+                Use(other->GetPosition(), 1.2f, true);
+                return;
+            }
+        }
+        Fighter::Plan();
+    }
+};
+
+void Lead(GameDriver &game, u32 seed)
+{
+    static Leader *sLeader = nullptr;
+    static bool sWasAlive = true;
+    if (!sLeader)
+    {
+        sLeader = new Leader(
+            game, {.mSeed = seed}, {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}});
+        sLeader->mIsTalkative = std::getenv("TELLS");
+    }
+    const ActorClient *me = FindLocalPlayerActor();
+    const bool isAlive = me && me->IsAlive() && me->GetCharacterCamera();
+    if (isAlive != std::exchange(sWasAlive, isAlive))
+    {
+        std::printf("%5.0f s the host %s\n", sLeader->mTime, isAlive ? "is back" : "has died");
+        sLeader->BeginAgain();
+    }
+    if (!isAlive || !sLeader->Step())
+    {
+        sLeader->mTime += isAlive ? 0 : Fighter::kFrame;
+        game.Frame(Fighter::kFrame);
+    }
+}
+
+/// What both are told, in one number.
+struct Progress
+{
+    u32 mDone = 0; // objectives, as bits
+    bool mIsOver = false;
+    u32 mEnemies = 0;
+    f32 mTimeLeft = 0;
+    // Of this machine's player.
+    Vector3 mPlace;
+    f32 mHealth = 0;
+    bool mIsDown = false;
+};
+
+void Print(const char *who, const Progress &progress)
+{
+    std::printf("%s (%.0f %.0f %.0f) %.0f%s; ",
+                who,
+                progress.mPlace.x,
+                progress.mPlace.z,
+                -progress.mPlace.y,
+                progress.mHealth,
+                progress.mIsDown ? " lies there" : "");
+}
+
+Progress GetProgress(GameDriver &)
+{
+    Progress progress;
+    for (const ObjectiveClient *objective : GetObjectiveClients())
+    {
+        const u32 number = objective->GetId() - GetInObjective;
+        const bool isDone = objective->GetContent().mState == ObjectiveState::Completed;
+        progress.mDone |= isDone && number < 32 ? 1u << number : 0;
+        progress.mTimeLeft = objective->GetId() == HoldLampObjective ? objective->GetTimeLeft() : progress.mTimeLeft;
+    }
+    for (const ActorClient *character : GetActorClients())
+    {
+        progress.mEnemies += character->IsAlive() && character->GetPlayerId() == kNoEntity;
+    }
+    progress.mIsOver = GetLevelState() != LevelState::Play;
+    if (const ActorClient *me = FindLocalPlayerActor())
+    {
+        progress.mPlace = me->GetPosition();
+        progress.mHealth = me->GetHealth();
+        progress.mIsDown = me->GetPosture() == Posture::Down;
+    }
+    return progress;
+}
+}
+
+/// Lines that stand in both. In a fight a guest is a moment behind; what stays is a fault.
+static std::string FindCommonLines(const std::string &first, const std::string &second)
+{
+    std::string common;
+    std::istringstream lines(first);
+    for (std::string line; std::getline(lines, line);)
+    {
+        common += ("\n" + second).find("\n" + line + "\n") != std::string::npos ? line + "\n" : "";
+    }
+    return common;
+}
+
+TEST_F(Together, DISABLED_Mission)
+{
+    const char *chosenSeed = std::getenv("SEED");
+    const u32 seed = chosenSeed ? u32(std::atoi(chosenSeed)) : 1;
+    mParty = std::make_unique<Party>(2, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
+    mParty->SetRules(
+        []
+        {
+            const char *difficulty = std::getenv("DIFFICULTY");
+            SetDifficultyPreset(gGameSettings.mOptions, HashName(difficulty ? difficulty : "medium"));
+        });
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
+    constexpr f32 kLongest = 1800;
+    f32 lastReport = 0;
+    u32 lastDone = ~0u;
+    std::string differences; // a second ago
+    bool isCompared = true;
+    for (f32 time = 0; time < kLongest; time += Fighter::kFrame)
+    {
+        Host().Do([seed](GameDriver &game) { Lead(game, seed); });
+        Guest().Do(
+            [seed](GameDriver &game)
+            {
+                GetRival().mSeed = seed;
+                GetRival().Step(Fighter::kFrame);
+                game.Frame(Fighter::kFrame);
+            });
+        if (!isCompared && time > lastReport + 1)
+        {
+            isCompared = true;
+            EXPECT_EQ(FindCommonLines(differences, FindDifferences(true)[0]), "") << "after " << time << " s";
+        }
+        if (time < lastReport + 5)
+        {
+            continue;
+        }
+        lastReport = time;
+        const Progress host = Host().Ask(GetProgress), guest = Guest().Ask(GetProgress);
+        if (host.mDone != std::exchange(lastDone, host.mDone) || i32(time) % 30 < 5)
+        {
+            const u32 deaths = Guest().Ask([](GameDriver &) { return GetRival().mDeaths; });
+            std::printf("%5.0f s done %X, %.0f s left, %u enemies; ", time, host.mDone, host.mTimeLeft, host.mEnemies);
+            Print("host", host);
+            Print("guest", guest);
+            std::printf("he has died %u times\n", deaths);
+            std::fflush(stdout);
+            char when[32];
+            std::snprintf(when, sizeof(when), "mission_%.0f", time);
+            TakePictures(when);
+        }
+        differences = FindDifferences(true)[0];
+        isCompared = false;
+        if (host.mIsOver && guest.mIsOver)
+        {
+            break;
+        }
+    }
+    mParty->Wait(3);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        EXPECT_TRUE(Get(i).Ask([](GameDriver &) { return IsShowingResults(); })) << i;
+        EXPECT_TRUE(Get(i).Ask(GetProgress).mDone & 1u << (HoldLampObjective - GetInObjective)) << i;
+    }
+    TakePictures("mission_end");
+    ExpectSilence();
+}
+}
