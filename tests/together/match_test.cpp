@@ -4,7 +4,9 @@
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
 #include "game/characters/player_info.h"
+#include "game/characters/actor_client.h"
 #include "game/match/match.h"
+#include "game/moves/player/player_object.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "tests/together/friends.h"
@@ -148,6 +150,57 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
+TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
+{
+    Begin(3, [] { gGameSettings.mMode = GameMode::TeamDeathmatch; });
+    Get(2).Do([](GameDriver &) { FindLocalPlayerActor()->mIdleTime = 179; });
+    mParty->Wait(0.5f);
+    EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 3u);
+    mParty->Wait(3);
+    EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 2u);
+    EXPECT_EQ(Get(1).Ask(GetStanding).mPlayers, 2u);
+    EXPECT_NE(Get(2).TakeOutput(), "") << "he reads why";
+}
+
+/// From the pause, while the others go on; he has it from his next life on.
+TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
+{
+    Begin(2,
+          []
+          {
+              gGameSettings.mMode = GameMode::Deathmatch;
+              gGameSettings.mMatchTimeLimit = 5;
+          });
+    const auto press = [this](u32 key, u32 times = 1)
+    {
+        for (; times > 0; --times)
+        {
+            Hold(1, key, 0.05f);
+            mParty->Wait(0.3f);
+        }
+    };
+    press(kKeyEscape);
+    mParty->Wait(1);
+    TakePictures("match_pause");
+    press(kKeyDown, 5);
+    press(kKeyReturn);
+    mParty->Wait(1);
+    press(kKeyDown, 2);
+    press(kKeyRight, 2);
+    TakePictures("match_weapons");
+    press(kKeyEscape, 2);
+    const auto hasShotgun = [](GameDriver &)
+    {
+        const ActorClient *player = FindLocalPlayerActor();
+        return player && player->IsAlive() && player->mItems.FindItem(kWeaponGroup, HashName("shotgun"));
+    };
+    EXPECT_FALSE(Guest().Ask(hasShotgun));
+    const EntityId character = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
+    Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(hasShotgun); }));
+    ExpectSilence();
+}
+
 /// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture
 /// every 5 seconds.
 TEST_F(Match, DISABLED_Whole)
@@ -157,7 +210,7 @@ TEST_F(Match, DISABLED_Whole)
           []
           {
               const char *mode = std::getenv("MODE");
-              gGameSettings.mMode = !mode              ? GameMode::TeamDeathmatch
+              gGameSettings.mMode = !mode             ? GameMode::TeamDeathmatch
                                     : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
                                                       : ParseGameTypeName(mode);
               gGameSettings.mMatchTimeLimit = 4;

@@ -47,6 +47,10 @@ static void AddLines(GUIObject &parent, OptionList &list)
     {
         Numeric &line = list.AddLevel(key, variable, command);
         ShowWhenAnswered(line, condition, "0", "1");
+        for (const u32 arrow : {line.mDecreaseChildId, line.mIncreaseChildId})
+        {
+            ShowWhenAnswered(*line.FindChildById(arrow), LOADOUT("HasChoice"), std::to_string(number).c_str(), "1");
+        }
         AddPicture(line, number++, {384, 120});
         if (number == 3)
         {

@@ -39,13 +39,13 @@ void AddPausePage(DataSet &data)
                                                    {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
                                                    {"Pause.Leave", "Core.OnQuitPressed"},
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
-                                                   {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
                                                    {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
+                                                   {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
                                                    {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
                                                   kTop);
     // Last, so that they leave no hole.
-    ShowWhenAnswered(*menu[5], "Vote.IsPossible", nullptr, "1");
-    ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
+    ShowWhenAnswered(*menu[5], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
+    ShowWhenAnswered(*menu[6], "Vote.IsPossible", nullptr, "1");
     ShowWhenAnswered(*menu[7], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);

@@ -208,6 +208,13 @@ static bool PrintHasWeapons(i32, bool, bool showHelp)
     return showHelp || ConsolePrint(u"%d", GetLoadoutWeapon(static_cast<LoadoutPlace>(kPlace), 0) != 0);
 }
 
+/// More than one thing can stand in this place.
+static bool PrintHasChoice(i32 place, bool noArgument, bool showHelp)
+{
+    const bool isThere = !noArgument && place >= 0 && place < static_cast<i32>(Loadout::kWeaponCount);
+    return showHelp || (isThere && ConsolePrint(u"%d", sWeaponVariables[place]->mMaximum.mInt > 0));
+}
+
 /// Commands that get the number of a thing's line.
 template <bool (*Print)(u32)>
 static bool ForThing(i32 line, bool noArgument, bool showHelp)
@@ -259,10 +266,10 @@ static bool PrintIsConfirmed(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sIsConfirmed);
 }
 
-/// He may change it as long as no match runs, and in one for his next life.
+/// He may change it as long as no level runs, and among others for his next life.
 static bool PrintIsOffered(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsAdversarialGame());
+    return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsMultiplayerGame());
 }
 
 void RegisterLoadoutPage()
@@ -313,6 +320,7 @@ void RegisterLoadoutPage()
     RegisterIntCommand(LOADOUT("DisplayRifleBox"), PrintHasWeapons<0>);
     RegisterIntCommand(LOADOUT("DisplayPistolBox"), PrintHasWeapons<1>);
     RegisterIntCommand(LOADOUT("DisplaySMGBox"), PrintHasWeapons<2>);
+    RegisterIntCommand(LOADOUT("HasChoice"), PrintHasChoice);
     RegisterIntCommand(LOADOUT("PopulateItemName"), ForThing<PrintThingName>);
     RegisterIntCommand(LOADOUT("PopulateItemCount"), ForThing<PrintThingCount>);
     RegisterIntCommand(LOADOUT("DisplayItemNumeric"), ForThing<PrintIsThingAllowed>);
