@@ -390,6 +390,38 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 
+TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches), &late = Add(kMatches);
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitFor({&host, &guest}, IsInLobby), 1);
+    Wait(1);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Call startgame"); });
+    Wait(0.5f);
+    TakePictures("vote");
+    host.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 12) << "nobody has said that he is ready";
+
+    Wait(5); // the first result has been read
+    host.Do([](GameDriver &game) { game.Run("Vote.Call endgame"); });
+    Wait(0.5f);
+    TakePictures("vote_in_game");
+    FindAndJoin(late);
+    guest.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
+    ASSERT_LT(WaitFor({&host, &guest}, [](GameDriver &) { return IsMatchEndShown(); }), 25);
+    for (Program *program : {&host, &guest})
+    {
+        program->Do([](GameDriver &game) { game.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip"); });
+    }
+    ASSERT_LT(WaitForAll(IsInLobby), 40);
+    for (const auto &program : mPrograms)
+    {
+        EXPECT_EQ(program->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 3u);
+    }
+}
+
 TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &third = Add(kMatches);
