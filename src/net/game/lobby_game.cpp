@@ -285,10 +285,25 @@ static void AbortLaunch()
     GetLobby().FinishGame();
 }
 
+/// The host has ended it while this machine was on its way into it. Like all others it goes back to the lobby.
+static bool HasMissedGame(const Lobby &lobby)
+{
+    const LobbyPhase phase = lobby.GetPhase();
+    const bool isGameOver = phase == LobbyPhase::Ending || phase == LobbyPhase::Lobby;
+    return !lobby.IsLobbyActive() && lobby.GetError() == DisconnectReason::None &&
+           lobby.GetState() == LobbyState::InGame &&
+           (isGameOver || GetNetworkEnd() == DisconnectReason::ServerQuit);
+}
+
 static bool UpdateLaunch()
 {
     Lobby &lobby = GetLobby();
     const LobbyState state = lobby.GetState();
+    if (HasMissedGame(lobby))
+    {
+        AbortLaunch();
+        return false;
+    }
     const bool isStarted = state == LobbyState::StartingGame || state == LobbyState::InGame;
     const DisconnectReason end = lobby.GetError() != DisconnectReason::None ? lobby.GetError() : GetNetworkEnd();
     if (end != DisconnectReason::None || (!isStarted && state != LobbyState::PreparingGame))
