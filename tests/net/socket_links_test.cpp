@@ -335,8 +335,7 @@ TEST(ServerHandshake, AnswersHoldForOneQuestionAndOnePlayer)
     AnswerServer(MakeServerQuestion(dishonest, servers, players.mPublic), key, stolen);
     EXPECT_FALSE(CheckServerAnswer(question, stolen, user, known));
     AnswerServer({.mChallenge = question.mChallenge, .mKey = dishonest.mPublic}, key, stolen); // of its game
-    EXPECT_FALSE(
-        CheckServerAnswer({.mChallenge = question.mChallenge, .mKey = server.mPublic}, stolen, user, known));
+    EXPECT_FALSE(CheckServerAnswer({.mChallenge = question.mChallenge, .mKey = server.mPublic}, stolen, user, known));
     EXPECT_FALSE(CheckServerAnswer(question, {answer, sizeof answer - 1}, user, known));
     for (const u32 place : {32u, 40u, 48u, 60u, 100u}) // packs, user, size, key, signature
     {

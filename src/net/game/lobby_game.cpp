@@ -26,6 +26,7 @@
 #include "play/program_state.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <new>
 
@@ -217,7 +218,7 @@ void LobbyGame::OnLobbyStateChanged(LobbyState)
 void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender)
 {
     f32 time;
-    if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0)
+    if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0 && std::isfinite(time))
     {
         mMatchStart = time;
     }
@@ -291,8 +292,7 @@ static bool HasMissedGame(const Lobby &lobby)
     const LobbyPhase phase = lobby.GetPhase();
     const bool isGameOver = phase == LobbyPhase::Ending || phase == LobbyPhase::Lobby;
     return !lobby.IsLobbyActive() && lobby.GetError() == DisconnectReason::None &&
-           lobby.GetState() == LobbyState::InGame &&
-           (isGameOver || GetNetworkEnd() == DisconnectReason::ServerQuit);
+           lobby.GetState() == LobbyState::InGame && (isGameOver || GetNetworkEnd() == DisconnectReason::ServerQuit);
 }
 
 static bool UpdateLaunch()
@@ -341,6 +341,13 @@ bool UpdateLobbyController()
     if (sGame.mStage != GameStage::None)
     {
         return UpdateLaunch();
+    }
+    // It was over, or the player has left it, before this machine could go into it.
+    if (HasMissedGame(lobby) || (lobby.GetState() == LobbyState::InGame && lobby.GetError() != DisconnectReason::None))
+    {
+        lobby.EndNetworkGame();
+        lobby.FinishGame();
+        return false;
     }
     if (lobby.IsLobbyActive() && lobby.GetState() == LobbyState::PreGame)
     {

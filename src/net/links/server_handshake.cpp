@@ -101,8 +101,7 @@ bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> data, u64 
     outKey = answer.mTicket.mKey;
     return answer.mTicketSize == sizeof(Ticket) && answer.mPackCount <= ServerAnswer::kMostPacks &&
            answer.mUser == MakeUserId(answer.mTicket.mKey) &&
-           IsSignedBy(answer.mTicket.mKey,
-                      SignedText(question, answer.mTicket.mKey).GetBytes(),
-                      answer.mTicket.mSignature);
+           IsSignedBy(
+               answer.mTicket.mKey, SignedText(question, answer.mTicket.mKey).GetBytes(), answer.mTicket.mSignature);
 }
 }
