@@ -88,6 +88,19 @@ TEST_F(SluiceWays, AreAsLongForBothTeams)
     }
 }
 
+TEST_F(SluiceWays, BeginWhereThereIsRoom)
+{
+    std::vector<Vector3> starts = WithTwins(kSluiceStarts);
+    const std::vector<Vector3> loners = WithTwins(kSluiceLoners);
+    starts.insert(starts.end(), loners.begin(), loners.end());
+    for (const Vector3 &start : starts)
+    {
+        const NavNode *node = GetNavNode(FindNearestNavNode(start, {}));
+        ASSERT_TRUE(node);
+        EXPECT_LT(Length3(node->mPosition - start), 0.6f) << "x " << start.x << ", z " << start.z;
+    }
+}
+
 TEST_F(SluiceWays, LeadBackFromEverywhere)
 {
     for (u32 node = 0; node < GetNavNodeCount(); ++node)

@@ -42,6 +42,14 @@ BulletCamRecord MakeRecord()
     record.mPartCount = 2;
     record.mParts[0] = HashName("Skull");
     record.mParts[1] = HashName("Ribs");
+    record.mPoseCount = 1;
+    BulletCamAnimState &pose = record.mPoses[0];
+    pose.mNodeCount = 4;
+    pose.mNodes[0] = {.mPriority = 128, .mIsBlend = true, .mChildCount = 2};
+    pose.mNodes[1] = {.mFlags = 0x10001, .mPriority = 0x30000, .mClip = HashName("Walk"), .mPosition = 0.25f};
+    pose.mNodes[2] = {
+        .mFlags = 1, .mPriority = 0x3000, .mIsBlend = true, .mChildCount = 1, .mWeight = 0.5f, .mLinkFlags = 2};
+    pose.mNodes[3] = {.mFlags = 1, .mPriority = 256, .mClip = HashName("Flinch"), .mDuration = 2};
     return record;
 }
 
@@ -81,6 +89,21 @@ TEST_F(BulletCamRecords, OtherMachinesGetTheShotAsItWas)
     EXPECT_EQ(record.mStages.mHit, 1u);
     EXPECT_TRUE(record.mDropsStartUp);
     EXPECT_EQ(record.mParts[1], sent.mParts[1]);
+    ASSERT_EQ(record.mPoseCount, 1u);
+    ASSERT_EQ(record.mPoses[0].mNodeCount, 4u);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        const BulletCamAnimState::Node &node = record.mPoses[0].mNodes[i], &original = sent.mPoses[0].mNodes[i];
+        EXPECT_EQ(node.mFlags, original.mFlags) << i;
+        EXPECT_EQ(node.mPriority, original.mPriority) << i;
+        EXPECT_EQ(node.mIsBlend, original.mIsBlend) << i;
+        EXPECT_EQ(node.mChildCount, original.mChildCount) << i;
+        EXPECT_EQ(node.mClip, original.mClip) << i;
+        EXPECT_EQ(node.mDuration, original.mDuration) << i;
+        EXPECT_EQ(node.mPosition, original.mPosition) << i;
+        EXPECT_EQ(node.mWeight, original.mWeight) << i;
+        EXPECT_EQ(node.mLinkFlags, original.mLinkFlags) << i;
+    }
 }
 
 TEST_F(BulletCamRecords, DamagedOnesAreRefused)

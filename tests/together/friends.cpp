@@ -151,6 +151,7 @@ struct Thing
     Vector3 mPlace;
     f32 mTolerance; // metres; 0: its place doesn't count
     f32 mHealth;    // changes of less than one aren't told
+    u32 mRounds;    // others hear of them when he has loaded
 };
 
 /// The guest sees it a moment later.
@@ -194,11 +195,11 @@ void Describe(const ClientObject &object, Thing &thing)
         thing.mPlace = character->GetPosition();
         thing.mTolerance = isAlive ? GetTolerance(*character) : 0;
         thing.mHealth = isAlive ? character->GetHealth() : 0;
-        isAlive ? write("posture %d, weapon %X %s, %u rounds",
+        thing.mRounds = isAlive && weapon ? weapon->GetUnits() : 0;
+        isAlive ? write("posture %d, weapon %X %s",
                         i32(character->GetPosture()),
                         weapon ? weapon->GetId() : 0,
-                        character->IsCurrentWeaponPutAway() ? "away" : "in hand",
-                        weapon ? weapon->GetUnits() : 0)
+                        character->IsCurrentWeaponPutAway() ? "away" : "in hand")
                 : write("dead");
     }
     else if (const PickupObjectClient *pickup = GetPickupClients().FindClassInstance(id))
@@ -266,7 +267,7 @@ std::map<EntityId, Thing> Sort(const Census &census)
     return things;
 }
 
-std::string Compare(const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest)
+std::string Compare(const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest, bool isFight)
 {
     std::string text;
     const auto note = [&text](EntityId id, const std::string &difference)
@@ -281,6 +282,12 @@ std::string Compare(const std::map<EntityId, Thing> &host, const std::map<Entity
         else if (std::string_view(thing.mText) != other->second.mText)
         {
             note(id, std::string(thing.mText) + "; the guest has: " + other->second.mText);
+        }
+        else if (!isFight && thing.mRounds != other->second.mRounds)
+        {
+            note(id,
+                 std::string(thing.mText) + ", " + std::to_string(thing.mRounds) + " rounds; the guest has " +
+                     std::to_string(other->second.mRounds));
         }
         else if (std::fabs(thing.mHealth - other->second.mHealth) > 2)
         {
@@ -304,20 +311,20 @@ std::string Compare(const std::map<EntityId, Thing> &host, const std::map<Entity
 }
 }
 
-std::vector<std::string> Together::FindDifferences()
+std::vector<std::string> Together::FindDifferences(bool isFight)
 {
     const std::map<EntityId, Thing> host = Sort(Host().Ask(TakeCensus));
     std::vector<std::string> texts;
     for (u32 i = 1; i < mParty->GetCount(); ++i)
     {
-        texts.push_back(Compare(host, Sort(Get(i).Ask(TakeCensus))));
+        texts.push_back(Compare(host, Sort(Get(i).Ask(TakeCensus)), isFight));
     }
     return texts;
 }
 
 void Together::ExpectSameWorld(const char *when)
 {
-    const std::vector<std::string> texts = FindDifferences();
+    const std::vector<std::string> texts = FindDifferences(false);
     for (size_t i = 0; i < texts.size(); ++i)
     {
         EXPECT_EQ(texts[i], "") << when << ", host and guest " << i + 1;

@@ -52,7 +52,7 @@ protected:
     /// The living and the dead, things, doors, pickups, objectives and the clock are the same on all machines.
     void ExpectSameWorld(const char *when);
     /// The same for each guest, a line for each thing.
-    std::vector<std::string> FindDifferences();
+    std::vector<std::string> FindDifferences(bool isFight);
     /// Nobody was refused anything, and nothing else is wrong.
     void ExpectSilence();
 

@@ -36,14 +36,19 @@ protected:
     Program &Add(const char *menu = "FrontEnd.Main.OnCoopPressed")
     {
         mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
-        mPrograms.back()->Do(
+        OpenMenu(*mPrograms.back(), menu);
+        return *mPrograms.back();
+    }
+
+    static void OpenMenu(Program &program, const char *menu)
+    {
+        program.Do(
             [menu](GameDriver &game)
             {
                 EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
                 EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
                 EXPECT_TRUE(game.Run(menu));
             });
-        return *mPrograms.back();
     }
 
     void Frame(f32 seconds = Party::kFrameTime)
@@ -332,36 +337,54 @@ TEST_F(LobbyPlay, DISABLED_WhoLosesTheLineOnTheWayIntoTheGameStaysBehind)
     ASSERT_LT(WaitFor({&lost}, IsPlaying), 8) << "he comes late";
 }
 
-/// Memory for a dozen programs: 6 GB.
+/// Memory for a dozen programs: 6 GB. PLAYERS=6: fewer.
 TEST_F(LobbyPlay, DISABLED_TwelveInTheFort)
 {
-    Program &host = Add(kMatches);
-    host.Do(
-        [](GameDriver &)
-        {
-            gGameSettings.mMatchTimeLimit = 3;
-            OpenLobbyFor(GameMode::TeamDeathmatch);
-        });
-    Wait(0.5f);
-    for (u32 i = 1; i < 12; ++i)
+    const char *players = std::getenv("PLAYERS");
+    const u32 count = players ? static_cast<u32>(std::atoi(players)) : 12;
+    for (u32 i = 0; i < count; ++i) // they start side by side
     {
-        FindAndJoin(Add(kMatches));
+        mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
+    }
+    for (const auto &program : mPrograms)
+    {
+        OpenMenu(*program, kMatches);
+    }
+    Program &host = *mPrograms[0];
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    for (u32 i = 1; i < count; ++i)
+    {
+        FindAndJoin(*mPrograms[i]);
         ASSERT_FALSE(HasFatalFailure());
     }
-    ASSERT_LT(WaitForAll(IsInLobby), 2);
+    const auto countThose = [this](bool (*condition)(GameDriver &))
+    {
+        return static_cast<u32>(
+            std::ranges::count_if(mPrograms, [&](const auto &program) { return program->Ask(condition); }));
+    };
+    const auto waitForAll = [&](bool (*condition)(GameDriver &), f32 limit)
+    {
+        for (; limit > 0 && countThose(condition) < count; limit -= 0.5f)
+        {
+            Wait(0.5f);
+        }
+        return countThose(condition);
+    };
+    ASSERT_EQ(waitForAll(IsInLobby, 2), count);
     for (const auto &program : mPrograms)
     {
         program->Do(SayReady);
     }
-    ASSERT_LT(WaitForAll(IsPlaying, 60), 20);
-    Wait(2);
+    EXPECT_EQ(waitForAll(IsPlaying, 20), count);
     for (const auto &program : mPrograms)
     {
-        EXPECT_EQ(CountCharacters(*program), 12u);
+        program->Do(PrintState);
+        EXPECT_EQ(CountCharacters(*program), count);
     }
     TakePictures("twelve");
     host.Do([](GameDriver &) { QuitNetworkGame(); });
-    ASSERT_LT(WaitForAll(IsInLobby), 10);
+    EXPECT_EQ(waitForAll(IsInLobby, 10), count);
 }
 
 TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
@@ -388,6 +411,38 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
     ASSERT_LT(WaitForAll(IsInLobby), 20) << "the host reads on, but not for ever";
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+}
+
+TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches), &late = Add(kMatches);
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitFor({&host, &guest}, IsInLobby), 1);
+    Wait(1);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Call startgame"); });
+    Wait(0.5f);
+    TakePictures("vote");
+    host.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 12) << "nobody has said that he is ready";
+
+    Wait(5); // the first result has been read
+    host.Do([](GameDriver &game) { game.Run("Vote.Call endgame"); });
+    Wait(0.5f);
+    TakePictures("vote_in_game");
+    FindAndJoin(late);
+    guest.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
+    ASSERT_LT(WaitFor({&host, &guest}, [](GameDriver &) { return IsMatchEndShown(); }), 25);
+    for (Program *program : {&host, &guest})
+    {
+        program->Do([](GameDriver &game) { game.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip"); });
+    }
+    ASSERT_LT(WaitForAll(IsInLobby), 40);
+    for (const auto &program : mPrograms)
+    {
+        EXPECT_EQ(program->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 3u);
+    }
 }
 
 TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)

@@ -4,7 +4,9 @@
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
 #include "game/characters/player_info.h"
+#include "game/characters/actor_client.h"
 #include "game/match/match.h"
+#include "game/moves/player/player_object.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "tests/together/friends.h"
@@ -148,6 +150,18 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     ExpectSilence();
 }
 
+TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
+{
+    Begin(3, [] { gGameSettings.mMode = GameMode::TeamDeathmatch; });
+    Get(2).Do([](GameDriver &) { FindLocalPlayerActor()->mIdleTime = 179; });
+    mParty->Wait(0.5f);
+    EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 3u);
+    mParty->Wait(3);
+    EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 2u);
+    EXPECT_EQ(Get(1).Ask(GetStanding).mPlayers, 2u);
+    EXPECT_NE(Get(2).TakeOutput(), "") << "he reads why";
+}
+
 /// From the pause, while the others go on; he has it from his next life on.
 TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
 {
@@ -196,7 +210,7 @@ TEST_F(Match, DISABLED_Whole)
           []
           {
               const char *mode = std::getenv("MODE");
-              gGameSettings.mMode = !mode              ? GameMode::TeamDeathmatch
+              gGameSettings.mMode = !mode             ? GameMode::TeamDeathmatch
                                     : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
                                                       : ParseGameTypeName(mode);
               gGameSettings.mMatchTimeLimit = 4;

@@ -72,7 +72,22 @@ struct Progress
     bool mIsOver = false;
     u32 mEnemies = 0;
     f32 mTimeLeft = 0;
+    // Of this machine's player.
+    Vector3 mPlace;
+    f32 mHealth = 0;
+    bool mIsDown = false;
 };
+
+void Print(const char *who, const Progress &progress)
+{
+    std::printf("%s (%.0f %.0f %.0f) %.0f%s; ",
+                who,
+                progress.mPlace.x,
+                progress.mPlace.z,
+                -progress.mPlace.y,
+                progress.mHealth,
+                progress.mIsDown ? " lies there" : "");
+}
 
 Progress GetProgress(GameDriver &)
 {
@@ -89,6 +104,12 @@ Progress GetProgress(GameDriver &)
         progress.mEnemies += character->IsAlive() && character->GetPlayerId() == kNoEntity;
     }
     progress.mIsOver = GetLevelState() != LevelState::Play;
+    if (const ActorClient *me = FindLocalPlayerActor())
+    {
+        progress.mPlace = me->GetPosition();
+        progress.mHealth = me->GetHealth();
+        progress.mIsDown = me->GetPosture() == Posture::Down;
+    }
     return progress;
 }
 }
@@ -135,7 +156,7 @@ TEST_F(Together, DISABLED_Mission)
         if (!isCompared && time > lastReport + 1)
         {
             isCompared = true;
-            EXPECT_EQ(FindCommonLines(differences, FindDifferences()[0]), "") << "after " << time << " s";
+            EXPECT_EQ(FindCommonLines(differences, FindDifferences(true)[0]), "") << "after " << time << " s";
         }
         if (time < lastReport + 5)
         {
@@ -146,18 +167,16 @@ TEST_F(Together, DISABLED_Mission)
         if (host.mDone != std::exchange(lastDone, host.mDone) || i32(time) % 30 < 5)
         {
             const u32 deaths = Guest().Ask([](GameDriver &) { return GetRival().mDeaths; });
-            std::printf("%5.0f s done %X, %.0f s left, %u enemies, the guest has died %u times\n",
-                        time,
-                        host.mDone,
-                        host.mTimeLeft,
-                        host.mEnemies,
-                        deaths);
+            std::printf("%5.0f s done %X, %.0f s left, %u enemies; ", time, host.mDone, host.mTimeLeft, host.mEnemies);
+            Print("host", host);
+            Print("guest", guest);
+            std::printf("he has died %u times\n", deaths);
             std::fflush(stdout);
             char when[32];
             std::snprintf(when, sizeof(when), "mission_%.0f", time);
             TakePictures(when);
         }
-        differences = FindDifferences()[0];
+        differences = FindDifferences(true)[0];
         isCompared = false;
         if (host.mIsOver && guest.mIsOver)
         {

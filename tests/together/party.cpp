@@ -189,6 +189,7 @@ void Party::EnterLevel(u32 index, const char *level)
 bool Party::ReachPlay(u32 first, u32 end)
 {
     constexpr f32 kLoadingFrame = 0.1f;
+    mJoiningTime = 0;
     return WaitUntil(
         [&]
         {
@@ -198,6 +199,8 @@ bool Party::ReachPlay(u32 first, u32 end)
                 isPlayed = mPrograms[i]->Ask([](GameDriver &)
                                              { return GetLevelState() == LevelState::Play && !IsScreenFadeActive(); });
             }
+            const LevelState state = mPrograms[end - 1]->Ask([](GameDriver &) { return GetLevelState(); });
+            mJoiningTime += state > LevelState::Load && state < LevelState::FadeIn ? kLoadingFrame : 0;
             return isPlayed;
         },
         kLoadingFrame);

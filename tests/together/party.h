@@ -94,6 +94,8 @@ public:
     /// All load the level and play it. The others may come later.
     [[nodiscard]] bool Begin(const char *level, u32 count = ~0u);
     [[nodiscard]] bool Join(u32 guest, const char *level);
+    /// Seconds from when the last who came had loaded the level until he was in the game.
+    f32 GetJoiningTime() const { return mJoiningTime; }
 
     /// One after the other, so that each message is there in the receiver's next frame.
     void Frame(f32 seconds = kFrameTime);
@@ -116,5 +118,6 @@ private:
     std::vector<std::unique_ptr<Program>> mPrograms;
     std::vector<bool> mIsIn; // the game
     void (*mChooseRules)() = [] {};
+    f32 mJoiningTime = 0;
 };
 }

@@ -1,5 +1,6 @@
 // What the host and his guests tell each other about the game itself: data, restarts, bullet cameras.
 
+#include "animation/character/animation_controller.h"
 #include "core/time/frame_timer.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
@@ -168,6 +169,30 @@ void Records::ExpectShotIsShown(u32 shooter)
     EXPECT_EQ(other.mVictim, enemy);
     EXPECT_NEAR(other.mTimeLeft, own.mTimeLeft, 0.3f);
     EXPECT_LT(Length3(other.mBullet - own.mBullet), 5); // it is fast, and the news of it takes its time
+    constexpr u32 kBones = 30;
+    struct Limbs
+    {
+        Quaternion mTurns[kBones];
+    };
+    const auto stand = [enemy](GameDriver &)
+    {
+        AnimationTree &tree = FindActorClient(enemy)->GetAnimationController()->GetTree();
+        SampleTreeBones(tree);
+        Limbs limbs;
+        for (u32 bone = 0; bone < kBones; ++bone)
+        {
+            limbs.mTurns[bone] = tree.GetPose().mBones[bone].mRotation;
+        }
+        return limbs;
+    };
+    const Limbs real = Get(shooter).Ask(stand), shown = Get(1 - shooter).Ask(stand);
+    f32 least = 1;
+    for (u32 bone = 0; bone < kBones; ++bone)
+    {
+        least = std::min(least, std::fabs(DotQuaternion(real.mTurns[bone], shown.mTurns[bone])));
+    }
+    EXPECT_GT(least, 0.999f) << "he is hit as he stood there";
+    TakePictures(shooter == 0 ? "shot_of_host" : "shot_of_guest");
     const auto isOver = [](GameDriver &) { return !IsBulletCamActive() && gFrameTimer.mTimeScale == 1; };
     EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isOver) && Guest().Ask(isOver); }));
     mParty->Wait(0.5f);

@@ -68,6 +68,11 @@ bool IsInLobby(GameDriver &)
     return GetApplicationState() == ApplicationState::FrontEnd && GetLobby().GetState() == LobbyState::PreGame;
 }
 
+LobbySettingsBlock GetRules(GameDriver &)
+{
+    return GetLobby().GetMembers()->mBlock.mSettings;
+}
+
 bool IsPlaying(GameDriver &)
 {
     return GetLevelState() == LevelState::Play && !IsScreenFadeActive();
@@ -131,6 +136,8 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
             game.Run("Dravik2.Chat.SubmitChatText");
         });
 
+    const NameHash level = server.Ask(GetRules).mLevel;
+    EXPECT_NE(level, 0u);
     for (u32 match = 0; match < 2; ++match)
     {
         for (u32 i = 1; i < 3; ++i)
@@ -152,6 +159,11 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
                     PostEntityMessage(message);
                 });
             ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 90)) << "after a match comes the next one";
+            for (const auto &program : programs)
+            {
+                EXPECT_EQ(program->Ask(GetRules).mGameMode, u32(GameMode::TeamDeathmatch));
+                EXPECT_EQ(program->Ask(GetRules).mLevel, level);
+            }
         }
     }
 

@@ -42,15 +42,7 @@ static void WriteTeams(Stream &file)
     constexpr u32 kStarts = std::size(kSluiceStarts);
     const TeamPlaces teams[] = {{{starts.data(), kStarts}, kAhead, kSluiceFlag},
                                 {{starts.data() + kStarts, kStarts}, Turned(kAhead), Turned(kSluiceFlag)}};
-    // The rooms of the gatehouse, the tower and its top, the shed, the canal, the wall walk.
-    constexpr Vector3 kAlone[] = {At(-21.7f, 0, 0),
-                                  At(-16, 2, 0),
-                                  At(-25, 14.6f, 0),
-                                  At(-27, 14.6f, 8),
-                                  At(-10.5f, 14.6f, 0),
-                                  At(-3.4f, 2, -3),
-                                  At(-18, -16.6f, 4)};
-    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(WithTwins(kAlone)), {});
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(WithTwins(kSluiceLoners)), {});
 }
 
 /// What a player without a character sees.
@@ -138,7 +130,7 @@ void AddSluice(DataSet &data)
     AddCanalWater(mesh);
     WriteMeadow(file, cover);
     WriteWorld(file, mesh, plan, probes);
-    if (!WriteTufts(file, tufts, probes))
+    if (!WritePlants(file, tufts, {}, probes))
     {
         file.Fail("there is too much grass");
     }

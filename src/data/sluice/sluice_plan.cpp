@@ -43,7 +43,7 @@ static constexpr Piece kHalf[] = {
     {Block, Masonry, {-5, 5, 12.6f, 15.6f, -3.6f, 5}},
     {Hollow, None, {-5, 5, 13, 17.5f, 4, 5}},
     {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North}, // its gate: flood.cpp
-    {Block, Water, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}}, // the dark behind it
+    {Block, Water, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}},              // the dark behind it
     {Corbels, DressedStone, {-5, 5, 12.3f, 12.6f, 3.4f, 4}, South},
     {Block, Plaster, {-1.9f, 1.9f, 14.8f, 17.6f, 4, 6.6f}},
     {Framing, Timber, {-1.9f, 1.9f, 14.74f, 14.8f, 4, 6.6f}, South},

@@ -39,6 +39,14 @@ inline constexpr Vector3 kSluiceStarts[] = {At(-23, -4.8f, 0),
                                             At(-20.4f, -1.6f, 0),
                                             At(-20.4f, 1.6f, 0),
                                             At(-20.4f, 4.8f, 0)};
+/// Where each plays for himself: the rooms of the gatehouse, the tower and its top, the shed, the canal, the wall walk.
+inline constexpr Vector3 kSluiceLoners[] = {At(-20, 0.6f, 0),
+                                            At(-15.3f, 2.6f, 0),
+                                            At(-25, 14.6f, 0),
+                                            At(-27, 14.6f, 8),
+                                            At(-10.5f, 14.4f, 0),
+                                            At(-3.4f, 2, -3),
+                                            At(-18, -16.6f, 4)};
 inline constexpr Vector3 kSluiceFlag = At(-16, -2, 0.1f);
 
 /// Where people may walk.

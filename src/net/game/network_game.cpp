@@ -21,6 +21,7 @@
 #include "online/users/local_user.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
+#include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/selected_level.h"
@@ -298,6 +299,16 @@ static bool TakeDisconnection(const EntityMessage &message)
     return true;
 }
 
+/// Nobody but himself may say so.
+static bool PutOutIdlePlayer(const EntityMessage &message)
+{
+    if (!IsSentByHost(message))
+    {
+        DisconnectPlayer(message.mSenderPlayer, DisconnectReason::Idle);
+    }
+    return true;
+}
+
 static void DeliverReplicatedState(EntityMessage &message)
 {
     RouteEntityMessage(message, false);
@@ -343,6 +354,7 @@ void StartNetworkGames()
     StartJoiningPlayers();
     SetEngineMessageHandler(MessageId::ReplicatedState, TakeReplicatedStates);
     SetEngineMessageHandler(MessageId::PlayerDisconnected, TakeDisconnection);
+    SetGameRule(MessageId::LeaveIdlePlayer, PutOutIdlePlayer);
     gFlowHooks.mDisconnectPlayer = DisconnectPlayer;
     gCharacterHooks.mDisconnectIdlePlayer = [](EntityId player) { DisconnectPlayer(player, DisconnectReason::Idle); };
     gMessageHooks.mStartNetwork = StartGame;

@@ -110,6 +110,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::ActionKeyPressed, Anyones, kGame},
     {MessageId::RequestState, Anyones, kAnyClass},
     {MessageId::PlayerReady, Anyones, kGame},
+    {MessageId::LeaveIdlePlayer, Anyones, kGame},
     {MessageId::AppearanceAndLoadout, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
     {MessageId::HudEventFirst, Anyones, kGame}, // its handler looks whose it is

@@ -57,7 +57,8 @@ bool RequestDirectJoin(const char *address)
     NetAddress parsed;
     u16 port = 0;
     TextToAddress(address, AddressMode::IPv4, parsed, port);
-    if (parsed.mIPv4 == 0)
+    const char *colon = strchr(address, ':');
+    if (parsed.mIPv4 == 0 || (colon && port == 0 && colon[1] != '0'))
     {
         return false;
     }

@@ -3,6 +3,9 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
@@ -102,6 +105,24 @@ static bool HasNoActivityInput(const PlayerController &controller)
     return HasNoCombatInput(controller) && !IsAnyPressed(controller, kActions);
 }
 
+/// A match goes on without who has gone away from his machine. The host can't leave his own.
+static void LeaveMatchWhenIdle(ActorClient &character)
+{
+    constexpr f32 kLongest = 180; // seconds
+    if (!IsAdversarialGame() || IsHost() || character.mIdleTime < kLongest)
+    {
+        return;
+    }
+    character.mIdleTime = 0;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::LeaveIdlePlayer))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = character.GetPlayerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
 static void UpdateIdleTime(const PlayerController &controller, ActorClient &character)
 {
     if (!character.IsAlive() || character.IsDowned() || !HasNoActivityInput(controller))
@@ -111,6 +132,7 @@ static void UpdateIdleTime(const PlayerController &controller, ActorClient &char
     else if (character.mIdleTime >= 0)
     {
         character.mIdleTime += gFrameTimer.mFrameTime;
+        LeaveMatchWhenIdle(character);
     }
 }
 
