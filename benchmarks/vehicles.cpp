@@ -46,8 +46,15 @@ static f64 MeasureRoad(u32 lorries)
         __builtin_trap();
     }
     WriteTestRoad("Envs/Road.pc", [lorries](Stream &file) { WriteLorries(file, lorries); });
-    const auto isFull = [](const Vehicle *lorry) { return lorry->CountOccupants() == Vehicle::kSeats; };
-    const auto areFull = [&] { return std::all_of(GetVehicles().begin(), GetVehicles().end(), isFull); };
+    const auto areFull = []
+    {
+        bool areAll = true;
+        for (const Vehicle *lorry : GetVehicles())
+        {
+            areAll &= lorry->CountOccupants() == Vehicle::kSeats;
+        }
+        return areAll;
+    };
     if (!game.StartLevel("Road") || !game.WaitUntil(areFull))
     {
         __builtin_trap();

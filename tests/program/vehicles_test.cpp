@@ -188,7 +188,16 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     }
     FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);
     mGame->Wait(0.5f);
-    EXPECT_TRUE(FindActorClient(kFirstRider)->IsRagdoll()) << "still in the burning wreck";
+    EXPECT_TRUE(FindActorClient(kFirstRider + 4)->IsRagdoll()) << "still on the burning wreck";
+    Vector3 place;
+    ASSERT_TRUE(GetEntityLocatorTransform(kLorry, HashName("Seat0"), &place, nullptr));
+    EXPECT_FALSE(FindActorClient(kFirstRider)->IsRagdoll()) << "he stays in his cab";
+    EXPECT_LT(Length3(FindActorClient(kFirstRider)->GetPosition() - place), 0.05f);
+    if (std::getenv("PICTURES"))
+    {
+        mGame->Wait(4);
+        Look("wreck_cab", kLorry, {-2.6f, -2, 2.2f}, {0, -1.3f, 0.4f});
+    }
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -238,17 +247,13 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// From the ground over the tail and over a side, from a bank beside it, and down again: with the key for walls.
-TEST_F(Drive, APlayerGetsOnAndOffByHimself)
+namespace
 {
-    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
-    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
-    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
-    mGame->Wait(5);
-    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat) // out of the way
-    {
-        FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(25 + 2 * static_cast<f32>(seat), 9), {});
-    }
+class GettingOn : public Drive
+{
+protected:
+    static constexpr f32 kBed = 1.14f; // metres
+
     struct Way
     {
         const char *mName;
@@ -257,12 +262,9 @@ TEST_F(Drive, APlayerGetsOnAndOffByHimself)
         Vector3 mAhead;
         f32 mGround; // metres above its wheels, where he ends up
     };
-    constexpr f32 kBed = 1.14f;
-    const Way ways[] = {{"tail", 12, {0, 0, -3.7f}, {0, 0, 1}, kBed},
-                        {"over the right side", 12, {0.1f, -kBed, -1.5f}, {1, 0, 0}, 0},
-                        {"side", 12, {1.8f, 0, -1.2f}, {-1, 0, 0}, kBed + 0.41f},
-                        {"bank", TestRoad::kBank + 11, {-1.9f, -1.05f, -1.5f}, {1, 0, 0}, kBed + 0.41f}};
-    for (const Way &way : ways)
+
+    /// With the key for walls.
+    void GetOn(const Way &way)
     {
         SCOPED_TRACE(way.mName);
         Vehicle *lorry = FindVehicle(kLorry);
@@ -293,11 +295,44 @@ TEST_F(Drive, APlayerGetsOnAndOffByHimself)
         EXPECT_NEAR(-place.y, way.mGround, 0.12f);
         EXPECT_EQ(std::fabs(place.x) < 1.1f && std::fabs(place.z) < 3, way.mGround > 0);
     }
+};
+}
+
+/// From the ground over the tail and over a side, from a bank beside it, and down again: with the key for walls.
+TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    GetOn({"among others", 12, {0, 0, -3.7f}, {0, 0, 1}, kBed});
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
+    mGame->Wait(5);
+    for (u32 seat = 0; seat < Vehicle::kSeats; ++seat) // out of the way
+    {
+        FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(25 + 2 * static_cast<f32>(seat), 9), {});
+    }
+    const Way ways[] = {{"tail", 12, {0, 0, -3.7f}, {0, 0, 1}, kBed},
+                        {"over the right side", 12, {0.1f, -kBed, -1.5f}, {1, 0, 0}, 0},
+                        {"side", 12, {1.8f, 0, -1.2f}, {-1, 0, 0}, kBed + 0.41f},
+                        {"bank", TestRoad::kBank + 11, {-1.9f, -1.05f, -1.5f}, {1, 0, 0}, kBed + 0.41f}};
+    for (const Way &way : ways)
+    {
+        GetOn(way);
+    }
     // He rides along, and the lorry doesn't take him for somebody in its way.
     Tell(MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBumps; }));
-    const Vector3 place = FindLocalPlayerActor()->GetPosition() - FindVehicle(kLorry)->GetPosition();
-    EXPECT_LT(std::hypot(place.x, place.z), 3);
+    const auto isAboard = []
+    {
+        const Vector3 way = FindLocalPlayerActor()->GetPosition() - FindVehicle(kLorry)->GetPosition();
+        return std::hypot(way.x, way.z) < 3 && way.y < -1;
+    };
+    EXPECT_TRUE(isAboard());
+    ASSERT_TRUE(SaveCheckpoint());
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
+                mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    mGame->Wait(2);
+    EXPECT_GT(FindVehicle(kLorry)->mSpeed, 5);
+    EXPECT_TRUE(isAboard()) << "from a checkpoint he rides on";
     // Over the tail he just walks off.
     SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     mGame->Wait(3);

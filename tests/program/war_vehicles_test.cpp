@@ -296,7 +296,7 @@ TEST_F(WarVehicles, DISABLED_CommanderAndTracksLook)
     ASSERT_TRUE(mGame->WaitUntil([] { return GetWay(kTank) > TestRoad::kBumps + 8; }, 1.0f / 60));
     Look("track_bumps", kTank, {4.4f, -0.7f, 1.5f}, {0, -0.7f, 0});
     Look("track_bumps_2", kTank, {4.4f, -0.7f, 1.5f}, {0, -0.7f, 0});
-    DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 150);
+    DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 200);
     blast.mDirection = -FindVehicle(kTank)->GetOrientation().GetRight();
     SendDamageEvent(blast);
     mGame->Wait(2);

@@ -18,6 +18,7 @@
 #include "scenes/character_events.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/cutscene_chunks.h"
+#include "scenes/cutscene_controller.h"
 #include "scenes/screen_events.h"
 #include "scenes/track_items.h"
 #include "tests/program/player.h"
@@ -255,6 +256,27 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     voices = GetVoiceCount();
     scene->Stop();
     EXPECT_EQ(GetVoiceCount(), voices - 1);
+
+    // Who skips a scene sees the one that follows from it.
+    constexpr EntityId kController = 5000;
+    CutsceneObject first("A"), second("B");
+    first.mDuration = second.mDuration = 5;
+    first.mFinishLinks.AddLink(MessageId::Activate, kController);
+    AddCamera(first, "Camera");
+    AddCamera(second, "Camera");
+    CutsceneObject *before = Load(game, first), *after = Load(game, second);
+    ASSERT_TRUE(before && after);
+    auto *controller = new CutsceneController(kController, "B");
+    controller->mState = 0;
+    controller->ReapplyState();
+    controller->ReplicateState(kNoEntity, true);
+    gAreCutscenesSkipped = false;
+    before->Start(true);
+    SkipCutscenesEverywhere();
+    EXPECT_FALSE(before->IsPlaying());
+    EXPECT_TRUE(after->IsPlaying());
+    SkipCutscenesEverywhere();
+    EXPECT_FALSE(IsCutscenePlaying());
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -174,11 +174,11 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     game.PressKey(kKeySpace);
     game.Frame();
     EXPECT_TRUE(isOver());
-    ASSERT_TRUE(PlayFullscreenMovie({.mName = kFilm, .mAudioTrack = 1}));
+    ASSERT_TRUE(PlayFullscreenMovie({.mName = kFilm, .mAudioTrack = 1, .mIsLooped = true}));
     EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
     GetLoudness(game, 2); // with what the one before has left
     EXPECT_LT(GetLoudness(game, 5), 0.005f) << "the other sound track";
-    EXPECT_TRUE(game.WaitUntil(isOver));
+    FinishFullscreenMovie();
     EXPECT_EQ(game.TakeOutput(), "");
     for (const char *name : {"Made/None.ogv", "Made/Cut.ogv", "../Made/Red.ogv"})
     {

@@ -22,6 +22,7 @@
 namespace Kovra
 {
 static constexpr EntityId kLorry = 2500, kFirstRider = 2510;
+static constexpr EntityId kGuestsPlayer = 1001;
 static constexpr EntityId kTank = 2501, kCar = 2502, kCommander = 2530;
 
 namespace
@@ -32,6 +33,8 @@ struct Ride
     Vector3 mRiders[Vehicle::kSeats];
     f32 mFarthest = 0; // of a rider from his seat
     u32 mSitting = 0, mLiving = 0;
+    Vector3 mGuest; // in the lorry's space
+    f32 mGuestHurt = 0;
 };
 }
 
@@ -40,6 +43,14 @@ static Ride See(GameDriver &)
     Ride ride;
     const PlacedClientObject *lorry = FindPlacedObject(kLorry);
     ride.mLorry = lorry ? lorry->GetPosition() : Vector3();
+    for (const ActorClient *actor : GetActorClients())
+    {
+        if (lorry && actor->GetPlayerId() == kGuestsPlayer)
+        {
+            ride.mGuest = ToLocal(lorry->GetOrientation(), actor->GetPosition() - ride.mLorry);
+            ride.mGuestHurt = actor->GetMaximumHealth() - actor->GetHealth();
+        }
+    }
     for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
     {
         const ActorClient *rider = FindActorClient(kFirstRider + seat);
@@ -127,7 +138,7 @@ static void SeeTheDeadFight(Party &party)
     party[0].Do(
         [](GameDriver &)
         {
-            DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 150);
+            DamageEvent blast = MakeDamageEvent(kBlastDamage, kTank, 200);
             blast.mDirection = -FindVehicle(kTank)->GetOrientation().GetRight();
             SendDamageEvent(blast);
             FindVehicle(kCar)->TakeDamage(MakeDamageEvent(HashName("Test"), kCar, 1e6f), true, true);
@@ -178,6 +189,23 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
     ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(See).mSitting == Vehicle::kSeats; }));
     party.Wait(1);
     ASSERT_EQ(party[1].Ask(See).mSitting, Vehicle::kSeats);
+    // The guest rides on its bed, too.
+    party[0].Do(
+        [](GameDriver &)
+        {
+            for (const Actor *actor : GetActors())
+            {
+                if (actor->GetPlayerId() == kGuestsPlayer)
+                {
+                    const Vehicle &lorry = *FindVehicle(kLorry);
+                    gLogicHooks.mPlaceObject(
+                        actor->GetId(), lorry.GetPosition() + ToWorld(lorry.GetOrientation(), {0, -1.25f, -1.9f}), {});
+                }
+            }
+        });
+    party.Wait(1);
+    const Vector3 stand = party[1].Ask(See).mGuest;
+    EXPECT_NEAR(stand.y, -1.14f, 0.06f);
     party[0].Do([](GameDriver &)
                 { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::StartDriving)); });
     f32 farthest = 0, behind = 0;
@@ -188,6 +216,9 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
         farthest = std::max(farthest, guest.mFarthest);
         behind = std::max(behind, Length3(host.mLorry - guest.mLorry));
         EXPECT_EQ(guest.mSitting, Vehicle::kSeats);
+        EXPECT_LT(Length3(guest.mGuest - stand), 0.5f) << "as he sees it";
+        EXPECT_LT(Length3(host.mGuest - stand), 3.5f) << "the host sees him as far behind as the line is slow";
+        EXPECT_EQ(host.mGuestHurt, 0);
     }
     EXPECT_LT(farthest, 0.01f) << "off their seats";
     EXPECT_LT(behind, 2) << "the lorry";

@@ -107,7 +107,7 @@ static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const Lev
     AddLand(mesh, GetFortLand(), tufts, cover);
     WriteMeadow(world, cover);
     WriteWorld(world, mesh, plan, probes);
-    if (!WriteTufts(world, tufts, probes))
+    if (!WritePlants(world, tufts, {}, probes))
     {
         world.Fail("there is too much grass");
     }

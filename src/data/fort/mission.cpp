@@ -15,6 +15,7 @@
 #include "data/level/level_sounds.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
+#include "data/level/search.h"
 #include "data/level/watch.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -27,7 +28,6 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "frontend/screens/missions.h"
-#include "game/triggers/interaction_trigger.h"
 #include "resources/data_names.h"
 
 #include <iterator>
@@ -222,21 +222,6 @@ static std::vector<EventLinkRef> LinkSearch(LinkSets &links, FortObjective objec
     return {LinkToComplete(links, EventTriggered, objective),
             links.Add(SearchTrigger::EventSearchBegun, std::move(begins)),
             links.Add(SearchTrigger::EventSearchEnded, std::move(ends))};
-}
-
-static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const char *text, const SearchSettings &search,
-                        const std::vector<EventLinkRef> &events, bool isEnabled = true)
-{
-    SearchTrigger trigger(id);
-    trigger.mVolume.AddShape(MakeVolume(place));
-    trigger.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
-    trigger.mSettings.mText = HashName(text);
-    trigger.mSearch = search;
-    trigger.SetEntityEnabled(isEnabled);
-    if (trigger.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
-    {
-        WriteEntityChunk(trigger, 0, file);
-    }
 }
 
 static void WriteLamp(Stream &file)

@@ -28,6 +28,7 @@ void WriteGroup(Stream &file, EntityId id, const EnemyGroup &group, Span<const E
         controller.mPoints.GrowAndAppend({point.GetId()});
         WriteEntityChunk(point, 0, file);
     }
+    controller.SetEntityEnabled(group.mIsThere);
     if (controller.SetEventLinks(events))
     {
         WriteEntityChunk(controller, 0, file);

@@ -21,6 +21,7 @@ struct EnemyGroup
     std::vector<Post> mPosts;
     EntityId mSquad = kNoEntity;
     EntityId mWay = kNoEntity; // where they begin to walk about
+    bool mIsThere = true;      // else they come when the group is activated
 };
 
 /// Takes this id and one more for each post. events: see SpawnerEvent.

@@ -47,8 +47,6 @@ private:
     void WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, const AddFace &addFace) const;
     bool IsBuiltOn(const Vector3 &place) const;
     Vector3 GetNormal(const Vector3 &place, f32 step) const;
-    WorldCorner MakeGroundCorner(const Vector3 &level) const;
-    void AddGroundFace(WorldMesh::Face &face);
     u32 GetGrowth(const Vector3 &place) const;
     void AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner);
 
@@ -106,30 +104,32 @@ f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre, const Leve
     return height + SmoothStep(280, 1300, distance) * 290 * crests * crests * (1 - 0.85f * gap);
 }
 
+static Vector3 GetGroundNormal(const LandShape &shape, f32 x, f32 z, f32 step)
+{
+    const auto getPlace = [&](f32 east, f32 north) { return At(east, north, shape.mGetHeight(east, north)); };
+    return Normalised(
+        Cross3(getPlace(x + step, z) - getPlace(x - step, z), getPlace(x, z + step) - getPlace(x, z - step)));
+}
+
 Vector3 Land::GetNormal(const Vector3 &place, f32 step) const
 {
-    const Vector3 east = GetPlace(place.x + step, place.z) - GetPlace(place.x - step, place.z);
-    const Vector3 north = GetPlace(place.x, place.z + step) - GetPlace(place.x, place.z - step);
-    return Normalised(Cross3(east, north));
+    return GetGroundNormal(mShape, place.x, place.z, step);
 }
 
-WorldCorner Land::MakeGroundCorner(const Vector3 &level) const
+WorldCorner MakeGroundCorner(const LandShape &shape, f32 x, f32 z, f32 step)
 {
-    const f32 distance = GetDistance(level);
-    const Vector3 place = GetPlace(level.x, level.z);
-    const Vector3 normal = GetNormal(place, 0.011f * distance * GetRingSpacing(distance));
-    const f32 patches = LandNoise(place.x, place.z, 9, 3, 18) + LandNoise(place.x, place.z, 90, 3, 19);
+    const Vector3 normal = GetGroundNormal(shape, x, z, step);
+    const f32 patches = LandNoise(x, z, 9, 3, 18) + LandNoise(x, z, 90, 3, 19);
     const f32 grass = SmoothStep(0.68f, 0.84f, -normal.y + 0.08f * patches);
-    return {place,
+    return {At(x, z, shape.mGetHeight(x, z)),
             normal,
-            Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
+            Vector2{x, z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
             {},
             Vector3{1 + 0.45f * patches, 1 + 0.3f * patches, 1 + 0.15f * patches},
-            grass * (1 - mShape.mGetPath(place.x, place.z))};
+            grass * (1 - shape.mGetPath(x, z))};
 }
 
-/// Grass, and through it the path or the rock.
-void Land::AddGroundFace(WorldMesh::Face &face)
+void AddGroundFace(WorldMesh &mesh, const LandShape &shape, WorldMesh::Face &face, bool isFar)
 {
     WorldCorner(&corners)[4] = face.mCorners;
     bool isPath = false;
@@ -137,11 +137,10 @@ void Land::AddGroundFace(WorldMesh::Face &face)
     Vector3 normal;
     for (const WorldCorner &corner : corners)
     {
-        isPath |= mShape.mGetPath(corner.mPlace.x, corner.mPlace.z) > 0;
+        isPath |= shape.mGetPath(corner.mPlace.x, corner.mPlace.z) > 0;
         isAllGrass &= corner.mOpacity == 1;
         normal += corner.mNormal / 4;
     }
-    const bool isFar = GetDistance(corners[0].mPlace) > kNearRadius;
     const WorldSurface bare = GetSurface(isPath && normal.y < -0.8f ? Stuff::Earth : Stuff::Rock);
     const Vector3 facing = normal.y < -0.8f                            ? kWorldUp
                            : std::fabs(normal.x) > std::fabs(normal.z) ? Vector3{1, 0, 0}
@@ -160,7 +159,7 @@ void Land::AddGroundFace(WorldMesh::Face &face)
     face.mSurface.mHasOcclusion = !isFar;
     face.mSurface.mTileSize = kUncut;
     face.mSurface.mCellSize = isFar ? kFarCell : 0;
-    mMesh.AddFace(face);
+    mesh.AddFace(face);
 }
 
 void Land::AddGround()
@@ -169,8 +168,13 @@ void Land::AddGround()
         192,
         mShape.mHalfWidth,
         kOuterRadius,
-        [&](const Vector3 &level) { return MakeGroundCorner(level); },
-        [&](WorldMesh::Face &face) { AddGroundFace(face); });
+        [&](const Vector3 &level)
+        {
+            const f32 distance = GetDistance(level);
+            return MakeGroundCorner(mShape, level.x, level.z, 0.011f * distance * GetRingSpacing(distance));
+        },
+        [&](WorldMesh::Face &face)
+        { AddGroundFace(mMesh, mShape, face, GetDistance(face.mCorners[0].mPlace) > kNearRadius); });
 }
 
 void Land::AddMist(const MistLayer &mist)

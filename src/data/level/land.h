@@ -46,6 +46,11 @@ struct LandShape
 /// What rises from this height towards the horizon. fromCentre: the level way there. Mountains leave the sunset free.
 f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre, const LevelLight &light = {});
 
+/// A corner of the ground, seen from so far that its normal is that of `step` metres around it.
+WorldCorner MakeGroundCorner(const LandShape &shape, f32 x, f32 z, f32 step);
+/// Grass, and through it the path or the rock. isFar: nobody comes there.
+void AddGroundFace(WorldMesh &mesh, const LandShape &shape, WorldMesh::Face &face, bool isFar);
+
 /// Of grass.
 struct Tuft
 {
@@ -56,8 +61,18 @@ struct Tuft
 
 void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, GroundCover &cover);
 
-/// Thousands of copies of one, which bend. The probes tell in which light each stands.
-[[nodiscard]] bool WriteTufts(Stream &file, const std::vector<Tuft> &tufts, const LightProbeSet &probes);
+/// A tree of a wood, whose trunk nobody touches.
+struct Spruce
+{
+    Vector3 mFoot;
+    f32 mHeight; // metres
+    f32 mTurn;   // radians
+};
+
+/// Thousands of copies of a tuft, which bend, and of a tree. The probes tell in which light each stands. All of a level
+/// at once: a second call would replace the first.
+[[nodiscard]] bool WritePlants(Stream &file, const std::vector<Tuft> &tufts, const std::vector<Spruce> &trees,
+                               const LightProbeSet &probes);
 
 void WriteMeadow(Stream &file, GroundCover &cover);
 }

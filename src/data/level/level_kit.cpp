@@ -237,7 +237,11 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
         file.Fail("the level's collision is too large");
         return;
     }
-    const char *failure = BuildNavGraph(outWays, {.mStart = plan.mStart, .mArea = plan.mGround});
+    const char *failure = BuildNavGraph(outWays,
+                                        {.mStart = plan.mStart,
+                                         .mArea = plan.mGround,
+                                         .mIsWanted = plan.mIsWalked,
+                                         .mCellSize = plan.mStride});
     if (failure)
     {
         file.Fail(failure);

@@ -156,6 +156,8 @@ struct LevelPlan
     Vector3 mStart;              // on the ground; nobody can walk to what can't be reached from there
     Vector3 mAhead;              // what players look at when they begin
     Bounds mGround;              // where people may walk
+    bool (*mIsWalked)(const Vector3 &place) = nullptr; // nobody does elsewhere. Null: everywhere
+    f32 mStride = 0.75f;                               // metres from one place of their ways to the next
     LevelLight mLight;
 };
 }

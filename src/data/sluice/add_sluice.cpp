@@ -130,7 +130,7 @@ void AddSluice(DataSet &data)
     AddCanalWater(mesh);
     WriteMeadow(file, cover);
     WriteWorld(file, mesh, plan, probes);
-    if (!WriteTufts(file, tufts, probes))
+    if (!WritePlants(file, tufts, {}, probes))
     {
         file.Fail("there is too much grass");
     }

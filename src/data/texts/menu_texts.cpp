@@ -49,6 +49,7 @@ struct TextRow
 // clang-format off
 static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
+#include "data/texts/column_texts.inc"
 #include "data/texts/online_texts.inc"
     {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
     {"Game.Series", {u"Corvane Velmoran 2"}},
@@ -975,6 +976,7 @@ static constexpr TextRow kPlatformTexts[] = {
 
 // What there is to do in the levels.
 static constexpr TextRow kObjectiveTexts[] = {
+#include "data/texts/column_objectives.inc"
     {"GetIn", {u"Cross the bridge and get into the fort.", u"Traversez le pont et entrez dans le fort.",
                u"Attraversa il ponte ed entra nel forte.", u"Gehe über die Brücke in die Festung.",
                u"Cruza el puente y entra en el fuerte."}},
@@ -1074,6 +1076,7 @@ static constexpr TextRow kObjectiveTexts[] = {
 
 // What somebody says when an objective comes up that has the same key, or when the level asks for it.
 static constexpr TextRow kSpokenTexts[] = {
+#include "data/texts/column_lines.inc"
     {"Closing.Night", {u"There they are. Burn, old girl. One more night.",
                        u"Les voilà. Brûle, ma vieille. Encore une nuit.",
                        u"Eccoli. Brucia, vecchia mia. Ancora una notte.",

@@ -582,6 +582,6 @@ void WriteLorry(FigureWriter &writer)
          .mBones = GetCarBones(GetWheelPlaces(kTrack, kFrontAxle, kRearAxle, kWheel), kWheelHub, kColumn, {kHinge}),
          .mLocators = GetLocators(),
          .mWheels = wheels});
-    WriteWreck(writer, "lorry_wreck", burnt, At(0, 1.7f, 1.2f), wheels);
+    WriteWreck(writer, "lorry_wreck", burnt, At(0, 1.7f, 1.2f), wheels, GetLocators());
 }
 }

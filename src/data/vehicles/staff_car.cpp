@@ -350,6 +350,6 @@ void WriteStaffCar(FigureWriter &writer)
     }
     WritePanels(writer,
                 {.mName = "staff_car", .mMesh = &whole, .mBones = bones, .mLocators = locators, .mWheels = wheels});
-    WriteWreck(writer, "staff_car_wreck", burnt, At(0, 1.4f, 0.8f), wheels);
+    WriteWreck(writer, "staff_car_wreck", burnt, At(0, 1.4f, 0.8f), wheels, locators);
 }
 }

@@ -6,6 +6,7 @@
 #include "data/vehicles/vehicles.h"
 
 #include <cmath>
+#include <string_view>
 
 namespace Kovra
 {
@@ -396,14 +397,24 @@ void Crumple(PanelMesh &mesh, f32 sunk, f32 firmness)
 }
 
 void WriteWreck(FigureWriter &writer, const char *name, PanelMesh &mesh, const Vector3 &engine,
-                const std::vector<Vector3> &wheels)
+                const std::vector<Vector3> &wheels, const std::vector<ModelLocatorDesc> &locators)
 {
+    constexpr f32 kSunk = 0.15f; // metres
+    std::vector<ModelLocatorDesc> left = {{kEngineLocator, 0, engine, {}}};
+    for (const ModelLocatorDesc &locator : locators)
+    {
+        if (std::string_view(locator.mName).starts_with("Seat"))
+        {
+            left.push_back(locator);
+            left.back().mPosition += kWorldDown * kSunk;
+        }
+    }
     WritePanels(writer,
                 {.mName = name,
                  .mMesh = &mesh,
                  .mTextureSide = 1024,
                  .mBones = {ModelBone()},
-                 .mLocators = {{kEngineLocator, 0, engine, {}}},
+                 .mLocators = left,
                  .mWheels = wheels});
 }
 }

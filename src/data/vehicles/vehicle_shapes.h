@@ -82,7 +82,7 @@ void AddStake(PanelMesh &mesh, const Vector3 &foot, const Vector3 &tip, bool has
 /// Heat has bent it, and it has sunk. All of it hangs on the first bone then. firmness: 1 for sheet metal, more for
 /// armour.
 void Crumple(PanelMesh &mesh, f32 sunk, f32 firmness);
-/// engine: where it burns.
+/// engine: where it burns. locators: of the whole vehicle; who died in a seat is still there.
 void WriteWreck(FigureWriter &writer, const char *name, PanelMesh &mesh, const Vector3 &engine,
-                const std::vector<Vector3> &wheels);
+                const std::vector<Vector3> &wheels, const std::vector<ModelLocatorDesc> &locators = {});
 }

@@ -222,12 +222,26 @@ static bool IsPlaceTaken(const Vector3 &place)
     return false;
 }
 
+/// Of the same side as a player.
+static bool IsComrade(const Actor &actor)
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        const Actor *character = FindActor(player->GetCharacter());
+        if (character && character->GetTeam() != 0 && character->GetTeam() == actor.GetTeam())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 u32 CountLivingEnemies()
 {
     u32 count = 0;
     for (const Actor *actor : GetActors())
     {
-        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
+        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && !IsComrade(*actor);
     }
     return count;
 }

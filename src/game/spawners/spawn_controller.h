@@ -107,7 +107,7 @@ private:
 
 const ClassInstanceTable<SpawnController> &GetSpawnControllers();
 
-/// All characters but the players'.
+/// All characters but the players' and their comrades.
 u32 CountLivingEnemies();
 
 /// Something that a spawner may have made was killed, or has gone.

@@ -24,6 +24,15 @@ VehiclePassengerIdleMove::VehiclePassengerIdleMove(GameMoveManager &manager, Nam
     mIsContinuous = mIsHolding = true;
 }
 
+/// Who stands among those on a bed has little room. In a bend they would push him off, above all where they come late.
+static void LetOthersPass(const ActorClient &rider, bool isPassable)
+{
+    if (PhysicsComponent *body = rider.GetPhysicsComponent())
+    {
+        body->SetPhysicsBodyFlag(BodyPassesOthers, isPassable);
+    }
+}
+
 bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<PassengerMoveRequest>(view);
@@ -39,6 +48,7 @@ bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
         SetMoveAnimationBlend(0, 0, true);
         GetCharacter().HolsterWeapon();
     }
+    LetOthersPass(GetCharacter(), true);
     return GameMove::Begin(view);
 }
 
@@ -84,7 +94,7 @@ void VehiclePassengerIdleMove::Tick(f32 time)
     GameMove::Tick(time);
 }
 
-void VehiclePassengerIdleMove::End()
+void VehiclePassengerIdleMove::StopLeaning()
 {
     AnimationTree *tree = mManager.FindAnimationTree();
     if (tree && mLeanNode != 0)
@@ -92,7 +102,19 @@ void VehiclePassengerIdleMove::End()
         RemoveAnimationNode(*tree, mLeanNode);
     }
     mLeanNode = 0;
+    LetOthersPass(GetCharacter(), false);
+}
+
+void VehiclePassengerIdleMove::End()
+{
+    StopLeaning();
     GameMove::End();
+}
+
+void VehiclePassengerIdleMove::Finish()
+{
+    StopLeaning();
+    GameMove::Finish();
 }
 
 static VehiclePassengerIdleMove *FindRide(const MoveManager &rider)

@@ -39,6 +39,7 @@ public:
     VehiclePassengerIdleMove(GameMoveManager &manager, NameHash id, MoveKind kind);
     bool Begin(const MoveRequestView &view) override;
     void End() override;
+    void Finish() override;
 
     EntityId mVehicle = kNoEntity;
     DismountOrders mOrders;
@@ -48,6 +49,7 @@ protected:
 
 private:
     void Lean(f32 time);
+    void StopLeaning();
 
     u32 mLeanNode = 0;
     f32 mLean = 0.5f; // VehicleAttribute::kLeanClip

@@ -24,7 +24,7 @@ void PassengerVehicle::ForgetPassenger(EntityId character)
 void PassengerVehicle::Update()
 {
     Vehicle::Update();
-    if (!IsEntityLive(*this) || IsDestroyed())
+    if (!IsEntityLive(*this))
     {
         return;
     }

@@ -44,7 +44,7 @@ void Tank::ForgetPassenger(EntityId character)
 /// The left one is wheel 0, the right one wheel 1.
 void Tank::TearTrack(const DamageEvent &event)
 {
-    constexpr f32 kStrong = 110; // a mine or a satchel at its side, not a grenade some metres off
+    constexpr f32 kStrong = 320; // a mine or a satchel, no grenade
     if (event.mType == kBlastDamage && event.mAmount >= kStrong)
     {
         BreakWheel(Dot3(event.mDirection, GetOrientation().GetRight()) > 0 ? 0 : 1); // it flies away from the blast

@@ -34,6 +34,7 @@ public:
     u32 GetRidingBit(u32) const override { return RidesAsTankCommander; }
     /// 0 with a torn track: it can't turn either.
     f32 GetSpeedOnRims() const override { return IsWheelBroken(0) || IsWheelBroken(1) ? 0 : 1; }
+    bool IsInside(u32) const override { return false; }
     NameHash GetSeatMove() const override;
     void ForgetPassenger(EntityId character) override;
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;

@@ -30,6 +30,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kVersion = 7;
+constexpr u16 kWreckedEvent = 15;
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
 }
@@ -78,12 +79,12 @@ f32 Vehicle::GetTopSpeed() const
 }
 
 /// Its data's, or that of its model. Without either it is about as large as a lorry.
-const EntityCollisionShape *Vehicle::FindCollisionShape() const
+const EntityCollisionShape *FindVehicleShape(const Blueprint *vehicle)
 {
     static const EntityCollisionShape sUsualShape({{-1.05f, 1.05f}, {-2.3f, 0}, {-2.6f, 2.6f}});
     for (const NameHash attribute : {VehicleAttribute::kBody, VehicleAttribute::kModel})
     {
-        const ModelResource *model = FindModelResource(GetBlueprintInt(FindObjectBlueprint(*this), attribute, 0));
+        const ModelResource *model = FindModelResource(GetBlueprintInt(vehicle, attribute, 0));
         if (model && model->mShape)
         {
             return model->mShape;
@@ -92,8 +93,13 @@ const EntityCollisionShape *Vehicle::FindCollisionShape() const
     return &sUsualShape;
 }
 
+const EntityCollisionShape *Vehicle::FindCollisionShape() const
+{
+    return FindVehicleShape(FindObjectBlueprint(*this));
+}
+
 /// Where its data say what can be touched, one may stand on its bed, else only on the box around it.
-static void UseMesh(PhysicsComponent *body)
+void UseMesh(PhysicsComponent *body)
 {
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
     if (shape)
@@ -290,6 +296,10 @@ void Vehicle::KillOccupants(const DamageEvent &event)
         death.mDirection = kWorldUp;
         death.mNormal = kWorldDown;
         SendDamageEvent(death);
+        if (IsInside(seat) && FindActor(id))
+        {
+            continue;
+        }
         if (rider = FindActor(id); rider)
         {
             SendToClientObjects(*rider, MessageId::OccupantVehicleDestroyed);
@@ -378,6 +388,7 @@ void Vehicle::Destroy(const DamageEvent &event)
     SetAngularVelocity({});
     const f32 before = mHealth;
     Kill(); // its mind, too
+    FireEntityEvent(*this, kWreckedEvent);
     FireScaledThresholdEvents(*this, before, 0, mMaximumHealth);
     DamageEvent death = event;
     death.mTarget = id;
@@ -430,7 +441,7 @@ bool Vehicle::HurtsAgain(EntityId touched)
 /// Before it nobody survives. At its sides one is hurt the more, the faster it is.
 void Vehicle::HurtTouched()
 {
-    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.3f;
+    constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.3f, kOffGround = 0.7f; // metres a second, -, metres
     const PhysicsComponent *body = GetPhysicsComponent();
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
     if (mIsDestroyed || !shape || mSpeed < kLeastSpeed)
@@ -459,7 +470,8 @@ void Vehicle::HurtTouched()
         }
         const Vector3 way = Normalised(actor->GetPosition() - place);
         const f32 ahead = Dot3(way, orientation.GetForward());
-        const bool isOnTop = Dot3(actor->GetPosition() - place, -orientation.GetDown()) > half.y;
+        // Another machine's player who rides on it is seen a little behind his place.
+        const bool isOnTop = Dot3(actor->GetPosition() - place, -orientation.GetDown()) > kOffGround;
         const bool isRunOver = ahead >= front;
         if (ahead < -front || isOnTop || (!isRunOver && !HurtsAgain(id)))
         {

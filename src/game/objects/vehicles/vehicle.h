@@ -108,6 +108,8 @@ public:
     virtual u32 GetRidingBit(u32 seat) const { return 2u << seat; }
     /// Outside, on a lorry's bed.
     virtual bool IsBedSeat(u32 /*seat*/) const { return false; }
+    /// When it explodes who sits there stays in the wreck. All others are thrown off.
+    virtual bool IsInside(u32 seat) const { return !IsBedSeat(seat); }
     /// He has gone for good.
     virtual void ForgetPassenger(EntityId /*character*/) {}
     virtual void KillOccupants(const DamageEvent &event);
@@ -189,6 +191,11 @@ struct VehicleHooks
     bool (*mTellOfEnemy)(const Vehicle &vehicle, EntityId rider);
 };
 extern VehicleHooks gVehicleHooks;
+
+// For the bodies of both halves.
+const EntityCollisionShape *FindVehicleShape(const Blueprint *vehicle);
+/// After each change of its shape.
+void UseMesh(PhysicsComponent *body);
 
 /// All kinds.
 const ClassInstanceTable<Vehicle> &GetVehicles();

@@ -66,6 +66,8 @@ void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
     mBrokenParts = ReadStreamU32(stream);
     if (MakeOwnBody(BodyKind::OwnerMoved))
     {
+        GetClientBody()->SetPhysicsComponentShapeFromBox(FindVehicleShape(FindObjectBlueprint(*this)));
+        UseMesh(GetClientBody());
         GetClientBody()->SetPhysicsBodyPoseTracking(true);
     }
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+// What has been built in the valley, and the fort at its end. Change what stands where in column_plan.cpp.
+
+#include "data/level/plan.h"
+
+#include <vector>
+
+namespace Kovra
+{
+/// The fort's last.
+std::vector<Piece> GetColumnPieces();
+std::vector<PlanLamp> GetColumnLamps();
+Span<const PlanThing> GetColumnThings();
+Span<const PlanPickup> GetColumnPickups();
+
+/// As many of the pieces stand in the valley.
+u32 CountValleyPieces();
+}

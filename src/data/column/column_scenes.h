@@ -1,0 +1,17 @@
+#pragma once
+
+#include "entity/core/base_entity.h"
+
+namespace Kovra
+{
+class Stream;
+struct EventLinkSet;
+
+/// How the lamp goes out, and how the column comes up the hill. atStart: when players may begin; atEnd: before the
+/// results.
+void WriteColumnScenes(Stream &file, EventLinkSet &&atStart, EventLinkSet &&atEnd);
+void AddColumnClosing(EventLinkSet &links);
+/// The fort's lamp, as it shows through the mist. It burns at first.
+void WriteColumnLamp(Stream &file);
+void SwitchColumnLamp(EventLinkSet &links, bool isLit);
+}

@@ -1,0 +1,218 @@
+#include "data/column/dead.h"
+
+#include "core/text/name_hash.h"
+#include "data/column/column_music.h"
+#include "data/column/valley.h"
+#include "data/data_set.h"
+#include "data/level/groups.h"
+#include "data/level/link_sets.h"
+#include "data/trees/minds.h"
+#include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
+#include "game/spawners/spawn_controller.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+#include <iterator>
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstGroupId = 2400;                   // of those who are there already
+constexpr EntityId kRiflemenId = 2404, kSleepersId = 2407; // the second group, and those in the sawmill
+constexpr EntityId kFirstRaidId = 2800;                    // of a wave, with its points behind it
+constexpr EntityId kIdsOfWave = 8;
+
+/// Behind a name: the bay for which he comes.
+constexpr const char *kBayNames[] = {"", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
+constexpr const char *kRaiders[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman"};
+
+struct Wave
+{
+    ConvoyBay mBay;
+    f32 mDelay; // seconds after the raid has begun
+    const char *mWho;
+    i32 mCount, mAtOnce;
+    f32 mLeastPause, mMostPause;  // seconds between two
+    std::vector<Vector2> mPlaces; // metres north along the road, and beside it
+};
+
+/// On the road where the tank is they come from both sides.
+const std::vector<Wave> &GetWaves()
+{
+    using enum ConvoyBay;
+    static const std::vector<Wave> sWaves = {
+        {Ford, 1, "Drudge", 8, 5, 1.5f, 4, {{430, 17}, {433, 20}, {437, 15}, {452, -14}}},
+        {Ford, 15, "Fuse", 2, 1, 4, 8, {{470, 0}, {474, -4}}},
+        {Sawmill, 2, "Climber", 6, 4, 1.5f, 4, {{695, -5}, {698, 4}, {690, -12}}},
+        {Sawmill, 20, "Fuse", 2, 1, 5, 9, {{700, 0}, {704, 5}}},
+        {Quarry, 8, "Rifleman", 6, 4, 2, 6, {{1004, -2}, {1008, 3}, {1000, -9}}},
+        {Quarry, 12, "Marksman", 2, 2, 3, 6, {{968, -8}, {980, 8}}},
+        {Quarry, 45, "Drudge", 8, 5, 2, 4, {{960, -4}, {964, 4}, {956, 10}}},
+        {Quarry, 50, "Fuse", 3, 1, 6, 10, {{966, 0}, {970, 5}}},
+        {Fort, 2, "Rifleman", 4, 4, 0.5f, 1, {{1130, 6}, {1133, -6}, {1136, 7}, {1139, -7}}},
+        {Fort, 60, "Drudge", 6, 4, 2, 5, {{1130, -15}, {1134, 15}}}};
+    return sWaves;
+}
+}
+
+/// Where he has nobody to fight he goes to the lorries. A fuse goes off there.
+static std::string MakeRaiderTree(const std::string &name)
+{
+    const bool isFuse = name == "Fuse";
+    std::string text = GetMindText(name);
+    const size_t end = text.rfind("idle");
+    const std::string deed = isFuse ? "then { by 4.5 lorry  while { light self  explode } }  " : "";
+    const std::string spread = isFuse ? "2" : "9", reached = isFuse ? "4.5" : "12";
+    text.insert(end, deed + "then { not { by " + reached + " lorry }  pace 0.7 { gather lorry " + spread + " } }  ");
+    return text;
+}
+
+void AddRaiders(DataSet &data, ChunkFileWriter &file)
+{
+    for (u32 bay = 1; bay < kConvoyBays; ++bay)
+    {
+        // Before the pass they wait for who comes up on foot.
+        const bool isPass = bay + 1 == kConvoyBays;
+        const NamedPlace place = {"lorry",
+                                  isPass ? FindPlaceByRoad(1075) : FindConvoyPlace(static_cast<ConvoyBay>(bay), 0)};
+        for (const char *name : kRaiders)
+        {
+            const std::string raider = std::string(name) + kBayNames[bay];
+            WriteTree(file, raider, MakeRaiderTree(name), {&place, 1});
+            BlueprintAttributeData tree = BlueprintAttributeData::Hash("", HashName(raider.c_str()));
+            tree.mName = ActorAttribute::kBehaviourTree;
+            data.AddBlueprint("Actor", {HashName(raider.c_str()), HashName(name), {&tree, 1}});
+        }
+    }
+}
+
+static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wave)
+{
+    SpawnController controller(id);
+    for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
+    {
+        const f32 more = 1 + 0.4f * static_cast<f32>(players);
+        const auto grow = [more](i32 count) { return static_cast<i32>(static_cast<f32>(count) * more); };
+        controller.mLimits[players] = {grow(wave.mAtOnce), grow(wave.mCount)};
+    }
+    controller.mMinimumDelay = wave.mLeastPause;
+    controller.mMaximumDelay = wave.mMostPause;
+    const std::string name = std::string(wave.mWho) + kBayNames[static_cast<u32>(wave.mBay)];
+    controller.mTemplates.GrowAndAppend({.mBlueprintName = HashName(name.c_str()),
+                                         .mBlueprintCategory = kActorCategory,
+                                         .mStance = u32(Awareness::Fighting)});
+    for (const Vector2 &place : wave.mPlaces)
+    {
+        SpawnPoint point(++id);
+        point.mPosition = FindPlaceByRoad(place.x, place.y);
+        point.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(place.x))));
+        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        WriteEntityChunk(point, 0, file);
+        controller.mPoints.GrowAndAppend({id});
+    }
+    controller.SetEntityEnabled(false);
+    EventLinkSet comes, allDead;
+    AddMood(comes, kColumnMusicId, GetWaveMood(static_cast<u32>(&wave - GetWaves().data())), Mood::Fights);
+    AddMood(allDead, kColumnMusicId, GetWaveMood(static_cast<u32>(&wave - GetWaves().data())), Mood::Calm);
+    const EventLinkRef events[] = {links.Add(SpawnerEvent::kSpawned, std::move(comes)),
+                                   links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
+    if (controller.SetEventLinks(events))
+    {
+        WriteEntityChunk(controller, 0, file);
+    }
+}
+
+static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
+{
+    return {FindPlaceByRoad(north, aside), FindPlaceByRoad(looksNorth, looksAside)};
+}
+
+/// Those who are there when the column comes.
+static void WriteGuards(Stream &file)
+{
+    const EnemyGroup groups[] = {
+        {"Drudge", {StandByRoad(401, -3, 380, 0), StandByRoad(408, 3, 400, 9), StandByRoad(414, -4, 400, 0)}},
+        {"Rifleman", {{OnValleyGround(12.8f, 403.6f), At(14, 370, 0)}, StandByRoad(424, 4, 380, 0)}},
+        {"Sleeper",
+         {{At(-42, 641, 5.6f), At(-38, 641, 5.6f)},
+          {At(-40.4f, 636.4f, 5.6f), At(-38, 641, 5.6f)},
+          {At(-35, 647.6f, 5.6f), At(-38, 645, 5.6f)},
+          {At(-40.6f, 648.4f, 5.6f), At(-38, 645, 5.6f)},
+          {At(-36, 638, 5.6f), At(-37.5f, 641, 5.6f)}},
+         kNoEntity,
+         kNoEntity,
+         false}};
+    EntityId id = kFirstGroupId;
+    for (const EnemyGroup &group : groups)
+    {
+        WriteGroup(file, id, group);
+        id += 1 + static_cast<u32>(group.mPosts.size());
+    }
+}
+
+void WriteRaids(Stream &file, LinkSets &links)
+{
+    WriteGuards(file);
+    EntityId id = kFirstRaidId;
+    for (const Wave &wave : GetWaves())
+    {
+        WriteWave(file, links, id, wave);
+        id += kIdsOfWave;
+    }
+}
+
+static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begins)
+{
+    EntityId id = kFirstRaidId;
+    for (const Wave &wave : GetWaves())
+    {
+        if (wave.mBay == bay)
+        {
+            links.AddLink(
+                begins ? MessageId::Activate : MessageId::Deactivate, id, begins ? delay + wave.mDelay : delay);
+        }
+        id += kIdsOfWave;
+    }
+}
+
+void AddSleepers(EventLinkSet &links)
+{
+    links.AddLink(MessageId::Activate, kSleepersId);
+}
+
+void AddEndOfDead(EventLinkSet &links, ConvoyBay bay)
+{
+    EntityId id = kFirstRaidId;
+    for (const Wave &wave : GetWaves())
+    {
+        if (wave.mBay == bay)
+        {
+            links.AddLink(MessageId::DestroySpawned, id);
+        }
+        id += kIdsOfWave;
+    }
+    if (bay == ConvoyBay::Ford)
+    {
+        links.AddLink(MessageId::DestroySpawned, kFirstGroupId);
+        links.AddLink(MessageId::DestroySpawned, kRiflemenId);
+    }
+    if (bay == ConvoyBay::Sawmill)
+    {
+        links.AddLink(MessageId::DestroySpawned, kSleepersId);
+    }
+}
+
+void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay)
+{
+    SwitchRaid(links, bay, delay, true);
+}
+
+void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay)
+{
+    SwitchRaid(links, bay, 0, false);
+}
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+// Who waits for the column, and who comes for it: the dead of each place know where the lorries stand there.
+
+#include "data/column/convoy.h"
+
+namespace Kovra
+{
+class ChunkFileWriter;
+class DataSet;
+
+void AddRaiders(DataSet &data, ChunkFileWriter &file);
+void WriteRaids(Stream &file, LinkSets &links);
+
+/// Those in the sawmill stand there from now on.
+void AddSleepers(EventLinkSet &links);
+/// They come from now on. delay: seconds.
+void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
+/// Nobody comes any more.
+void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay);
+/// Whoever the column has left behind there: else he would count among those who may live at once.
+void AddEndOfDead(EventLinkSet &links, ConvoyBay bay);
+}

@@ -1,0 +1,75 @@
+#include "data/column/old_tank.h"
+
+#include "ai/guidance/guidance_entities.h"
+#include "core/text/name_hash.h"
+#include "data/column/valley.h"
+#include "data/data_set.h"
+#include "data/level/link_sets.h"
+#include "data/name_for_hash.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "game/objects/vehicles/tank.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
+
+#include <iterator>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386;
+constexpr char kName[] = "OldTank";
+constexpr f32 kWay[] = {1168, 1148, 1120, 1082}; // metres north: never a bend for which it has to stop
+constexpr f32 kAside = -2.2f;                    // its wreck leaves room for the lorries
+constexpr f32 kSpeed = 1;                        // metres a second
+}
+
+/// Weaker than those that still have a crew: a satchel is enough, or three grenades.
+void AddOldTank(DataSet &data)
+{
+    BlueprintAttributeData health = BlueprintAttributeData::Float("", 780);
+    health.mName = VehicleAttribute::kMaximumHealth;
+    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), {&health, 1}});
+}
+
+void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
+{
+    constexpr u32 kNodes = std::size(kWay);
+    for (u32 node = 0; node < kNodes; ++node)
+    {
+        GuidanceNode post(kFirstNodeId + node);
+        post.mPosition = FindPlaceByRoad(kWay[node], kAside);
+        post.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kWay[node]))));
+        const EntityId wayOn = kFirstWayId + node;
+        post.SetNodeLinks({&wayOn, node + 1 < kNodes ? 1u : 0u});
+        WriteEntityChunk(post, 0, file);
+        std::vector<Vector3> places;
+        for (f32 north = kWay[node]; node + 1 < kNodes && north >= kWay[node + 1]; north -= 4)
+        {
+            places.push_back(FindPlaceByRoad(north, kAside));
+        }
+        GuidanceSpline way(wayOn);
+        if (!places.empty() &&
+            way.Connect(post.GetId(), post.GetId() + 1, {places.data(), static_cast<u32>(places.size())}))
+        {
+            WriteEntityChunk(way, 0, file);
+        }
+    }
+    Tank tank(kOldTankId);
+    tank.mBlueprintName = HashName(kName);
+    tank.SetTransform(
+        FindPlaceByRoad(kWay[0], kAside) + kWorldUp * 0.1f, MatrixFromDirection(-GetRoadHeading(kWay[0])), false);
+    const EventLinkRef link = links.Add(EventFirstThreshold, std::move(isStopped));
+    if (tank.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(tank, 0, file);
+    }
+}
+
+void AddStartOfTank(EventLinkSet &links)
+{
+    links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = kSpeed});
+    links.AddLink(MessageId::StartDriving, kOldTankId, 0.1f);
+}
+}

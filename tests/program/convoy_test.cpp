@@ -1,0 +1,172 @@
+// The mission in the valley: three lorries on their way to the fort.
+
+#include "data/column/column_mission.h"
+#include "data/column/convoy.h"
+#include "data/column/dead.h"
+#include "data/column/old_tank.h"
+#include "data/column/toll_bar.h"
+#include "data/column/valley.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/players.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "game/spawners/spawn_controller.h"
+#include "tests/program/look.h"
+#include "tests/program/player.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace Kovra
+{
+namespace
+{
+class Convoy : public testing::Test
+{
+protected:
+    static constexpr f32 kFrame = 1.0f / 20;
+
+    void Start(const GameOptions &options)
+    {
+        mGame = std::make_unique<Player>(options);
+        ASSERT_TRUE(mGame->ReachFrontEnd());
+        ASSERT_TRUE(mGame->StartLevel("Column/Column_LVL02"));
+    }
+    /// Prints where everybody is, as soon as it is so, or time is up.
+    bool Reach(EntityId objective, ObjectiveState state, f32 seconds)
+    {
+        const Objective *task = GetObjectives().FindClassInstance(objective);
+        f32 time = 0;
+        for (; time < seconds && task->mContent.mState != state; time += kFrame)
+        {
+            mGame->Frame(kFrame);
+            mTime += kFrame;
+        }
+        std::printf("%4.0f s, objective %u: %s  lorries at",
+                    static_cast<f64>(mTime),
+                    objective - kFirstObjectiveId,
+                    task->mContent.mState == state ? "reached." : "NOT REACHED.");
+        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+        {
+            std::printf(" %.0f", static_cast<f64>(GetNorth(lorry)));
+        }
+        std::printf("  enemies %u\n", CountLivingEnemies());
+        std::fflush(stdout);
+        return task->mContent.mState == state;
+    }
+    static f32 GetNorth(u32 lorry)
+    {
+        const Vehicle *vehicle = FindVehicle(kFirstConvoyLorryId + lorry);
+        return vehicle ? vehicle->GetPosition().z : 0;
+    }
+
+    std::unique_ptr<Player> mGame;
+    f32 mTime = 0;
+};
+}
+
+/// They leave when a player has come to them, and stop before the bar. Who turns its crank wakes those behind the mill.
+TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }, kFrame));
+    Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
+    lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
+                    QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(300))));
+    SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
+    EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
+    const u32 enemies = CountLivingEnemies();
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, {});
+    mGame->Wait(0.4f);
+    mGame->PressKey('E');
+    EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// What the player does, without the fights: he can't be hurt. Prints when what is done.
+TEST_F(Convoy, DISABLED_WholeWay)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    const auto put = [&](const Vector3 &place) { gLogicHooks.mPlaceObject(FindLocalCharacter(), place, {}); };
+    const auto hold = [&](f32 seconds)
+    {
+        mGame->Wait(0.4f);
+        FeedKey('E', true);
+        mGame->Wait(seconds);
+        FeedKey('E', false);
+    };
+    const auto getOn = [&](ConvoyBay bay) { put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0}); };
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 90));
+    mGame->Wait(3, kFrame);
+    put(GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f});
+    hold(0.2f);
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Completed, 60));
+    getOn(ConvoyBay::Ford);
+    EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Ready, 90));
+    put(At(-40.3f, 644, 5.7f));
+    hold(2);
+    EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
+    getOn(ConvoyBay::Sawmill);
+    hold(3.5f);
+    EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Completed, 130));
+    mGame->Wait(20, kFrame);
+    FindVehicle(kOldTankId)->TakeDamage(MakeDamageEvent(HashName("Test"), FindLocalCharacter(), 1e6f), true, true);
+    EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 3));
+    getOn(ConvoyBay::Quarry);
+    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 120));
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// For people: build/pictures/valley_*.png. VIEW=name takes one of them.
+TEST_F(Convoy, DISABLED_Looks)
+{
+    Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    const auto near = [](f32 north, f32 aside, f32 height)
+    { return FindPlaceByRoad(north, aside) + kWorldUp * height; };
+    const auto at = [](f32 x, f32 z, f32 height) { return OnValleyGround(x, z) + kWorldUp * height; };
+    const struct
+    {
+        const char *mName;
+        Vector3 mEye, mTarget;
+    } views[] = {
+        {"start", near(-4, 1, 1.7f), near(60, 0, 2)},
+        {"lorries", near(52, 5, 1.7f), near(30, 0, 1.5f)},
+        {"road", near(180, 0, 1.7f), near(240, 0, 2)},
+        {"ford_bay", near(318, 2, 1.7f), near(400, 0, 2)},
+        {"ford", near(356, 1, 1.7f), at(10, 408, 3)},
+        {"mill", near(392, -6, 1.7f), at(13, 411, 4)},
+        {"brook", near(376, 3, 1.6f), near(380, 40, 0)},
+        {"mill_inside", at(10, 410, 1.6f), at(15.5f, 409, 1)},
+        {"bend", near(500, 0, 1.7f), near(580, 0, 2)},
+        {"sawmill", near(618, 2, 1.7f), at(-39, 641, 3)},
+        {"sawmill_inside", at(-34, 640, 1.7f), at(-42, 644, 1)},
+        {"quarry", near(832, 0, 1.7f), at(40, 860, 3)},
+        {"quarry_inside", at(28, 850, 1.7f), at(48, 862, 4)},
+        {"ledge", at(57, 866, 1.7f), near(1060, 0, 1)},
+        {"below_pass", near(960, 0, 1.7f), near(1060, 0, 2)},
+        {"pass", near(1080, 0, 1.7f), near(1180, 0, 2)},
+        {"fort", near(1196, 0, 1.7f), kFortInValley + At(0, 0, 8)},
+        {"above", near(300, -60, 70), near(420, 0, 0)},
+        {"far_above", near(700, -90, 90), near(860, 20, 0)},
+    };
+    const char *chosen = std::getenv("VIEW");
+    for (const auto &view : views)
+    {
+        if (!chosen || std::string(view.mName).starts_with(chosen))
+        {
+            LookFrom(*mGame, view.mEye, view.mTarget, std::string("valley_") + view.mName);
+        }
+    }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+}
