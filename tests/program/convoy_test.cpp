@@ -70,6 +70,26 @@ protected:
 };
 }
 
+/// They leave when a player has come to them, and stop before the bar. Who turns its crank wakes those behind the mill.
+TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }, kFrame));
+    Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
+    lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
+                    QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(300))));
+    SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
+    EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
+    const u32 enemies = CountLivingEnemies();
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, {});
+    mGame->Wait(0.4f);
+    mGame->PressKey('E');
+    EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// What the player does, without the fights: he can't be hurt. Prints when what is done.
 TEST_F(Convoy, DISABLED_WholeWay)
 {
@@ -111,7 +131,8 @@ TEST_F(Convoy, DISABLED_WholeWay)
 TEST_F(Convoy, DISABLED_Looks)
 {
     Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
-    const auto near = [](f32 north, f32 aside, f32 height) { return FindPlaceByRoad(north, aside) + kWorldUp * height; };
+    const auto near = [](f32 north, f32 aside, f32 height)
+    { return FindPlaceByRoad(north, aside) + kWorldUp * height; };
     const auto at = [](f32 x, f32 z, f32 height) { return OnValleyGround(x, z) + kWorldUp * height; };
     const struct
     {
