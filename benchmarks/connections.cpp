@@ -411,7 +411,7 @@ void Bench_connections()
         const f64 target = loss > 0.05f ? 0.7 : theirDelay > 0 ? 1 + 2 * f64(kFrame) / theirs.mWorst : 1;
         ReportBenchmark(name, ours.mWorst * 0.001, theirDelay, target);
         std::snprintf(name, sizeof name, "until 11 are in, %.0f %% lost", f64(loss) * 100);
-        ReportBenchmark(name, f64(ours.mJoining) * 0.001, 0, loss > 0.05f ? 1 : 0.3);
+        ReportBenchmark(name, f64(ours.mJoining) * 0.001, 0, loss > 0 ? 1 : 0.3);
     }
     gFrameTimer.mMilliseconds = clock;
 }

@@ -135,8 +135,7 @@ const Actor *Bot::ChooseTarget(const Actor &me) const
         const f32 distance = Length3(way);
         const EntityId both[] = {me.GetId(), other->GetId()};
         if (other->mPlayer != kNoEntity && other->GetActorTeam() != me.GetActorTeam() && other->GetHealth() > 0 &&
-            other->mDowned.mProtectionTime <= 0 && distance < nearest &&
-            (distance < kHeard || Dot3(Normalised(way), mLook) > kCosine) &&
+            distance < nearest && (distance < kHeard || Dot3(Normalised(way), mLook) > kCosine) &&
             IsFree(me.GetPosition() + kWorldUp * 1.6f, other->GetPosition() + kWorldUp * 1.3f, both))
         {
             nearest = distance;
@@ -213,6 +212,7 @@ void Bot::Step()
         }
         return;
     }
+    GetCharacter()->mDowned.mProtectionTime = 0; // they shoot whom they see
     const Actor *target = ChooseTarget(*me);
     target ? Fight(*me, *target) : Walk(*me);
     mTarget = target ? mTarget : kNoEntity;

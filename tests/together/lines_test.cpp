@@ -1,9 +1,15 @@
 // Friends whose line is cut, who come late, and who go in the middle of something.
 
+#include "core/maths/random.h"
 #include "data/fort/fort_plan.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/player_info.h"
 #include "game/moves/framework/game_move.h"
 #include "tests/together/friends.h"
+
+#include <cstring>
 
 namespace Kovra
 {
@@ -31,6 +37,39 @@ bool IsInMenus(GameDriver &)
     return GetApplicationState() == ApplicationState::FrontEnd;
 }
 
+/// Forty messages to the host, with numbers that may mean something.
+void SayAnything(RandomState random)
+{
+    std::vector<u32> words = {0, 1, 2, 999, 1000, 1001, 0xFFFFFFFF, 0x7FC00000, 0x7F800000, 0x3F800000, 0x43000000};
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        words.push_back(object->GetId());
+    }
+    const auto draw = [&](u32 count) { return (StepRandom(random) >> 8) % count; };
+    for (u32 i = 0; i < 40; ++i)
+    {
+        constexpr u32 kEngineMessages = 217, kGameMessages = 295;
+        const u32 number = draw(kEngineMessages + kGameMessages);
+        const u32 id = number < kEngineMessages ? number : 0x8000 + number - kEngineMessages;
+        const bool isPause = MessageId(id) == MessageId::PauseRequestOn; // which is his right
+        EntityMessage *message = isPause ? nullptr : CreateEntityMessage(MessageId(id), 4 * draw(40) + draw(2));
+        if (!message)
+        {
+            continue;
+        }
+        for (u32 byte = 0; byte + 4 <= message->mPayloadSize; byte += 4)
+        {
+            const u32 word = draw(3) != 0 ? words[draw(u32(words.size()))] : StepRandom(random);
+            std::memcpy(static_cast<u8 *>(message->mPayload) + byte, &word, 4);
+        }
+        message->mAddress = words[draw(u32(words.size()))];
+        message->mSecondId = words[draw(u32(words.size()))];
+        message->mReliable = draw(2) != 0;
+        gMessageHooks.mSendToMachine(*message, 0);
+        ReleaseEntityMessage(message);
+    }
+}
+
 u32 CountCharacters(GameDriver &)
 {
     u32 count = 0;
@@ -47,8 +86,11 @@ TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
 {
     Begin(2);
     Put(1, kYard, kNorth);
+    EntityId earth = 2690; // of the first grave, which stirs while he is away
     for (const f32 seconds : {5.0f, 13.0f})
     {
+        Host().Do([id = earth++](GameDriver &)
+                  { SendEntityMessage(*FindEntity(id), CreateEntityMessage(MessageId::Activate), id); });
         Get(1).Do([](GameDriver &) { FeedKey('S', true); });
         Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 12).SetAiPaused(true); });
         CutLine(*mParty, seconds);
@@ -88,6 +130,47 @@ TEST_F(Together, AThirdComesLateAndLeavesEarly)
     EXPECT_EQ(Guest().Ask(CountCharacters), 2u);
     EXPECT_EQ(Host().TakeOutput(), "");
     EXPECT_EQ(Guest().TakeOutput(), "");
+}
+
+/// A guest's program says whatever comes into its mind, to everything that there is. By hand, best with sanitizers:
+/// SEED and FRAMES choose how.
+TEST_F(Together, DISABLED_MadeUpMessagesDoNoHarm)
+{
+    const auto choose = [](const char *name, u32 otherwise)
+    {
+        const char *value = std::getenv(name);
+        return value ? u32(std::atoi(value)) : otherwise;
+    };
+    Begin(2, {});
+    Put(0, kYard, kNorth);
+    Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 8).SetAiPaused(true); });
+    mParty->Wait(1);
+    const auto describe = [](GameDriver &)
+    {
+        struct World
+        {
+            u32 mObjects;
+            f32 mHealth;
+            Vector3 mPlace;
+        };
+        const ActorClient &me = *FindLocalPlayerActor();
+        return World{GetClientObjectCount(), me.GetHealth(), me.GetPosition()};
+    };
+    const auto before = Host().Ask(describe);
+    const u32 seed = choose("SEED", 1);
+    for (u32 frame = choose("FRAMES", 600); frame > 0; --frame)
+    {
+        Guest().Do([seed, frame](GameDriver &) { SayAnything({seed, frame}); });
+        mParty->Frame();
+    }
+    mParty->Wait(2);
+    const auto after = Host().Ask(describe);
+    EXPECT_EQ(after.mObjects, before.mObjects);
+    EXPECT_EQ(after.mHealth, before.mHealth);
+    EXPECT_LT(Length3(after.mPlace - before.mPlace), 0.1f);
+    EXPECT_TRUE(Host().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play && !IsGamePaused(); }));
+    std::printf("%s", Host().TakeOutput().c_str());
+    Guest().TakeOutput();
 }
 
 /// With somebody on his shoulder, who falls.

@@ -36,14 +36,19 @@ protected:
     Program &Add(const char *menu = "FrontEnd.Main.OnCoopPressed")
     {
         mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
-        mPrograms.back()->Do(
+        OpenMenu(*mPrograms.back(), menu);
+        return *mPrograms.back();
+    }
+
+    static void OpenMenu(Program &program, const char *menu)
+    {
+        program.Do(
             [menu](GameDriver &game)
             {
                 EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
                 EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
                 EXPECT_TRUE(game.Run(menu));
             });
-        return *mPrograms.back();
     }
 
     void Frame(f32 seconds = Party::kFrameTime)
@@ -332,36 +337,54 @@ TEST_F(LobbyPlay, DISABLED_WhoLosesTheLineOnTheWayIntoTheGameStaysBehind)
     ASSERT_LT(WaitFor({&lost}, IsPlaying), 8) << "he comes late";
 }
 
-/// Memory for a dozen programs: 6 GB.
+/// Memory for a dozen programs: 6 GB. PLAYERS=6: fewer.
 TEST_F(LobbyPlay, DISABLED_TwelveInTheFort)
 {
-    Program &host = Add(kMatches);
-    host.Do(
-        [](GameDriver &)
-        {
-            gGameSettings.mMatchTimeLimit = 3;
-            OpenLobbyFor(GameMode::TeamDeathmatch);
-        });
-    Wait(0.5f);
-    for (u32 i = 1; i < 12; ++i)
+    const char *players = std::getenv("PLAYERS");
+    const u32 count = players ? static_cast<u32>(std::atoi(players)) : 12;
+    for (u32 i = 0; i < count; ++i) // they start side by side
     {
-        FindAndJoin(Add(kMatches));
+        mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
+    }
+    for (const auto &program : mPrograms)
+    {
+        OpenMenu(*program, kMatches);
+    }
+    Program &host = *mPrograms[0];
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    for (u32 i = 1; i < count; ++i)
+    {
+        FindAndJoin(*mPrograms[i]);
         ASSERT_FALSE(HasFatalFailure());
     }
-    ASSERT_LT(WaitForAll(IsInLobby), 2);
+    const auto countThose = [this](bool (*condition)(GameDriver &))
+    {
+        return static_cast<u32>(
+            std::ranges::count_if(mPrograms, [&](const auto &program) { return program->Ask(condition); }));
+    };
+    const auto waitForAll = [&](bool (*condition)(GameDriver &), f32 limit)
+    {
+        for (; limit > 0 && countThose(condition) < count; limit -= 0.5f)
+        {
+            Wait(0.5f);
+        }
+        return countThose(condition);
+    };
+    ASSERT_EQ(waitForAll(IsInLobby, 2), count);
     for (const auto &program : mPrograms)
     {
         program->Do(SayReady);
     }
-    ASSERT_LT(WaitForAll(IsPlaying, 60), 20);
-    Wait(2);
+    EXPECT_EQ(waitForAll(IsPlaying, 20), count);
     for (const auto &program : mPrograms)
     {
-        EXPECT_EQ(CountCharacters(*program), 12u);
+        program->Do(PrintState);
+        EXPECT_EQ(CountCharacters(*program), count);
     }
     TakePictures("twelve");
     host.Do([](GameDriver &) { QuitNetworkGame(); });
-    ASSERT_LT(WaitForAll(IsInLobby), 10);
+    EXPECT_EQ(waitForAll(IsInLobby, 10), count);
 }
 
 TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)

@@ -126,7 +126,13 @@ TEST_F(Together, FriendsHelpEachOtherUp)
         mParty->Wait(5.5f); // after which it would begin
         EXPECT_EQ(See(0, fallen).mHealth, health) << "who waits for help doesn't heal";
         EXPECT_EQ(See(0, fallen).mPosture, Posture::Down);
-        Hold(helper, 'E', 5.3f);
+        Get(helper).Do([](GameDriver &) { FeedKey('E', true); });
+        mParty->Wait(2.5f);
+        EXPECT_NE(See(helper, helper).mMove, 0);
+        EXPECT_EQ(See(fallen, helper).mMove, See(helper, helper).mMove) << "he sees who helps him";
+        ExpectSameWorld("while he is helped");
+        mParty->Wait(2.8f);
+        Get(helper).Do([](GameDriver &) { FeedKey('E', false); });
         mParty->Wait(2);
         EXPECT_EQ(See(fallen, fallen).mPosture, Posture::Stand);
         ExpectSameSight(fallen, "helped up");

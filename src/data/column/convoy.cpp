@@ -31,8 +31,8 @@ constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorr
 constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
 constexpr char kComrade[] = "Comrade", kConvoyLorry[] = "Lorry.Convoy";
 constexpr u32 kSeatsInCab = 2;
-constexpr f32 kBetweenStarts = 3;                           // seconds
-constexpr u16 kReachedEvent = 11;                           // of a node, when a lorry has come to it
+constexpr f32 kBetweenStarts = 3; // seconds
+constexpr u16 kReachedEvent = 11; // of a node, when a lorry has come to it
 static_assert(std::size(kBays) == kConvoyBays);
 
 constexpr EntityId GetNodeId(u32 lorry, u32 bay)
@@ -74,9 +74,7 @@ static void WriteWay(Stream &file, u32 lorry, u32 bay)
         places.push_back(FindPlaceByRoad(north, aside * kBayAside + GetLane(lorry, north)));
     }
     GuidanceSpline way(kFirstWayId + lorry * kConvoyBays + bay);
-    if (way.Connect(GetNodeId(lorry, bay),
-                    GetNodeId(lorry, bay + 1),
-                    {places.data(), static_cast<u32>(places.size())}))
+    if (way.Connect(GetNodeId(lorry, bay), GetNodeId(lorry, bay + 1), {places.data(), static_cast<u32>(places.size())}))
     {
         WriteEntityChunk(way, 0, file);
     }
@@ -180,13 +178,13 @@ void AddComrades(DataSet &data)
         }
     }
     data.AddBlueprint(
-        "Actor",
-        {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
+        "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
 
     // Three kegs are the end of one.
     BlueprintAttributeData health = BlueprintAttributeData::Float("", 270);
     health.mName = VehicleAttribute::kMaximumHealth;
-    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), {&health, 1}});
+    data.AddBlueprint(NameForHash("", kVehicleCategory).mText,
+                      {HashName(kConvoyLorry), HashName("Lorry"), {&health, 1}});
 }
 
 void AddComradesGetOff(EventLinkSet &links)

@@ -10,10 +10,16 @@ static char sHeld[4096]; // read, but not taken yet
 static u32 sHeldSize;
 static bool sIsOver;
 
+/// The system stops who reads then: what is typed is for the shell.
+static bool IsInBackground()
+{
+    return isatty(STDIN_FILENO) && tcgetpgrp(STDIN_FILENO) != getpgrp();
+}
+
 static void ReadMore()
 {
     pollfd input = {STDIN_FILENO, POLLIN, 0};
-    if (sIsOver || sHeldSize == sizeof sHeld || poll(&input, 1, 0) <= 0)
+    if (sIsOver || IsInBackground() || sHeldSize == sizeof sHeld || poll(&input, 1, 0) <= 0)
     {
         return;
     }

@@ -224,6 +224,9 @@ public:
 
 private:
     bool IsGoingOn() const;
+    bool IsNewsUnderWay() const;
+
+    f32 mBeginTime = -1e30f; // game time
 };
 
 class ReviveEndMove final : public GameMove

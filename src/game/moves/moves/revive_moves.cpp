@@ -1,6 +1,7 @@
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
 #include "core/maths/random.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -90,15 +91,22 @@ bool ReviveMove::IsGoingOn() const
                                        : character.mFlags.mIsPlayers && IsHelpingSomebody(character);
 }
 
+/// That he begins comes before the news of whom he helps.
+bool ReviveMove::IsNewsUnderWay() const
+{
+    constexpr f32 kLag = 0.6f; // seconds
+    return !GetCharacter().IsSimulatedHere() && gFrameTimer.mScaledTime - mBeginTime < kLag;
+}
+
 bool ReviveMove::CanAutoStart()
 {
     return GetCharacter().IsAlive() && IsGoingOn();
 }
 
-/// Asked for it is the first of the two, by itself the one that goes on until the other is up.
+/// The first of the two kneels down, the other one goes on until his friend is up.
 bool ReviveMove::Begin(const MoveRequestView &view)
 {
-    const bool isLoop = !view;
+    const bool isLoop = GetId() != MoveId::kResuscitationStart;
     if (!FindMoveAnimation(isLoop ? MoveClip::kRevive : MoveClip::kReviveStart))
     {
         return false;
@@ -106,12 +114,13 @@ bool ReviveMove::Begin(const MoveRequestView &view)
     mIsHolding = isLoop;
     SetMoveAnimationBlend(isLoop ? 0.1f : 0.2f, 0, true);
     GetCharacter().HolsterWeapon();
+    mBeginTime = isLoop ? mBeginTime : gFrameTimer.mScaledTime;
     return GameMove::Begin(view);
 }
 
 bool ReviveMove::IsFinished()
 {
-    const bool isGoingOn = IsGoingOn();
+    const bool isGoingOn = IsGoingOn() || IsNewsUnderWay();
     mIsHolding = mIsHolding && isGoingOn;
     return !isGoingOn || GameMove::IsFinished();
 }
