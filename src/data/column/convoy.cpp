@@ -209,6 +209,7 @@ void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
         const f32 time = delay + kBetweenStarts * static_cast<f32>(lorry);
         const EntityId id = kFirstConvoyLorryId + lorry;
         links.AddLink(MessageId::DriveToNode, id, WordPayload{GetNodeId(lorry, static_cast<u32>(bay))}, time);
+        links.AddLink(MessageId::KeepWhenDriverDies, id, time); // somebody else takes the wheel
         links.AddLink(MessageId::StartDriving, id, time + 0.1f);
     }
 }
