@@ -156,7 +156,7 @@ static constexpr PlanPickup kPickups[] = {
     {"bandages", At(62.3f, 852.7f, 16)},
     {"grenades", At(35, 851.8f, 10.75f)},
     {"satchels", At(30.2f, 861, 10.75f)},
-    {"satchels", At(43.4f, 1023, 21.4f)},
+    {"satchels", At(43.4f, 1023, 22.85f)},
 };
 
 static PlanBox MoveToFort(const PlanBox &box)
