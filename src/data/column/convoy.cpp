@@ -15,6 +15,7 @@
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/vehicles/truck.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 
@@ -180,11 +181,19 @@ void AddComrades(DataSet &data)
     data.AddBlueprint(
         "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
 
-    // Three kegs are the end of one.
-    BlueprintAttributeData health = BlueprintAttributeData::Float("", 270);
-    health.mName = VehicleAttribute::kMaximumHealth;
-    data.AddBlueprint(NameForHash("", kVehicleCategory).mText,
-                      {HashName(kConvoyLorry), HashName("Lorry"), {&health, 1}});
+    // Three kegs are the end of one. Bullets hardly hurt it: nobody could hold a bay else.
+    const auto number = [](NameHash name, f32 value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
+    };
+    const NameHash boards = HashName("Lorry.Convoy.Boards");
+    const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.03f), number(kBlastDamage, 1)};
+    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {boards, 0, factors});
+    const BlueprintAttributeData lorry[] = {number(VehicleAttribute::kMaximumHealth, 270),
+                                            hash(ActorAttribute::kDamageTable, boards)};
+    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
 }
 
 void AddComradesGetOff(EventLinkSet &links)
@@ -200,6 +209,7 @@ void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
         const f32 time = delay + kBetweenStarts * static_cast<f32>(lorry);
         const EntityId id = kFirstConvoyLorryId + lorry;
         links.AddLink(MessageId::DriveToNode, id, WordPayload{GetNodeId(lorry, static_cast<u32>(bay))}, time);
+        links.AddLink(MessageId::KeepWhenDriverDies, id, time); // somebody else takes the wheel
         links.AddLink(MessageId::StartDriving, id, time + 0.1f);
     }
 }

@@ -45,6 +45,11 @@ private:
 };
 
 /// Stands over the menus from the first search to a lobby.
+/// With whom the player doesn't want to play. The oldest is forgotten.
+u64 sIgnoredHosts[16];
+u32 sIgnoredCount;
+bool sSearchesAfterLeaving;
+
 class QuickMatchBox final : public MessageBox, AutomatchObserver
 {
 public:
@@ -83,7 +88,9 @@ private:
 
     static bool IsPlayable(const PlayerSlot &game)
     {
-        return PassesBrowserFilter(game) && FindMap(GetGameSettings(game).mLevel);
+        const bool isIgnored =
+            game.mHost != 0 && std::ranges::find(sIgnoredHosts, game.mHost) != std::end(sIgnoredHosts);
+        return !isIgnored && PassesBrowserFilter(game) && FindMap(GetGameSettings(game).mLevel);
     }
 
     void OnAutomatchBegun() override
@@ -123,8 +130,25 @@ private:
 QuickMatchBox *sBox;
 }
 
+static void IgnoreHostAndFindAnother()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *host = members ? members->GetHostMember() : nullptr;
+    if (host && !host->mIsLocal)
+    {
+        sIgnoredHosts[sIgnoredCount++ % std::size(sIgnoredHosts)] = host->mUser;
+    }
+    sSearchesAfterLeaving = members != nullptr;
+    sBox->mAutomatch.CancelAutomatch(); // leaves
+}
+
 void UpdateQuickMatch()
 {
+    if (sBox && sSearchesAfterLeaving && GetLobby().GetState() == LobbyState::Idle)
+    {
+        sSearchesAfterLeaving = false;
+        ShowMessageBox(*sBox);
+    }
     if (sBox && sBox->mAutomatch.IsActive())
     {
         sBox->mAutomatch.AnswerPrompt(true); // nobody wants to be asked who has said "now"
@@ -152,6 +176,18 @@ static bool FindQuickMatch(bool showHelp)
     return true;
 }
 
+/// Any, or one of those for friends.
+static bool PrintModeChoice(i32 row, bool noArgument, bool showHelp)
+{
+    constexpr i32 kModes = 4;
+    if (noArgument || showHelp || row < 0 || row > kModes)
+    {
+        return showHelp;
+    }
+    return row == 0 ? PrintMenuText("Filter.AnyMode")
+                    : ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(row - 1)));
+}
+
 // "Network.Matchmaking."
 
 template <AutomatchMode kMode>
@@ -177,7 +213,17 @@ void RegisterQuickMatch()
 {
     DeleteQuickMatchBox();
     sBox = new QuickMatchBox;
+    std::ranges::fill(sIgnoredHosts, u64(0));
+    sIgnoredCount = 0;
+    sSearchesAfterLeaving = false;
     RegisterCommand(u"Frontend.Browse.FindQuickmatch", FindQuickMatch);
+    RegisterCommand(u"Frontend.Lobby.IgnoreThisLobbyHostAndFindAnother",
+                    [](bool showHelp)
+                    {
+                        return showHelp ? ConsolePrint(u"Add this host to an ignore list and find another lobby")
+                                        : (IgnoreHostAndFindAnother(), true);
+                    });
+    RegisterUnsignedCommand(u"Frontend.QuickMatch.PopulateGameTypeFilterName", PrintModeChoice);
 #define MATCHMAKING(name) u"Network.Matchmaking." name
     RegisterCommand(MATCHMAKING("BeginAutomatch"), FindQuickMatch);
     RegisterCommand(MATCHMAKING("CancelAutomatch"), RunAction<[] { sBox->mAutomatch.CancelAutomatch(); }>);
