@@ -227,7 +227,8 @@ void FrameMove::LeaveOverlaps()
     const Bounds box = GetShapeBounds(GetPlacedShape(mBody));
     for (const auto &[other, bounds] : mSurroundings.GetOthers())
     {
-        if (!bounds.Overlaps(box) || other->mKind == BodyKind::Free)
+        const bool isRider = mBody.mIsCarrier && !other->mIsCarrier; // a vehicle stays below who climbs on to it
+        if (!bounds.Overlaps(box) || other->mKind == BodyKind::Free || isRider)
         {
             continue;
         }

@@ -4,12 +4,14 @@
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/categories.h"
 #include "audio/mixer/mixer_states.h"
+#include "core/console/print.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/draw2d/captions.h"
+#include "platform/graphics/triangle_count.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene_character.h"
@@ -87,6 +89,36 @@ void SceneNames::Write(Stream &stream) const
         WriteStreamU32(stream, i);
         WriteStreamString(stream, mNames[i].GetText());
     }
+}
+
+// Statistics
+
+void CutsceneFrameStats::CountFrame()
+{
+    const u32 triangles = GetFrameTriangles();
+    const f32 rate = gFrameTimer.mFrameRate;
+    mLeastFrameRate = mFrames == 0 ? rate : std::min(mLeastFrameRate, rate);
+    mFrameRateSum += rate;
+    mMostTriangles = std::max(mMostTriangles, triangles);
+    mTriangles += triangles;
+    ++mFrames;
+}
+
+void CutsceneFrameStats::Print(const char *scene) const
+{
+    const u32 frames = std::max(mFrames, 1u);
+    ConsolePrint(u"Cutscene '%s' finished. Average FPS: %.1f. Min FPS: %.1f. Max tris: %u. Avg tris: %u.",
+                 scene,
+                 mFrameRateSum / static_cast<f32>(frames),
+                 mLeastFrameRate,
+                 mMostTriangles,
+                 static_cast<u32>(mTriangles / frames));
+}
+
+void CutsceneObject::EnableStatistics(bool on)
+{
+    mStatistics = {};
+    mStatistics.mIsActive = on;
 }
 
 // Its course
@@ -187,6 +219,10 @@ void CutsceneObject::Stop()
     if (std::exchange(mIsCounted, false))
     {
         CountCameraCutscene(-1);
+    }
+    if (std::exchange(mStatistics.mIsActive, false))
+    {
+        mStatistics.Print(mName.GetText());
     }
 }
 
@@ -291,6 +327,10 @@ void CutsceneObject::Update(f32 dt)
     for (u32 i = 0; i < mObjects.GetCount() && mIsPlaying; ++i)
     {
         mObjects[i]->Update(dt);
+    }
+    if (mStatistics.mIsActive)
+    {
+        mStatistics.CountFrame();
     }
     mHasUpdated = true;
 }

@@ -45,6 +45,20 @@ private:
     DynamicArray<DynamicString> mNames{};
 };
 
+/// How fluently a scene has played.
+struct CutsceneFrameStats
+{
+    void CountFrame();
+    void Print(const char *scene) const;
+
+    bool mIsActive = false;
+    u32 mFrames = 0;
+    u64 mTriangles = 0; // of all frames
+    u32 mMostTriangles = 0;
+    f32 mLeastFrameRate = 0;
+    f32 mFrameRateSum = 0;
+};
+
 class CutsceneObject
 {
 public:
@@ -96,6 +110,8 @@ public:
 
     /// From now on; the text is one of the spoken ones.
     void SetCaption(NameHash text, f32 endTime);
+    /// On: from now on, and the console tells when it stops.
+    void EnableStatistics(bool on);
     /// In place of the one that it has pushed. 0: none.
     void PushMixerState(NameHash state);
 
@@ -164,6 +180,7 @@ private:
     i32 mSoundtrackVoice = -1;
     NameHash mPushedMixerState = 0;
     CutsceneCamera *mCamera = nullptr;
+    CutsceneFrameStats mStatistics;
 
     struct Caption
     {

@@ -183,7 +183,7 @@ void CutsceneController::Write(Stream &stream) const
 
 // On each machine
 
-bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age)
+bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age, bool reports)
 {
     CutsceneObject *scene = FindCutscene(request.mName);
     if (!scene || scene->IsPlaying() || !std::isfinite(request.mStartTime))
@@ -198,6 +198,7 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age)
     scene->mTrackMask = request.mTracks;
     const f32 time = std::max(request.mStartTime, 0.0f) + age;
     scene->Start(time == 0);
+    scene->EnableStatistics(reports);
     if (time > 0)
     {
         const bool isOver =
@@ -233,13 +234,13 @@ bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
         const auto payload = ReadStreamValue<CutscenePayload>(stream);
         if (isPlaying && !stream.HasFailed())
         {
-            Play(payload, age);
+            Play(payload, age, false);
         }
         return true;
     }
     case MessageId::PlayCutsceneFromStart:
     case MessageId::PlayCutscene:
-        return request && Play(*request, age);
+        return request && Play(*request, age, message.mId == MessageId::PlayCutsceneFromStart);
     case MessageId::Deactivate:
         if (scene)
         {

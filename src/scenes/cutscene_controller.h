@@ -63,7 +63,8 @@ public:
 
 private:
     /// age: seconds for which the message was on its way. The scene has gone on meanwhile.
-    bool Play(const CutscenePayload &request, f32 age);
+    /// reports: how fluently it has played, on the console.
+    bool Play(const CutscenePayload &request, f32 age, bool reports);
 
     void CatchUp(CutsceneObject &scene);
 

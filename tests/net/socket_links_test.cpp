@@ -251,16 +251,15 @@ TEST_F(SocketLinks, PlacesRunOutAndComeBack)
 
 TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
 {
-    constexpr u64 kServer = 0x0110000000000007;
-    static SigningKey sKeys[3];
-    for (u8 i = 0; i < 3; ++i)
+    static SigningKey sKeys[4];
+    for (u8 i = 0; i < 4; ++i)
     {
         const u8 seed[SigningKey::kSeedSize] = {i, 55};
         sKeys[i] = MakeSigningKey(seed);
     }
     const auto isWelcome = [](u64, const PublicKey &key) { return !(key == sKeys[2].mPublic); };
     mServer.mLink.reset(
-        MakeSocketHostLink(mServer, {.mUser = kServer, .mAddress = kThisMachine, .mIsSameAsBefore = isWelcome}));
+        MakeSocketHostLink(mServer, {.mKey = &sKeys[3], .mAddress = kThisMachine, .mIsSameAsBefore = isWelcome}));
     ASSERT_TRUE(mServer.mLink->Open(0));
 
     Member &member = Join("let me in", &sKeys[0]);
@@ -277,12 +276,29 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     EXPECT_EQ(mServer.mConnected.size(), 1u);
     EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);
 
+    // Somebody else is at the address.
+    Member deceived(&sKeys[1]);
+    const NetAddress wanted = {.mIPv4 = kThisMachine, .mUser = MakeUserId(sKeys[2].mPublic)};
+    EXPECT_TRUE(deceived.mLink->Connect(wanted, mServer.mLink->GetPort(), BytesOf("let me in")));
+    RunUntil(
+        [&]
+        {
+            deceived.mLink->Poll();
+            return !deceived.mClosed.empty();
+        });
+    EXPECT_EQ(deceived.mClosed, std::vector{LinkCode::NotTrusted});
+
     // Who speaks before he has said who he is, or never says it
-    const std::string hello = Pack(0xF000, std::string("\xFD\x04\0\0", 4) + "let me in");
+    const std::string hello = Pack(0xF000, std::string("\xFD\x04\0\0", 4) + std::string(32, 'x'));
     EXPECT_TRUE(IsPutOutFor(hello + Pack(20, "hello"), 2000));
     EXPECT_TRUE(IsPutOutFor(hello + Pack(kServerAnswer, std::string(kServerAnswerSize, 'x')), 2000));
     EXPECT_TRUE(IsPutOutFor(hello, 3000));
     EXPECT_EQ(mServer.mHeard, "");
+
+    EXPECT_TRUE(member.mLink->Send(20, BytesOf(std::string(kLargestSocketMessage, 'x')))); // sealed, and still whole
+    RunUntil([&] { return member.mCount == 1; });
+    EXPECT_EQ(mServer.mHeard, "20" + std::string(kLargestSocketMessage, 'x') + " ");
+    EXPECT_EQ(member.mHeard, "21back ");
 
     // He comes again before his old link was missed.
     Join("let me in", &sKeys[0]);
@@ -295,7 +311,15 @@ TEST(ServerHandshake, AnswersHoldForOneQuestionAndOnePlayer)
 {
     const u8 seed[SigningKey::kSeedSize] = {9, 55};
     const SigningKey key = MakeSigningKey(seed);
-    const ServerQuestion question = MakeServerQuestion(7);
+    const SigningKey server = MakeSigningKey({7, 55}), dishonest = MakeSigningKey({8, 55});
+    const ExchangeKey players = MakeExchangeKey(), servers = MakeExchangeKey();
+    const ServerQuestion question = MakeServerQuestion(server, servers, players.mPublic);
+    EXPECT_TRUE(CheckServerQuestion(question, players.mPublic));
+    EXPECT_FALSE(CheckServerQuestion(question, servers.mPublic)); // meant for another line
+    ServerQuestion passedOn = question;
+    passedOn.mKey = dishonest.mPublic;
+    passedOn.mServer = MakeUserId(dishonest.mPublic);
+    EXPECT_FALSE(CheckServerQuestion(passedOn, players.mPublic));
     u8 answer[kServerAnswerSize];
     AnswerServer(question, key, answer);
     u64 user = 0;
@@ -306,9 +330,12 @@ TEST(ServerHandshake, AnswersHoldForOneQuestionAndOnePlayer)
     ServerQuestion other = question;
     ++other.mChallenge;
     EXPECT_FALSE(CheckServerAnswer(other, answer, user, known));
-    other = question;
-    ++other.mServer;
-    EXPECT_FALSE(CheckServerAnswer(other, answer, user, known));
+    // What he has answered a dishonest server is of no use for it elsewhere.
+    u8 stolen[kServerAnswerSize];
+    AnswerServer(MakeServerQuestion(dishonest, servers, players.mPublic), key, stolen);
+    EXPECT_FALSE(CheckServerAnswer(question, stolen, user, known));
+    AnswerServer({.mChallenge = question.mChallenge, .mKey = dishonest.mPublic}, key, stolen); // of its game
+    EXPECT_FALSE(CheckServerAnswer({.mChallenge = question.mChallenge, .mKey = server.mPublic}, stolen, user, known));
     EXPECT_FALSE(CheckServerAnswer(question, {answer, sizeof answer - 1}, user, known));
     for (const u32 place : {32u, 40u, 48u, 60u, 100u}) // packs, user, size, key, signature
     {

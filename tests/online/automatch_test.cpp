@@ -1,5 +1,6 @@
 #include "online/lobby/automatch.h"
 
+#include "net/service/join_request.h"
 #include "tests/online/lobby_fixture.h"
 
 namespace Kovra
@@ -93,5 +94,31 @@ TEST_F(AutomatchTest, DemandsLessFromTimeToTime)
     SeekUntil([&] { return seeker.mAutomatch.GetThreshold() < 0.31f; }, 200);
     EXPECT_NEAR(seeker.mAutomatch.GetThreshold(), 0.3f, 0.001f);
     EXPECT_FALSE(seeker.mMachine.mLobby.GetMembers());
+}
+
+TEST_F(AutomatchTest, LetsWhoGoesElsewhereGo)
+{
+    Host(Add());
+    LobbyMachine &friendly = (*this)[0];
+    const u64 lobby = friendly.mService.GetCurrentLobbyId();
+    ASSERT_NE(lobby, 0u);
+    friendly.mLobby.SetAllowJoinInProgress(true);
+    Seeker &invited = Seek();
+    EXPECT_EQ(invited.mAutomatch.GetMode(), AutomatchMode::Searching);
+    ASSERT_TRUE(RequestLobbyJoin(lobby));
+    invited.mMachine.mLobby.TakeJoinRequest(); // in the middle of its search
+    EXPECT_LT(SeekUntil([&] { return invited.mMachine.IsInLobby(); }), 1);
+    EXPECT_EQ(invited.mAutomatch.GetMode(), AutomatchMode::Off);
+
+    friendly.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    invited.mMachine.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    SeekUntil([&] { return invited.mMachine.mLobby.GetState() == LobbyState::Idle; });
+    Seeker &leaver = Seek();
+    EXPECT_LT(SeekUntil([&] { return leaver.mAutomatch.GetMode() == AutomatchMode::Hosting; }), 1);
+    SeekUntil([&] { return leaver.mAutomatch.GetMode() == AutomatchMode::Searching; }, 70);
+    leaver.mMachine.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    SeekUntil([] { return false; }, 3);
+    EXPECT_FALSE(leaver.mMachine.mLobby.GetMembers()) << "he is pulled into another one";
+    EXPECT_EQ(leaver.mAutomatch.GetMode(), AutomatchMode::Off);
 }
 }

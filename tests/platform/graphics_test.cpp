@@ -1,4 +1,5 @@
 #include "core/memory/aligned.h"
+#include "platform/graphics/triangle_count.h"
 #include "shaders/tests.h"
 #include "tests/platform/graphics_fixture.h"
 
@@ -73,6 +74,10 @@ TEST_F(Graphics, ClearsAndDrawsATriangle)
     EXPECT_EQ(picture.At(63, 63), 0x0000FFFFu);            // cleared
     EXPECT_GT(picture.At(1, 1), 0xF0000000u);              // red above left
     EXPECT_EQ(picture.At(61, 0) & 0x00F00000u, 0xF00000u); // green above right
+    SwapChain::Present(false);
+    EXPECT_EQ(GetFrameTriangles(), 1u);
+    SwapChain::Present(false);
+    EXPECT_EQ(GetFrameTriangles(), 0u);
 }
 
 // One picture for what callers take for granted: every cell would have another colour if the layer forgot one of them.

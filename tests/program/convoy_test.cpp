@@ -8,6 +8,7 @@
 #include "data/column/valley.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
+#include "entity/messages/event_links.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -21,6 +22,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
+#include <vector>
 
 namespace Kovra
 {
@@ -41,12 +44,21 @@ protected:
     bool Reach(EntityId objective, ObjectiveState state, f32 seconds)
     {
         const Objective *task = GetObjectives().FindClassInstance(objective);
-        f32 time = 0;
-        for (; time < seconds && task->mContent.mState != state; time += kFrame)
+        std::vector<f64> frames; // milliseconds of this thread
+        const auto now = []
         {
+            timespec time;
+            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+            return static_cast<f64>(time.tv_sec) * 1e3 + static_cast<f64>(time.tv_nsec) / 1e6;
+        };
+        for (f32 time = 0; time < seconds && task->mContent.mState != state; time += kFrame)
+        {
+            const f64 start = now();
             mGame->Frame(kFrame);
+            frames.push_back(now() - start);
             mTime += kFrame;
         }
+        std::sort(frames.begin(), frames.end());
         std::printf("%4.0f s, objective %u: %s  lorries at",
                     static_cast<f64>(mTime),
                     objective - kFirstObjectiveId,
@@ -55,7 +67,11 @@ protected:
         {
             std::printf(" %.0f", static_cast<f64>(GetNorth(lorry)));
         }
-        std::printf("  enemies %u\n", CountLivingEnemies());
+        const size_t count = frames.size();
+        std::printf("  enemies %u, frames of %.1f ms, 1 in 100 %.1f ms\n",
+                    CountLivingEnemies(),
+                    count ? frames[count / 2] : 0,
+                    count ? frames[count * 99 / 100] : 0);
         std::fflush(stdout);
         return task->mContent.mState == state;
     }
@@ -68,6 +84,26 @@ protected:
     std::unique_ptr<Player> mGame;
     f32 mTime = 0;
 };
+}
+
+/// They leave when a player has come to them, and stop before the bar. Who turns its crank wakes those behind the mill.
+TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }, kFrame));
+    Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
+    lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
+                    QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(300))));
+    SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
+    EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
+    const u32 enemies = CountLivingEnemies();
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, {});
+    mGame->Wait(0.4f);
+    mGame->PressKey('E');
+    EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
 /// What the player does, without the fights: he can't be hurt. Prints when what is done.
@@ -107,11 +143,28 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// For people: build/pictures/convoy_*.png, the tank and the comrades at the quarry.
+TEST_F(Convoy, DISABLED_FightsLook)
+{
+    Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    EventLinkSet begins;
+    AddStartOfTank(begins);
+    AddRaid(begins, ConvoyBay::Fort);
+    FireLinkSet(begins, kNoEntity);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(1090, 5), {});
+    mGame->Wait(12, kFrame);
+    const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+    LookFrom(*mGame, tank + At(6, -14, 2.4f), tank + kWorldUp, "convoy_tank");
+    std::printf("tank at %.0f, enemies %u\n", static_cast<f64>(tank.z), CountLivingEnemies());
+}
+
 /// For people: build/pictures/valley_*.png. VIEW=name takes one of them.
 TEST_F(Convoy, DISABLED_Looks)
 {
     Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
-    const auto near = [](f32 north, f32 aside, f32 height) { return FindPlaceByRoad(north, aside) + kWorldUp * height; };
+    const auto near = [](f32 north, f32 aside, f32 height)
+    { return FindPlaceByRoad(north, aside) + kWorldUp * height; };
     const auto at = [](f32 x, f32 z, f32 height) { return OnValleyGround(x, z) + kWorldUp * height; };
     const struct
     {

@@ -15,6 +15,7 @@
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/item_types.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -215,6 +216,26 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(3.3f);
     EXPECT_GE(GetTeamScore(0), before + 2);
     EXPECT_EQ(ownsZone(0), 1u);
+
+    gGameSettings.mMode = GameMode::TeamDistanceKing;
+    PlaceMatchThings();
+    const i32 farBefore = GetTeamScore(0);
+    Get(kOther).mDowned.mProtectionTime = 0;
+    DamageEvent shot = MakeDamageEvent(HashName("Bullet"), Get(kOther).GetId(), 500, GetOwn().GetId());
+    shot.mIsScoped = true;
+    shot.mDistance = 80;
+    SendDamageEvent(shot);
+    mGame.Wait(0.3f);
+    EXPECT_GE(GetTeamScore(0), farBefore + 80) << "its metres";
+    EXPECT_GE(GetScore(kHostId).mLongestShot, 800u);
+
+    gGameSettings.mMode = GameMode::RifleVersusMachineGun;
+    const auto hasRifle = [](EntityId player)
+    { return Get(player).FindClient()->GetInventoryWeapon(WeaponPlace::kRifle) != nullptr; };
+    ASSERT_TRUE(SpawnPlayer(kOther));
+    mGame.Wait(0.3f);
+    EXPECT_TRUE(hasRifle(kHostId));
+    EXPECT_FALSE(hasRifle(kOther)) << "one against machine guns";
 
     // A draw goes on until somebody leads.
     gGameSettings.mMode = GameMode::TeamDeathmatch;

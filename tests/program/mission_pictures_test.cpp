@@ -22,6 +22,7 @@ struct MissionView
 
 static constexpr MissionView kViews[] = {
     {Names::kFortLevel, "Fort_LVL01", At(15, -43, 5), At(-3, -10, 6)},
+    {"Column/Column_LVL02", "Column_LVL02", At(24.1f, 51.1f, 6.5f), At(14, 41, 6.2f)},
     {"Sluice/Sluice_LVL01", "Sluice_LVL01", At(-3.6f, -12.4f, 4.4f), At(0.6f, 6, 0.2f)},
 };
 
@@ -62,8 +63,13 @@ TEST(MissionPictures, DISABLED_Take)
 {
     const char *folder = std::getenv("MISSION_PICTURES");
     ASSERT_TRUE(folder) << "the folder that the data is built from";
+    const char *chosen = std::getenv("MISSION"); // none: all
     for (const MissionView &view : kViews)
     {
+        if (chosen && std::string(chosen) != view.mFile)
+        {
+            continue;
+        }
         GameDriver game(
             {.mWidth = 1536, .mHeight = 864, .mShadowDetail = 4, .mHasEffects = true, .mDrawsWorld = false});
         ASSERT_TRUE(game.StartFlight(view.mLevel));

@@ -252,7 +252,7 @@ namespace
 class GettingOn : public Drive
 {
 protected:
-    static constexpr f32 kBed = 1.14f; // metres
+    static constexpr f32 kBed = 1.14f, kFrame = 1.0f / 30; // metres, seconds
 
     struct Way
     {
@@ -279,7 +279,7 @@ protected:
         const Vector3 ahead = ToWorld(turn, way.mAhead);
         gLogicHooks.mPlaceObject(player->GetId(), from, MatrixFromDirection(ahead));
         player->GetCharacterCamera()->SetCameraLookDirection(ahead);
-        mGame->Wait(0.6f, GameDriver::kFrameTime);
+        mGame->Wait(0.4f, kFrame);
         mGame->PressKey(kKeySpace);
         const bool takesPictures = std::getenv("PICTURES") != nullptr;
         for (u32 picture = 0; takesPictures && picture < 8; ++picture)
@@ -290,7 +290,7 @@ protected:
                      lorry->GetPosition() + ToWorld(turn, way.mFrom) + kWorldUp,
                      std::string("board_") + way.mName + std::to_string(picture));
         }
-        mGame->Wait(2.5f, GameDriver::kFrameTime);
+        mGame->Wait(1.8f, kFrame);
         const Vector3 place = ToLocal(turn, player->GetPosition() - lorry->GetPosition());
         EXPECT_NEAR(-place.y, way.mGround, 0.12f);
         EXPECT_EQ(std::fabs(place.x) < 1.1f && std::fabs(place.z) < 3, way.mGround > 0);
@@ -302,10 +302,11 @@ protected:
 TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    mGame->Wait(1); // he doesn't listen at first
     GetOn({"among others", 12, {0, 0, -3.7f}, {0, 0, 1}, kBed});
     FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 0; }));
-    mGame->Wait(5);
+    mGame->Wait(3);
     for (u32 seat = 0; seat < Vehicle::kSeats; ++seat) // out of the way
     {
         FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(25 + 2 * static_cast<f32>(seat), 9), {});
@@ -320,7 +321,7 @@ TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
     }
     // He rides along, and the lorry doesn't take him for somebody in its way.
     Tell(MessageId::StartDriving);
-    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBumps; }));
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > 35; }));
     const auto isAboard = []
     {
         const Vector3 way = FindLocalPlayerActor()->GetPosition() - FindVehicle(kLorry)->GetPosition();
@@ -338,7 +339,7 @@ TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
     mGame->Wait(3);
     FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
         -FindVehicle(kLorry)->GetOrientation().GetForward());
-    mGame->HoldKey('W', 3);
+    mGame->HoldKey('W', 2.5f);
     EXPECT_LT(std::fabs(GetHeightAboveGround(FindLocalPlayerActor()->GetPosition())), 0.2f);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
@@ -514,7 +515,7 @@ class LorriesInBays : public ThreeLorries
 {
 protected:
     static constexpr EntityId kNodes = 3000;
-    static constexpr f32 kBay = 105, kBayAside = -5, kEnd = 205; // metres, of the last
+    static constexpr f32 kBay = 80, kBayAside = -5, kEnd = 145; // metres, of the last
 
     void WriteMore(Stream &file) override
     {
@@ -563,7 +564,7 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
         sendOn(lorry, 1);
     }
     ASSERT_TRUE(mGame->WaitUntil([&] { return haveArrived(kBay, kBayAside); }));
-    mGame->Wait(2);
+    mGame->Wait(1);
     EXPECT_TRUE(haveArrived(kBay, kBayAside)) << "they wait there";
     // Who sits on the last one's bed gets off, once.
     constexpr u32 kBed = 0b111111000, kDriver = 0b10;
@@ -593,6 +594,7 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     EXPECT_TRUE(mGame->WaitUntil([&] { return haveArrived(kEnd, 0); }));
     // Between two others only the tail is free: those in the cab wait until one has gone.
     Vehicle *middle = FindVehicle(kOthers[0]);
+    middle->Teleport(TestRoad::GetPlace(40) + kWorldUp * 0.2f, {});
     const Vector3 place = middle->GetPosition(), right = middle->GetOrientation().GetRight();
     FindVehicle(kLorry)->Teleport(place + right * 2.7f + kWorldUp * 0.2f, {});
     FindVehicle(kOthers[1])->Teleport(place - right * 2.7f + kWorldUp * 0.2f, {});
@@ -601,8 +603,8 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     ASSERT_TRUE(mGame->WaitUntil([&] { return middle->CountOccupants() == 2; }));
     mGame->Wait(2);
     EXPECT_EQ(middle->CountOccupants(), 2u);
-    FindVehicle(kLorry)->Teleport(TestRoad::GetPlace(30) + kWorldUp * 0.2f, {});
-    FindVehicle(kOthers[1])->Teleport(TestRoad::GetPlace(50) + kWorldUp * 0.2f, {});
+    FindVehicle(kLorry)->Teleport(TestRoad::GetPlace(20) + kWorldUp * 0.2f, {});
+    FindVehicle(kOthers[1])->Teleport(TestRoad::GetPlace(60) + kWorldUp * 0.2f, {});
     EXPECT_TRUE(mGame->WaitUntil([&] { return middle->CountOccupants() == 0; }));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }

@@ -23,6 +23,8 @@
 #include "scenes/track_items.h"
 #include "tests/program/player.h"
 
+#include <cstdio>
+
 namespace Kovra
 {
 static void AddPlace(CutsceneSceneObject &object, const Vector3 &place)
@@ -278,5 +280,23 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     SkipCutscenesEverywhere();
     EXPECT_FALSE(IsCutscenePlaying());
     EXPECT_EQ(game.TakeOutput(), "");
+
+    // Whoever asks for it learns how fluently it has played.
+    gAreCutscenesSkipped = false;
+    const CutscenePayload request = {HashName("B"), 0, ~0u, 0};
+    SendToClientObjects(*controller, CreateEntityMessage(MessageId::PlayCutsceneFromStart, request));
+    game.Wait(0.5f, 1.0f / 60);
+    game.Wait(0.1f, 0.1f);
+    game.Frame();
+    after->Stop();
+    const std::string report = game.TakeOutput();
+    f32 average = 0, least = 0;
+    u32 most = 0, usual = 0;
+    constexpr char kReport[] = "Cutscene 'B' finished. Average FPS: %f. Min FPS: %f. Max tris: %u. Avg tris: %u.";
+    ASSERT_EQ(std::sscanf(report.c_str(), kReport, &average, &least, &most, &usual), 4) << report;
+    EXPECT_NEAR(average, 58, 1.5f) << report;
+    EXPECT_NEAR(least, 10, 0.1f) << report;
+    EXPECT_GE(most, usual) << report;
+    EXPECT_GT(usual, 0u) << report;
 }
 }

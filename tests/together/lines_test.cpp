@@ -86,8 +86,11 @@ TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
 {
     Begin(2);
     Put(1, kYard, kNorth);
+    EntityId earth = 2690; // of the first grave, which stirs while he is away
     for (const f32 seconds : {5.0f, 13.0f})
     {
+        Host().Do([id = earth++](GameDriver &)
+                  { SendEntityMessage(*FindEntity(id), CreateEntityMessage(MessageId::Activate), id); });
         Get(1).Do([](GameDriver &) { FeedKey('S', true); });
         Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 12).SetAiPaused(true); });
         CutLine(*mParty, seconds);

@@ -89,12 +89,11 @@ u32 CountCharacters(GameDriver &)
 }
 }
 
-// Takes 30 seconds: by hand.
-TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
+/// A server and two who are in its lobby: one has found it, the other one knows its address.
+static void GatherOnServer(Programs &programs)
 {
     GameOptions options;
     options.mDrawsWorld = false;
-    Programs programs;
     for (const char *arguments : {"-server=TDM", "", ""})
     {
         options.mArguments = arguments;
@@ -121,6 +120,14 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
     const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
     second.Do([port](GameDriver &game) { EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port))); });
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 2));
+}
+
+// Each takes 20 to 30 seconds: by hand.
+TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
+{
+    Programs programs;
+    ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
+    Program &server = *programs[0], &first = *programs[1];
 
     // Whoever runs it speaks to it from anywhere.
     server.Do([](GameDriver &game) { game.Run("Rcon.Password fort"); });
@@ -175,5 +182,29 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
     EXPECT_TRUE(RunUntil(
         programs, [&] { return server.Ask(IsInLobby); }, 20));
     EXPECT_EQ(server.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 0u);
+}
+
+TEST(ServerPlay, DISABLED_WhoComesAtAMatchsEndGoesBackToTheLobby)
+{
+    Programs programs;
+    ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
+    Program &server = *programs[0], &second = *programs[2];
+    const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
+    for (u32 i = 1; i < 3; ++i)
+    {
+        programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.ToggleReady"); });
+    }
+    ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsPlaying, 60));
+    second.Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });
+    const auto isOut = [](GameDriver &)
+    { return GetApplicationState() == ApplicationState::FrontEnd && GetLobby().GetState() == LobbyState::Idle; };
+    ASSERT_TRUE(RunUntilTrueFor(programs, 2, isOut, 20));
+    second.Do([port](GameDriver &game) { EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port))); });
+    const auto isOnItsWay = [](GameDriver &) { return GetLobby().GetState() == LobbyState::InGame; };
+    ASSERT_TRUE(RunUntilTrueFor(programs, 2, isOnItsWay, 20));
+    EXPECT_EQ(second.Ask([](GameDriver &) { return GetApplicationState(); }), ApplicationState::FrontEnd);
+    server.Do([](GameDriver &) { ReturnToFrontEnd(); });
+    ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 20));
+    EXPECT_EQ(server.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 }

@@ -1,4 +1,5 @@
 #include "ai/navigation/nav_store.h"
+#include "data/column/column_map.h"
 #include "data/column/column_mission.h"
 #include "data/column/column_plan.h"
 #include "data/column/convoy.h"
@@ -8,6 +9,7 @@
 #include "data/data_set.h"
 #include "data/fort/siege.h"
 #include "data/level/breakables.h"
+#include "data/level/found_things.h"
 #include "data/level/level_kit.h"
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
@@ -18,6 +20,13 @@
 
 namespace Kovra
 {
+/// In the mill, on a crate beside it, in the sawmill, and on a block in the quarry.
+static constexpr Vector3 kBottles[] = {
+    At(15.3f, 410.6f, 1.05f), At(20.7f, 407.5f, 1.1f), At(-34.4f, 650.6f, 6.8f), At(41, 862.8f, 10.8f)};
+// In corners of the mill, the sawmill, the quarry and its ledge, and behind a ruin below the pass.
+static constexpr Vector3 kGold[] = {
+    At(9.6f, 407.2f, 0.25f), At(-44.2f, 641, 5.6f), At(45, 872.6f, 9.7f), At(63, 868.6f, 15.1f), At(42, 1023.6f, 24)};
+
 /// A graph has too few nodes for the whole valley.
 static bool IsWalked(const Vector3 &place)
 {
@@ -88,6 +97,8 @@ void AddColumn(DataSet &data)
     AddRaiders(data, mission);
     AddOldTank(data);
     WriteColumnMission(mission, links);
+    WriteFoundThings(mission, links, 1, kBottles, kGold);
+    AddColumnMap(data, file);
     links.Write(mission);
 }
 }

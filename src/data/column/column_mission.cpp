@@ -151,6 +151,7 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
 {
     constexpr PlanBox kCan = {-44.6f, -39.6f, 643, 647.6f, 5.4f, 8.4f};
     EventLinkSet comes, found, taken, filled;
+    AddEndOfDead(comes, ConvoyBay::Ford);
     comes.AddLink(MessageId::ReadyObjective, FindFuelObjective);
     comes.AddLink(MessageId::Activate, kCanId);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -187,6 +188,7 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
 static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, held, stopped;
+    AddEndOfDead(comes, ConvoyBay::Sawmill);
     comes.AddLink(MessageId::BeginObjectiveTimer, HoldQuarryObjective, 1);
     SwitchColumnLamp(comes, true);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -226,10 +228,8 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     all.AddLink(MessageId::CompleteObjective, EscortObjective);
     none.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0, .mWord = HashName("GameOver.Column")}, 3);
     CountedTrigger comers(kComersId), losses(kLossesId);
-    comers.mThresholds.GrowAndAppend(
-        {.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(all)).mLinkSet});
-    losses.mThresholds.GrowAndAppend(
-        {.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
+    comers.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(all)).mLinkSet});
+    losses.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
     WriteEntityChunk(comers, 0, file);
     WriteEntityChunk(losses, 0, file);
 
@@ -248,7 +248,10 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     ends.AddLink(MessageId::Trigger, kHomeMusicId);
     const EventLinkRef link = links.Add(Objective::EventCompleted, std::move(ends));
     WriteObjective(file,
-                   {EscortObjective, "Escort", 0, {{.mMarker = FindConvoyPlace(ConvoyBay::Fort, 0) + kWorldUp * 2}},
+                   {EscortObjective,
+                    "Escort",
+                    0,
+                    {{.mMarker = FindConvoyPlace(ConvoyBay::Fort, 0) + kWorldUp * 2}},
                     0,
                     {},
                     true}, // until the opening scene is over

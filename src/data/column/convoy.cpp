@@ -15,6 +15,7 @@
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/vehicles/truck.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 
@@ -31,8 +32,8 @@ constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorr
 constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
 constexpr char kComrade[] = "Comrade", kConvoyLorry[] = "Lorry.Convoy";
 constexpr u32 kSeatsInCab = 2;
-constexpr f32 kBetweenStarts = 3;                           // seconds
-constexpr u16 kReachedEvent = 11;                           // of a node, when a lorry has come to it
+constexpr f32 kBetweenStarts = 3; // seconds
+constexpr u16 kReachedEvent = 11; // of a node, when a lorry has come to it
 static_assert(std::size(kBays) == kConvoyBays);
 
 constexpr EntityId GetNodeId(u32 lorry, u32 bay)
@@ -74,9 +75,7 @@ static void WriteWay(Stream &file, u32 lorry, u32 bay)
         places.push_back(FindPlaceByRoad(north, aside * kBayAside + GetLane(lorry, north)));
     }
     GuidanceSpline way(kFirstWayId + lorry * kConvoyBays + bay);
-    if (way.Connect(GetNodeId(lorry, bay),
-                    GetNodeId(lorry, bay + 1),
-                    {places.data(), static_cast<u32>(places.size())}))
+    if (way.Connect(GetNodeId(lorry, bay), GetNodeId(lorry, bay + 1), {places.data(), static_cast<u32>(places.size())}))
     {
         WriteEntityChunk(way, 0, file);
     }
@@ -180,13 +179,21 @@ void AddComrades(DataSet &data)
         }
     }
     data.AddBlueprint(
-        "Actor",
-        {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
+        "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
 
-    // Three kegs are the end of one.
-    BlueprintAttributeData health = BlueprintAttributeData::Float("", 270);
-    health.mName = VehicleAttribute::kMaximumHealth;
-    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), {&health, 1}});
+    // Three kegs are the end of one. Bullets hardly hurt it: nobody could hold a bay else.
+    const auto number = [](NameHash name, f32 value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
+    };
+    const NameHash boards = HashName("Lorry.Convoy.Boards");
+    const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.03f), number(kBlastDamage, 1)};
+    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {boards, 0, factors});
+    const BlueprintAttributeData lorry[] = {number(VehicleAttribute::kMaximumHealth, 270),
+                                            hash(ActorAttribute::kDamageTable, boards)};
+    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
 }
 
 void AddComradesGetOff(EventLinkSet &links)
@@ -202,6 +209,7 @@ void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
         const f32 time = delay + kBetweenStarts * static_cast<f32>(lorry);
         const EntityId id = kFirstConvoyLorryId + lorry;
         links.AddLink(MessageId::DriveToNode, id, WordPayload{GetNodeId(lorry, static_cast<u32>(bay))}, time);
+        links.AddLink(MessageId::KeepWhenDriverDies, id, time); // somebody else takes the wheel
         links.AddLink(MessageId::StartDriving, id, time + 0.1f);
     }
 }

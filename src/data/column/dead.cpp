@@ -21,9 +21,9 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstGroupId = 2400; // of those who are there already
-constexpr EntityId kSleepersId = 2407;   // those in the sawmill, as the last group
-constexpr EntityId kFirstRaidId = 2800;  // of a wave, with its points behind it
+constexpr EntityId kFirstGroupId = 2400;                   // of those who are there already
+constexpr EntityId kRiflemenId = 2404, kSleepersId = 2407; // the second group, and those in the sawmill
+constexpr EntityId kFirstRaidId = 2800;                    // of a wave, with its points behind it
 constexpr EntityId kIdsOfWave = 8;
 
 /// Behind a name: the bay for which he comes.
@@ -77,7 +77,8 @@ void AddRaiders(DataSet &data, ChunkFileWriter &file)
     {
         // Before the pass they wait for who comes up on foot.
         const bool isPass = bay + 1 == kConvoyBays;
-        const NamedPlace place = {"lorry", isPass ? FindPlaceByRoad(1075) : FindConvoyPlace(static_cast<ConvoyBay>(bay), 0)};
+        const NamedPlace place = {"lorry",
+                                  isPass ? FindPlaceByRoad(1075) : FindConvoyPlace(static_cast<ConvoyBay>(bay), 0)};
         for (const char *name : kRaiders)
         {
             const std::string raider = std::string(name) + kBayNames[bay];
@@ -171,7 +172,8 @@ static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begin
     {
         if (wave.mBay == bay)
         {
-            links.AddLink(begins ? MessageId::Activate : MessageId::Deactivate, id, begins ? delay + wave.mDelay : delay);
+            links.AddLink(
+                begins ? MessageId::Activate : MessageId::Deactivate, id, begins ? delay + wave.mDelay : delay);
         }
         id += kIdsOfWave;
     }
@@ -180,6 +182,28 @@ static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begin
 void AddSleepers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Activate, kSleepersId);
+}
+
+void AddEndOfDead(EventLinkSet &links, ConvoyBay bay)
+{
+    EntityId id = kFirstRaidId;
+    for (const Wave &wave : GetWaves())
+    {
+        if (wave.mBay == bay)
+        {
+            links.AddLink(MessageId::DestroySpawned, id);
+        }
+        id += kIdsOfWave;
+    }
+    if (bay == ConvoyBay::Ford)
+    {
+        links.AddLink(MessageId::DestroySpawned, kFirstGroupId);
+        links.AddLink(MessageId::DestroySpawned, kRiflemenId);
+    }
+    if (bay == ConvoyBay::Sawmill)
+    {
+        links.AddLink(MessageId::DestroySpawned, kSleepersId);
+    }
 }
 
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay)

@@ -18,4 +18,6 @@ void AddSleepers(EventLinkSet &links);
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Nobody comes any more.
 void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay);
+/// Whoever the column has left behind there: else he would count among those who may live at once.
+void AddEndOfDead(EventLinkSet &links, ConvoyBay bay);
 }

@@ -50,7 +50,8 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
             places.push_back(FindPlaceByRoad(north, kAside));
         }
         GuidanceSpline way(wayOn);
-        if (!places.empty() && way.Connect(post.GetId(), post.GetId() + 1, {places.data(), static_cast<u32>(places.size())}))
+        if (!places.empty() &&
+            way.Connect(post.GetId(), post.GetId() + 1, {places.data(), static_cast<u32>(places.size())}))
         {
             WriteEntityChunk(way, 0, file);
         }

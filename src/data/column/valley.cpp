@@ -20,17 +20,16 @@ struct Floor
 };
 
 constexpr Floor kFloors[] = {
-    {7.4f, 19, 404.8f, 419.4f, 0.12f, 3},    // the mill's yard
-    {-46, -30, 631, 653, 5.42f, 2.2f},      // the sawmill's
-    {-33, -27, 636, 646, 5.42f, 4},         // and before its door
-    {26, 46, 846, 874, 9.6f, 1.5f},         // the quarry
-    {18, 28, 838, 858, 9.6f, 6},            // the way in
-    {50, 64, 842, 870, 15, 2.5f},           // its ledge
+    {7.4f, 19, 404.8f, 419.4f, 0.12f, 3}, // the mill's yard
+    {-46, -30, 631, 653, 5.42f, 2.2f},    // the sawmill's
+    {-33, -27, 636, 646, 5.42f, 4},       // and before its door
+    {26, 46, 846, 874, 9.6f, 1.5f},       // the quarry
+    {18, 28, 838, 858, 9.6f, 6},          // the way in
+    {50, 64, 842, 870, 15, 2.5f},         // its ledge
 };
 constexpr f32 kRampWest = 36, kRampEast = 50, kRampSouth = 839.5f, kRampNorth = 846; // from the quarry up to the ledge
 
-constexpr Clearing kClearings[] = {
-    {16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}};
+constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}};
 }
 
 /// Later than in the fort's yard: the sun has just gone, and the mist is rising.

@@ -61,10 +61,10 @@ Ground::Ground(WorldMesh &mesh) : mMesh(mesh)
         const f32 middle = FindRoadMiddle(z + kPart / 2);
         mWalked.push_back({middle - kBeside, middle + kBeside, z, z + kPart, kSmallest});
     }
-    constexpr Walked kPlaces[] = {{0, 50, 372, 420, 1},          // the ford and its mill
-                                  {-46, -28, 630, 654, 1},       // the sawmill
-                                  {16, 66, 836, 876, 1},         // the quarry
-                                  {-70, 40, 1248, 1350, 4}};     // the fort
+    constexpr Walked kPlaces[] = {{0, 50, 372, 420, 1},      // the ford and its mill
+                                  {-46, -28, 630, 654, 1},   // the sawmill
+                                  {16, 66, 836, 876, 1},     // the quarry
+                                  {-70, 40, 1248, 1350, 4}}; // the fort
     mWalked.insert(mWalked.end(), std::begin(kPlaces), std::end(kPlaces));
 }
 
@@ -80,9 +80,8 @@ bool Ground::IsSplit(const Square &square) const
                        mWalked.end(),
                        [&](const Walked &place)
                        {
-                           const f32 away =
-                               std::hypot(std::max({place.mWest - east, square.x - place.mEast, 0.0f}),
-                                          std::max({place.mSouth - north, square.z - place.mNorth, 0.0f}));
+                           const f32 away = std::hypot(std::max({place.mWest - east, square.x - place.mEast, 0.0f}),
+                                                       std::max({place.mSouth - north, square.z - place.mNorth, 0.0f}));
                            return square.mSize > std::max(place.mSquare, kGrowth * away);
                        });
 }
@@ -132,8 +131,7 @@ void Ground::AddSquare(const Square &square)
         const WorldCorner start = GetCorner(side.x, side.z, size), end = GetCorner(side.mNextX, side.mNextZ, size);
         if (side.mIsFiner)
         {
-            const WorldCorner between =
-                GetCorner((side.x + side.mNextX) / 2, (side.z + side.mNextZ) / 2, half);
+            const WorldCorner between = GetCorner((side.x + side.mNextX) / 2, (side.z + side.mNextZ) / 2, half);
             AddFace(middle, start, between, between, size);
             AddFace(middle, between, end, end, size);
         }
@@ -191,12 +189,8 @@ static void AddWater(WorldMesh &mesh)
             const auto getCorner = [&](f32 east, f32 beside) -> WorldCorner
             {
                 const f32 north = FindBrook(east) + beside;
-                return {At(east, north, height),
-                        kWorldUp,
-                        Vector2{east, north} * 0.07f,
-                        {},
-                        layer.mTint,
-                        layer.mOpacity};
+                return {
+                    At(east, north, height), kWorldUp, Vector2{east, north} * 0.07f, {}, layer.mTint, layer.mOpacity};
             };
             mesh.AddFace(WorldMesh::Face{{getCorner(x, -kReach),
                                           getCorner(x + kStep, -kReach),

@@ -32,9 +32,7 @@ static void AddTrunk(WorldMesh &mesh, const Spruce &tree)
     bark.mIsSeen = false;
     const f32 girth = 0.025f * tree.mHeight;
     const auto getPlace = [&](i32 side, f32 height)
-    {
-        return tree.mFoot + GetLevelDirection(2 * kPi * static_cast<f32>(side) / kSides) * girth + kWorldUp * height;
-    };
+    { return tree.mFoot + GetLevelDirection(2 * kPi * static_cast<f32>(side) / kSides) * girth + kWorldUp * height; };
     for (i32 side = 0; side < kSides; ++side)
     {
         AddFacing(mesh,
@@ -57,8 +55,7 @@ static void AddWoods(WorldMesh &mesh, std::vector<Spruce> &trees)
         const bool isAtFort = std::hypot(x - kFortInValley.x, z - kFortInValley.z + 20) < 62;
         const bool isAtBay = away < 13.5f && std::any_of(std::begin(kBays),
                                                          std::end(kBays),
-                                                         [&](const Bay &bay)
-                                                         {
+                                                         [&](const Bay &bay) {
                                                              return bay.mSide * (x - FindRoadMiddle(z)) > 0 &&
                                                                     z > bay.mNorth - 62 && z < bay.mNorth + 34;
                                                          });

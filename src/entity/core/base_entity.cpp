@@ -100,7 +100,7 @@ void BaseEntity::OnActivated()
     }
     if (HasClientClass())
     {
-        ReplicateState(kNoEntity, !IsInSyncTable(*this));
+        ReplicateState(kNoEntity, true); // most have no further state that would make it good
     }
     else
     {

@@ -9,6 +9,7 @@
 #include "frontend/match/hud_events.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -158,7 +159,9 @@ static bool PrintShot(i32, bool noArgument, bool showHelp)
 static bool PrintScore(i32, bool noArgument, bool showHelp)
 {
     constexpr f32 kStep = 5;
-    const u32 score = static_cast<u32>(std::nearbyint(sDisplay.mShot.mScore / kStep) * kStep);
+    const bool isDistanceCounted = IsAdversarialGame() && IsDistanceKingGameType(gGameSettings.mMode);
+    const u32 score = isDistanceCounted ? static_cast<u32>(std::ceil(sDisplay.mShot.mDistance))
+                                        : static_cast<u32>(std::nearbyint(sDisplay.mShot.mScore / kStep) * kStep);
     return noArgument || showHelp ||
            (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));
 }

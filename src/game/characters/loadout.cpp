@@ -6,6 +6,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_types.h"
@@ -290,6 +291,28 @@ static Loadout GetLoadoutOf(EntityId player)
                : GetAllowedLoadout(told != sTold.end() ? told->mLoadout : GetDefaultLoadout());
 }
 
+/// One has the only rifle; whoever gets him takes his place.
+static void FitToRole(Loadout &loadout, EntityId player)
+{
+    if (!IsAdversarialGame() || gGameSettings.mMode != GameMode::RifleVersusMachineGun)
+    {
+        return;
+    }
+    NameHash &rifle = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Rifle)];
+    NameHash &second = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)];
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    if (record && record->mSide == 0)
+    {
+        rifle = rifle != 0 ? rifle : GetLoadoutWeapon(LoadoutPlace::Rifle, 0);
+        second = 0;
+    }
+    else
+    {
+        rifle = 0;
+        second = second != 0 ? second : GetLoadoutWeapon(LoadoutPlace::Second, 0);
+    }
+}
+
 static void GiveThing(ItemHolder &items, const LoadoutItem &thing)
 {
     items.GiveItem(thing.mItem);
@@ -307,7 +330,8 @@ void GivePlayerItems(Actor &character)
         character.GiveFirstItems();
         return;
     }
-    const Loadout loadout = GetLoadoutOf(character.mPlayer);
+    Loadout loadout = GetLoadoutOf(character.mPlayer);
+    FitToRole(loadout, character.mPlayer);
     for (const NameHash weapon : loadout.mWeapons)
     {
         weapon != 0 ? character.mItems.GiveItem(weapon) : void();

@@ -26,6 +26,7 @@
 #include "play/program_state.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <new>
 
@@ -217,7 +218,7 @@ void LobbyGame::OnLobbyStateChanged(LobbyState)
 void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender)
 {
     f32 time;
-    if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0)
+    if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0 && std::isfinite(time))
     {
         mMatchStart = time;
     }
@@ -285,10 +286,24 @@ static void AbortLaunch()
     GetLobby().FinishGame();
 }
 
+/// The host has ended it while this machine was on its way into it. Like all others it goes back to the lobby.
+static bool HasMissedGame(const Lobby &lobby)
+{
+    const LobbyPhase phase = lobby.GetPhase();
+    const bool isGameOver = phase == LobbyPhase::Ending || phase == LobbyPhase::Lobby;
+    return !lobby.IsLobbyActive() && lobby.GetError() == DisconnectReason::None &&
+           lobby.GetState() == LobbyState::InGame && (isGameOver || GetNetworkEnd() == DisconnectReason::ServerQuit);
+}
+
 static bool UpdateLaunch()
 {
     Lobby &lobby = GetLobby();
     const LobbyState state = lobby.GetState();
+    if (HasMissedGame(lobby))
+    {
+        AbortLaunch();
+        return false;
+    }
     const bool isStarted = state == LobbyState::StartingGame || state == LobbyState::InGame;
     const DisconnectReason end = lobby.GetError() != DisconnectReason::None ? lobby.GetError() : GetNetworkEnd();
     if (end != DisconnectReason::None || (!isStarted && state != LobbyState::PreparingGame))
@@ -326,6 +341,13 @@ bool UpdateLobbyController()
     if (sGame.mStage != GameStage::None)
     {
         return UpdateLaunch();
+    }
+    // It was over, or the player has left it, before this machine could go into it.
+    if (HasMissedGame(lobby) || (lobby.GetState() == LobbyState::InGame && lobby.GetError() != DisconnectReason::None))
+    {
+        lobby.EndNetworkGame();
+        lobby.FinishGame();
+        return false;
     }
     if (lobby.IsLobbyActive() && lobby.GetState() == LobbyState::PreGame)
     {

@@ -133,6 +133,7 @@ bool NetworkGame::Start(const GameSetup &setup)
     }
     if (setup.mIsHost)
     {
+        mDriver.SetLocalKey(IsLobbyGame() ? &GetUserKey() : nullptr);
         return mDriver.StartHosting(!IsLobbyGame()); // lobbies are found by other ways
     }
     NetAddress address;

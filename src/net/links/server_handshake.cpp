@@ -3,10 +3,10 @@
 #include "core/cipher/cipher_keys.h"
 #include "online/users/local_user.h"
 #include "platform/system/secure_random.h"
-#include "platform/system/signatures.h"
 #include "resources/files/content_packs.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 
 namespace Kovra
@@ -36,18 +36,39 @@ static_assert(sizeof(ServerAnswer) == kServerAnswerSize);
 /// The words keep it apart from all else that the key signs.
 struct SignedText
 {
-    explicit SignedText(const ServerQuestion &question) : mQuestion(question) {}
+    SignedText(const ServerQuestion &question, const PublicKey &player) : mQuestion(question), mPlayer(player) {}
 
     Span<const u8> GetBytes() const { return {reinterpret_cast<const u8 *>(this), u32(sizeof *this)}; }
 
     char mWords[16] = "joins a server";
     ServerQuestion mQuestion;
+    PublicKey mPlayer;
 };
 }
 
-ServerQuestion MakeServerQuestion(u64 server)
+static PublicKey sAnswered;
+
+static Span<const u8> GetServersText(const ServerQuestion &question)
 {
-    return {.mServer = server, .mChallenge = MakeSecureRandom<u32>()};
+    return {reinterpret_cast<const u8 *>(&question), u32(offsetof(ServerQuestion, mSignature))};
+}
+
+ServerQuestion MakeServerQuestion(const SigningKey &server, const ExchangeKey &fresh,
+                                  const u8 (&playersFresh)[ExchangeKey::kSize])
+{
+    ServerQuestion question = {
+        .mServer = MakeUserId(server.mPublic), .mChallenge = MakeSecureRandom<u32>(), .mKey = server.mPublic};
+    memcpy(question.mPlayersFresh, playersFresh, sizeof playersFresh);
+    memcpy(question.mServersFresh, fresh.mPublic, sizeof fresh.mPublic);
+    question.mSignature = SignData(server, GetServersText(question));
+    return question;
+}
+
+bool CheckServerQuestion(const ServerQuestion &question, const u8 (&playersFresh)[ExchangeKey::kSize])
+{
+    return question.mServer == MakeUserId(question.mKey) &&
+           memcmp(question.mPlayersFresh, playersFresh, sizeof playersFresh) == 0 &&
+           IsSignedBy(question.mKey, GetServersText(question), question.mSignature);
 }
 
 void AnswerServer(const ServerQuestion &question, const SigningKey &key, u8 (&outAnswer)[kServerAnswerSize])
@@ -58,8 +79,14 @@ void AnswerServer(const ServerQuestion &question, const SigningKey &key, u8 (&ou
     std::copy_n(packs.mData, answer.mPackCount, answer.mPacks);
     EncipherBlocks(answer.mPacks, sizeof answer.mPacks, GetCipherKey(CipherKeyUse::Handshake));
     answer.mUser = MakeUserId(key.mPublic);
-    answer.mTicket = {key.mPublic, SignData(key, SignedText(question).GetBytes())};
+    answer.mTicket = {key.mPublic, SignData(key, SignedText(question, key.mPublic).GetBytes())};
     memcpy(outAnswer, &answer, sizeof answer);
+    sAnswered = question.mKey;
+}
+
+const PublicKey &GetAnsweredServer()
+{
+    return sAnswered;
 }
 
 bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> data, u64 &outUser, PublicKey &outKey)
@@ -74,6 +101,7 @@ bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> data, u64 
     outKey = answer.mTicket.mKey;
     return answer.mTicketSize == sizeof(Ticket) && answer.mPackCount <= ServerAnswer::kMostPacks &&
            answer.mUser == MakeUserId(answer.mTicket.mKey) &&
-           IsSignedBy(answer.mTicket.mKey, SignedText(question).GetBytes(), answer.mTicket.mSignature);
+           IsSignedBy(
+               answer.mTicket.mKey, SignedText(question, answer.mTicket.mKey).GetBytes(), answer.mTicket.mSignature);
 }
 }

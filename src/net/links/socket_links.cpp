@@ -23,6 +23,8 @@
 //     u32 hash      of the data
 //     data
 //
+// Once a player has been asked who he is, all messages of the owner are sealed.
+//
 // Whoever sends what no copy of the program would send gets a strike, and after three of them his address is refused
 // for ten minutes.
 
@@ -92,6 +94,9 @@ public:
     void Close(LinkCode code);
     /// Without a word to its owner.
     void Drop();
+    /// From the next message of the owner on, in both directions.
+    void Seal(const SealKeys &keys);
+    bool IsSealed() const { return mIsSealed; }
 
 protected:
     ~SocketChannel() { Drop(); }
@@ -123,6 +128,7 @@ private:
     bool ReceiveMessage();
     void Handle(u16 type, Span<const u8> data);
     void HandleHello(Span<const u8> data);
+    void HandleOwners(u16 type, Span<const u8> data);
 
     State mState = State::Closed;
     i32 mSocket = kNoSocket;
@@ -135,7 +141,12 @@ private:
     u32 mLastReceivedFrame = 0;
     DynamicArray<u8> mOutgoing; // what the system had no room for
     u32 mHeld = 0;
-    u8 mIncoming[sizeof(MessageHeader) + kLargestSocketMessage];
+    u8 mIncoming[sizeof(MessageHeader) + kLargestSocketMessage + kSealSize];
+
+    SealKeys mKeys;
+    bool mIsSealed = false;
+    u64 mSealedCount = 0;
+    u64 mOpenedCount = 0;
 };
 }
 
@@ -143,7 +154,7 @@ void SocketChannel::Begin(i32 socket, State state)
 {
     mSocket = socket;
     mState = state;
-    mHasFailed = false;
+    mHasFailed = mIsSealed = false;
     mHeld = 0;
     mOutgoing.TruncateArray(0);
     mStart = mLastSent = mLastReceived = gFrameTimer.mMilliseconds;
@@ -178,6 +189,13 @@ void SocketChannel::Drop()
 {
     CloseSocket(std::exchange(mSocket, kNoSocket));
     mState = State::Closed;
+}
+
+void SocketChannel::Seal(const SealKeys &keys)
+{
+    mKeys = keys;
+    mIsSealed = true;
+    mSealedCount = mOpenedCount = 0;
 }
 
 void SocketChannel::End(LinkCode code)
@@ -245,7 +263,16 @@ bool SocketChannel::Send(u16 type, Span<const u8> data)
         mHasFailed = true;
         return false;
     }
-    Queue(type, data);
+    if (mIsSealed)
+    {
+        u8 sealed[kLargestSocketMessage + kSealSize];
+        SealData(mKeys, mSealedCount++, {reinterpret_cast<const u8 *>(&type), u32(sizeof type)}, data, sealed);
+        Queue(type, {sealed, data.mCount + kSealSize});
+    }
+    else
+    {
+        Queue(type, data);
+    }
     SendQueued();
     return !mHasFailed;
 }
@@ -313,6 +340,23 @@ void SocketChannel::HandleHello(Span<const u8> data)
     OnOpen();
 }
 
+void SocketChannel::HandleOwners(u16 type, Span<const u8> data)
+{
+    if (!mIsSealed)
+    {
+        OnMessage(type, data);
+        return;
+    }
+    u8 opened[kLargestSocketMessage];
+    const Span<const u8> open = {reinterpret_cast<const u8 *>(&type), u32(sizeof type)};
+    if (data.mCount < kSealSize || !OpenSealed(mKeys, mOpenedCount++, open, data, opened))
+    {
+        EndAsForeign();
+        return;
+    }
+    OnMessage(type, {opened, data.mCount - kSealSize});
+}
+
 void SocketChannel::Handle(u16 type, Span<const u8> data)
 {
     if (type == u16(SocketMessage::Close))
@@ -330,7 +374,7 @@ void SocketChannel::Handle(u16 type, Span<const u8> data)
     }
     else if (type < u16(SocketMessage::Hello) && mState == State::Open)
     {
-        OnMessage(type, data);
+        HandleOwners(type, data);
     }
     else if (type == u16(SocketMessage::Hello) && mState == State::AwaitsHello)
     {
@@ -357,7 +401,7 @@ bool SocketChannel::ReceiveMessage()
         {
             memcpy(&header, mIncoming, sizeof header);
         }
-        if (header.mLength > kLargestSocketMessage)
+        if (header.mLength > kLargestSocketMessage + (mIsSealed ? kSealSize : 0))
         {
             EndAsForeign();
             return false;
@@ -469,8 +513,7 @@ private:
         // Until he has said who he is
         ServerQuestion mQuestion;
         u32 mAsked = 0; // milliseconds
-        u32 mHelloSize = 0;
-        u8 mHello[kLargestSocketMessage];
+        u8 mFresh[ExchangeKey::kSize];
     };
     struct StruckAddress
     {
@@ -496,28 +539,44 @@ private:
 
 static u32 sLastPeer; // ids are never used again
 
+static Span<const u8> GetBytes(const ServerQuestion &question)
+{
+    return {reinterpret_cast<const u8 *>(&question), u32(sizeof question)};
+}
+
 LinkCode SocketHostLink::Peer::CheckHello(Span<const u8> data)
 {
-    if (mLink->mServer.mUser == 0)
+    if (!mLink->mServer.mKey)
     {
         return mLink->mOwner.CheckJoin(mId, data);
     }
-    mHelloSize = data.mCount;
-    memcpy(mHello, data.mData, data.mCount);
+    if (data.mCount != sizeof mFresh)
+    {
+        return LinkCode::Failed;
+    }
+    memcpy(mFresh, data.mData, sizeof mFresh);
     return LinkCode::Accepted;
 }
 
 /// The question leaves with the acceptance, in one piece: so the answer is the first that a player sends.
 void SocketHostLink::Peer::OnOpen()
 {
-    if (mLink->mServer.mUser == 0)
+    if (!mLink->mServer.mKey)
     {
         Enter();
         return;
     }
     mAsked = gFrameTimer.mMilliseconds;
-    mQuestion = MakeServerQuestion(mLink->mServer.mUser);
-    Send(kServerQuestion, {reinterpret_cast<const u8 *>(&mQuestion), u32(sizeof mQuestion)});
+    const ExchangeKey fresh = MakeExchangeKey();
+    mQuestion = MakeServerQuestion(*mLink->mServer.mKey, fresh, mFresh);
+    SealKeys keys;
+    if (!AgreeOnKeys(fresh, mFresh, GetBytes(mQuestion), false, keys))
+    {
+        Close(LinkCode::NotTrusted);
+        return;
+    }
+    Send(kServerQuestion, GetBytes(mQuestion));
+    Seal(keys);
 }
 
 void SocketHostLink::Peer::Enter()
@@ -530,7 +589,8 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
 {
     u64 user;
     PublicKey key;
-    if (!CheckServerAnswer(mQuestion, data, user, key))
+    const u32 size = std::min(data.mCount, kServerAnswerSize);
+    if (!CheckServerAnswer(mQuestion, {data.mData, size}, user, key))
     {
         Close(LinkCode::NotTrusted);
         return;
@@ -539,7 +599,7 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
     const auto isSameAsBefore = mLink->mServer.mIsSameAsBefore;
     const LinkCode code = isSameAsBefore && !isSameAsBefore(user, key)
                               ? LinkCode::NotTrusted
-                              : mLink->mOwner.CheckJoin(mId, {mHello, mHelloSize});
+                              : mLink->mOwner.CheckJoin(mId, {data.mData + size, data.mCount - size});
     if (code != LinkCode::Accepted)
     {
         Close(code);
@@ -734,11 +794,7 @@ class SocketClientLink final : public StreamLink, SocketChannel
 public:
     SocketClientLink(StreamLinkOwner &owner, const SigningKey *key) : mOwner(owner), mKey(key) {}
 
-    bool Connect(const NetAddress &address, u16 port, Span<const u8> data) override
-    {
-        Drop();
-        return Call({address.mIPv4, port}, data);
-    }
+    bool Connect(const NetAddress &address, u16 port, Span<const u8> data) override;
     void Close(bool atOnce, LinkCode code) override
     {
         SocketChannel::Close(code);
@@ -754,7 +810,10 @@ public:
             Update();
         }
     }
-    bool Send(u16 type, Span<const u8> data) override { return SocketChannel::Send(type, data); }
+    bool Send(u16 type, Span<const u8> data) override
+    {
+        return IsSealed() == (mKey != nullptr) && SocketChannel::Send(type, data);
+    }
     LinkState GetState() const override
     {
         return IsClosed() ? LinkState::Idle : IsConnecting() ? LinkState::Connecting : LinkState::Connected;
@@ -766,29 +825,70 @@ private:
     void OnClosed(LinkCode code) override { mOwner.OnLinkClosed(code); }
     void OnMessage(u16 type, Span<const u8> data) override;
     void OnForeignBytes() override {}
+    bool Answer(Span<const u8> data);
 
     StreamLinkOwner &mOwner;
     const SigningKey *const mKey;
+    // Until he has been asked who he is
+    ExchangeKey mFresh;
+    u64 mServer = 0; // who must ask. 0: whoever is there
+    u32 mWishSize = 0;
+    u8 mWish[kLargestSocketMessage - kServerAnswerSize];
 };
+}
+
+bool SocketClientLink::Connect(const NetAddress &address, u16 port, Span<const u8> data)
+{
+    Drop();
+    const SocketAddress host = {address.mIPv4, port};
+    if (!mKey)
+    {
+        return Call(host, data);
+    }
+    if (data.mCount > sizeof mWish)
+    {
+        return false;
+    }
+    mServer = address.mUser;
+    mWishSize = data.mCount;
+    std::copy_n(data.mData, data.mCount, mWish);
+    mFresh = MakeExchangeKey();
+    return Call(host, mFresh.mPublic);
+}
+
+/// His wish goes with the answer: it may hold a password, which is for the server alone.
+bool SocketClientLink::Answer(Span<const u8> data)
+{
+    ServerQuestion question;
+    if (data.mCount != sizeof question)
+    {
+        return false;
+    }
+    memcpy(&question, data.mData, sizeof question);
+    SealKeys keys;
+    if (!CheckServerQuestion(question, mFresh.mPublic) || (mServer != 0 && question.mServer != mServer) ||
+        !AgreeOnKeys(mFresh, question.mServersFresh, data, true, keys))
+    {
+        return false;
+    }
+    Seal(keys);
+    u8 message[kLargestSocketMessage];
+    u8 answer[kServerAnswerSize];
+    AnswerServer(question, *mKey, answer);
+    memcpy(message, answer, sizeof answer);
+    memcpy(message + sizeof answer, mWish, mWishSize);
+    return Send(kServerAnswer, {message, u32(sizeof answer) + mWishSize});
 }
 
 void SocketClientLink::OnMessage(u16 type, Span<const u8> data)
 {
-    ServerQuestion question;
-    if (type != kServerQuestion)
+    if (IsSealed() == (mKey != nullptr) && type != kServerQuestion)
     {
         mOwner.OnLinkMessage(type, data);
     }
-    else if (!mKey || data.mCount != sizeof question)
+    else if (!mKey || IsSealed() || type != kServerQuestion || !Answer(data))
     {
-        SocketChannel::Close(LinkCode::Failed);
-    }
-    else
-    {
-        u8 answer[kServerAnswerSize];
-        memcpy(&question, data.mData, sizeof question);
-        AnswerServer(question, *mKey, answer);
-        Send(kServerAnswer, {answer, sizeof answer});
+        SocketChannel::Close(mKey ? LinkCode::NotTrusted : LinkCode::Failed);
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // Both sides of links over TCP, for servers that are reached by their address. A server asks each player who he is
-// (server_handshake.h), and lets nobody in before he has proved it.
+// (server_handshake.h), and lets nobody in before he has proved it. What they say after that is sealed.
 
 #include "net/links/link.h"
 
@@ -18,7 +18,8 @@ u32 GetListeningAddress(bool thisMachineOnly);
 
 struct SocketServer
 {
-    u64 mUser = 0;    // the server's own. 0: it doesn't ask, and GetPeerAddress has no users
+    /// The server's own, which outlives the link. Null: it doesn't ask, and GetPeerAddress has no users.
+    const SigningKey *mKey = nullptr;
     u32 mAddress = 0; // of this machine, where it listens. 0: at all
     /// Whether the user with that key is the one who had his number before. Null: whoever has the number.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
@@ -26,6 +27,7 @@ struct SocketServer
 
 /// Null when there is no memory. The caller deletes it.
 DatagramLink *MakeSocketHostLink(DatagramLinkOwner &owner, const SocketServer &server = {});
-/// The key outlives the link. Null: a server that asks gets no answer.
+/// The key outlives the link. With one it speaks only to servers that ask, without one to none of them. Connect takes
+/// the server's user, too, when it's known who must answer.
 StreamLink *MakeSocketClientLink(StreamLinkOwner &owner, const SigningKey *key = nullptr);
 }

@@ -49,7 +49,7 @@ bool NetworkDriver::IsTokenKnown(u32 response) const
 /// Over sockets anybody can say that he is somebody. The online layer knows it already.
 void NetworkDriver::TakeProof(NetConnection &connection, Span<const u8> payload) const
 {
-    if (connection.mAddress.mUser != 0 || payload.mCount != sizeof(ProvenRequest))
+    if (connection.mAddress.mUser != 0 || !mLocalKey || payload.mCount != sizeof(ProvenRequest))
     {
         return;
     }
@@ -58,7 +58,7 @@ void NetworkDriver::TakeProof(NetConnection &connection, Span<const u8> payload)
     {
         u64 user;
         PublicKey key;
-        if (CheckServerAnswer({.mChallenge = token}, answer, user, key))
+        if (CheckServerAnswer({.mChallenge = token, .mKey = mLocalKey->mPublic}, answer, user, key))
         {
             connection.mAddress.mUser = user;
         }
@@ -173,7 +173,7 @@ void NetworkDriver::HandleChallenge(NetConnection &connection, Span<const u8> pa
     }
     request.mExtensionLength = sizeof proven.mAnswer;
     request.mUser = MakeUserId(mLocalKey->mPublic);
-    AnswerServer({.mChallenge = challenge.mToken}, *mLocalKey, proven.mAnswer);
+    AnswerServer({.mChallenge = challenge.mToken, .mKey = GetAnsweredServer()}, *mLocalKey, proven.mAnswer);
     connection.SendControl(proven, true, now);
 }
 

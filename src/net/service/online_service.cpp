@@ -166,7 +166,7 @@ void OnlineService::OnFound(const LobbiesFoundEvent &event)
         if (const SocketAddress server = lobbies.GetFoundServer(i); server.mPort != 0)
         {
             slot.mLobby = 0;
-            slot.mAddress.mIPv4 = server.mAddress;
+            slot.mAddress = {.mIPv4 = server.mAddress, .mUser = slot.mHost};
             slot.mPort = server.mPort;
         }
         (void)mResults.GrowAndAppend(slot);

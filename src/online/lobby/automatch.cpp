@@ -56,6 +56,7 @@ void Automatch::SetAutomatchMode(AutomatchMode mode)
 void Automatch::StartAutomatchSearch()
 {
     mTried.ClearBuffer();
+    mSearchesFromLobby = mLobby.IsLobbyActive();
     mLobby.SetSearchFilter(mIsWanted);
     mLobby.BeginListRefresh();
     SetAutomatchMode(AutomatchMode::Searching);
@@ -272,6 +273,7 @@ void Automatch::StepChoosing()
         {
             mLobby.LeaveLobby(DisconnectReason::ClientQuit);
         }
+        mSearchesFromLobby = false;
         mIsJoining = false;
         SetAutomatchMode(AutomatchMode::Joining);
     }
@@ -354,6 +356,15 @@ void Automatch::StepJoined()
     }
 }
 
+/// He has accepted an invitation, or left his lobby while it looked for a fuller one.
+bool Automatch::HasPlayerGoneElsewhere() const
+{
+    const bool isSearching = mMode == AutomatchMode::Searching || mMode == AutomatchMode::Choosing;
+    const bool hasLeft = isSearching && mSearchesFromLobby && !mLobby.IsLobbyActive();
+    const bool isSearchLost = mMode == AutomatchMode::Searching && mLobby.GetSearchState() == SearchState::Idle;
+    return mMode != AutomatchMode::Failed && (mLobby.IsInvited() || hasLeft || isSearchLost);
+}
+
 void Automatch::UpdateAutomatch()
 {
     const u32 now = gFrameTimer.mMilliseconds;
@@ -365,6 +376,12 @@ void Automatch::UpdateAutomatch()
     }
     if (!IsActive())
     {
+        return;
+    }
+    if (HasPlayerGoneElsewhere())
+    {
+        ResetLooseness();
+        SetAutomatchMode(AutomatchMode::Off);
         return;
     }
     CountPlayers();

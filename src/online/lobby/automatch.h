@@ -86,6 +86,7 @@ private:
     void ResetLooseness();
     void MarkLobby(bool isAutomatch);
     const PlayerSlot *SelectAutomatchCandidate(u32 &outIndex) const;
+    bool HasPlayerGoneElsewhere() const;
     void CountPlayers();
     void BeginHosting();
 
@@ -118,6 +119,7 @@ private:
     u32 mCandidate = 0;
     bool mIsJoining = false;
     bool mHasOwnLobby = false; // opened or taken over
+    bool mSearchesFromLobby = false;
     bool mAccepts = false;
     bool mDeclines = false;
     DynamicArray<u64> mTried; // hosts, since the last search

@@ -33,7 +33,7 @@ bool Lobby::ChooseLinks(bool areSockets)
     if (areSockets)
     {
         const LineSettings &settings = mPeers->GetNode().GetSettings();
-        const SocketServer server = {.mUser = mPeers->GetNode().GetUser(),
+        const SocketServer server = {.mKey = settings.mKey,
                                      .mAddress = GetListeningAddress(settings.mThisMachineOnly),
                                      .mIsSameAsBefore = settings.mIsSameAsBefore};
         mLobbyLink = MakeSocketHostLink(*this, server);

@@ -149,6 +149,10 @@ void Lobby::FinishMigration()
             SetLobbyState(phase == LobbyPhase::PreparingServer ? LobbyState::PreparingServer
                                                                : LobbyState::PreparingGame);
         }
+        else if (phase == LobbyPhase::Lobby) // he has given it up again
+        {
+            SetLobbyState(LobbyState::PreGame);
+        }
     }
     else if (mInterruptedState == LobbyState::InGame)
     {

@@ -1,11 +1,34 @@
 #include "platform/graphics/context.h"
 #include "platform/graphics/context_state.h"
 #include "platform/graphics/device.h"
+#include "platform/graphics/triangle_count.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
+static u32 sTriangles = 0; // of the frame that is recorded
+static u32 sFrameTriangles = 0;
+
+u32 GetFrameTriangles()
+{
+    return sFrameTriangles;
+}
+
+void FinishTriangleCount()
+{
+    sFrameTriangles = std::exchange(sTriangles, 0u);
+}
+
+static void CountTriangles(u32 vertices, u32 instances)
+{
+    const u32 strip = vertices > 2 ? vertices - 2 : 0;
+    sTriangles += gState.mTopology == Topology::Triangles       ? vertices / 3 * instances
+                  : gState.mTopology == Topology::TriangleStrip ? strip * instances
+                                                                : 0;
+}
+
 static void ApplyViewport()
 {
     const Viewport &viewport = gState.mViewport;
@@ -315,6 +338,7 @@ void GraphicsContext::Draw(u32 vertices, u32 first, u32 instances, u32 firstInst
     if (PrepareDraw())
     {
         vkCmdDraw(gRecording.mCommands, vertices, instances, first, firstInstance);
+        CountTriangles(vertices, instances);
     }
 }
 
@@ -382,6 +406,7 @@ void GraphicsContext::DrawIndexed(u32 indices, u32 first, i32 baseVertex, u32 in
             gRecording.mIndexWrites = gBufferWrites;
         }
         vkCmdDrawIndexed(gRecording.mCommands, indices, instances, first, baseVertex, firstInstance);
+        CountTriangles(indices, instances);
     }
 }
 }

@@ -2,6 +2,7 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/frames.h"
 #include "platform/graphics/objects.h"
+#include "platform/graphics/triangle_count.h"
 #include "platform/graphics/window_surface.h"
 
 namespace Kovra
@@ -105,6 +106,7 @@ void SwapChain::Present(bool waitForScreen)
     {
         SubmitContext();
     }
+    FinishTriangleCount();
     gVulkan.mFrames.Wait(sLastPicture);
     sLastPicture = GetCurrentFrame() - 1;
 }
