@@ -98,6 +98,11 @@ HostSettings MakeWantedGame()
     return GetUsualSettings(mode, u32(GetWantedMap() ? sMap.mIndex - 1 : RandomIntInRange(random, 0, count - 1)));
 }
 
+/// With whom the player doesn't want to play. The oldest is forgotten.
+u64 sIgnoredHosts[16];
+u32 sIgnoredCount;
+bool sSearchesAfterLeaving;
+
 /// Stands over the menus from the first search to a lobby.
 class QuickMatchBox final : public MessageBox, AutomatchObserver
 {
@@ -141,7 +146,9 @@ private:
         const GameMode mode = static_cast<GameMode>(std::min(settings.mGameMode, u32(GameMode::Unknown)));
         const GameMode wanted = GetModeOfList(sMode.mIndex);
         const LevelEntry *map = GetWantedMap();
-        return IsAdversarialMode(mode) == IsAdversarialMenuActive() &&
+        const bool isIgnored =
+            game.mHost != 0 && std::ranges::find(sIgnoredHosts, game.mHost) != std::end(sIgnoredHosts);
+        return !isIgnored && IsAdversarialMode(mode) == IsAdversarialMenuActive() &&
                (wanted == GameMode::Unknown || mode == wanted) &&
                (map ? GetLevelEntryNameHash(*map) == settings.mLevel : FindMap(settings.mLevel) != nullptr);
     }
@@ -183,8 +190,25 @@ private:
 QuickMatchBox *sBox;
 }
 
+static void IgnoreHostAndFindAnother()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *host = members ? members->GetHostMember() : nullptr;
+    if (host && !host->mIsLocal)
+    {
+        sIgnoredHosts[sIgnoredCount++ % std::size(sIgnoredHosts)] = host->mUser;
+    }
+    sSearchesAfterLeaving = members != nullptr;
+    sBox->mAutomatch.CancelAutomatch(); // leaves
+}
+
 void UpdateQuickMatch()
 {
+    if (sBox && sSearchesAfterLeaving && GetLobby().GetState() == LobbyState::Idle)
+    {
+        sSearchesAfterLeaving = false;
+        ShowMessageBox(*sBox);
+    }
     if (sBox && sBox->mAutomatch.IsActive())
     {
         sBox->mAutomatch.AnswerPrompt(true); // nobody wants to be asked who has said "now"
@@ -261,7 +285,7 @@ static bool PrintModeWish(i32 index, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp || index <= 0)
     {
-        return showHelp || (!noArgument && index == 0 && PrintMenuText("Quick.AnyMode"));
+        return showHelp || (!noArgument && index == 0 && PrintMenuText("Filter.AnyMode"));
     }
     const GameMode mode = GetModeOfList(index);
     return ConsolePrintLine(GetGameTypeName(mode)) && mode != GameMode::Unknown;
@@ -304,6 +328,9 @@ void RegisterQuickMatch()
 {
     DeleteQuickMatchBox();
     sBox = new QuickMatchBox;
+    std::ranges::fill(sIgnoredHosts, u64(0));
+    sIgnoredCount = 0;
+    sSearchesAfterLeaving = false;
     RegisterCommand(u"Frontend.Browse.FindQuickmatch", FindQuickMatch);
     constexpr i32 kMost = 100;
     sMode = sMap = {};
@@ -317,6 +344,12 @@ void RegisterQuickMatch()
     RegisterIntVariable(QUICK("MapIndex"), &sMap.mIndex, 0, kMost)->mChanged = &sMap.mHasChanged;
     RegisterCommand(QUICK("HasMode"), Answer<[] { return sMode.mIndex != 0; }>);
 #undef QUICK
+    RegisterCommand(u"Frontend.Lobby.IgnoreThisLobbyHostAndFindAnother",
+                    [](bool showHelp)
+                    {
+                        return showHelp ? ConsolePrint(u"Add this host to an ignore list and find another lobby")
+                                        : (IgnoreHostAndFindAnother(), true);
+                    });
 #define MATCHMAKING(name) u"Network.Matchmaking." name
     RegisterCommand(MATCHMAKING("BeginAutomatch"), FindQuickMatch);
     RegisterCommand(MATCHMAKING("CancelAutomatch"), RunAction<[] { sBox->mAutomatch.CancelAutomatch(); }>);

@@ -132,6 +132,7 @@ void Votes::Begin(u32 caller)
 {
     mState = VoteState::InProgress;
     mSince = GetTime();
+    mEligible = 0;
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
     if (caller != 0 && caller == GetOwnLinkId(mLobby))
@@ -232,7 +233,9 @@ bool Votes::HaveAllVoted() const
 
 bool Votes::UpdateVote()
 {
-    if (mState != VoteState::None && !mLobby.GetMembers())
+    // A new host knows neither how the others have voted nor whom by his line.
+    const bool isAnotherHosts = mState == VoteState::InProgress && mLobby.IsLobbyActive() && mEligible == 0;
+    if (mState != VoteState::None && (!mLobby.GetMembers() || IsMigrating(mLobby.GetState()) || isAnotherHosts))
     {
         ResetVote();
     }
