@@ -31,17 +31,32 @@ struct RestartAnswer
     u8 mIsYes = 0;
 };
 
+struct Voter
+{
+    EntityId mPlayer = kNoEntity;
+    bool mHasAgreed = false;
+};
+
 /// On the host.
 struct Wish
 {
     static constexpr u32 kMostPlayers = 16;
 
-    bool HasAgreed(EntityId player) const { return std::find(mAgreed, mAgreed + mCount, player) != mAgreed + mCount; }
+    Voter *FindVoter(EntityId player)
+    {
+        Voter *voter = std::ranges::find(mVoters, mVoters + mCount, player, &Voter::mPlayer);
+        return voter != mVoters + mCount ? voter : nullptr;
+    }
+    bool HasAgreed(EntityId player)
+    {
+        const Voter *voter = FindVoter(player);
+        return voter && voter->mHasAgreed;
+    }
 
     bool mIsOpen = false;
     bool mFromCheckpoint = false;
-    f32 mSince = 0; // seconds of real time
-    EntityId mAgreed[kMostPlayers] = {};
+    f32 mSince = 0;              // seconds of real time
+    Voter mVoters[kMostPlayers]; // who was there: who comes later isn't asked
     u32 mCount = 0;
 };
 
@@ -92,24 +107,40 @@ static void AskHere(bool fromCheckpoint)
         fromCheckpoint ? kCheckpointWish : kRestartWish, [] { Answer(true); }, [] { Answer(false); }, kAnswerTime);
 }
 
-static void Agree(EntityId player)
+static void OpenWish(bool fromCheckpoint)
 {
-    if (!sWish.HasAgreed(player) && sWish.mCount < Wish::kMostPlayers)
+    sWish = {.mIsOpen = true, .mFromCheckpoint = fromCheckpoint, .mSince = gFrameTimer.mUnscaledTime};
+    for (const PlayerInfo *player : GetPlayerInfos())
     {
-        sWish.mAgreed[sWish.mCount++] = player;
+        if (sWish.mCount < Wish::kMostPlayers)
+        {
+            sWish.mVoters[sWish.mCount++].mPlayer = player->GetId();
+        }
     }
 }
 
+static void Agree(EntityId player)
+{
+    if (Voter *voter = sWish.FindVoter(player))
+    {
+        voter->mHasAgreed = true;
+    }
+}
+
+/// Of those who are still there.
 static bool HaveAllAgreed()
 {
+    bool isWanted = sWish.mCount == 0; // there is nobody to be asked
     for (const PlayerInfo *player : GetPlayerInfos())
     {
-        if (!sWish.HasAgreed(player->GetId()))
+        const Voter *voter = sWish.FindVoter(player->GetId());
+        if (voter && !voter->mHasAgreed)
         {
             return false;
         }
+        isWanted |= voter != nullptr;
     }
-    return true;
+    return isWanted;
 }
 
 void TakeRestartWish(EntityId player, bool fromCheckpoint)
@@ -117,7 +148,7 @@ void TakeRestartWish(EntityId player, bool fromCheckpoint)
     const bool isSame = sWish.mIsOpen && sWish.mFromCheckpoint == fromCheckpoint;
     if (!isSame)
     {
-        sWish = {.mIsOpen = true, .mFromCheckpoint = fromCheckpoint, .mSince = gFrameTimer.mUnscaledTime};
+        OpenWish(fromCheckpoint);
     }
     Agree(player);
     if (HaveAllAgreed())

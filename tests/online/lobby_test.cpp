@@ -339,4 +339,15 @@ TEST_F(LobbyTest, NobodySpeaksForOthers)
         EXPECT_LT(honest->mLobby.GetMembers()->FindLobbyMemberByUser(machine.GetUser())->mTeam, 2);
     }
 }
+
+TEST_F(LobbyTest, AllSeeWhoCouldSpeak)
+{
+    Gather(3);
+    (*this)[1].mLobby.SetHasMicrophone(true);
+    const auto isSeen = [&](LobbyMachine &machine)
+    { return machine.mLobby.GetMembers()->FindLobbyMemberByUser((*this)[1].GetUser())->mHasMicrophone != 0; };
+    EXPECT_LT(StepUntil([&] { return IsTrueForAll(isSeen); }), 2);
+    Wait(1);
+    EXPECT_TRUE(IsTrueForAll(isSeen)) << "and what the host tells doesn't take it away";
+}
 }

@@ -121,4 +121,28 @@ TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
     EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "nobody waits for who has left";
     EXPECT_EQ(Of(2).GetState(), VoteState::None);
 }
+
+TEST_F(VotesTest, ANewHostDecidesNothingThatOthersWereAsked)
+{
+    Begin(3);
+    const LobbyMember &target = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[2].GetUser());
+    ASSERT_TRUE(Of(2).RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
+    Vote(0.2f);
+    ASSERT_EQ(Of(1).GetState(), VoteState::InProgress);
+    (*this)[0].mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    for (u32 i = 0; i < 300; ++i)
+    {
+        Vote(1 / 60.0f);
+        Of(1).CastBallot(true);
+        Of(2).CastBallot(true);
+    }
+    EXPECT_TRUE((*this)[1].mLobby.IsLobbyActive() || (*this)[2].mLobby.IsLobbyActive());
+    Vote(20);
+    for (u32 i = 1; i < 3; ++i)
+    {
+        EXPECT_EQ(Of(i).GetState(), VoteState::None);
+        EXPECT_EQ(mObservers[i]->mDone, 0u);
+    }
+    EXPECT_TRUE(Of(1).RequestVote(VoteType::StartGame)) << "and others may be asked again";
+}
 }

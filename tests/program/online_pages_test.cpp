@@ -3,10 +3,12 @@
 #include "core/time/frame_timer.h"
 #include "frontend/match/page_names.h"
 #include "frontend/online/map_rotation.h"
+#include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
 #include "gui/widgets/list_box.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
+#include "resources/levels/level_catalogue.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
@@ -153,6 +155,23 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     player.Wait(0.2f);
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
+
+    // Who wants to play now may say what. Nobody offers it: he opens such a game himself.
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Versus.Quick") && player.See(kQuickMatchPage));
+    player.Run("Frontend.QuickMatch.MapIndex 2");
+    player.Wait(0.1f);
+    EXPECT_EQ(FindConsoleVariable(u"Frontend.QuickMatch.MapIndex")->mStorage.mInt[0], 0) << "of which mode?";
+    AsListBox(FindGUIWidget(HashName("QuickMatch.Mode")))->SetListBoxSelection(5);
+    player.Wait(0.2f);
+    AsListBox(FindGUIWidget(HashName("QuickMatch.Map")))->SetListBoxSelection(2);
+    player.Wait(0.5f);
+    player.TakePicture("online_quick");
+    ASSERT_TRUE(player.Choose("QuickMatch.Begin"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLobby().GetState() == LobbyState::PreGame; }));
+    EXPECT_EQ(gGameSettings.mMode, GameMode::KeepTheFlag);
+    EXPECT_EQ(gGameSettings.mOptions.mRespawnTime, 10);
+    EXPECT_EQ(gGameSettings.mLevel, GetLevelEntryNameHash(*GetMapOfMode(1, GameMode::KeepTheFlag)));
 }
 
 TEST(OnlinePages, MatchesRotate)

@@ -76,8 +76,12 @@ static void ChooseOtherWeapons(Player &player)
     change("Weapons.satchel", kKeyRight);
     player.Wait(0.3f);
     CheckStage(player, "12_things");
+    const Loadout chosen = GetOwnLoadout();
+    player.Run("Frontend.AMP.Loadout.CancelLoadout");
     player.GoBack();
     ASSERT_TRUE(player.See(Names::kLevelLoadingPage));
+    EXPECT_EQ(GetOwnLoadout(), GetDefaultLoadout()) << "he wants none of it";
+    ChooseLoadout(chosen);
     player.Wait(0.3f);
     CheckStage(player, "12_briefing");
 }

@@ -9,6 +9,8 @@
 #include "tests/render/world_fixture.h"
 #include "tests/support/stored_picture.h"
 
+#include <optional>
+
 namespace Kovra
 {
 namespace
@@ -306,7 +308,7 @@ TEST_F(ModelDrawing, ShadowsAreThoseOfThePose)
 {
     constexpr u32 kSize = 64;
     ModelInstance &model = Add("pole", {0, 0, 5});
-    const BendBone bend(model, 1, {0, 0, 1}, kPi / 2); // to the right
+    std::optional<BendBone> bend(std::in_place, model, 1, Vector3{0, 0, 1}, kPi / 2); // to the right
     TextureViews map;
     CreateTextureViews(map,
                        {.mWidth = kSize, .mHeight = kSize, .mFormat = PixelFormat::R32Typeless, .mBind = kBindDepth});
@@ -326,6 +328,13 @@ TEST_F(ModelDrawing, ShadowsAreThoseOfThePose)
     EXPECT_NEAR(getDepth(0, -0.5f), 0.48f, 0.01f);
     EXPECT_NEAR(getDepth(1.5f, -1), 0.48f, 0.01f); // the end of the bent pole
     EXPECT_EQ(getDepth(0, -2.5f), 1);              // where it would stand
+
+    // Another pose within the same frame is seen at once.
+    bend.reset();
+    model.InvalidateModelCaches();
+    SubmitModelShadow(model);
+    ASSERT_TRUE(gContext->ReadTexture(map.mTexture, texels.data(), kSize * kSize * 4));
+    EXPECT_NEAR(getDepth(0, -2.5f), 0.48f, 0.01f);
     gContext->SetTargets(nullptr, 0, nullptr);
 }
 }

@@ -249,6 +249,7 @@ TEST_F(Together, FriendsDieAndComeBack)
         {
             Loadout loadout = GetDefaultLoadout();
             loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)] = HashName("submachine_gun");
+            NoteFoundWeapon(HashName("submachine_gun"));
             ChooseLoadout(loadout);
         });
     constexpr Vector3 kBehindGate = {0, 0, -12.5f}; // once all are there they are in

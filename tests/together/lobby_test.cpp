@@ -445,6 +445,40 @@ TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
     }
 }
 
+TEST_F(LobbyPlay, DISABLED_AMatchGoesOnWhenSomebodyIsPutOut)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::Deathmatch); });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitFor({&host, &guest}, IsInLobby), 1);
+    FindAndJoin(rude);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    Wait(1);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    ASSERT_LT(WaitForAll(IsPlaying, 40), 12);
+    Wait(1);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Choose 1"); }); // nobody may put out the host or himself
+    Wait(0.5f);
+    TakePictures("kick");
+    EXPECT_TRUE(rude.Ask(IsPlaying));
+    host.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
+    rude.Do([](GameDriver &game) { game.PressKey(kKeyF1 + 1); });
+    ASSERT_LT(WaitFor({&rude}, [](GameDriver &) { return IsInMenus(); }), 10);
+    Wait(2);
+    TakePictures("kicked");
+    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetState(); }), LobbyState::Idle);
+    for (Program *program : {&host, &guest})
+    {
+        EXPECT_TRUE(program->Ask(IsPlaying));
+        EXPECT_EQ(program->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+        EXPECT_EQ(CountCharacters(*program), 2u);
+    }
+}
+
 TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &third = Add(kMatches);

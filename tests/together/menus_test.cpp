@@ -1,5 +1,6 @@
 // Two people who find each other by the menus alone, as their players do.
 
+#include "frontend/online/quick_match.h"
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "gui/widgets/list_box.h"
@@ -132,7 +133,8 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     ASSERT_TRUE(waitUntil(host, isInMenu));
 
     // Whoever finds no game opens one, and the next finds it.
-    const auto playNow = [](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick")); };
+    const auto playNow = [](GameDriver &game)
+    { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick") && Choose(game, kQuickMissionPage, "Begin")); };
     host.Do(playNow);
     ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
     guest.Do(playNow);
@@ -167,7 +169,9 @@ TEST(Menus, DISABLED_Look)
     for (Program *program : {&host, &guest})
     {
         program->Do(EnterMenus);
-        program->Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick")); });
+        program->Do(
+            [](GameDriver &game)
+            { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick") && Choose(game, kQuickMissionPage, "Begin")); });
         step(60, false);
     }
     for (Program *program : {&host, &guest})

@@ -33,7 +33,7 @@ struct Ride
     Vector3 mRiders[Vehicle::kSeats];
     f32 mFarthest = 0; // of a rider from his seat
     u32 mSitting = 0, mLiving = 0;
-    Vector3 mGuest; // in the lorry's space
+    Vector3 mGuest, mHost; // players, in the lorry's space
     f32 mGuestHurt = 0;
 };
 }
@@ -45,9 +45,14 @@ static Ride See(GameDriver &)
     ride.mLorry = lorry ? lorry->GetPosition() : Vector3();
     for (const ActorClient *actor : GetActorClients())
     {
-        if (lorry && actor->GetPlayerId() == kGuestsPlayer)
+        if (!lorry || actor->GetPlayerId() == kNoEntity)
         {
-            ride.mGuest = ToLocal(lorry->GetOrientation(), actor->GetPosition() - ride.mLorry);
+            continue;
+        }
+        const bool isGuest = actor->GetPlayerId() == kGuestsPlayer;
+        (isGuest ? ride.mGuest : ride.mHost) = ToLocal(lorry->GetOrientation(), actor->GetPosition() - ride.mLorry);
+        if (isGuest)
+        {
             ride.mGuestHurt = actor->GetMaximumHealth() - actor->GetHealth();
         }
     }
@@ -189,22 +194,23 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
     ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(See).mSitting == Vehicle::kSeats; }));
     party.Wait(1);
     ASSERT_EQ(party[1].Ask(See).mSitting, Vehicle::kSeats);
-    // The guest rides on its bed, too.
+    // Both players ride on its bed, too.
     party[0].Do(
         [](GameDriver &)
         {
             for (const Actor *actor : GetActors())
             {
-                if (actor->GetPlayerId() == kGuestsPlayer)
+                if (actor->GetPlayerId() != kNoEntity)
                 {
                     const Vehicle &lorry = *FindVehicle(kLorry);
+                    const f32 along = actor->GetPlayerId() == kGuestsPlayer ? -1.9f : -0.9f;
                     gLogicHooks.mPlaceObject(
-                        actor->GetId(), lorry.GetPosition() + ToWorld(lorry.GetOrientation(), {0, -1.25f, -1.9f}), {});
+                        actor->GetId(), lorry.GetPosition() + ToWorld(lorry.GetOrientation(), {0, -1.25f, along}), {});
                 }
             }
         });
     party.Wait(1);
-    const Vector3 stand = party[1].Ask(See).mGuest;
+    const Vector3 stand = party[1].Ask(See).mGuest, hostsStand = party[0].Ask(See).mHost;
     EXPECT_NEAR(stand.y, -1.14f, 0.06f);
     party[0].Do([](GameDriver &)
                 { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::StartDriving)); });
@@ -217,7 +223,9 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
         behind = std::max(behind, Length3(host.mLorry - guest.mLorry));
         EXPECT_EQ(guest.mSitting, Vehicle::kSeats);
         EXPECT_LT(Length3(guest.mGuest - stand), 0.5f) << "as he sees it";
-        EXPECT_LT(Length3(host.mGuest - stand), 3.5f) << "the host sees him as far behind as the line is slow";
+        EXPECT_LT(Length3(host.mGuest - stand), 0.4f) << "as the host sees him";
+        EXPECT_LT(Length3(host.mHost - hostsStand), 0.4f);
+        EXPECT_LT(Length3(guest.mHost - hostsStand), 0.4f) << "as the guest sees the host's player";
         EXPECT_EQ(host.mGuestHurt, 0);
     }
     EXPECT_LT(farthest, 0.01f) << "off their seats";

@@ -3,6 +3,7 @@
 
 #include "data/data_set.h"
 #include "data/pages/hud_look.h"
+#include "data/pages/level_map.h"
 #include "data/pages/page_builder.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/text_style.h"
@@ -10,6 +11,23 @@
 
 namespace Kovra
 {
+void AddLevelMap(GUIObject &parent, const Rect &place, const char *command)
+{
+    CustomElement &map = AddObject<CustomElement>(parent, place, "Area");
+    SetBindingName(map.mDrawCommand, command);
+    AddImage(map, {{}, GetRectSize(place)}, Look::kWhite);
+    AddImage(map, MakePlace(0, 0, 26, 26), Look::kWhite, HUDLook::kPlayerSign);
+    AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
+    AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
+    AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kSoft, HUDLook::kPlayerSign);
+    AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kEmber, HUDLook::kMark);
+    TextStyle &name =
+        AddText(map, MakePlace(0, 0, 160, 24), nullptr, 0.5f, HUDLook::kSoft, kTextCentre).GetOrCreateStyle();
+    name.mGlow = true;
+    name.mGlowSoftness = {0.05f, 0.48f};
+    name.mGlowColour = {0, 0, 0, 1};
+}
+
 /// One line for each state, of which one shows.
 static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 number)
 {
@@ -45,20 +63,7 @@ void AddMapPage(DataSet &data)
     Group &body = page.GetBody();
     AddImage(body, Look::kWholeScreen, {Look::kNight.x, Look::kNight.y, Look::kNight.z, 0.82f});
 
-    CustomElement &map = AddObject<CustomElement>(body, MakePlace(Look::kMargin, kTop, kSize * 1.2f, kSize), "Area");
-    SetBindingName(map.mDrawCommand, "Frontend.MapAndObjectives.RenderMap");
-    AddImage(map, {{}, {kSize * 1.2f, kSize}}, Look::kWhite);
-    AddImage(map, MakePlace(0, 0, 26, 26), Look::kWhite, HUDLook::kPlayerSign);
-    AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
-    AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
-    AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kSoft, HUDLook::kPlayerSign);
-    AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kEmber, HUDLook::kMark);
-    TextStyle &name =
-        AddText(map, MakePlace(0, 0, 160, 24), nullptr, 0.5f, HUDLook::kSoft, kTextCentre).GetOrCreateStyle();
-    name.mGlow = true;
-    name.mGlowSoftness = {0.05f, 0.48f};
-    name.mGlowColour = {0, 0, 0, 1};
-
+    AddLevelMap(body, MakePlace(Look::kMargin, kTop, kSize * 1.2f, kSize), "Frontend.MapAndObjectives.RenderMap");
     AddText(body, MakePlace(820, kTop, 400, 50), "Map.Heading", 1, Look::kBright);
     constexpr const char *kPlaces[] = {"0", "1", "2", "3", "4", "5", "6"};
     f32 y = kTop + 64;

@@ -1,6 +1,7 @@
 // Games with others: where they are found and set up.
 
 #include "data/pages/option_list.h"
+#include "frontend/online/quick_match.h"
 #include "resources/data_names.h"
 
 #include <utility>
@@ -11,19 +12,19 @@ static constexpr f32 kHeadingLine = 150;
 static constexpr f32 kTop = 170;
 
 /// The menu of one of the two kinds.
-static void AddNetworkMenuPage(DataSet &data, const char *name, const char *heading, const char *settingsPage)
+static void AddNetworkMenuPage(DataSet &data, const char *name, const char *heading, const char *settingsPage,
+                               const char *quickPage)
 {
     PageBuilder page(name);
     page.ShowBackdrop();
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Multiplayer.OnInit");
     AddHeading(page.GetBody(), heading);
-    const auto lines = AddMenu(page.GetBody(),
-                               {{.mKey = "Online.Quick", .mCommand = "Frontend.Browse.FindQuickmatch"},
-                                {.mKey = "Online.Find", .mPage = Names::kBrowserPage},
-                                {.mKey = "Online.Host", .mPage = settingsPage},
-                                {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
-    static_cast<Button *>(lines.front())->mButtonFlags = 0;
+    AddMenu(page.GetBody(),
+            {{.mKey = "Online.Quick", .mPage = quickPage},
+             {.mKey = "Online.Find", .mPage = Names::kBrowserPage},
+             {.mKey = "Online.Host", .mPage = settingsPage},
+             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
     page.AddHints(true);
     page.Write(data, Names::kFrontEndPagesFile);
 }
@@ -170,11 +171,12 @@ static void BeginSettingsPage(PageBuilder &page)
     AddHeading(page.GetBody(), "Online.Host", kHeadingLine);
 }
 
-static void AddChoice(OptionList &list, u32 count, const char *key, const char *command, const char *variable)
+static ListBox &AddChoice(OptionList &list, u32 count, const char *key, const char *command, const char *variable)
 {
     ListBox &choice = list.AddChoiceOf(count, key, command);
     choice.mSelectionSource.SetBindingName(variable);
     choice.mSelectionTarget.SetBindingName(variable);
+    return choice;
 }
 
 /// Who is in a lobby already changes its game.
@@ -231,10 +233,39 @@ static void AddMatchSettingsPage(DataSet &data)
 }
 #undef SERVER
 
+#define QUICK(name) "Frontend.QuickMatch." name
+
+/// Who doesn't mind finds the way on below his finger.
+static void AddQuickPage(DataSet &data, const char *name, bool isMatch)
+{
+    PageBuilder page(name);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, QUICK("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, QUICK("OnUpdate"));
+    SetBindingName(page.GetPage().mDeinitCommand, QUICK("OnDeInit"));
+    AddHeading(page.GetBody(), "Online.Quick", kHeadingLine);
+    OptionList list(page.GetBody(), kTop);
+    Button &begin = list.AddAction({.mKey = "Quick.Begin", .mCommand = "Frontend.Browse.FindQuickmatch"});
+    begin.mButtonFlags = 0;
+    if (isMatch)
+    {
+        AddChoice(list, 8, "Host.Mode", QUICK("PopulateGameTypeFilterName"), QUICK("GameTypeIndex"));
+    }
+    ListBox &map = AddChoice(list, 9, "Host.Map", QUICK("PopulateMapFilterName"), QUICK("MapIndex"));
+    ShowWhenAnswered(map, QUICK("HasMode"), nullptr, "1");
+    list.Link();
+    page.AddHints(true);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+#undef QUICK
+
 void AddOnlinePages(DataSet &data)
 {
-    AddNetworkMenuPage(data, Names::kCoopMenuPage, "Main.Together", Names::kCoopSettingsPage);
-    AddNetworkMenuPage(data, Names::kMatchMenuPage, "Main.Versus", Names::kMatchSettingsPage);
+    AddNetworkMenuPage(data, Names::kCoopMenuPage, "Main.Together", Names::kCoopSettingsPage, kQuickMissionPage);
+    AddNetworkMenuPage(data, Names::kMatchMenuPage, "Main.Versus", Names::kMatchSettingsPage, kQuickMatchPage);
+    AddQuickPage(data, kQuickMissionPage, false);
+    AddQuickPage(data, kQuickMatchPage, true);
     AddBrowserPage(data);
     AddFilterPage(data);
     AddMissionSettingsPage(data);

@@ -1,5 +1,6 @@
 // Pages that take no input: the two of the program's start, and those that are seen while something loads.
 
+#include "data/pages/level_map.h"
 #include "data/pages/page_builder.h"
 #include "gui/widgets/progress_bar.h"
 #include "resources/data_names.h"
@@ -118,6 +119,17 @@ static void AddWeapons(GUIObject &parent)
     AddHotKey(parent, kInputX, SCREEN("Loadout.Open"));
 }
 
+/// Where he will go: in place of the mission's picture, as soon as the level is there.
+static void AddMap(GUIObject &parent, const Rect &place)
+{
+    const Vector2 size = GetRectSize(place);
+    const f32 width = size.y * 1.2f;
+    Group &group = AddObject<Group>(parent, place);
+    ShowWhenAnswered(group, SCREEN("Map.IsThere"), nullptr, "1");
+    AddImage(group, {{}, size}, Look::kNight);
+    AddLevelMap(group, MakePlace((size.x - width) / 2, 0, width, size.y), SCREEN("Map.Render"));
+}
+
 static void AddBriefingPage(DataSet &data)
 {
     constexpr f32 kPicture = 560, kTop = 104;
@@ -136,6 +148,7 @@ static void AddBriefingPage(DataSet &data)
     briefing.mTextFlags &= ~u32(kTextMiddle);
     const Rect place = MakePlace(Look::kPageSize.x - Look::kMargin - kPicture, kTop, kPicture, kPicture * 9 / 16);
     AddImage(body, place, WithAlpha(Look::kWhite, 0)).SetName("Loadout.Picture");
+    AddMap(body, place);
     FillFrom(
         AddText(body, MakePlace(place.mMin.x, place.mMax.y + 20, kPicture, 76), nullptr, Look::kHintSize, Look::kMuted),
         SCREEN("PopulateHintText"));

@@ -876,6 +876,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tag.Collected", {u"You have taken a tag. Bring it to the flag.", u"Plaque prise. Rapportez-la au drapeau.", u"Hai preso una piastrina. Portala alla bandiera.", u"Du hast eine Marke. Bring sie zur Flagge.", u"Tienes una chapa. Llévala a la bandera."}},
     {"Tag.Banked", {u"Your tags count now.", u"Vos plaques sont comptées.", u"Le tue piastrine contano.", u"Deine Marken zählen jetzt.", u"Tus chapas ya cuentan."}},
     {"Tag.Lost", {u"You have lost your tags.", u"Vous avez perdu vos plaques.", u"Hai perso le piastrine.", u"Du hast deine Marken verloren.", u"Has perdido tus chapas."}},
+    {"Tag.Assist", {u"Assist: another player has your victim’s tag.", u"Aide : un autre joueur a la plaque de votre victime.", u"Assist: un altro giocatore ha la piastrina della tua vittima.", u"Vorlage: Ein anderer Spieler hat die Marke deines Opfers.", u"Asistencia: otro jugador tiene la chapa de tu víctima."}},
     {"Tag.InHand", {u"tags in hand", u"plaques en main", u"piastrine in mano", u"Marken dabei", u"chapas en mano"}},
     {"Chat.Write", {u"Write to the others", u"Écrire aux autres", u"Scrivi agli altri", u"An die anderen schreiben", u"Escribe a los demás"}},
     {"Chat.ForTeam", {u"Only your team reads it.", u"Seule votre équipe le lit.", u"Lo legge solo la tua squadra.", u"Nur dein Team liest es.", u"Solo lo lee tu equipo."}},

@@ -71,6 +71,7 @@ static constexpr VariableRow kVariables[] = {
     {u"Dravik2.HUD.HeartBeat", &gHUD.mHasHeartBeat},
     {u"DV2.HUD.EmptyLungPossible", &gHUD.mCanHoldBreath},
     {u"DV2.HUD.HeartBeatOn", &gHUD.mIsHeartShown},
+    {u"Player.ShowHeartRate", &gHUD.mShowsHeartRate},
     {u"DV2.HUD.TargetAssistPossible", &gHUD.mCanAssist},
     {u"DV2.HUD.FocusTimePossible", &gHUD.mCanFocus},
     {u"DV2.HUD.EmptyLungActive", &gHUD.mHoldsBreath},

@@ -36,6 +36,7 @@ struct HUDState
     // Breath and heart
     bool mHasHeartBeat = false;
     bool mIsHeartShown = true; // blinks
+    bool mShowsHeartRate = true;
     bool mCanHoldBreath = false, mCanFocus = false, mCanAssist = false;
     bool mHoldsBreath = false, mIsFocused = false;
     f32 mLongestBreath = 6; // seconds

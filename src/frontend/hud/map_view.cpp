@@ -9,6 +9,7 @@
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/screens/level_pages.h"
+#include "frontend/screens/loading_page.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
@@ -320,6 +321,28 @@ static bool DrawMap(bool showHelp)
     return true;
 }
 
+/// Only while the page is seen: in the level an open map hides what else stands on the screen.
+static bool DrawMapWhileLoading(bool showHelp)
+{
+    const bool isClosed = !showHelp && !sView;
+    if (isClosed)
+    {
+        sView = MakeMapView();
+    }
+    DrawMap(showHelp);
+    if (isClosed)
+    {
+        sView.reset();
+    }
+    return true;
+}
+
+/// Not every level has one.
+static bool PrintIsMapThere(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", IsWaitingForPlayer() && GetTextureIndex(GetLevelMapPicture()) != kNoTexture);
+}
+
 // The list. Pages count it from its end.
 
 static const ObjectiveClient *GetFromEnd(i32 place)
@@ -443,6 +466,13 @@ void StartMap()
     RegisterUnsignedCommand(u"Frontend.MapAndObjectives.CanRenderCompleteObjective", PrintIsInState<Completed>);
     RegisterIntCommand(u"Frontend.MapAndObjectives.RenderObjective", PrintObjective);
     RegisterCommand(u"Frontend.MapAndObjectives.PopulateBriefingText", DoNothing);
+    RegisterCommand(u"Frontend.LoadingScreen.Map.Render", DrawMapWhileLoading);
+    RegisterCommand(u"Frontend.LoadingScreen.Map.IsThere", PrintIsMapThere);
+    RegisterUnsignedCommand(u"Frontend.LoadingScreen.Map.DisplayObjectiveNumber",
+                            PrintValue<&ObjectiveContent::mNumber>);
+    RegisterUnsignedCommand(u"Frontend.LoadingScreen.Map.DisplayObjectiveText", PrintText);
+    RegisterUnsignedCommand(u"Frontend.LoadingScreen.Map.IsObjectiveReady", PrintState<Ready>);
+    RegisterUnsignedCommand(u"Frontend.LoadingScreen.Map.IsObjectiveComplete", PrintState<Completed>);
     RegisterCommand(u"Dravik2.Map.PanUp", PanMap<0, 1>);
     RegisterCommand(u"Dravik2.Map.PanDown", PanMap<0, -1>);
     RegisterCommand(u"Dravik2.Map.PanLeft", PanMap<-1, 0>);

@@ -120,7 +120,8 @@ void PlayerHUD::UpdateHeartRateDisplay(const HUDFrame &frame)
     gHUD.mHeartPhase = isSeen ? gHUD.mHeartPhase + breath.mHeartRate / 60 * frame.mTime : 0;
     gHUD.mHeartPhase -= std::floor(gHUD.mHeartPhase);
     constexpr f32 kBlinkRate = 1.5f; // a second
-    gHUD.mIsHeartShown = !mIsHeartBlinking || std::sin(2 * kPi * kBlinkRate * frame.mGameTime) >= 0;
+    gHUD.mIsHeartShown =
+        gHUD.mShowsHeartRate && (!mIsHeartBlinking || std::sin(2 * kPi * kBlinkRate * frame.mGameTime) >= 0);
 
     gHUD.mCanHoldBreath = gHUD.mCanAssist = breath.mCanHold;
     gHUD.mCanFocus = breath.mCanFocus;

@@ -37,9 +37,9 @@ struct MatchView
 {
     // Of the match that runs. Its own first.
     i32 mScores[2] = {};
-    f32 mProgress[2] = {}; // towards the limit
-    bool mIsRecorded = false;
-    f32 mEndTime = -1; // real seconds when the page of its end opened; below 0: it hasn't
+    f32 mProgress[2] = {};    // towards the limit
+    bool mIsRecorded = false; // it is over, and the scores are the last ones
+    f32 mEndTime = -1;        // real seconds when the page of its end opened; below 0: it hasn't
 };
 MatchView sView;
 }
@@ -100,6 +100,7 @@ void UpdateMatchPages()
     if (GetLevelState() == LevelState::Play)
     {
         sView.mEndTime = -1;
+        sView.mIsRecorded = false;
         UpdateTeamLists();
         UpdateScores();
         UpdateKillNotes(gFrameTimer.mScaledFrameTime);
@@ -114,6 +115,9 @@ void UpdateMatchPages()
 void OpenMatchEnd()
 {
     sView.mEndTime = gFrameTimer.mUnscaledTime;
+    UpdateTeamLists(); // with the shot that has ended it
+    UpdateScores();
+    sView.mIsRecorded = true;
     CloseAllMenuPages(true);
     OpenMenuPage(kEndPage);
 }
@@ -305,6 +309,7 @@ void RegisterMatchNames()
     RegisterIntVariable(u"Dravik2.Multiplayer.TDM.VAR.OpposingScore", &sView.mScores[1], 0, kMostPoints);
     RegisterFloatVariable(u"Dravik2.Multiplayer.TDM.VAR.LocalScoreProgress", &sView.mProgress[0], 0, 1);
     RegisterFloatVariable(u"Dravik2.Multiplayer.TDM.VAR.OpposingScoreProgress", &sView.mProgress[1], 0, 1);
+    RegisterBoolVariable(u"Dravik2.Multiplayer.EndGameStatsCalculated", &sView.mIsRecorded);
     RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.LocalScore", PrintSideScore<0>);
     RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.OpposingScore", PrintSideScore<1>);
     RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalWinning", PrintTest<IsWinning>);

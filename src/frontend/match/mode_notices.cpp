@@ -48,7 +48,7 @@ struct FlagSight
 struct ModeView
 {
     FlagSight mFlags[kMatchTeams];
-    i32 mTagsInHand = 0, mScore = 0;
+    i32 mTagsInHand = 0, mScore = 0, mTagAssists = 0;
     i32 mPoints[kMatchTeams] = {};
     i32 mZoneOwners[8] = {}; // in the order of the zones
 };
@@ -245,8 +245,14 @@ static void UpdateTagNotices()
     {
         PushMatchNotice({MatchNotice::Kind::Tag, record->mPlayer, text});
     }
+    const i32 assists = record->mScore.mOfModes[u32(ModeCounter::TagAssists)];
+    if (assists > sView.mTagAssists)
+    {
+        PushMatchNotice({MatchNotice::Kind::Tag, record->mPlayer, "Tag.Assist"});
+    }
     sView.mTagsInHand = inHand;
     sView.mScore = score;
+    sView.mTagAssists = assists;
 }
 
 void UpdateModeNotices()

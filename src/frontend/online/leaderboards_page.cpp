@@ -31,6 +31,7 @@ struct BoardView
     i32 mSelection = 0;           // console variable, of the page's list
     u32 mFirst = 0;               // row of the board that stands first on the page
     u32 mCount = 0;               // of all rows
+    bool mIsRead = false;
     BoardRow mRows[kPageRows];
 };
 BoardView sView;
@@ -44,6 +45,7 @@ static u32 GetShownCount()
 static void ShowFrom(u32 first)
 {
     const u32 board = static_cast<u32>(sView.mBoard);
+    sView.mIsRead = true;
     sView.mCount = CountBoardRows(board, sView.mIsFriendsOnly);
     sView.mFirst = sView.mCount > 0 ? std::min(first, sView.mCount - 1) : 0;
     for (u32 row = 0; row < GetShownCount(); ++row)
@@ -181,6 +183,11 @@ static bool PrintNumber(bool showHelp)
     return showHelp || ConsolePrint(u"%d", static_cast<i32>(kGet()));
 }
 
+static bool IsReading()
+{
+    return !sView.mIsRead;
+}
+
 static bool IsOnFirstPage()
 {
     return sView.mFirst == 0;
@@ -305,6 +312,7 @@ void RegisterLeaderboardCommands()
     RegisterIntVariable(PAGE("Row"), &sView.mSelection, 0, kMost);
     RegisterCommand(BOARDS("Init"), RunAction<OpenBoards>);
     RegisterCommand(BOARDS("NumEntries"), PrintNumber<decltype(&GetEntryCount), GetEntryCount>);
+    RegisterCommand(BOARDS("IsDataPending"), PrintNumber<decltype(&IsReading), IsReading>);
     RegisterIntCommand(BOARDS("SetCurrent"), SelectBoardByNumber);
     RegisterCommand(BOARDS("ToggleFriendsOnly"), RunAction<ToggleFriends>);
     RegisterCommand(BOARDS("PageUp"), RunAction<PageUp>);

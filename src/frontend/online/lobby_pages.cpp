@@ -37,6 +37,8 @@ static i32 sSelectedRow; // of the list of players
 static bool sMayJoinLate = true; // console variable
 static bool sIsJoinChoiceNew;
 static bool sWasInLobby; // in the frame before
+static i32 sCharacter;   // this machine's player, as a console variable
+static bool sIsCharacterNew;
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
 
@@ -99,6 +101,23 @@ void ForgetLobbyPage()
     sWasInLobby = false;
 }
 
+static void SetCharacter(u8 character)
+{
+    LobbyMemberData data = GetLobby().GetLocalMemberData();
+    data.mCharacter = character;
+    GetLobby().SetLocalMemberData(data);
+}
+
+/// Who is ready stays who he is.
+static void UpdateCharacter()
+{
+    if (std::exchange(sIsCharacterNew, false) && !GetLobby().IsReady())
+    {
+        SetCharacter(static_cast<u8>(sCharacter));
+    }
+    sCharacter = GetLobby().GetLocalMemberData().mCharacter;
+}
+
 /// Another mode may have another number of teams, and so another page.
 static void UpdateLobbyPage()
 {
@@ -112,6 +131,7 @@ static void UpdateLobbyPage()
         }
     }
     CommitEditedSettings();
+    UpdateCharacter();
     if (GetLobby().IsLobbyActive() && std::exchange(sIsJoinChoiceNew, false))
     {
         GetLobby().SetAllowJoinInProgress(sMayJoinLate);
@@ -475,9 +495,7 @@ static void ToggleCharacter()
     constexpr u8 kCharacters = 4;
     if (!IsReady())
     {
-        LobbyMemberData data = GetLobby().GetLocalMemberData();
-        data.mCharacter = static_cast<u8>((data.mCharacter + 1) % kCharacters);
-        GetLobby().SetLocalMemberData(data);
+        SetCharacter(static_cast<u8>((GetLobby().GetLocalMemberData().mCharacter + 1) % kCharacters));
     }
 }
 
@@ -679,6 +697,8 @@ void RegisterLobbyPages()
     sMayJoinLate = true;
     sIsJoinChoiceNew = false;
     sWasInLobby = false;
+    sCharacter = 0;
+    sIsCharacterNew = false;
     RegisterPlayerList();
     RegisterTeamLists();
     RegisterUnsignedCommand(LOBBY("Pop.PlayerOrFree"), PrintPlayerOrFree);
@@ -701,6 +721,7 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
     RegisterCommand(LOBBY("GetLocalPlayerHasMic"), Answer<HasOwnMicrophone>);
     RegisterBoolVariable(LOBBY("AllowJoinInProgress"), &sMayJoinLate)->mChanged = &sIsJoinChoiceNew;
+    RegisterIntVariable(LOBBY("PlayerCharacter1"), &sCharacter, 0, 3)->mChanged = &sIsCharacterNew;
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
     RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
     RegisterCommand(LOBBY("CreateGame"), CreateGame);

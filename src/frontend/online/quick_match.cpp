@@ -2,14 +2,20 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/maths/random.h"
 #include "core/text/format.h"
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
-#include "frontend/online/browser_filter.h"
+#include "frontend/online/network_menus.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
+#include "gui/widgets/list_box.h"
 #include "online/lobby/automatch.h"
 #include "online/lobby/lobby.h"
+#include "resources/levels/level_catalogue.h"
 
 #include <algorithm>
 #include <iterator>
@@ -44,6 +50,59 @@ private:
     u32 mNext = 0;
 };
 
+/// What he has chosen in a list of the page: 0 for any, then the entries in turn.
+struct Wish
+{
+    i32 mIndex = 0;          // console variable
+    bool mHasChanged = true; // since the last update
+};
+Wish sMode, sMap;
+
+GameMode GetFirstMode()
+{
+    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
+}
+
+/// Of an entry of the list. Unknown: any, or behind the last.
+GameMode GetModeOfList(i32 index)
+{
+    const i32 last = IsAdversarialMenuActive() ? i32(GameMode::TeamTagHarvest) : i32(GameMode::CoopCampaign);
+    const i32 mode = i32(GetFirstMode()) + index - 1;
+    return index > 0 && mode <= last ? static_cast<GameMode>(mode) : GameMode::Unknown;
+}
+
+const LevelEntry *GetWantedMap()
+{
+    return sMap.mIndex > 0 ? GetMapOfMode(u32(sMap.mIndex - 1), GetModeOfList(sMode.mIndex)) : nullptr;
+}
+
+/// A game that fits what he wants; the rest is left to chance.
+HostSettings MakeWantedGame()
+{
+    RandomState &random = GetThreadRandom();
+    GameMode mode = GetModeOfList(sMode.mIndex);
+    if (mode == GameMode::Unknown)
+    {
+        i32 last = 1;
+        while (GetModeOfList(last + 1) != GameMode::Unknown)
+        {
+            ++last;
+        }
+        mode = GetModeOfList(RandomIntInRange(random, 1, last));
+    }
+    i32 count = 0;
+    while (GetMapOfMode(u32(count), mode))
+    {
+        ++count;
+    }
+    return GetUsualSettings(mode, u32(GetWantedMap() ? sMap.mIndex - 1 : RandomIntInRange(random, 0, count - 1)));
+}
+
+/// With whom the player doesn't want to play. The oldest is forgotten.
+u64 sIgnoredHosts[16];
+u32 sIgnoredCount;
+bool sSearchesAfterLeaving;
+
 /// Stands over the menus from the first search to a lobby.
 class QuickMatchBox final : public MessageBox, AutomatchObserver
 {
@@ -75,7 +134,7 @@ public:
         return count == 0 ? PrintMenuText("Quick.Searching") : ConsolePrintLine(mNotices.GetNotice(count - 1));
     }
 
-    Automatch mAutomatch{GetLobby(), [] { HostLobby(GetDefaultHostSettings()); }, IsPlayable};
+    Automatch mAutomatch{GetLobby(), [] { HostLobby(MakeWantedGame()); }, IsPlayable};
     Notices mNotices;
 
 private:
@@ -83,7 +142,15 @@ private:
 
     static bool IsPlayable(const PlayerSlot &game)
     {
-        return PassesBrowserFilter(game) && FindMap(GetGameSettings(game).mLevel);
+        const LobbySettingsBlock settings = GetGameSettings(game);
+        const GameMode mode = static_cast<GameMode>(std::min(settings.mGameMode, u32(GameMode::Unknown)));
+        const GameMode wanted = GetModeOfList(sMode.mIndex);
+        const LevelEntry *map = GetWantedMap();
+        const bool isIgnored =
+            game.mHost != 0 && std::ranges::find(sIgnoredHosts, game.mHost) != std::end(sIgnoredHosts);
+        return !isIgnored && IsAdversarialMode(mode) == IsAdversarialMenuActive() &&
+               (wanted == GameMode::Unknown || mode == wanted) &&
+               (map ? GetLevelEntryNameHash(*map) == settings.mLevel : FindMap(settings.mLevel) != nullptr);
     }
 
     void OnAutomatchBegun() override
@@ -123,8 +190,25 @@ private:
 QuickMatchBox *sBox;
 }
 
+static void IgnoreHostAndFindAnother()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *host = members ? members->GetHostMember() : nullptr;
+    if (host && !host->mIsLocal)
+    {
+        sIgnoredHosts[sIgnoredCount++ % std::size(sIgnoredHosts)] = host->mUser;
+    }
+    sSearchesAfterLeaving = members != nullptr;
+    sBox->mAutomatch.CancelAutomatch(); // leaves
+}
+
 void UpdateQuickMatch()
 {
+    if (sBox && sSearchesAfterLeaving && GetLobby().GetState() == LobbyState::Idle)
+    {
+        sSearchesAfterLeaving = false;
+        ShowMessageBox(*sBox);
+    }
     if (sBox && sBox->mAutomatch.IsActive())
     {
         sBox->mAutomatch.AnswerPrompt(true); // nobody wants to be asked who has said "now"
@@ -152,6 +236,73 @@ static bool FindQuickMatch(bool showHelp)
     return true;
 }
 
+// "Frontend.QuickMatch."
+
+/// Who takes any mode takes any place.
+static void TakeWishes()
+{
+    if (sMode.mHasChanged || !GetWantedMap())
+    {
+        sMap.mIndex = 0;
+    }
+    sMode.mHasChanged = sMap.mHasChanged = false;
+    for (const char *list : {"QuickMatch.Map", "QuickMission.Map"})
+    {
+        if (ListBox *box = AsListBox(FindGUIWidget(HashName(list))))
+        {
+            box->SetListBoxSelection(sMap.mIndex);
+        }
+    }
+}
+
+static bool OpenQuickMatch(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Initialise the quick match filters.");
+    }
+    sMode = {IsAdversarialMenuActive() ? 0 : 1}; // friends play missions
+    sMap = {};
+    TakeWishes();
+    return true;
+}
+
+static bool UpdateWishes(bool showHelp)
+{
+    if (!showHelp && (sMode.mHasChanged || sMap.mHasChanged))
+    {
+        TakeWishes();
+    }
+    return true;
+}
+
+static bool CloseQuickMatch(bool showHelp)
+{
+    return !showHelp || ConsolePrint(u"On exiting the quick match menus forward or backwards.");
+}
+
+static bool PrintModeWish(i32 index, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp || index <= 0)
+    {
+        return showHelp || (!noArgument && index == 0 && PrintMenuText("Filter.AnyMode"));
+    }
+    const GameMode mode = GetModeOfList(index);
+    return ConsolePrintLine(GetGameTypeName(mode)) && mode != GameMode::Unknown;
+}
+
+static bool PrintMapWish(i32 index, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp || index <= 0)
+    {
+        return showHelp || (!noArgument && index == 0 && PrintMenuText("Quick.AnyMap"));
+    }
+    const GameMode mode = GetModeOfList(sMode.mIndex);
+    const LevelEntry *level = GetMapOfMode(u32(index - 1), mode == GameMode::Unknown ? GetFirstMode() : mode);
+    const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
+    return ConsolePrintLine(name ? name : u"") && level;
+}
+
 // "Network.Matchmaking."
 
 template <AutomatchMode kMode>
@@ -177,7 +328,28 @@ void RegisterQuickMatch()
 {
     DeleteQuickMatchBox();
     sBox = new QuickMatchBox;
+    std::ranges::fill(sIgnoredHosts, u64(0));
+    sIgnoredCount = 0;
+    sSearchesAfterLeaving = false;
     RegisterCommand(u"Frontend.Browse.FindQuickmatch", FindQuickMatch);
+    constexpr i32 kMost = 100;
+    sMode = sMap = {};
+#define QUICK(name) u"Frontend.QuickMatch." name
+    RegisterCommand(QUICK("OnInit"), OpenQuickMatch);
+    RegisterCommand(QUICK("OnUpdate"), UpdateWishes);
+    RegisterCommand(QUICK("OnDeInit"), CloseQuickMatch);
+    RegisterUnsignedCommand(QUICK("PopulateGameTypeFilterName"), PrintModeWish);
+    RegisterUnsignedCommand(QUICK("PopulateMapFilterName"), PrintMapWish);
+    RegisterIntVariable(QUICK("GameTypeIndex"), &sMode.mIndex, 0, kMost)->mChanged = &sMode.mHasChanged;
+    RegisterIntVariable(QUICK("MapIndex"), &sMap.mIndex, 0, kMost)->mChanged = &sMap.mHasChanged;
+    RegisterCommand(QUICK("HasMode"), Answer<[] { return sMode.mIndex != 0; }>);
+#undef QUICK
+    RegisterCommand(u"Frontend.Lobby.IgnoreThisLobbyHostAndFindAnother",
+                    [](bool showHelp)
+                    {
+                        return showHelp ? ConsolePrint(u"Add this host to an ignore list and find another lobby")
+                                        : (IgnoreHostAndFindAnother(), true);
+                    });
 #define MATCHMAKING(name) u"Network.Matchmaking." name
     RegisterCommand(MATCHMAKING("BeginAutomatch"), FindQuickMatch);
     RegisterCommand(MATCHMAKING("CancelAutomatch"), RunAction<[] { sBox->mAutomatch.CancelAutomatch(); }>);

@@ -124,6 +124,11 @@ static i32 GetUsualScore(GameMode mode)
     return static_cast<u32>(mode) < std::size(kScores) ? kScores[static_cast<u32>(mode)] : 0;
 }
 
+static i32 GetUsualRespawnTime(GameMode mode)
+{
+    return mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend ? 10 : 5; // seconds
+}
+
 HostSettings GetDefaultHostSettings()
 {
     HostSettings settings;
@@ -144,6 +149,16 @@ HostSettings GetDefaultHostSettings()
     char16_t name[33];
     GetUserName(name);
     CopyWideStringBounded(settings.mLobbyName, name, HostSettings::kTextSize);
+    return settings;
+}
+
+HostSettings GetUsualSettings(GameMode mode, u32 map)
+{
+    HostSettings settings = GetDefaultHostSettings();
+    settings.mMode = mode;
+    settings.mLevel = GetMapNameHash(static_cast<i32>(map), mode);
+    settings.mOptions.mScoreLimit = GetUsualScore(mode);
+    settings.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
     return settings;
 }
 
@@ -200,8 +215,7 @@ static void TakeMode()
     SetScoreStep(mode);
     SelectInList("Mode", sPage.mMode.mIndex);
     edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
-    const bool hasFlags = mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend;
-    edited.mOptions.mRespawnTime = hasFlags ? 10 : 5;
+    edited.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
     edited.mOptions.mScoreLimit = GetUsualScore(mode);
     edited.mMaximumPlayerCount = std::clamp(edited.mMaximumPlayerCount, fewest, most);
     sPage.mShowsTagRules = mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;

@@ -24,6 +24,8 @@ const LevelEntry *FindMap(NameHash level);
 
 /// What a new game with others begins with.
 HostSettings GetDefaultHostSettings();
+/// The same for another mode, on the level with this number among those of the mode.
+HostSettings GetUsualSettings(GameMode mode, u32 map);
 /// The copy that the pages show.
 HostSettings &GetEditedSettings();
 /// The copy becomes these. isForced: the lists of the pages are set in any case.

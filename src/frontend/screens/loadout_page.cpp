@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -29,6 +30,7 @@ struct Selection
     i32 mThings[Loadout::kThingCount] = {};
 };
 Selection sSelection;
+Loadout sBefore; // what he had when he opened the page
 Var *sWeaponVariables[Loadout::kWeaponCount];
 Var *sThingVariables[Loadout::kThingCount];
 bool sIsFull;      // there is no room for more things
@@ -103,6 +105,7 @@ static bool OpenSelection(i32, bool, bool showHelp)
     if (!showHelp)
     {
         sIsCancelled = false;
+        sBefore = gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout();
         Select(GetOwnLoadout());
         LimitThings();
     }
@@ -116,7 +119,7 @@ static bool UpdateSelection(i32, bool, bool showHelp)
         return true;
     }
     LimitThings();
-    if (!HasLevelStarted())
+    if (!HasLevelStarted() && !sIsCancelled)
     {
         ChooseLoadout(GetSelectedLoadout());
     }
@@ -131,12 +134,8 @@ static bool CloseSelection(i32, bool, bool showHelp)
     }
     sIsFull = false;
     ForgetNewWeapons();
-    if (!sIsCancelled)
-    {
-        ChooseLoadout(GetSelectedLoadout());
-        SaveProfile();
-    }
-    sIsCancelled = false;
+    ChooseLoadout(std::exchange(sIsCancelled, false) ? sBefore : GetSelectedLoadout());
+    SaveProfile();
     return true;
 }
 

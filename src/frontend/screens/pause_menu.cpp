@@ -22,6 +22,7 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
 #include "gui/gui.h"
+#include "online/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
@@ -46,6 +47,8 @@ static f32 sGameSpeed = 1;     // as the level wants it
 static bool sIsCutOff;         // the player, in the last frame
 static u32 sPage = kPagePause; // or kPageMovie
 static bool sHasOtherResumed;
+// Console variable: whether others may come into the running game, and what it was in the last frame.
+static bool sAllowsJoining, sAllowedJoining;
 static ActionMap sKeys;
 
 void SetTimeScale(f32 scale)
@@ -237,12 +240,23 @@ static bool HasFilmEnded()
     return film && !film->IsPlaying() && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
 }
 
+/// Of the lobby, which the variable follows as long as nobody sets it.
+static void ApplyAllowsJoining()
+{
+    if (sAllowsJoining != sAllowedJoining && GetLobby().IsLobbyActive())
+    {
+        GetLobby().SetAllowJoinInProgress(sAllowsJoining);
+    }
+    sAllowsJoining = sAllowedJoining = GetLobby().IsJoinInProgressAllowed();
+}
+
 static bool UpdatePausePage(bool showHelp)
 {
     if (showHelp)
     {
         return true;
     }
+    ApplyAllowsJoining();
     if (HasFilmEnded())
     {
         SetLocalPauseRequest(false);
@@ -299,6 +313,8 @@ void StartPauseMenu()
     }
     AddOwnerActionMap(&sKeys, sKeys);
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.OtherPlayerResumed", &sHasOtherResumed);
+    sAllowsJoining = sAllowedJoining = GetLobby().IsJoinInProgressAllowed();
+    RegisterBoolVariable(u"Frontend.InGame.Pause.ToggleAllowJoin", &sAllowsJoining);
     RegisterCommand(u"Frontend.InGame.Pause.OnUpdate", UpdatePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.OnBackRequest", Resume);
     RegisterCommand(u"Frontend.InGame.Pause.OnBack", [](bool) { return true; });

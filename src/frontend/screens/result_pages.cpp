@@ -85,9 +85,15 @@ void OpenDeathPage()
 
 // What the pages ask
 
+/// Friends go back to their lobby together.
+static bool MayContinue()
+{
+    return IsMenuPageListedOpen(kCompletePage) && !sIsLastMission;
+}
+
 static bool ContinueToNext(bool showHelp)
 {
-    const LevelEntry *next = showHelp ? nullptr : FindNextLevel();
+    const LevelEntry *next = !showHelp && MayContinue() ? FindNextLevel() : nullptr;
     if (next)
     {
         char path[96];
@@ -119,6 +125,8 @@ void StartResultPages()
     sReason = 0;
     RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
     RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.ShouldDisplayContinue",
+                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", MayContinue()); });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateTitleText",
                             [](i32, bool noArgument, bool showHelp) { return noArgument || showHelp || PrintTitle(); });
     RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", [](bool showHelp) { return showHelp; });

@@ -671,7 +671,8 @@ void ActorClient::Update()
     }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
-        if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState()))
+        const EntityId vehicle = IsHost() ? kNoEntity : FindVehicleBelow(*this);
+        if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState(), vehicle))
         {
             SendEntityMessage(*this, message);
         }

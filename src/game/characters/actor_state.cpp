@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -316,13 +317,64 @@ static bool ReadCheckValueMatches(BitReader &reader)
     return __builtin_memcmp(words, gLevelProgress.mDigest, sizeof(words)) == 0;
 }
 
-EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record)
+EntityId FindVehicleBelow(const ActorClient &character)
 {
-    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked)
+    constexpr f32 kLongestHop = 0.3f; // seconds: on bumps he leaves the bed for a moment
+    static EntityId sVehicle = kNoEntity;
+    static f32 sTime = 0;
+    const PhysicsComponent *body = character.GetPhysicsComponent();
+    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    const f32 now = gFrameTimer.mGameClock;
+    if (const PhysicalObjectClient *below = FindPhysicalObjectClient(carrier); below && below->IsDrivenObject())
+    {
+        sVehicle = carrier;
+        sTime = now;
+    }
+    return now >= sTime && now - sTime < kLongestHop ? sVehicle : kNoEntity;
+}
+
+/// Null when there is no such vehicle.
+static const PhysicsComponent *FindVehicleBody(EntityId id)
+{
+    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(id);
+    return vehicle && vehicle->IsDrivenObject() ? vehicle->GetPhysicsComponent() : nullptr;
+}
+
+static void WritePlaceOnVehicle(BitWriter &writer, EntityId id, const Vector3 &position)
+{
+    if (const PhysicsComponent *vehicle = FindVehicleBody(id))
+    {
+        writer.WriteBool(true);
+        WriteEntityIdBits(writer, id);
+        WritePackedPosition(
+            writer, ToLocal(vehicle->GetPhysicsBodyOrientation(), position - vehicle->GetPhysicsBodyPosition()));
+    }
+}
+
+/// Nothing follows the record of who stands elsewhere. False: cut off.
+static bool ReadPlaceOnVehicle(BitReader &reader, Vector3 &inOutPosition)
+{
+    constexpr f32 kFarthest = 10; // metres; nobody stands on it beyond
+    if (!reader.ReadBool())
+    {
+        return true;
+    }
+    const PhysicsComponent *vehicle = FindVehicleBody(ReadEntityIdBits(reader));
+    const Vector3 place = ReadPackedPosition(reader);
+    if (!reader.HasFailed() && vehicle && Length3(place) < kFarthest)
+    {
+        inOutPosition = vehicle->GetPhysicsBodyPosition() + ToWorld(vehicle->GetPhysicsBodyOrientation(), place);
+    }
+    return !reader.HasFailed();
+}
+
+EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, EntityId vehicle)
+{
+    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked && vehicle == kNoEntity)
     {
         return CreateEntityMessage(MessageId::PlayerState, record, kActorClass);
     }
-    u8 buffer[sizeof(CharacterStateRecord)];
+    u8 buffer[2 * sizeof(CharacterStateRecord)];
     BitWriter writer(buffer);
     WriteDirectionBits(writer, record.mLookDirection);
     WritePackedVector3(writer, record.mVelocity);
@@ -343,6 +395,7 @@ EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record)
     {
         WriteLevelCheckValue(writer);
     }
+    WritePlaceOnVehicle(writer, vehicle, record.mPosition);
     const Span<const u8> bytes = writer.GetBitStreamBytes();
     EntityMessage *message = CreateEntityMessage(MessageId::PackedPlayerState, bytes.mCount, kActorClass);
     if (message)
@@ -387,6 +440,6 @@ bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecor
         record.mLevelCheck =
             ReadCheckValueMatches(reader) ? CharacterStateRecord::SameLevel : CharacterStateRecord::OtherLevel;
     }
-    return !reader.HasFailed();
+    return !reader.HasFailed() && ReadPlaceOnVehicle(reader, record.mPosition);
 }
 }

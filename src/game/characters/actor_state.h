@@ -8,6 +8,7 @@
 
 namespace Kovra
 {
+class ActorClient;
 struct EntityMessage;
 
 /// From the machine of its player to the entity half: payload of MessageId::PlayerState.
@@ -44,9 +45,13 @@ struct CharacterStateRecord
 };
 static_assert(sizeof(CharacterStateRecord) == 88);
 
-/// Plain, or packed in an adversarial game and when it asks about the level. Null when there is no message left.
-[[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record);
-/// False when the payload is damaged.
+/// Plain, or packed in an adversarial game, when it asks about the level, and for who stands on a vehicle: that is
+/// elsewhere on the host, and takes him along. Null when there is no message left.
+[[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record,
+                                                         EntityId vehicle = kNoEntity);
+/// On which vehicle this machine's player stands. kNoEntity: none.
+EntityId FindVehicleBelow(const ActorClient &character);
+/// False when the payload is damaged. The place of who stands on a vehicle is that on this machine's.
 [[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord);
 /// Whether the sender has the same data as this machine, as far as the record tells.
 bool HasSameData(const CharacterStateRecord &record);

@@ -259,7 +259,13 @@ Loadout GetAllowedLoadout(const Loadout &loadout)
 
 Loadout GetOwnLoadout()
 {
-    return GetAllowedLoadout(gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout());
+    Loadout loadout = GetAllowedLoadout(gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout());
+    NameHash &second = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)];
+    if (!IsAdversarialGame() && !IsKept(gPlayerProfile.mFoundWeapons, second))
+    {
+        second = 0; // chosen in a match, where all weapons are there
+    }
+    return loadout;
 }
 
 void ChooseLoadout(const Loadout &loadout)

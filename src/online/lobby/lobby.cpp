@@ -384,6 +384,18 @@ void Lobby::SetLocalMemberData(const LobbyMemberData &data)
     }
 }
 
+void Lobby::SetHasMicrophone(bool hasMicrophone)
+{
+    mHasMicrophone = hasMicrophone;
+    LobbyMember *member = FindLocalLobbyMember();
+    if (member && (member->mHasMicrophone != 0) != hasMicrophone)
+    {
+        member->mHasMicrophone = hasMicrophone;
+        member->mIsChanged = true;
+        mIsDataChanged = true;
+    }
+}
+
 // What the host decides
 
 void Lobby::SendLobbySettings()

@@ -179,6 +179,7 @@ public:
     void RequestTeam(u8 team);
     const LobbyMemberData &GetLocalMemberData() const { return mMemberData; }
     void SetLocalMemberData(const LobbyMemberData &data);
+    void SetHasMicrophone(bool hasMicrophone);
 
     // Host
     /// The game settings or the level have changed.
@@ -325,6 +326,7 @@ private:
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;
     LobbyMemberData mMemberData;
+    bool mHasMicrophone = false;
     bool mIsDataChanged = false;
     u32 mLastDataTime = 0;
     u32 mLastClockTime = 0;

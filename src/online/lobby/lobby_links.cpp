@@ -315,6 +315,7 @@ void Lobby::ConnectToHost(const NetAddress &address, u16 port)
     request.mHostPreference = GetQualityLevel();
     request.mQuality = mTarget.mPing;
     request.mData = mMemberData;
+    request.mHasMicrophone = mHasMicrophone;
     memcpy(request.mPassword, mPassword, sizeof request.mPassword);
     EncipherBlocks(request.mPassword, sizeof request.mPassword, GetCipherKey(CipherKeyUse::Content));
     mHostLink->Connect(address, port, GetMessageBytes(request));
@@ -335,6 +336,7 @@ void Lobby::SendLocalMemberData()
     choice.mIsServerReady = mState == LobbyState::PreparingServer;
     choice.mWantedTeam = std::exchange(mWantedTeam, kNoLobbyTeam);
     choice.mData = mMemberData;
+    choice.mHasMicrophone = mHasMicrophone;
     choice.mHostPreference = GetQualityLevel();
     mHostLink->Send(u16(LobbyMessage::MemberData), GetMessageBytes(choice));
 }

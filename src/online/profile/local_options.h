@@ -24,7 +24,7 @@ struct LocalOptions
 
     u32 mPadLayout = 0;
     bool mInvertsY = false;
-    bool mAcceleratesMouse = false;
+    bool mAcceleratesMouse = true;
     bool mSmoothsMouse = false;
     bool mCentresView = false;
     bool mReloads = true; // by itself

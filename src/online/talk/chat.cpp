@@ -6,6 +6,7 @@
 #include "core/console/run.h"
 #include "core/text/format.h"
 #include "core/text/wide_text.h"
+#include "core/time/frame_timer.h"
 #include "game/characters/character_types.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_console.h"
@@ -16,6 +17,7 @@
 #include "net/service/steam.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
+#include "platform/audio/microphone.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -233,8 +235,21 @@ static bool ClearChatText(bool showHelp)
     return true;
 }
 
+/// The others see whether he could speak.
+static void UpdateMicrophone()
+{
+    constexpr u32 kInterval = 5000; // milliseconds
+    static u32 sLastLook;
+    if (GetLobby().GetMembers() && gFrameTimer.mMilliseconds - sLastLook >= kInterval)
+    {
+        sLastLook = gFrameTimer.mMilliseconds;
+        GetLobby().SetHasMicrophone(HasMicrophone());
+    }
+}
+
 void UpdateChat()
 {
+    UpdateMicrophone();
     if (!sIsListening && IsSteamRunning())
     {
         GetPeers().AddListener(PeerMessage::Chat, sReceiver);
@@ -294,6 +309,17 @@ static bool PrintChannel(i32 kind, bool noArgument, bool showHelp)
     return ConsolePrint(u"%d", isForTeam ? GetOwnTeam() + 1 : 0);
 }
 
+static bool PrintIsTalking(bool showHelp)
+{
+    const bool isTalking = IsSteamRunning() && GetVoiceChat().IsPlayerTalking(GetPeers().GetNode().GetUser());
+    return showHelp || ConsolePrint(u"%d", isTalking);
+}
+
+static bool PrintHasMicrophone(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", HasMicrophone());
+}
+
 static void RegisterKeptTexts()
 {
     std::fill(std::begin(sKept), std::end(sKept), KeptText());
@@ -303,6 +329,8 @@ static void RegisterKeptTexts()
     RegisterUnsignedCommand(u"Network.Chat.GetMessageSender", PrintKept<&KeptText::mSender>);
     RegisterUnsignedCommand(u"Network.Chat.GetLocalActiveChannel", PrintChannel);
     RegisterCommand(u"Network.Chat.GetTextBlob", PrintAllKept);
+    RegisterCommand(u"Network.Chat.IsLocalPlayerTalking", PrintIsTalking);
+    RegisterCommand(u"Network.Chat.IsLocalMicAttached", PrintHasMicrophone);
     RegisterCommand(u"Network.Chat.IsNewTextAvailable", PrintHasNewText);
     RegisterCommand(u"Network.Chat.ClearNewTextAvailable", ClearNewText);
 }

@@ -132,6 +132,7 @@ void Votes::Begin(u32 caller)
 {
     mState = VoteState::InProgress;
     mSince = GetTime();
+    mEligible = 0;
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
     if (caller != 0 && caller == GetOwnLinkId(mLobby))
@@ -232,7 +233,9 @@ bool Votes::HaveAllVoted() const
 
 bool Votes::UpdateVote()
 {
-    if (mState != VoteState::None && !mLobby.GetMembers())
+    // A new host knows neither how the others have voted nor whom by his line.
+    const bool isAnotherHosts = mState == VoteState::InProgress && mLobby.IsLobbyActive() && mEligible == 0;
+    if (mState != VoteState::None && (!mLobby.GetMembers() || IsMigrating(mLobby.GetState()) || isAnotherHosts))
     {
         ResetVote();
     }
@@ -268,6 +271,7 @@ static Votes &GetVotes()
 
 static u32 sLastCall; // milliseconds; 0: never
 static VoteState sToldState;
+static char16_t sQuestion[128]; // of the vote that runs or has just ended
 
 /// A match shows its result; from a mission all go back to their lobby.
 static void EndGameForAll()
@@ -341,9 +345,14 @@ static void WriteQuestion(Span<char16_t> outText, VoteType type, const LobbyMemb
     }
 }
 
-static void WriteQuestion(Span<char16_t> outText)
+/// Whom it was about may have gone by now: then it stays as it was.
+static void UpdateQuestion(bool isNew)
 {
-    WriteQuestion(outText, GetVotes().GetType(), GetVotes().FindTarget());
+    const LobbyMember *target = GetVotes().FindTarget();
+    if (isNew || target || GetVotes().GetType() != VoteType::Kick)
+    {
+        WriteQuestion(sQuestion, GetVotes().GetType(), target);
+    }
 }
 
 /// All who play read it, wherever they are.
@@ -355,14 +364,14 @@ static void TellState()
         return;
     }
     sToldState = state;
-    char16_t question[128], line[kMostChatLine];
-    WriteQuestion(question);
+    char16_t line[kMostChatLine];
+    UpdateQuestion(state == VoteState::InProgress);
     if (state != VoteState::None)
     {
         FormatWideString(line,
                          std::size(line),
                          u"%s %s",
-                         question,
+                         sQuestion,
                          FindMenuText(state == VoteState::Passed   ? "Vote.Passed"
                                       : state == VoteState::Failed ? "Vote.Failed"
                                                                    : "Vote.Keys"));
@@ -638,9 +647,7 @@ static bool PrintIsState(bool showHelp)
 
 static bool PrintQuestion(bool showHelp)
 {
-    char16_t question[128];
-    WriteQuestion(question);
-    return showHelp || GetVotes().GetState() == VoteState::None || ConsolePrintLine(question);
+    return showHelp || GetVotes().GetState() == VoteState::None || ConsolePrintLine(sQuestion);
 }
 
 void StartVotes()

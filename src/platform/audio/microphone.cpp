@@ -33,6 +33,11 @@ static bool OpenMicrophone()
     return sMicrophone != 0;
 }
 
+bool HasMicrophone()
+{
+    return sMicrophone != 0 || (SDL_WasInit(SDL_INIT_AUDIO) != 0 && SDL_GetNumAudioDevices(1) > 0);
+}
+
 bool StartMicrophone()
 {
     if (sMicrophone == 0 && !OpenMicrophone())

@@ -6,6 +6,8 @@
 
 namespace Kovra
 {
+/// Whether the player could speak. The system may look for devices anew: not for each frame.
+bool HasMicrophone();
 /// From now on it's heard, which is seen on the player's desktop. The first time takes as long as the system needs to
 /// open it. False when there is none; then it is looked for again after a minute.
 bool StartMicrophone();

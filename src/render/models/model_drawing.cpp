@@ -1,6 +1,7 @@
 #include "render/models/model_drawing.h"
 
 #include "core/maths/float4.h"
+#include "core/time/frame_timer.h"
 #include "render/core/frame_constants.h"
 #include "render/core/targets.h"
 #include "render/core/options.h"
@@ -18,6 +19,7 @@
 #include "shaders/render.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace Kovra
 {
@@ -29,7 +31,21 @@ struct ModelDrawState
     Ref<Shader> mVertex;
     Ref<GraphicsBuffer> mSkinConstants;
 };
+
+/// The bones of an instance as SkinConstants has them, for all shadow maps and views of a frame.
+struct ShaderBones
+{
+    const ModelInstance *mInstance; // null: none
+    const ModelResource *mModel;
+    u32 mFrame;
+    u32 mCount;
+    Vector4 mBones[kMaxBones][3];
+};
 }
+
+// By the instance's address. Two that share a place only take turns.
+static constexpr u32 kShaderBonesBits = 9;
+static ShaderBones sShaderBones[1 << kShaderBonesBits];
 
 static ModelDrawState sState;
 static Matrix4 sViewProjection;
@@ -113,6 +129,7 @@ void ModelInstance::RefreshModelBoneMatrices()
     {
         return;
     }
+    DropShaderBones(*this);
     mMatrices.mStamp = mTree.mBonesStamp;
     mMatrices.mBones.TruncateArray(0);
     mMatrices.mBones.AppendToArray({});
@@ -143,22 +160,50 @@ void BuildSkinningPalette(SkinningPalette &palette, ModelInstance &instance)
     palette.mMatrices = palette.mOwn;
 }
 
-void FillSkinConstants(SkinConstants &constants, const Matrix4 &world, const Matrix4 &viewProjection)
+static ShaderBones &GetShaderBonesSlot(const ModelInstance &instance)
 {
-    constants.mWorld = world;
-    constants.mWorldViewProjection = world * viewProjection;
+    constexpr u64 kGoldenRatio = 0x9E3779B97F4A7C15; // of 2^64: spreads addresses evenly
+    return sShaderBones[reinterpret_cast<u64>(&instance) * kGoldenRatio >> (64 - kShaderBonesBits)];
 }
 
-void FillBonePalette(SkinConstants &constants, const SkinningPalette &palette, const ModelInstance &instance)
+void DropShaderBones(const ModelInstance &instance)
 {
+    ShaderBones &slot = GetShaderBonesSlot(instance);
+    slot.mInstance = slot.mInstance == &instance ? nullptr : slot.mInstance;
+}
+
+static const ShaderBones &GetShaderBones(ModelInstance &instance)
+{
+    ShaderBones &slot = GetShaderBonesSlot(instance);
+    const u32 frame = gFrameTimer.mFrameCounter;
+    if (slot.mInstance == &instance && slot.mModel == instance.GetPart(0) && slot.mFrame == frame)
+    {
+        return slot;
+    }
+    SkinningPalette palette;
+    BuildSkinningPalette(palette, instance);
+    slot.mInstance = &instance;
+    slot.mModel = instance.GetPart(0);
+    slot.mFrame = frame;
+    slot.mCount = palette.mCount;
     for (u32 bone = 0; bone < palette.mCount; ++bone)
     {
         const f32(&m)[4][4] = palette.mMatrices[bone].m;
-        Vector4(&rows)[3] = constants.mBones[bone];
+        Vector4(&rows)[3] = slot.mBones[bone];
         rows[0] = {m[0][0], m[1][0], m[2][0], m[3][0]};
         rows[1] = {m[0][1], m[1][1], m[2][1], m[3][1]};
         rows[2] = {m[0][2], m[1][2], 1 - instance.GetBoneValue(bone), m[3][2]};
     }
+    return slot;
+}
+
+void FillSkinConstants(SkinConstants &constants, ModelInstance &instance, const Matrix4 &viewProjection)
+{
+    const Matrix4 &world = instance.GetModelBoneMatrices().mWorld; // drops the bones when the pose is another
+    constants.mWorld = world;
+    constants.mWorldViewProjection = world * viewProjection;
+    const ShaderBones &bones = GetShaderBones(instance);
+    std::memcpy(constants.mBones, bones.mBones, bones.mCount * sizeof(bones.mBones[0]));
 }
 
 bool UploadSkinConstants(ModelInstance &instance)
@@ -168,11 +213,7 @@ bool UploadSkinConstants(ModelInstance &instance)
     {
         return false;
     }
-    SkinningPalette palette;
-    BuildSkinningPalette(palette, instance);
-    auto &constants = *static_cast<SkinConstants *>(memory);
-    FillSkinConstants(constants, instance.GetModelBoneMatrices().mWorld, sViewProjection);
-    FillBonePalette(constants, palette, instance);
+    FillSkinConstants(*static_cast<SkinConstants *>(memory), instance, sViewProjection);
     gContext->SetConstants(ShaderStage::Vertex, 5, sState.mSkinConstants);
     return true;
 }

@@ -37,8 +37,10 @@ struct SkinningPalette
 };
 void BuildSkinningPalette(SkinningPalette &palette, ModelInstance &instance);
 
-void FillSkinConstants(SkinConstants &constants, const Matrix4 &world, const Matrix4 &viewProjection);
-void FillBonePalette(SkinConstants &constants, const SkinningPalette &palette, const ModelInstance &instance);
+/// For a view, or a shadow map. The bones are worked out once a frame for all of them.
+void FillSkinConstants(SkinConstants &constants, ModelInstance &instance, const Matrix4 &viewProjection);
+/// After changes within a frame.
+void DropShaderBones(const ModelInstance &instance);
 
 // For the draw list, and for others who draw models: between the two, layout and vertex shader are those of models.
 void BeginModelBatch();

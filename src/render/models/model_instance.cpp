@@ -363,6 +363,7 @@ void ModelInstance::SetBoneValue(u32 bone, f32 value)
         mBoneValues.AppendToArray(0);
     }
     mBoneValues[bone] = value;
+    DropShaderBones(*this);
 }
 
 void ModelInstance::SetModelUserWord(f32 word, bool toAttachments)

@@ -50,11 +50,7 @@ static bool UploadShadowConstants(ModelInstance &instance)
     {
         return false;
     }
-    SkinningPalette palette;
-    BuildSkinningPalette(palette, instance);
-    auto &constants = *static_cast<SkinConstants *>(memory);
-    FillSkinConstants(constants, instance.GetModelBoneMatrices().mWorld, sLightViewProjection);
-    FillBonePalette(constants, palette, instance);
+    FillSkinConstants(*static_cast<SkinConstants *>(memory), instance, sLightViewProjection);
     gContext->SetConstants(ShaderStage::Vertex, 5, sResources.mConstants);
     return true;
 }
