@@ -24,6 +24,7 @@
 #include "play/game_settings.h"
 #include "tests/program/fighter.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -74,6 +75,10 @@ protected:
         {
             mCrankTime += IsAt(BesideCrank(), 1) ? kFrame : 0;
             Stand(0, mCrankTime < 3);
+            if (GetPlace().z < 398 && mCrankTime == 0)
+            {
+                Use(OnValleyGround(15.4f, 398.6f), 0.5f, false); // round the bar's end
+            }
         }
         else if (IsTask(FindFuelObjective, ObjectiveState::Ready))
         {
@@ -131,15 +136,16 @@ private:
         }
         else
         {
-            const bool isNear = Length3(tank - GetPlace()) < 14; // through the woods until then
-            const Vector3 place = FindPlaceByRoad(tank.z - (isNear ? 6.0f : 4.0f), isNear ? -2.2f : 11.0f);
+            // On its way, while it is still far off.
+            const f32 north = tank.z > 1100 ? std::max(1086.0f, tank.z - 30) : tank.z - 5;
+            const Vector3 place = FindPlaceByRoad(north, -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();
-            if (isNear && IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
+            if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
             {
                 Press('G');
             }
-            else if (isNear && IsAt(place, 1.5f) && mTime > mHealTime + 0.6f)
+            else if (IsAt(place, 1.5f) && mTime > mHealTime + 0.6f)
             {
                 mHealTime = mTime;
                 Press('F');
