@@ -178,7 +178,8 @@ TEST_F(Convoy, IsWonAtTheFort)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// What the player does, without the fights: he can't be hurt. Prints when what is done.
+/// What the player does, without the fights: he can't be hurt. Prints when what is done. With LOADS=1 he begins
+/// again from a checkpoint in each bay.
 TEST_F(Convoy, DISABLED_WholeWay)
 {
     Start(kQuick);
@@ -191,7 +192,17 @@ TEST_F(Convoy, DISABLED_WholeWay)
         mGame->Wait(seconds);
         FeedKey('E', false);
     };
-    const auto getOn = [&](ConvoyBay bay) { put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0}); };
+    const auto getOn = [&](ConvoyBay bay)
+    {
+        if (std::getenv("LOADS"))
+        {
+            mGame->Wait(3, kFrame);
+            ASSERT_TRUE(SaveCheckpoint() && mGame->Run("Dravik2.Checkpoint.Load"));
+            ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+            FindActor(FindLocalCharacter())->SetHealth(1e6f);
+        }
+        put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0});
+    };
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 90));
     mGame->Wait(3, kFrame);
     put(GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f});
@@ -202,9 +213,10 @@ TEST_F(Convoy, DISABLED_WholeWay)
     put(At(-40.3f, 644, 5.7f));
     hold(2);
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
-    getOn(ConvoyBay::Sawmill);
+    put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
     hold(3.5f);
     EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
+    getOn(ConvoyBay::Sawmill);
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Completed, 130));
     mGame->Wait(20, kFrame);
