@@ -128,7 +128,7 @@ private:
             const Vector3 place = satchel->GetPosition();
             Use(FindPlaceByRoad(place.z - 18, 9), 1, false);
             mMark = place;
-            mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 4.5f;
+            mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
         }
         else if (!me.GetItemHolder()->FindItem(kSatchelItem))
         {
@@ -136,9 +136,8 @@ private:
         }
         else
         {
-            // On its way, while it is still far off.
-            const f32 north = tank.z > 1100 ? std::max(1086.0f, tank.z - 30) : tank.z - 5;
-            const Vector3 place = FindPlaceByRoad(north, -2.2f);
+            constexpr f32 kBeforeItsStop = 1078.5f; // metres north
+            const Vector3 place = FindPlaceByRoad(kBeforeItsStop, -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();
             if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
