@@ -1,7 +1,10 @@
 #include "game/objects/objects.h"
 
+#include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "game/objects/anim_preview.h"
 #include "game/objects/blasts.h"
 #include "game/objects/containers/container_client.h"
@@ -31,6 +34,10 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
     if (GamePhysicalObject *object = FindGamePhysicalObject(id))
     {
         object->Teleport(position, QuaternionFromMatrix3(rotation));
+    }
+    if (Actor *character = FindActor(id)) // where his own machine has him until it hears of this doesn't count
+    {
+        character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     }
 }
 
