@@ -7,6 +7,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
+#include "flow/level_states.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -877,7 +878,8 @@ TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
     EXPECT_TRUE(GetPlayer().mIsReviving);
     ASSERT_TRUE(SaveCheckpoint()); // the game itself waits until nobody is down
     FeedKey('E', false);
-    ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
+    RequestLevelRestart(true); // a wish would wait for the friend's answer
+    ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
     gGameSettings.mIsCampaign = false;
     mGame.Wait(1.5f);
     EXPECT_TRUE(GetFriend().IsDowned());

@@ -76,6 +76,7 @@ TEST(HeardInTheGame, MenusAnswerQuietlyAndAreSilentOtherwise)
     ASSERT_TRUE(player.See(Names::kTitlePage));
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    Silence(kMusicCategoryName);
     player.Hear(1);
     EXPECT_EQ(GetLevel(player.Hear(0.5f)), kSilence);
 
@@ -304,6 +305,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
 
         ReturnToFrontEnd();
         ASSERT_TRUE(player.ReachFrontEnd());
+        Silence(kMusicCategoryName);
         player.Hear(2);
         EXPECT_EQ(GetLevel(player.Hear(1)), kSilence);
         EXPECT_EQ(GetVoiceCount(), 0u);

@@ -73,8 +73,9 @@ TEST(TogetherInScenes, SeeTheSameMoment)
         {
             FilmPayload film;
             std::strcpy(film.mName, "Films\\Fort_LVL01.ogv");
-            SendEntityMessage(
-                *FindLocalPlayerActor(), CreateEntityMessage(MessageId::PlayFullScreenFilm, film), ToAllMachines);
+            EntityMessage *message = CreateEntityMessage(MessageId::PlayFullScreenFilm, film);
+            message->mReliable = true;
+            SendEntityMessage(*FindLocalPlayerActor(), message, ToAllMachines);
         });
     const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
     party.Wait(0.3f);

@@ -376,7 +376,11 @@ void MovieTrigger::OnTrigger()
         film.mBytes[2] = mIsLooped;
         film.mWords[0] = mSoundCategory;
         film.mWords[1] = mMixerState;
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::PlayFullScreenFilm, film, kClass), ToAllMachines);
+        if (EntityMessage *message = CreateEntityMessage(MessageId::PlayFullScreenFilm, film, kClass))
+        {
+            message->mReliable = true;
+            SendEntityMessage(*this, message, ToAllMachines);
+        }
     }
     TriggerBase::OnTrigger();
 }
