@@ -8,14 +8,22 @@
 #include "data/column/valley.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
+#include "effects/data/effect_stores.h"
+#include "effects/runtime/effect_instance.h"
+#include "effects/runtime/effect_list.h"
 #include "entity/messages/event_links.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
+#include "game/objects/explosion.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/item_definition.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 
@@ -65,7 +73,9 @@ protected:
                     task->mContent.mState == state ? "reached." : "NOT REACHED.");
         for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
         {
-            std::printf(" %.0f", static_cast<f64>(GetNorth(lorry)));
+            const Vehicle *vehicle = FindVehicle(kFirstConvoyLorryId + lorry);
+            std::printf(
+                " %.0f (%.1f m/s)", static_cast<f64>(GetNorth(lorry)), static_cast<f64>(vehicle ? vehicle->mSpeed : 0));
         }
         const size_t count = frames.size();
         std::printf("  enemies %u, frames of %.1f ms, 1 in 100 %.1f ms\n",
@@ -74,6 +84,27 @@ protected:
                     count ? frames[count * 99 / 100] : 0);
         std::fflush(stdout);
         return task->mContent.mState == state;
+    }
+    /// They drive there from so many metres before.
+    static void PutLorries(ConvoyBay bay, f32 before)
+    {
+        for (u32 number = 0; number < kConvoyLorries; ++number)
+        {
+            const Vector3 place = FindConvoyPlace(bay, number);
+            const f32 aside = place.x - FindRoadMiddle(place.z), north = place.z - before;
+            FindVehicle(kFirstConvoyLorryId + number)
+                ->Teleport(FindPlaceByRoad(north, aside) + kWorldUp * 0.1f,
+                           QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(north))));
+        }
+        EventLinkSet leave;
+        AddDeparture(leave, bay);
+        FireLinkSet(leave, kNoEntity);
+    }
+    /// The closing scene plays, then the results come.
+    void ExpectVictory()
+    {
+        EXPECT_TRUE(mGame->WaitUntil([] { return IsCutscenePlaying(); }, kFrame));
+        EXPECT_TRUE(mGame->See(Names::kMissionCompletePage));
     }
     static f32 GetNorth(u32 lorry)
     {
@@ -106,7 +137,49 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// What the player does, without the fights: he can't be hurt. Prints when what is done.
+/// Whoever is shot while they wait in a bay begins again there, and they leave all the same.
+TEST_F(Convoy, GoesOnFromACheckpoint)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    PutLorries(ConvoyBay::Ford, 20);
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
+    mGame->Wait(8, kFrame);
+    SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
+                      CreateEntityMessage(MessageId::CompleteObjective));
+    mGame->Wait(4, kFrame);
+    ASSERT_TRUE(HasCheckpoint() && mGame->Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        EXPECT_LT(
+            Length3(FindVehicle(kFirstConvoyLorryId + lorry)->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, lorry)),
+            1);
+    }
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 3; }, kFrame));
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        EXPECT_GT(GetNorth(lorry), FindConvoyPlace(ConvoyBay::Ford, lorry).z + 2);
+    }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// All three come through the pass, each in its own lane, and nothing stands in it.
+TEST_F(Convoy, IsWonAtTheFort)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    gAreCutscenesSkipped = false;
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    PutLorries(ConvoyBay::Fort, 110);
+    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 45));
+    ExpectVictory();
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// What the player does, without the fights: he can't be hurt. Prints when what is done. With LOADS=1 he begins
+/// again from a checkpoint in each bay.
 TEST_F(Convoy, DISABLED_WholeWay)
 {
     Start(kQuick);
@@ -119,7 +192,17 @@ TEST_F(Convoy, DISABLED_WholeWay)
         mGame->Wait(seconds);
         FeedKey('E', false);
     };
-    const auto getOn = [&](ConvoyBay bay) { put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0}); };
+    const auto getOn = [&](ConvoyBay bay)
+    {
+        if (std::getenv("LOADS"))
+        {
+            mGame->Wait(3, kFrame);
+            ASSERT_TRUE(SaveCheckpoint() && mGame->Run("Dravik2.Checkpoint.Load"));
+            ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+            FindActor(FindLocalCharacter())->SetHealth(1e6f);
+        }
+        put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0});
+    };
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 90));
     mGame->Wait(3, kFrame);
     put(GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f});
@@ -130,17 +213,76 @@ TEST_F(Convoy, DISABLED_WholeWay)
     put(At(-40.3f, 644, 5.7f));
     hold(2);
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
-    getOn(ConvoyBay::Sawmill);
+    put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
     hold(3.5f);
     EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
+    getOn(ConvoyBay::Sawmill);
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Completed, 130));
     mGame->Wait(20, kFrame);
     FindVehicle(kOldTankId)->TakeDamage(MakeDamageEvent(HashName("Test"), FindLocalCharacter(), 1e6f), true, true);
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 3));
     getOn(ConvoyBay::Quarry);
-    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 120));
+    gAreCutscenesSkipped = false;
+    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 90));
+    ExpectVictory();
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// What the player finds there is enough for it.
+TEST_F(Convoy, DISABLED_TankFallsToASatchelOrThreeGrenades)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    Vehicle *tank = FindVehicle(kOldTankId);
+    const auto blow = [&](const char *item)
+    {
+        const Blueprint *blueprint = FindBlueprint(kItemCategory, HashName(item));
+        const Bounds bounds = tank->GetPhysicsComponent()->GetPhysicsBodyBounds();
+        ExplosionRecord blast;
+        blast.mDamageType = kBlastDamage;
+        blast.mInstigator = FindLocalCharacter();
+        blast.mDamage = GetBlueprintFloat(blueprint, ThrownAttribute::kExplosionDamage, 0);
+        blast.mInnerRadius = GetBlueprintFloat(blueprint, ThrownAttribute::kInnerRadius, 0);
+        blast.mOuterRadius = GetBlueprintFloat(blueprint, ThrownAttribute::kOuterRadius, 0);
+        blast.mPosition = OnValleyGround(bounds.x.mMin - 1, bounds.GetCentre().z) + kWorldUp * 0.1f;
+        const f32 before = tank->GetHealth();
+        ApplyExplosion(blast);
+        mGame->Wait(0.5f, kFrame);
+        return before - tank->GetHealth();
+    };
+    const f32 health = tank->GetHealth(), grenade = blow("grenade");
+    EXPECT_LT(2 * grenade, health);
+    EXPECT_GE(3 * grenade, health);
+    tank->SetHealth(health, health);
+    blow("satchel");
+    EXPECT_TRUE(tank->IsDestroyed()) << tank->GetHealth() << " of " << health;
+    EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 2));
+}
+
+/// For people: build/pictures/convoy_glint_*.png, riflemen at the mill who aim at him.
+TEST_F(Convoy, DISABLED_GlintsLook)
+{
+    Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    const Vector3 mill = At(13, 404, 1.5f), place = FindPlaceByRoad(358, 1) + kWorldUp * 0.1f;
+    gLogicHooks.mPlaceObject(
+        FindLocalCharacter(), place, MatrixFromDirection(Normalised({mill.x - place.x, 0, mill.z - place.z})));
+    const EffectTemplate *glint = FindEffectTemplate(HashName(Names::kGlintEffect));
+    const auto isSeen = [&]
+    {
+        return std::ranges::any_of(GetEffects(),
+                                   [&](const EffectInstance *effect) { return effect->GetTemplate() == glint; });
+    };
+    for (u32 number = 0; number < 3; ++number)
+    {
+        if (mGame->WaitUntil(isSeen, kFrame))
+        {
+            mGame->Wait(0.05f, 0.05f);
+            Look(*mGame, "convoy_glint_" + std::to_string(number));
+        }
+        mGame->Wait(1, kFrame);
+    }
 }
 
 /// For people: build/pictures/convoy_*.png, the tank and the comrades at the quarry.

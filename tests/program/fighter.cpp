@@ -34,13 +34,22 @@ std::string GetEnemyName(const Actor &actor)
     for (const char *name : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
     {
         const NameHash hash = HashName(name);
-        if (actor.mBlueprintName == hash || actor.mBlueprintName == HashNameContinue(hash, kAttackerEnding))
+        for (const char *ending : {"", kAttackerEnding, ".Ford", ".Sawmill", ".Quarry", ".Pass"})
         {
-            return name;
+            if (actor.mBlueprintName == HashNameContinue(hash, ending))
+            {
+                return name;
+            }
         }
     }
     const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
     return actor.mBlueprintName == buried ? "Drudge" : "nobody";
+}
+
+bool IsFriend(const Actor &actor)
+{
+    const Actor *me = FindActor(FindLocalCharacter());
+    return me && me->GetTeam() != 0 && me->GetTeam() == actor.GetTeam();
 }
 
 static Vector3 Above(const Vector3 &place, f32 height)
@@ -263,7 +272,7 @@ void Fighter::LookAround()
     const ActorClient &me = *FindLocalPlayerActor();
     for (const Actor *actor : GetActors())
     {
-        if (actor->mPlayer != kNoEntity || actor->GetHealth() <= 0 || actor->IsDown())
+        if (actor->mPlayer != kNoEntity || actor->GetHealth() <= 0 || actor->IsDown() || IsFriend(*actor))
         {
             continue;
         }

@@ -160,4 +160,6 @@ protected:
 
 /// The kind of somebody who isn't a player: "Drudge".
 std::string GetEnemyName(const Actor &actor);
+/// On the player's side.
+bool IsFriend(const Actor &actor);
 }

@@ -130,7 +130,7 @@ static constexpr PlanLamp kLamps[] = {
     {LampKind::Hanging, At(12.4f, 411.8f, 2.7f), North, 0.4f},
     {LampKind::OnPost, At(-27.4f, 637, 8.2f), East, 2.5f},
     {LampKind::OnPost, At(16, 838, 11.8f), West, 2.5f},
-    {LampKind::OnPost, At(-6.6f, 1160, 40.4f), West, 2.5f},
+    {LampKind::OnPost, At(-3.9f, 1160, 40.4f), West, 2.5f},
 };
 
 static constexpr PlanThing kThings[] = {
@@ -156,7 +156,7 @@ static constexpr PlanPickup kPickups[] = {
     {"bandages", At(62.3f, 852.7f, 16)},
     {"grenades", At(35, 851.8f, 10.75f)},
     {"satchels", At(30.2f, 861, 10.75f)},
-    {"satchels", At(43.4f, 1023, 21.4f)},
+    {"satchels", At(43.4f, 1023, 22.85f)},
 };
 
 static PlanBox MoveToFort(const PlanBox &box)

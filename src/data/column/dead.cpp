@@ -45,16 +45,18 @@ const std::vector<Wave> &GetWaves()
 {
     using enum ConvoyBay;
     static const std::vector<Wave> sWaves = {
-        {Ford, 1, "Drudge", 8, 5, 1.5f, 4, {{430, 17}, {433, 20}, {437, 15}, {452, -14}}},
+        {Ford, 1, "Drudge", 10, 6, 1, 2.5f, {{430, 17}, {433, 20}, {437, 15}, {452, -14}}},
         {Ford, 15, "Fuse", 2, 1, 4, 8, {{470, 0}, {474, -4}}},
-        {Sawmill, 2, "Climber", 6, 4, 1.5f, 4, {{695, -5}, {698, 4}, {690, -12}}},
+        {Sawmill, 2, "Climber", 6, 4, 1.5f, 4, {{672, -5}, {676, 4}, {668, -12}}},
         {Sawmill, 20, "Fuse", 2, 1, 5, 9, {{700, 0}, {704, 5}}},
-        {Quarry, 8, "Rifleman", 6, 4, 2, 6, {{1004, -2}, {1008, 3}, {1000, -9}}},
-        {Quarry, 12, "Marksman", 2, 2, 3, 6, {{968, -8}, {980, 8}}},
-        {Quarry, 45, "Drudge", 8, 5, 2, 4, {{960, -4}, {964, 4}, {956, 10}}},
-        {Quarry, 50, "Fuse", 3, 1, 6, 10, {{966, 0}, {970, 5}}},
+        {Quarry, 8, "Rifleman", 6, 4, 2, 6, {{984, -14}, {988, 14}, {980, -12}}},
+        {Quarry, 12, "Marksman", 2, 2, 3, 6, {{968, -14}, {980, 14}}},
+        {Quarry, 30, "Drudge", 8, 5, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
+        {Quarry, 50, "Fuse", 3, 1, 6, 10, {{942, -14}, {946, 13}}},
         {Fort, 2, "Rifleman", 4, 4, 0.5f, 1, {{1130, 6}, {1133, -6}, {1136, 7}, {1139, -7}}},
-        {Fort, 60, "Drudge", 6, 4, 2, 5, {{1130, -15}, {1134, 15}}}};
+        {Fort, 60, "Drudge", 6, 4, 2, 5, {{1130, -15}, {1134, 15}}},
+        {Ford, 8, "Rifleman", 4, 3, 2, 5, {{446, -12}, {450, 9}, {454, -4}}},
+        {Quarry, 40, "Climber", 8, 5, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}}};
     return sWaves;
 }
 }
@@ -105,12 +107,23 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashName(name.c_str()),
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = u32(Awareness::Fighting)});
+    // From the quarry's ledge all of the road to the pass lies open: there woods and mist hide who comes.
+    const bool isFarAway = wave.mBay == ConvoyBay::Quarry || wave.mBay == ConvoyBay::Fort;
+    if (isFarAway)
+    {
+        controller.mControllerFlags |= SpawnController::ChecksDistance;
+        controller.mMinimumDistance = 45;
+        controller.mMaximumDistance = 1000;
+    }
     for (const Vector2 &place : wave.mPlaces)
     {
         SpawnPoint point(++id);
         point.mPosition = FindPlaceByRoad(place.x, place.y);
         point.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(place.x))));
-        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        if (!isFarAway)
+        {
+            point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        }
         WriteEntityChunk(point, 0, file);
         controller.mPoints.GrowAndAppend({id});
     }
@@ -135,14 +148,14 @@ static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
 static void WriteGuards(Stream &file)
 {
     const EnemyGroup groups[] = {
-        {"Drudge", {StandByRoad(401, -3, 380, 0), StandByRoad(408, 3, 400, 9), StandByRoad(414, -4, 400, 0)}},
+        // Before the bar, which they can't pass.
+        {"Drudge", {StandByRoad(390, -4, 370, 0), StandByRoad(392, 3, 370, 0), StandByRoad(394, -1, 370, 0)}},
         {"Rifleman", {{OnValleyGround(12.8f, 403.6f), At(14, 370, 0)}, StandByRoad(424, 4, 380, 0)}},
         {"Sleeper",
          {{At(-42, 641, 5.6f), At(-38, 641, 5.6f)},
           {At(-40.4f, 636.4f, 5.6f), At(-38, 641, 5.6f)},
           {At(-35, 647.6f, 5.6f), At(-38, 645, 5.6f)},
-          {At(-40.6f, 648.4f, 5.6f), At(-38, 645, 5.6f)},
-          {At(-36, 638, 5.6f), At(-37.5f, 641, 5.6f)}},
+          {At(-40.6f, 648.4f, 5.6f), At(-38, 645, 5.6f)}},
          kNoEntity,
          kNoEntity,
          false}};
@@ -174,6 +187,10 @@ static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begin
         {
             links.AddLink(
                 begins ? MessageId::Activate : MessageId::Deactivate, id, begins ? delay + wave.mDelay : delay);
+            if (!begins)
+            {
+                links.AddLink(MessageId::Deactivate, id, wave.mDelay + 0.5f); // it may not have begun yet
+            }
         }
         id += kIdsOfWave;
     }

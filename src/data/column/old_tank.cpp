@@ -1,6 +1,7 @@
 #include "data/column/old_tank.h"
 
 #include "ai/guidance/guidance_entities.h"
+#include "ai/perception/vehicle_sight.h"
 #include "core/text/name_hash.h"
 #include "data/column/valley.h"
 #include "data/data_set.h"
@@ -19,10 +20,11 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386;
-constexpr char kName[] = "OldTank";
+constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, 1148, 1120, 1082}; // metres north: never a bend for which it has to stop
 constexpr f32 kAside = -2.2f;                    // its wreck leaves room for the lorries
 constexpr f32 kSpeed = 1;                        // metres a second
+constexpr f32 kSight = 50;                       // metres
 }
 
 /// Weaker than those that still have a crew: a satchel is enough, or three grenades.
@@ -30,7 +32,18 @@ void AddOldTank(DataSet &data)
 {
     BlueprintAttributeData health = BlueprintAttributeData::Float("", 780);
     health.mName = VehicleAttribute::kMaximumHealth;
-    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), {&health, 1}});
+    BlueprintAttributeData eyes = BlueprintAttributeData::Hash("", HashName(kEyes));
+    eyes.mName = VehicleSightAttribute::kEyes;
+    // It rolls on while it fires: so a satchel can be laid in its way.
+    BlueprintAttributeData stops = BlueprintAttributeData::Bool("", false);
+    stops.mName = VehicleAttribute::kStopsToFight;
+    const BlueprintAttributeData attributes[] = {health, eyes, stops};
+    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), attributes});
+
+    // In the mist it doesn't see who comes through the woods until he is near.
+    BlueprintAttributeData range = BlueprintAttributeData::Float("", kSight);
+    range.mName = VehicleSightAttribute::kPlaces[2].mRange;
+    data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), {&range, 1}});
 }
 
 void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)

@@ -256,11 +256,12 @@ static void AddThrowArc(ChunkFileWriter &file)
     WriteEffectTemplate(file, kThrowArcEffect, effect);
 }
 
+/// A point of light: a larger or brighter one looks like a lamp, or a white disc.
 static void AddGlint(ChunkFileWriter &file)
 {
-    EffectLayer flash = MakeFlash({6, 6, 6.5f}, 0.35f, 0.4f);
+    EffectLayer flash = MakeFlash({2.4f, 2.4f, 2.7f}, 0.35f, 0.22f);
     flash.mLook.mFlags |= ParticleTemplate::ScalesWithEffect;
-    SetSamples(flash.mLook.mSizeCurve, {0.05f, 0.4f, 0.3f, 0.05f});
+    SetSamples(flash.mLook.mSizeCurve, {0.03f, 0.22f, 0.16f, 0.03f});
     WriteEffect(file, Names::kGlintEffect, MakeOnce(0.4f), Join(Burst(std::move(flash), 1, {})));
 }
 
