@@ -111,6 +111,19 @@ TEST_F(SluiceWays, LeadBackFromEverywhere)
     }
 }
 
+/// Its gunwale is too high to step over, and too broad to vault.
+TEST_F(SluiceWays, LeadOutOfTheLighterUnderTheBridge)
+{
+    constexpr Vector3 kFallen[] = {At(0, 0, -2.88f), At(-0.3f, -3.2f, -2.88f)};
+    for (const Vector3 &fallen : WithTwins(kFallen))
+    {
+        const NavNode *node = GetNavNode(FindNearestNavNode(fallen, {}));
+        ASSERT_TRUE(node);
+        EXPECT_LT(Length3(node->mPosition - fallen), 0.6f) << "x " << fallen.x << ", z " << fallen.z;
+        EXPECT_FALSE(FindWay(fallen, kSluiceStarts[0]).empty());
+    }
+}
+
 TEST_F(SluiceWays, NobodySeesTheStartsOfTheOthers)
 {
     for (u32 node = 0; node < GetNavNodeCount(); ++node)

@@ -126,7 +126,7 @@ private:
         if (satchel)
         {
             const Vector3 place = satchel->GetPosition();
-            Use(FindPlaceByRoad(place.z - 18, 9), 1, false);
+            Use(FindPlaceByRoad(place.z - 16, 15), 1, false);
             mMark = place;
             mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
         }
@@ -273,7 +273,8 @@ TEST(ColumnFight, DISABLED_Beat)
                     std::printf(" %.4s(%.0f %.0f)", GetEnemyName(*actor).c_str(), f64(place.x), f64(place.z));
                 }
             }
-            std::printf("\n");
+            const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+            std::printf(" tank(%.0f %.0f)\n", f64(tank.x), f64(tank.z));
         }
     }
     f32 hurt = 0;

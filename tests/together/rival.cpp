@@ -228,7 +228,12 @@ void Rival::WalkTo(const Vector3 &goal)
     if (mTime > mPlanTime + 2)
     {
         mPlanTime = mTime;
-        mWay = FindWay(place, goal);
+        std::vector<Vector3> way = FindWay(place, goal);
+        const bool isBlocked = way.empty() && Length3(goal - place) > 3; // something stands there: as far as he knew
+        if (!isBlocked)
+        {
+            mWay = std::move(way);
+        }
     }
     while (!mWay.empty() && std::hypot(mWay[0].x - place.x, mWay[0].z - place.z) < 0.45f)
     {
@@ -236,7 +241,11 @@ void Rival::WalkTo(const Vector3 &goal)
     }
     if (mTime > mStuckTime + 1)
     {
-        mAsideTime = Length3(place - mStuckPlace) < 0.25f ? mTime + 0.6f : mAsideTime;
+        if (Length3(place - mStuckPlace) < 0.25f)
+        {
+            mAsideTime = mTime + 0.6f;
+            mAside = -mAside; // there may be a wall on one side
+        }
         mStuckTime = mTime;
         mStuckPlace = place;
     }
@@ -244,7 +253,7 @@ void Rival::WalkTo(const Vector3 &goal)
     next.y = 0;
     const bool isThere = Length3(next) < 0.3f;
     next = Normalised(next);
-    next = mTime < mAsideTime ? Vector3{next.z, 0, -next.x} : next;
+    next = mTime < mAsideTime ? Vector3{next.z, 0, -next.x} * mAside : next;
     const f32 side = std::remainder(GetYaw(next) - GetYaw(FindLocalPlayerActor()->GetAimDirection()), 2 * kPi);
     constexpr f32 kPart = 0.38f;
     Hold('W', !isThere && std::cos(side) > kPart);
@@ -271,6 +280,7 @@ void Rival::Step(f32 seconds)
     {
         LetGo();
         mTarget = kNoEntity;
+        mWay.clear();
         return;
     }
     const ActorClient *target = ChooseTarget();

@@ -45,6 +45,7 @@ private:
     EntityId mTarget = kNoEntity;
     f32 mSeenTime = 0; // since when
     f32 mTriggerTime = 0, mReloadTime = 0, mPlanTime = -10, mStuckTime = 0, mAsideTime = 0;
+    f32 mAside = -1; // 1: to his right, where something is in his way
     Vector3 mStuckPlace, mAim;
     std::vector<Vector3> mWay;
     std::map<u32, bool> mKeys, mButtons;

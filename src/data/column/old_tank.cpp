@@ -34,7 +34,10 @@ void AddOldTank(DataSet &data)
     health.mName = VehicleAttribute::kMaximumHealth;
     BlueprintAttributeData eyes = BlueprintAttributeData::Hash("", HashName(kEyes));
     eyes.mName = VehicleSightAttribute::kEyes;
-    const BlueprintAttributeData attributes[] = {health, eyes};
+    // It rolls on while it fires: so a satchel can be laid in its way.
+    BlueprintAttributeData stops = BlueprintAttributeData::Bool("", false);
+    stops.mName = VehicleAttribute::kStopsToFight;
+    const BlueprintAttributeData attributes[] = {health, eyes, stops};
     data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), attributes});
 
     // In the mist it doesn't see who comes through the woods until he is near.

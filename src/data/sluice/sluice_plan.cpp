@@ -184,15 +184,20 @@ static constexpr Piece kHalf[] = {
     {Beam, Iron, {-6.95f, -6.91f, -1.9f, -1.7f, 0.78f, 0.82f}},
     {Beam, Iron, {-6.95f, -6.91f, -1.74f, -1.7f, 0.78f, 1.16f}},
 
-    // In the canal: stairs, a breach, and half of the lighter that lies on its bed.
+    // In the canal: stairs, a breach, and half of the lighter that lies on its bed. Its side is broken: who falls off
+    // the bridge lands in it, and can't get over its gunwale.
     {Stairs, Masonry, {-5, -3.4f, 4.4f, 9.4f, -3, 0}, North},
     {Block, Masonry, {-5, -3.4f, 9.4f, 12.6f, -3, 0}},
     {Rubble, Masonry, {-5, 0.4f, -12.4f, -6.6f, -3.1f, 0.01f}, West},
-    {Block, Planks, {-1.75f, -1.35f, -5, 5, -3, -1.9f}},
+    {Block, Planks, {-1.75f, -1.35f, -5, 1.4f, -3, -1.9f}},
+    {Block, Planks, {-1.75f, -1.35f, 1.4f, 1.6f, -3, -2.3f}},
+    {Block, Planks, {-1.75f, -1.35f, 3, 3.25f, -3, -2.5f}},
+    {Block, Planks, {-1.75f, -1.35f, 3.25f, 5, -3, -1.9f}},
     {Block, Planks, {-1.35f, 1.35f, 4.7f, 5, -3, -1.9f}},
-    {Beam, Timber, {-1.82f, -1.28f, -5.06f, 5.06f, -1.9f, -1.82f}},
+    {Beam, Timber, {-1.82f, -1.28f, -5.06f, 1.3f, -1.9f, -1.82f}},
+    {Beam, Timber, {-1.82f, -1.28f, 3.35f, 5.06f, -1.9f, -1.82f}},
     {Beam, Timber, {-1.35f, 1.35f, 4.66f, 5.06f, -1.9f, -1.82f}},
-    {Beam, Timber, {-1.35f, -1.25f, 1.4f, 1.55f, -2.88f, -1.9f}},
+    {Beam, Timber, {-1.35f, -1.25f, 1.2f, 1.35f, -2.88f, -1.9f}},
     {Beam, Timber, {-1.35f, -1.25f, -2.4f, -2.25f, -2.88f, -1.9f}},
     {Crate, Planks, {-1.1f, 0, 3.3f, 4.4f, -2.88f, -1.9f}},
     {Barrel, Planks, {0.25f, 0.95f, 3.7f, 4.4f, -2.88f, -1.95f}},
