@@ -8,6 +8,8 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/player/control_options.h"
+#include "game/moves/player/key_commands.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
@@ -31,6 +33,8 @@ public:
           mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
         EXPECT_TRUE(mGame.StartLevel(Names::kFortLevel));
+        gControlOptions.mAcceleratesMouse = false; // he turns within one frame, which is faster in a shorter one
+        BindPlayerControls();
         mGame.Wait(1.5f); // he doesn't listen at first
         SendOthersAway();
         Put({0, 0, -9}, {0, 0, 1});

@@ -1,5 +1,4 @@
 #include "core/maths/random.h"
-#include "game/moves/player/control_options.h"
 #include "game/objects/physical_object.h"
 #include "render/core/view.h"
 #include "tests/program/look.h"
@@ -13,7 +12,6 @@ namespace
 Vector3 PlayCourse(f32 frameRate)
 {
     Soldier soldier(frameRate);
-    gControlOptions.mAcceleratesMouse = false; // he turns within a frame, which is a faster movement in shorter ones
     soldier.Put({0, 0, -46}, {0, 0, -1});
     soldier.Hold({'W'}, 4);
     soldier.Turn(-300, 0);
