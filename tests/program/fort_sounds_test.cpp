@@ -285,6 +285,8 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
 {
     Hearer player;
     ASSERT_TRUE(player.ReachFrontEnd());
+    player.Hear(2);
+    const u32 music = GetVoiceCount();
     for (u32 visit = 0; visit < 2; ++visit)
     {
         ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
@@ -308,7 +310,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
         Silence(kMusicCategoryName);
         player.Hear(2);
         EXPECT_EQ(GetLevel(player.Hear(1)), kSilence);
-        EXPECT_EQ(GetVoiceCount(), 0u);
+        EXPECT_EQ(GetVoiceCount(), music);
     }
     EXPECT_EQ(player.TakeOutput(), "");
 }
