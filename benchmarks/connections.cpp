@@ -11,12 +11,14 @@
 #include "platform/network/bad_wire.h"
 #include "platform/network/sockets.h"
 #include "play/disconnect_reason.h"
+#include "tests/support/wire_transport.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <deque>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #ifdef HAS_ENET
@@ -78,6 +80,8 @@ public:
         }
     }
 
+    std::deque<Datagram> TakeArrived(u16 port) { return std::exchange(mArrived[port], {}); }
+
     std::deque<Datagram> mArrived[32]; // by their receivers
     u64 mBytes = 0;
 
@@ -120,38 +124,6 @@ public:
     /// From the host to the guest, or the other way.
     virtual void Send(u32 guest, bool isDown, const void *message, u32 size, bool isReliable) = 0;
     virtual void Update() = 0;
-};
-
-class WireTransport final : public Transport
-{
-public:
-    WireTransport(Net &net, u16 port) : mNet(net), mPort(port) {}
-    bool Open(u16 &port) override
-    {
-        port = mPort;
-        return true;
-    }
-    void Close() override {}
-    void SetBroadcast(bool) override {}
-    bool Receive(PacketListener &listener) override
-    {
-        for (std::deque<Datagram> &arrived = mNet.mArrived[mPort]; !arrived.empty(); arrived.pop_front())
-        {
-            const Datagram &datagram = arrived.front();
-            listener.HandleListenerPacket(
-                {.mIPv4 = 1}, datagram.mSender, {datagram.mData.data(), u32(datagram.mData.size())});
-        }
-        return true;
-    }
-    bool Send(const NetAddress &, u16 port, Span<const u8> packet) override
-    {
-        mNet.Send(mPort, port, packet);
-        return true;
-    }
-
-private:
-    Net &mNet;
-    const u16 mPort;
 };
 
 /// One of ours.

@@ -6,11 +6,13 @@
 #include "net/packets/game_messages.h"
 #include "platform/network/bad_wire.h"
 #include "play/disconnect_reason.h"
+#include "tests/support/wire_transport.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
 #include <map>
+#include <utility>
 #include <vector>
 
 namespace Kovra
@@ -43,43 +45,17 @@ struct Net
         }
     }
 
+    void Send(u16 sender, u16 receiver, Span<const u8> datagram)
+    {
+        mRecorded.emplace_back(datagram.begin(), datagram.end());
+        mWire.Send(datagram, u64(sender) << 16 | receiver, gFrameTimer.mMilliseconds);
+    }
+
+    std::vector<Datagram> TakeArrived(u16 port) { return std::exchange(mArrived[port], {}); }
+
     BadWire mWire;
     std::map<u16, std::vector<Datagram>> mArrived;
     std::vector<std::vector<u8>> mRecorded; // all that was sent
-};
-
-class WireTransport final : public Transport
-{
-public:
-    WireTransport(Net &net, u16 port) : mNet(net), mPort(port) {}
-    bool Open(u16 &port) override
-    {
-        port = mPort;
-        return true;
-    }
-    void Close() override {}
-    void SetBroadcast(bool) override {}
-    bool Receive(PacketListener &listener) override
-    {
-        std::vector<Net::Datagram> arrived;
-        arrived.swap(mNet.mArrived[mPort]);
-        for (const Net::Datagram &datagram : arrived)
-        {
-            listener.HandleListenerPacket(
-                {.mIPv4 = 1}, datagram.mSender, {datagram.mData.data(), u32(datagram.mData.size())});
-        }
-        return true;
-    }
-    bool Send(const NetAddress &, u16 port, Span<const u8> packet) override
-    {
-        mNet.mRecorded.emplace_back(packet.begin(), packet.end());
-        mNet.mWire.Send(packet, u64(mPort) << 16 | port, gFrameTimer.mMilliseconds);
-        return true;
-    }
-
-private:
-    Net &mNet;
-    const u16 mPort;
 };
 
 struct Machine final : ConnectedGame

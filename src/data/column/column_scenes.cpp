@@ -30,15 +30,8 @@ constexpr f32 kHill = 5.5f, kEndOfClosing = 11;
 
 void WriteColumnLamp(Stream &file)
 {
-    LightDefinition lamp;
-    lamp.mPosition = kLamp + At(0.5f, -1, 1.9f);
-    lamp.mColour = {1, 0.62f, 0.28f};
-    lamp.mIntensity = 2.2f;
-    lamp.mShape.mRadius = 20;
-    AddCorona(lamp, 8);
-    lamp.mFlags |= LightDefinition::FarCorona;
     DynamicLight glow(kGlowId);
-    glow.SetDefinition(lamp);
+    glow.SetDefinition(MakeBeaconLight({kLamp + At(0.5f, -1, 1.9f), 2.2f, 20, 8}));
     WriteEntityChunk(glow, 0, file);
 
     PfxEffect flame(kFlameId);

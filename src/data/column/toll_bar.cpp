@@ -57,9 +57,8 @@ void WriteTollBar(Stream &file, LinkSets &links, EventLinkSet &&begins, EventLin
         const f32 angle = kMostTurn * static_cast<f32>(part) / kParts;
         places[part] = pivot + way * (kRadius * std::sin(angle)) + kWorldUp * (kRadius * (1 - std::cos(angle)));
     }
-    const auto mark = [&](f32 time, EventLinkSet &&set) -> SplineEntity::Marker
-    { return {.mPlace = __builtin_bit_cast(u32, time), .mLinkSet = links.Add(0, std::move(set)).mLinkSet}; };
-    const SplineEntity::Marker markers[] = {mark(0.001f, std::move(begins)), mark(0.99f, std::move(isUp))};
+    const SplineEntity::Marker markers[] = {MakeMarker(links, 0.001f, std::move(begins)),
+                                            MakeMarker(links, 0.99f, std::move(isUp))};
     WriteRide(file,
               {.mPath = kWayId,
                .mStart = kDownId,

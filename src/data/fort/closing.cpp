@@ -85,18 +85,12 @@ void AddClosing(EventLinkSet &links)
     links.AddLink(MessageId::Activate, kControllerId);
 }
 
-/// The lamp as it shows from the road, where its flame is too small to be seen.
+/// The lamp from the road.
 static void WriteGlow(Stream &file)
 {
-    LightDefinition glow;
-    glow.mPosition = kFortLamp + At(0.5f, -1, 1.9f); // over the parapet
-    glow.mColour = {1, 0.62f, 0.28f};
-    glow.mIntensity = 2.5f;
-    glow.mShape.mRadius = 10;
-    AddCorona(glow, 5);
-    glow.mFlags |= LightDefinition::FarCorona;
     DynamicLight entity(kGlowId);
-    entity.SetDefinition(glow);
+    const Vector3 overParapet = kFortLamp + At(0.5f, -1, 1.9f);
+    entity.SetDefinition(MakeBeaconLight({overParapet, 2.5f, 10, 5}));
     entity.SetEntityEnabled(false);
     WriteEntityChunk(entity, 0, file);
 }

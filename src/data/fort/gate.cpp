@@ -78,11 +78,6 @@ static f32 GetRaisedPart(f32 time)
     return time - 0.9f * std::sin(turn * time) / turn;
 }
 
-static SplineEntity::Marker MakeMarker(LinkSets &links, f32 time, EventLinkSet &&set)
-{
-    return {.mPlace = __builtin_bit_cast(u32, time), .mLinkSet = links.Add(0, std::move(set)).mLinkSet};
-}
-
 static void WriteWays(Stream &file, LinkSets &links)
 {
     constexpr f32 kStart = 0.001f, kEnd = 0.999f; // of a way

@@ -59,6 +59,18 @@ void AddCorona(LightDefinition &light, f32 size)
     light.mCorona = {size, HashNameNoExtension(kCoronaPicture), kCoronaOffset};
 }
 
+LightDefinition MakeBeaconLight(const Beacon &beacon)
+{
+    LightDefinition light;
+    light.mPosition = beacon.mPlace;
+    light.mColour = {1, 0.62f, 0.28f};
+    light.mIntensity = beacon.mIntensity;
+    light.mShape.mRadius = beacon.mRadius;
+    AddCorona(light, beacon.mCorona);
+    light.mFlags |= LightDefinition::FarCorona;
+    return light;
+}
+
 void FillCorona(CoronaTemplate &corona, const Vector3 &colour, f32 size)
 {
     corona.mTexture = HashNameNoExtension(kCoronaPicture);

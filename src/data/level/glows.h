@@ -14,6 +14,15 @@ void WriteGlowPictures(Stream &file);
 
 /// For an open fire.
 void AddCorona(LightDefinition &light, f32 size);
+/// A fire on a tower as it shows from far away, where its flame is too small to be seen.
+struct Beacon
+{
+    Vector3 mPlace;
+    f32 mIntensity;
+    f32 mRadius; // metres that it lights
+    f32 mCorona; // metres
+};
+LightDefinition MakeBeaconLight(const Beacon &beacon);
 /// For a lamp that may break.
 void FillCorona(CoronaTemplate &corona, const Vector3 &colour, f32 size);
 

@@ -18,6 +18,11 @@
 
 namespace Kovra
 {
+SplineEntity::Marker MakeMarker(LinkSets &links, f32 time, EventLinkSet &&set)
+{
+    return {.mPlace = __builtin_bit_cast(u32, time), .mLinkSet = links.Add(0, std::move(set)).mLinkSet};
+}
+
 static void WriteStop(Stream &file, EntityId id, const Vector3 &place, bool blocksWay)
 {
     LiftNode node(id);

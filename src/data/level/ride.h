@@ -6,7 +6,11 @@
 namespace Kovra
 {
 class LinkSets;
+struct EventLinkSet;
 struct NavGraph;
+
+/// What happens at this part of a ride's time.
+SplineEntity::Marker MakeMarker(LinkSets &links, f32 time, EventLinkSet &&set);
 
 /// The way of a lift, whose two ends stop it.
 struct Ride

@@ -63,11 +63,6 @@ static void WriteLeaf(Stream &file)
     WriteSolid(file, kLeaf, leaf);
 }
 
-static SplineEntity::Marker MakeMarker(LinkSets &links, f32 time, EventLinkSet &&set)
-{
-    return {.mPlace = __builtin_bit_cast(u32, time), .mLinkSet = links.Add(0, std::move(set)).mLinkSet};
-}
-
 /// Who has used one must not use it again before the bridge stands there.
 static void TakeAway(EventLinkSet &set, const EntityId (&cranks)[2])
 {

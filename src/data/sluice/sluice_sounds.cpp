@@ -104,9 +104,9 @@ static Signal MakeCreak(u32 take)
 {
     constexpr f32 kLength = 1.3f; // seconds
     const Signal pitch = MakeSwell(kLength, 3, take, 170, 260);
-    return WithPeak(Multiplied(Filtered(MakeGrains({kLength, 70, 150, 600}, take), Pass::Band, pitch, 14),
-                               MakeSwell(kLength, 2, take + 9, 0.1f, 1)),
-                    -8);
+    Signal grains = MakeGrains({kLength, 70, 150, 600}, take);
+    grains.resize(pitch.size()); // the last ones ring longer
+    return WithPeak(Multiplied(Filtered(grains, Pass::Band, pitch, 14), MakeSwell(kLength, 2, take + 9, 0.1f, 1)), -8);
 }
 
 static void WriteBridgeSounds(Stream &file)

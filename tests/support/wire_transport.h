@@ -1,0 +1,41 @@
+#pragma once
+
+// The game's connections over a network that isn't there. Net is the test's: it has Send(sender, receiver, datagram),
+// and TakeArrived(port), which gives what has come for that port, each with mSender and mData.
+
+#include "net/packets/transport.h"
+
+namespace Kovra
+{
+template <class Net>
+class WireTransport final : public Transport
+{
+public:
+    WireTransport(Net &net, u16 port) : mNet(net), mPort(port) {}
+    bool Open(u16 &port) override
+    {
+        port = mPort;
+        return true;
+    }
+    void Close() override {}
+    void SetBroadcast(bool) override {}
+    bool Receive(PacketListener &listener) override
+    {
+        for (const auto &datagram : mNet.TakeArrived(mPort))
+        {
+            listener.HandleListenerPacket(
+                {.mIPv4 = 1}, datagram.mSender, {datagram.mData.data(), u32(datagram.mData.size())});
+        }
+        return true;
+    }
+    bool Send(const NetAddress &, u16 port, Span<const u8> packet) override
+    {
+        mNet.Send(mPort, port, packet);
+        return true;
+    }
+
+private:
+    Net &mNet;
+    const u16 mPort;
+};
+}
