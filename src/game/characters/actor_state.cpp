@@ -3,11 +3,13 @@
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "entity/core/transform_interpolator.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -143,11 +145,44 @@ ActorState Actor::BuildActorState() const
     return state;
 }
 
+/// Over the level's ground, up to what is in his way. Who falls, climbs or stands on something that moves is where he
+/// was last.
+static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
+{
+    constexpr f32 kKnee = 0.5f, kChest = 0.4f; // metres: how high he steps, how thick he is
+    const Vector3 ground = FindGroundBelow(from + kWorldUp * kKnee);
+    Vector3 direction = {way.x, 0, way.z};
+    const f32 length = NormaliseVector3(direction);
+    if (length < 0.01f || std::fabs(ground.y - from.y) > kKnee / 2)
+    {
+        return {};
+    }
+    constexpr u16 kPeople[] = {kActorClass};
+    RayHit wall;
+    const bool isBlocked =
+        CastRay({.mStart = from + kWorldUp * (2 * kKnee), .mDirection = direction, .mLength = length + kChest},
+                wall,
+                {.mExcludedKinds = {kPeople, 1}});
+    const Vector3 end = from + direction * (isBlocked ? std::max(wall.mDistance - kChest, 0.0f) : length);
+    const Vector3 next = FindGroundBelow(end + kWorldUp * kKnee);
+    return std::fabs(next.y - ground.y) < kKnee ? end - from + Vector3{0, next.y - ground.y, 0} : Vector3();
+}
+
+static Vector3 StayThere(const Vector3 &, const Vector3 &)
+{
+    return {};
+}
+
 /// What the machine that moves the character knows better isn't taken: it is a tick old.
 void ActorClient::ApplyActorState(const ActorState &state, f32 time)
 {
     const bool isRemote = !IsSimulatedHere();
     mMaximumHealth = state.mMaximumHealth;
+    if (isRemote && GetInterpolator())
+    {
+        const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
+        GetInterpolator()->RunAhead(stops ? StayThere : FindFreeWay);
+    }
     ApplyBasicClassState(state, time, isRemote);
     SetStatusEffect(state.mStatusEffect);
     if (isRemote)
