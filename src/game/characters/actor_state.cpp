@@ -149,23 +149,27 @@ ActorState Actor::BuildActorState() const
 /// was last.
 static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
 {
-    constexpr f32 kKnee = 0.5f, kChest = 0.4f; // metres: how high he steps, how thick he is
-    const Vector3 ground = FindGroundBelow(from + kWorldUp * kKnee);
+    constexpr f32 kStep = 0.5f, kChest = 1, kHalfWidth = 0.4f; // metres
+    const Vector3 ground = FindGroundBelow(from + kWorldUp * kStep);
     Vector3 direction = {way.x, 0, way.z};
-    const f32 length = NormaliseVector3(direction);
-    if (length < 0.01f || std::fabs(ground.y - from.y) > kKnee / 2)
+    f32 length = NormaliseVector3(direction);
+    if (length < 0.01f || std::fabs(ground.y - from.y) > kStep / 2)
     {
         return {};
     }
     constexpr u16 kPeople[] = {kActorClass};
     RayHit wall;
-    const bool isBlocked =
-        CastRay({.mStart = from + kWorldUp * (2 * kKnee), .mDirection = direction, .mLength = length + kChest},
+    if (CastRay({.mStart = from + kWorldUp * kChest, .mDirection = direction, .mLength = length + kHalfWidth},
                 wall,
-                {.mExcludedKinds = {kPeople, 1}});
-    const Vector3 end = from + direction * (isBlocked ? std::max(wall.mDistance - kChest, 0.0f) : length);
-    const Vector3 next = FindGroundBelow(end + kWorldUp * kKnee);
-    return std::fabs(next.y - ground.y) < kKnee ? end - from + Vector3{0, next.y - ground.y, 0} : Vector3();
+                {.mExcludedKinds = {kPeople, 1}}))
+    {
+        length = std::max(wall.mDistance - kHalfWidth, 0.0f);
+    }
+    // Stairs are as steep as 45 degrees.
+    const f32 highest = kStep + length;
+    Vector3 end = from + direction * length;
+    end.y = FindGroundBelow(end + kWorldUp * highest).y;
+    return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
 static Vector3 StayThere(const Vector3 &, const Vector3 &)
