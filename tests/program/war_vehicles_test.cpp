@@ -327,7 +327,7 @@ TEST_F(WarVehicles, DISABLED_CommanderAndTracksLook)
     Look("track_torn", kTank, {4.6f, -1.9f, 2.5f}, {0.5f, -0.7f, 0});
 }
 
-/// For people: build/pictures/armoured_car_*.png and tank_*.png.
+/// For people: build/pictures/armoured_car_*.png and tank_*.png. PART=1: the second of their drums blows them up.
 TEST_F(WarVehicles, DISABLED_Look)
 {
     GetPlayer().Teleport(TestRoad::GetPlace(-25, -20) + kWorldUp * 0.1f, {});
@@ -342,13 +342,15 @@ TEST_F(WarVehicles, DISABLED_Look)
     ASSERT_TRUE(mGame->WaitUntil([] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); }, 1.0f / 60));
     Look("tank_fires", kTank, {-4, -2.4f, -5}, {0, -1.8f, 3});
     GetPlayer().Teleport(TestRoad::GetPlace(20, 50) + kWorldUp * 0.1f, {});
-    ShootPart(kTank, VehicleAttribute::kWeakParts[1], kWeakPartDamage, 1e5f);
+    const NameHash part = VehicleAttribute::kWeakParts[std::getenv("PART") ? 1 : 0];
+    ShootPart(kTank, part, kWeakPartDamage, 1e5f);
     mGame->Wait(0.4f, 1.0f / 60);
     Look("tank_explodes", kTank, {8, -3.5f, -8});
     mGame->Wait(6, 1.0f / 60);
     Look("tank_wreck", kTank, {4.2f, -2.1f, 5});
-    ShootPart(kCar, VehicleAttribute::kWeakParts[0], kWeakPartDamage, 1e5f);
+    ShootPart(kCar, part, kWeakPartDamage, 1e5f);
     mGame->Wait(6, 1.0f / 60);
     Look("armoured_car_wreck", kCar, {3.2f, -2.1f, 4.4f});
+    Look("armoured_car_wreck_behind", kCar, {-2.8f, -2.4f, -4});
 }
 }
