@@ -105,6 +105,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
 {
     gGameSettings.mMaximumPlayerCount = 3;
     LobbyMachine &server = Add();
+    server.mLobby.SetLobbyPassword(u"lantern");
     server.mLobby.CreateLobby({.mIsServer = true});
     EXPECT_LT(StepUntil([&] { return server.IsInLobby(); }), 0.5f);
     EXPECT_EQ(server.CountMembers(), 0u);
@@ -113,9 +114,14 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     for (u32 i = 1; i < 4; ++i)
     {
         LobbyMachine &guest = Add();
+        guest.mLobby.SetLobbyPassword(i == 1 ? u"candle" : u"lantern");
         Join(guest);
         if (i == 1)
         {
+            StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; });
+            EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::Password);
+            guest.mLobby.SetLobbyPassword(u"lantern");
+            Join(guest);
             const PlayerSlot &found = *guest.mLobby.GetSearchResults().GetPlayerSlot(0);
             EXPECT_TRUE(GetGameSettings(found).mSwitches & LobbySettingsBlock::IsDedicated);
             EXPECT_LT(found.mPing, 50);
@@ -157,6 +163,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_EQ((*this)[1].mLobby.GetError(), DisconnectReason::ServerQuit);
 
     // Players' lobbies are as before.
+    (*this)[2].mLobby.SetLobbyPassword(u"");
     Host((*this)[1]);
     Join((*this)[2]);
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
@@ -232,6 +239,28 @@ TEST_F(LobbyTest, AnotherHostTakesOverBeforeARankedGame)
     const auto isOut = [](LobbyMachine &m)
     { return m.mLobby.GetState() == LobbyState::Idle && m.mLobby.GetError() == DisconnectReason::None; };
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }, 30), 30) << "all part after it";
+}
+
+/// Whoever doesn't answer when it begins is put out, and nobody plays a match against himself.
+TEST_F(LobbyTest, NoMatchBeginsWithItsHostAlone)
+{
+    for (const bool isRanked : {true, false})
+    {
+        LobbyMachine &host = Add(), &guest = Add();
+        host.mLobby.SetUsesRankedMatch(isRanked);
+        guest.mLobby.SetUsesRankedMatch(isRanked);
+        Host(host);
+        Join(guest);
+        EXPECT_LT(StepUntil([&] { return Agree(2); }), 1);
+        host.mLobby.RequestStartGame();
+        mFrozen = isRanked ? &guest : nullptr;
+        StepUntil([&] { return host.mLobby.IsGameLaunching() || host.CountMembers() == 1; }, 14);
+        host.mLobby.MarkMemberLoaded(host.GetUser(), kNoEntity + 1);
+        EXPECT_LT(StepUntil([&] { return host.IsInLobby() && host.CountMembers() == 1; }, 40), 31);
+        EXPECT_FALSE(host.mLobby.HasEnoughMembers());
+        mFrozen = nullptr;
+        mMachines.clear();
+    }
 }
 
 TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)

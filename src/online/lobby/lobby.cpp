@@ -154,6 +154,7 @@ bool Lobby::SetLobbyPassword(const char16_t *password)
     }
     std::fill(std::begin(mPassword), std::end(mPassword), u'\0'); // it is compared as a whole
     CopyWideStringBounded(mPassword, password, std::size(mPassword));
+    mPasswordLock = HasPassword() ? MakePasswordLock(GetPasswordBytes()) : PasswordLock();
     return true;
 }
 
@@ -452,6 +453,13 @@ void Lobby::CloseJoinInProgress()
 void Lobby::RestoreJoinInProgress()
 {
     SetJoiningClosed(false);
+}
+
+bool Lobby::HasEnoughMembers() const
+{
+    const GameMode mode = mMembers ? GameMode(mMembers->mBlock.mSettings.mGameMode) : GameMode();
+    return mMembers &&
+           mMembers->GetCount() >= std::max(GetMinPlayersForGameType(mode), IsAdversarialMode(mode) ? 2u : 1u);
 }
 
 bool Lobby::CanStartGame() const

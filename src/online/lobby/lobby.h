@@ -17,6 +17,7 @@
 #include "net/links/link.h"
 #include "online/lobby/member_list.h"
 #include "online/lobby/search_results.h"
+#include "platform/system/password_proof.h"
 
 namespace Kovra
 {
@@ -194,6 +195,8 @@ public:
     /// He can't come back to lobbies that this machine hosts (online/server/ban_list.h).
     void BanMember(LobbyMember &member);
     bool CanStartGame() const;
+    /// For the rules of the lobby. Matches take two.
+    bool HasEnoughMembers() const;
     void RequestStartGame();
     /// To whoever makes the best host. Nothing when that is this machine.
     void HandOverLobby();
@@ -232,6 +235,7 @@ private:
     void UpdateSearch();
     LobbyAdvert BuildAdvert() const;
     void PublishLobby();
+    Span<const u8> GetPasswordBytes() const { return {reinterpret_cast<const u8 *>(mPassword), sizeof mPassword}; }
 
     // lobby_states.cpp
     void NoteFailure();
@@ -263,6 +267,7 @@ private:
 
     // lobby_links.cpp: host
     bool OpenLobbyLink();
+    Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
     void OnPeerConnected(u32 peer) override;
@@ -279,6 +284,7 @@ private:
 
     // lobby_links.cpp: others
     void ConnectToHost(const NetAddress &address, u16 port);
+    void OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish) override;
     void SendLocalMemberData();
     void OnLinkClosed(LinkCode code) override;
     void OnLinkMessage(u16 type, Span<const u8> data) override;
@@ -322,6 +328,7 @@ private:
     PlayerSlot mTarget; // that is joined
     u32 mAttempts = 0;
     char16_t mPassword[32] = {};
+    PasswordLock mPasswordLock; // of who joins this machine's lobby
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

@@ -1,7 +1,6 @@
 // The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
 // changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
 
-#include "core/cipher/cipher_keys.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "net/links/peer_links.h"
@@ -12,6 +11,7 @@
 #include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
+#include <cstddef>
 #include <iterator>
 #include <utility>
 
@@ -77,6 +77,11 @@ void Lobby::SendToMembers(LobbyMessage type, const Message &message)
     }
 }
 
+Span<const u8> Lobby::GetGreeting()
+{
+    return HasPassword() ? Span<const u8>(mPasswordLock.mPoint) : Span<const u8>();
+}
+
 LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 {
     const u64 user = mLobbyLink->GetPeerAddress(peer).mUser;
@@ -103,11 +108,8 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kGameIsClosed;
     }
-    char16_t password[sizeof(mPassword) / sizeof(char16_t)];
-    static_assert(sizeof password == sizeof(JoinRequest::mPassword));
-    memcpy(password, request.mPassword, sizeof password);
-    DecipherBlocks(password, sizeof password, GetCipherKey(CipherKeyUse::Content));
-    if (HasPassword() && memcmp(password, mPassword, sizeof password) != 0)
+    const u64 names[] = {mPeers->GetNode().GetUser(), user};
+    if (HasPassword() && !CheckPassword(mPasswordLock, GetMessageBytes(names), request.mPassword))
     {
         return LobbyRefusal::kWrongPassword;
     }
@@ -316,9 +318,24 @@ void Lobby::ConnectToHost(const NetAddress &address, u16 port)
     request.mQuality = mTarget.mPing;
     request.mData = mMemberData;
     request.mHasMicrophone = mHasMicrophone;
-    memcpy(request.mPassword, mPassword, sizeof request.mPassword);
-    EncipherBlocks(request.mPassword, sizeof request.mPassword, GetCipherKey(CipherKeyUse::Content));
     mHostLink->Connect(address, port, GetMessageBytes(request));
+}
+
+/// Whoever has opened a lobby of that name, or sits at that address: he doesn't learn the password.
+void Lobby::OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish)
+{
+    mTarget.mAddress.mUser = host;
+    u8 lock[PasswordLock::kSize];
+    const u64 names[] = {host, mPeers->GetNode().GetUser()};
+    PasswordProof proof;
+    if (HasPassword() && greeting.mCount == sizeof lock && wish.mCount == sizeof(JoinRequest))
+    {
+        memcpy(lock, greeting.mData, sizeof lock);
+        if (ProvePassword(GetPasswordBytes(), lock, GetMessageBytes(names), proof))
+        {
+            memcpy(wish.mData + offsetof(JoinRequest, mPassword), &proof, sizeof proof);
+        }
+    }
 }
 
 void Lobby::SendLocalMemberData()

@@ -9,6 +9,7 @@
 
 #include "net/links/link.h"
 #include "online/lobby/member_list.h"
+#include "platform/system/password_proof.h"
 
 #include <cstring>
 
@@ -82,7 +83,7 @@ struct JoinRequest
     u32 mHasMicrophone = 0;
     LobbyMemberData mData;
     u8 mUnused4[8] = {};
-    char16_t mPassword[32] = {}; // enciphered
+    PasswordProof mPassword; // nothing for a lobby without one
 };
 static_assert(sizeof(JoinRequest) == 208);
 
