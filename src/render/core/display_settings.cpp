@@ -291,7 +291,8 @@ void LoadDisplaySettings()
     gEditedDisplaySettings = gDisplaySettings;
     if (GraphicsDevice::IsSoftware())
     {
-        gDisplaySettings.Apply(); // on the first start nothing is stored, and the processor can't draw all that a card can
+        gDisplaySettings
+            .Apply(); // on the first start nothing is stored, and the processor can't draw all that a card can
     }
 }
 }
