@@ -1,6 +1,5 @@
 #include "online/lobby/lobby.h"
 
-#include "net/links/peer_links.h"
 #include "online/lobby/lobby_messages.h"
 #include "tests/online/lobby_fixture.h"
 
@@ -285,44 +284,19 @@ TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
     EXPECT_EQ(host.mLobby.GetError(), DisconnectReason::Timeout) << "he doesn't sit alone in a lobby of his own";
 }
 
-namespace
-{
-/// A member whose program says whatever it likes.
-struct Liar : StreamLinkOwner
-{
-    explicit Liar(LobbyMachine &machine) : mLink(MakePeerClientLink(machine.mPeers, *this)) {}
-    ~Liar() { delete mLink; }
-
-    void OnLinkClosed(LinkCode code) override { mCode = code; }
-    void OnLinkMessage(u16, Span<const u8>) override {}
-
-    StreamLink *mLink;
-    LinkCode mCode = LinkCode::Accepted;
-};
-}
-
 TEST_F(LobbyTest, NobodySpeaksForOthers)
 {
     Gather(2);
     LobbyMachine &host = (*this)[0];
     LobbyMachine &victim = (*this)[1];
     LobbyMachine &machine = Add();
-    machine.mLobby.BeginListRefresh();
-    StepUntil([&] { return machine.mLobby.GetSearchState() == SearchState::Complete; });
-    const PlayerSlot found = *machine.mLobby.GetSearchResults().GetPlayerSlot(0);
-    machine.mLobby.ShutdownLobby();
-    NetAddress address;
-    u16 port = 0;
-    u32 error = 0;
-    StepUntil([&] { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
     Liar liar(machine);
+    const NetAddress address = ReachHostAsLiar(machine);
     const auto step = [&](f32 seconds)
     {
         for (; seconds > 0; seconds -= 1 / 60.0f)
         {
-            machine.mNode.RunEvents();
-            machine.mPeers.PumpP2PPackets();
-            liar.mLink->Poll();
+            liar.Update();
             Step();
         }
     };

@@ -365,7 +365,7 @@ void Lobby::RequestTeam(u8 team)
         mIsDataChanged = true;
         if (mMembers->mIsHosting)
         {
-            mMembers->SetMemberTeam(*member, team);
+            mMembers->LetIntoTeam(*member, team);
         }
     }
 }

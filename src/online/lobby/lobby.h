@@ -296,6 +296,7 @@ private:
     bool IsMigrationAllowed() const;
     void BeginMigration(LobbyState interrupted);
     void BecomeHost();
+    void SkipLostHosts();
     void UpdateMigration();
     void UpdateHostHandover();
     void FinishMigration();
@@ -340,7 +341,8 @@ private:
 
     // While another machine becomes the host
     LobbyState mInterruptedState = LobbyState::Idle;
-    u64 mNextHost = 0;
+    u64 mNextHosts[kLobbyCapacity] = {}; // one after the other, as long as the first one has gone, too
+    u32 mNextHost = 0;                   // of those
     bool mIsHandingOver = false;
     u32 mHandOverEnd = 0; // milliseconds
     bool mIsResuming = false;

@@ -150,11 +150,12 @@ void Lobby::OnPeerConnected(u32 peer)
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
 }
 
-void Lobby::OnPeerClosed(u32 peer, LinkCode)
+void Lobby::OnPeerClosed(u32 peer, LinkCode code)
 {
     LobbyMember *member = IsLobbyActive() && !mIsHandingOver ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
     if (member)
     {
+        member->mLeaveCode = u16(code);
         mMembers->RemoveLobbyMember(*member);
         SendToMembers(LobbyMessage::MemberLeft, peer);
         BalanceTeams();
@@ -203,9 +204,9 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         member->mHasMicrophone = choice.mHasMicrophone != 0;
         member->mHostPreference = choice.mHostPreference;
         member->mIsChanged = true;
-        if (choice.mWantedTeam < mMembers->GetTeamCount() && mState == LobbyState::PreGame)
+        if (mState == LobbyState::PreGame)
         {
-            mMembers->SetMemberTeam(*member, choice.mWantedTeam);
+            mMembers->LetIntoTeam(*member, choice.mWantedTeam);
         }
     }
 }
