@@ -179,7 +179,9 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     const u32 host = next == (*this)[0].GetUser() ? 0 : next == (*this)[1].GetUser() ? 1 : 2;
     Kill(host);
     mMachines.erase(mMachines.begin() + host);
+    gGameSettings.mMode = GameMode::CoopCampaign; // what the next one has played by himself before
     EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 3) << "his program has ended";
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch) << "the rules stay";
     Join(Add());
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
 }

@@ -57,6 +57,7 @@ void Lobby::BecomeHost()
         mMembers->SetMemberLinkId(*mMembers->FindLocalMember(), kHostLinkId);
         mMembers->mBlock.mHostLinkId = kHostLinkId;
         mMembers->mIsBlockChanged = true;
+        (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings); // the next game goes by the rules of the last host
     }
 }
 
