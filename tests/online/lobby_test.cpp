@@ -1,5 +1,6 @@
 #include "online/lobby/lobby.h"
 
+#include "net/service/join_request.h"
 #include "online/lobby/lobby_messages.h"
 #include "tests/online/lobby_fixture.h"
 
@@ -48,6 +49,19 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
         return member->mIsReady && member->mTeam == team;
     };
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(hasChosen); }), 1.2f);
+
+    // A friend of one of them needs no password.
+    LobbyMachine &friends = Add();
+    friends.mNode.AskAround();
+    third.mNode.AskAround();
+    StepUntil([&] { return friends.mNode.GetPeople().mCount == 3 && third.mNode.GetPeople().mCount == 3; });
+    third.mLobby.InviteUser(friends.GetUser());
+    Wait(0.2f);
+    EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+    friends.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(4); }), 0.5f);
+    friends.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    StepUntil([&] { return third.CountMembers() == 3; });
 
     guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);

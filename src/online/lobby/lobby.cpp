@@ -91,6 +91,7 @@ void Lobby::ClearError()
 void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
 {
     DestroyMemberList();
+    std::fill(std::begin(mInvited), std::end(mInvited), 0);
     mMembers = new LobbyMemberList(block, mPeers->GetNode().GetUser(), isHosting, this);
     mIsReady = false;
     mIsInGame = false;
@@ -258,6 +259,16 @@ void Lobby::TakeJoinRequest()
     CancelSearch();
     JoinLobby(slot);
     mIsInvited = true;
+}
+
+void Lobby::InviteUser(u64 user)
+{
+    if (!mMembers)
+    {
+        return;
+    }
+    mMembers->mIsHosting ? NoteInvited(user) : (void)mHostLink->Send(u16(LobbyMessage::Invited), GetMessageBytes(user));
+    mService->Invite(user);
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)
