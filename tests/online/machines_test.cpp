@@ -81,6 +81,7 @@ struct TwoMachines : LobbyTest
         host.mLobby.SetLobbyPassword(u"lantern");
         host.mLobby.CreateLobby({.mIsServer = true});
         StepUntil([&] { return host.IsInLobby() && guest.mLobby.GetState() == LobbyState::Idle; });
+        guest.mLobby.SetLobbyPassword(u"lantern");
         Join(guest);
         EXPECT_LT(StepUntil([&] { return guest.IsInLobby() && host.CountMembers() == 1; }), 0.5f);
         EXPECT_TRUE(guest.mLobby.IsConnectedToServer());

@@ -202,14 +202,17 @@ static bool ReadsHello(GameDriver &game)
 /// Who has read enough waits in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
-    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    Program &host = *mPrograms[0];
     host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
     ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
-    guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
-    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    for (u32 i = 1; i < mPrograms.size(); ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
+        ASSERT_LT(WaitFor({mPrograms[i].get()}, IsInLobby), 5);
+    }
     Wait(2);
     TakePictures("won");
-    EXPECT_TRUE(guest.Ask(IsInLobby));
+    EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby));
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
 

@@ -320,7 +320,9 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     {
         mHostLink->Close(false, code);
     }
+    const bool keepsPassword = IsServer(); // for its next lobby
     DestroyMemberList();
+    keepsPassword ? false : SetLobbyPassword(u""); // others have others, and a wrong one isn't tried twice
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);
