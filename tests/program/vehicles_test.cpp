@@ -164,6 +164,7 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     const auto drives = [] { return FindVehicle(kLorry)->mSpeed > 2; };
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
     FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace), {});
+    SendEntityMessage(*FindActor(kWalker), CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
     Tell(MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil(drives));
     ASSERT_TRUE(mGame->WaitUntil(isStopped));
@@ -415,6 +416,18 @@ TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
         SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
         mGame->Wait(2, 1.0f / 30);
     }
+    // Who sees it coming gets out of its way. Whoever can't is run over.
+    lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 0}));
+    const f32 health = enemy->GetHealth();
+    enemy->Teleport(TestRoad::GetPlace(45, 0.2f),
+                    QuaternionFromMatrix3(MatrixFromDirection(-TestRoad::GetHeading(45))));
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > 50; }));
+    EXPECT_EQ(FindActor(kEnemy)->GetHealth(), health);
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
+    SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    mGame->Wait(2, 1.0f / 30);
     lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
     enemy->Teleport(TestRoad::GetPlace(45), {});
     Tell(MessageId::StartDriving);

@@ -430,6 +430,41 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 
+/// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
+TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
+    host.Do(
+        [](GameDriver &)
+        {
+            gGameSettings.mOptions.mWarmupTime = 5;
+            OpenLobbyFor(GameMode::TeamDeathmatch);
+        });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(rude);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    Wait(1);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    const auto isLoading = [](GameDriver &) { return GetApplicationState() == ApplicationState::InLevel; };
+    ASSERT_LT(WaitFor({&host, &guest}, isLoading), 12);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Choose 1"); });
+    Wait(0.3f);
+    host.Do([](GameDriver &game) { game.Run("Vote.CastYes"); });
+    TakePictures("vote_while_loading");
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 15);
+    ASSERT_LT(WaitFor({&rude}, [](GameDriver &) { return IsInMenus(); }), 25);
+    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetState(); }), LobbyState::Idle);
+    for (Program *program : {&host, &guest})
+    {
+        EXPECT_TRUE(program->Ask(IsPlaying));
+        EXPECT_EQ(CountCharacters(*program), 2u);
+    }
+}
+
 TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &late = Add(kMatches);

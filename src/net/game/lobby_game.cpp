@@ -13,6 +13,7 @@
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
 #include "net/voice/push_to_talk.h"
+#include "online/lobby/automatch_tuning.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
@@ -558,6 +559,7 @@ bool InitLobbyController()
     }
     if (!GetLobby().IsInitialised())
     {
+        LoadAutomatchTuning();
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
     }

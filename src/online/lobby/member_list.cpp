@@ -1,6 +1,7 @@
 #include "online/lobby/member_list.h"
 
 #include "core/maths/random.h"
+#include "core/text/foreign_text.h"
 #include "core/text/wide_text.h"
 
 #include <algorithm>
@@ -172,7 +173,8 @@ void LobbyMemberList::CopyMemberRecord(LobbyMember &member, const LobbyMemberRec
     const u8 team = record.mTeam < kMostLobbyTeams ? record.mTeam : kNoLobbyTeam;
     const u8 oldTeam = member.mTeam;
     static_cast<LobbyMemberRecord &>(member) = record;
-    member.mName[sizeof(member.mName) / sizeof(char16_t) - 1] = 0;
+    member.mName[std::size(member.mName) - 1] = 0;
+    CopyForeignText(member.mName, member.mName);
     member.mTeam = oldTeam;
     SetMemberTeam(member, team);
     member.mIsLocal = record.mUser == mLocalUser;

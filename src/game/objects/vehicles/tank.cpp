@@ -16,7 +16,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 5;
+static constexpr u32 kVersion = 6;
 
 static Tank *FindTank(EntityId id)
 {
@@ -130,20 +130,27 @@ void Tank::Write(Stream &stream) const
     WriteStreamU32(stream, mCommander);
     WriteStreamBool(stream, mIsDriverDead);
     WriteStreamBool(stream, mStaysShut);
+    WriteGuns(stream);
 }
 
 void Tank::Read(Stream &stream)
 {
-    if (ReadStreamU32(stream) != kVersion)
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
     {
-        stream.Fail("a tank of another version");
+        stream.Fail("a tank of a later version");
         return;
     }
     GunVehicle::Read(stream);
-    ReadStreamBool(stream);
-    mCommander = ReadStreamU32(stream);
-    mIsDriverDead = ReadStreamBool(stream);
-    mStaysShut = ReadStreamBool(stream);
+    ReadStreamBool(stream); // whether it has a commander
+    mCommander = version > 1 ? ReadStreamU32(stream) : kNoEntity;
+    SkipStreamBytes(stream, version == 3 || version == 4 ? 1 : 0);
+    mIsDriverDead = version > 3 && ReadStreamBool(stream);
+    mStaysShut = version > 4 && ReadStreamBool(stream);
+    if (version > 5)
+    {
+        ReadGuns(stream);
+    }
 }
 
 namespace
