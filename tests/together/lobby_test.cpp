@@ -136,7 +136,7 @@ protected:
                     GetLocalMachineId());
     }
 
-    void PlayTogether(u32 games);
+    void PlayTogether(u32 games, u32 players);
     void WinAndGoBack();
 
     std::vector<std::unique_ptr<Program>> mPrograms;
@@ -202,23 +202,40 @@ static bool ReadsHello(GameDriver &game)
 /// Who has read enough waits in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
-    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    Program &host = *mPrograms[0];
     host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
     ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
-    guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
-    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    for (u32 i = 1; i < mPrograms.size(); ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
+        ASSERT_LT(WaitFor({mPrograms[i].get()}, IsInLobby), 5);
+    }
     Wait(2);
     TakePictures("won");
-    EXPECT_TRUE(guest.Ask(IsInLobby));
+    EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby));
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
 
-void LobbyPlay::PlayTogether(u32 games)
+void LobbyPlay::PlayTogether(u32 games, u32 players)
 {
-    Program &host = Add(), &guest = Add();
-    host.Do(OpenLobby);
+    for (u32 i = 0; i < players; ++i)
+    {
+        Add();
+    }
+    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.Init"));
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.LobbyPassword lamp"));
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.Create"));
+        });
     Wait(0.5f);
-    FindAndJoin(guest);
+    for (u32 i = 1; i < players; ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Lobby.Password lamp"); });
+        FindAndJoin(*mPrograms[i]);
+    }
     ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
     for (u32 game = 0; game < games; ++game)
     {
@@ -234,8 +251,8 @@ void LobbyPlay::PlayTogether(u32 games)
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
-        EXPECT_EQ(CountCharacters(host), 2u);
-        EXPECT_EQ(CountCharacters(guest), 2u);
+        EXPECT_EQ(CountCharacters(host), players);
+        EXPECT_EQ(CountCharacters(guest), players);
         if (game == 0)
         {
             guest.Do(
@@ -256,30 +273,30 @@ void LobbyPlay::PlayTogether(u32 games)
         }
         else
         {
-            for (Program *program : {&host, &guest})
+            for (const auto &program : mPrograms)
             {
                 program->Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
             }
             Wait(1);
             ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
-            EXPECT_EQ(CountCharacters(guest), 2u);
+            EXPECT_EQ(CountCharacters(guest), players);
         }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
-        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), players);
     }
 }
 
 TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
 {
-    PlayTogether(1);
+    PlayTogether(1, 2);
 }
 
 // These take too long for every run.
 
 TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
 {
-    PlayTogether(3);
+    PlayTogether(3, 3);
 }
 
 TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)
@@ -411,6 +428,41 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
     ASSERT_LT(WaitForAll(IsInLobby), 20) << "the host reads on, but not for ever";
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+}
+
+/// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
+TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
+    host.Do(
+        [](GameDriver &)
+        {
+            gGameSettings.mOptions.mWarmupTime = 5;
+            OpenLobbyFor(GameMode::TeamDeathmatch);
+        });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(rude);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    Wait(1);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    const auto isLoading = [](GameDriver &) { return GetApplicationState() == ApplicationState::InLevel; };
+    ASSERT_LT(WaitFor({&host, &guest}, isLoading), 12);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Choose 1"); });
+    Wait(0.3f);
+    host.Do([](GameDriver &game) { game.Run("Vote.CastYes"); });
+    TakePictures("vote_while_loading");
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 15);
+    ASSERT_LT(WaitFor({&rude}, [](GameDriver &) { return IsInMenus(); }), 25);
+    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetState(); }), LobbyState::Idle);
+    for (Program *program : {&host, &guest})
+    {
+        EXPECT_TRUE(program->Ask(IsPlaying));
+        EXPECT_EQ(CountCharacters(*program), 2u);
+    }
 }
 
 TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)

@@ -293,6 +293,12 @@ static bool PrintRespawnTime(bool showHelp)
     return showHelp || ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
 }
 
+/// Seconds until everybody may move.
+static bool PrintWarmupTime(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
+}
+
 static bool PrintKills(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
@@ -332,6 +338,7 @@ void RegisterMatchNames()
     RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);
     RegisterCommand(u"Dravik2.Multiplayer.IsMatch", PrintTest<IsAdversarialGame>);
     RegisterCommand(u"DV2.HUD.RenderRespawnTimer", PrintRespawnTime);
+    RegisterCommand(u"DV2.HUD.RenderWarmupTimer", PrintWarmupTime);
     RegisterCommand(u"Frontend.MP.LocalPlayerKills", PrintKills);
     RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", PrintTest<IsReadingTimeUp>);
     RegisterCommand(u"Frontend.MP.PopulateMatchEndTimer", PrintReadingTime);

@@ -4,6 +4,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"

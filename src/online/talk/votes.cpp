@@ -5,6 +5,7 @@
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
 #include "core/maths/random.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
