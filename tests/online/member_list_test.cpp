@@ -67,12 +67,18 @@ TEST(LobbyMembers, TeamsStayEven)
 TEST(LobbyMembers, BestLineHostsNext)
 {
     LobbyMemberList list({}, 0, false, nullptr);
-    EXPECT_FALSE(list.GetBestHostCandidate());
+    u64 users[kLobbyCapacity];
     for (const u32 linkId : {7u, 5u, 6u})
     {
         list.AddLobbyMember(MakeMember(linkId))->mHostPreference = linkId == 6 ? 1 : 2;
     }
-    EXPECT_EQ(list.GetBestHostCandidate()->mLinkId, 5u);
+    list.ListHostCandidates(users);
+    const u32 order[] = {5, 7, 6};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        EXPECT_EQ(users[i], list.FindLobbyMemberByLinkId(order[i])->mUser);
+    }
+    EXPECT_EQ(users[3], 0u);
 }
 
 TEST(LobbyMembers, WhoLeavesHisGamesDoesntHostNext)

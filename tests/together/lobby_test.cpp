@@ -137,7 +137,7 @@ protected:
                     GetLocalMachineId());
     }
 
-    void PlayTogether(u32 games);
+    void PlayTogether(u32 games, u32 players);
     void WinAndGoBack();
 
     std::vector<std::unique_ptr<Program>> mPrograms;
@@ -203,23 +203,40 @@ static bool ReadsHello(GameDriver &game)
 /// Who has read enough waits in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
-    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    Program &host = *mPrograms[0];
     host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
     ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
-    guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
-    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    for (u32 i = 1; i < mPrograms.size(); ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
+        ASSERT_LT(WaitFor({mPrograms[i].get()}, IsInLobby), 5);
+    }
     Wait(2);
     TakePictures("won");
-    EXPECT_TRUE(guest.Ask(IsInLobby));
+    EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby));
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
 
-void LobbyPlay::PlayTogether(u32 games)
+void LobbyPlay::PlayTogether(u32 games, u32 players)
 {
-    Program &host = Add(), &guest = Add();
-    host.Do(OpenLobby);
+    for (u32 i = 0; i < players; ++i)
+    {
+        Add();
+    }
+    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.Init"));
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.LobbyPassword lamp"));
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.Create"));
+        });
     Wait(0.5f);
-    FindAndJoin(guest);
+    for (u32 i = 1; i < players; ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Lobby.Password lamp"); });
+        FindAndJoin(*mPrograms[i]);
+    }
     ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
     for (u32 game = 0; game < games; ++game)
     {
@@ -235,8 +252,8 @@ void LobbyPlay::PlayTogether(u32 games)
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
-        EXPECT_EQ(CountCharacters(host), 2u);
-        EXPECT_EQ(CountCharacters(guest), 2u);
+        EXPECT_EQ(CountCharacters(host), players);
+        EXPECT_EQ(CountCharacters(guest), players);
         if (game == 0)
         {
             guest.Do(
@@ -257,30 +274,30 @@ void LobbyPlay::PlayTogether(u32 games)
         }
         else
         {
-            for (Program *program : {&host, &guest})
+            for (const auto &program : mPrograms)
             {
                 program->Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
             }
             Wait(1);
             ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
-            EXPECT_EQ(CountCharacters(guest), 2u);
+            EXPECT_EQ(CountCharacters(guest), players);
         }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
-        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), players);
     }
 }
 
 TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
 {
-    PlayTogether(1);
+    PlayTogether(1, 2);
 }
 
 // These take too long for every run.
 
 TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
 {
-    PlayTogether(3);
+    PlayTogether(3, 3);
 }
 
 TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)

@@ -91,6 +91,7 @@ void Lobby::ClearError()
 void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
 {
     DestroyMemberList();
+    std::fill(std::begin(mInvited), std::end(mInvited), 0);
     mMembers = new LobbyMemberList(block, mPeers->GetNode().GetUser(), isHosting, this);
     mIsReady = false;
     mIsInGame = false;
@@ -260,6 +261,16 @@ void Lobby::TakeJoinRequest()
     mIsInvited = true;
 }
 
+void Lobby::InviteUser(u64 user)
+{
+    if (!mMembers)
+    {
+        return;
+    }
+    mMembers->mIsHosting ? NoteInvited(user) : (void)mHostLink->Send(u16(LobbyMessage::Invited), GetMessageBytes(user));
+    mService->Invite(user);
+}
+
 static LinkCode GetCloseCode(DisconnectReason reason)
 {
     switch (reason)
@@ -309,7 +320,9 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     {
         mHostLink->Close(false, code);
     }
+    const bool keepsPassword = IsServer(); // for its next lobby
     DestroyMemberList();
+    keepsPassword ? false : SetLobbyPassword(u""); // others have others, and a wrong one isn't tried twice
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);
@@ -365,7 +378,7 @@ void Lobby::RequestTeam(u8 team)
         mIsDataChanged = true;
         if (mMembers->mIsHosting)
         {
-            mMembers->SetMemberTeam(*member, team);
+            mMembers->LetIntoTeam(*member, team);
         }
     }
 }
