@@ -1,5 +1,6 @@
 // People find each other in the menus, go into the fort together, and come back.
 
+#include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
@@ -434,6 +435,51 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 
+/// All that lists offer, one after the other: the lobby's place and mode change after each match.
+TEST_F(LobbyPlay, DISABLED_EachModeFromTheLobbyToItsResult)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches);
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    host.Do(
+        [](GameDriver &game)
+        {
+            for (const char *mode : {"TDM", "DM", "TDK", "DK", "CTF", "TH", "TTH"})
+            {
+                EXPECT_TRUE(game.Run(std::string("MapRotation.AddMap \"The Sluice\" ") + mode + " TL=1"));
+            }
+            game.TakeOutput();
+        });
+    for (u32 mode = u32(GameMode::TeamDeathmatch); mode <= u32(GameMode::TeamTagHarvest); ++mode)
+    {
+        SCOPED_TRACE(mode);
+        Wait(1.2f);
+        for (Program *program : {&host, &guest})
+        {
+            program->Do(SayReady);
+        }
+        ASSERT_LT(WaitForAll(IsPlaying, 40), 15);
+        for (Program *program : {&host, &guest})
+        {
+            EXPECT_EQ(program->Ask([](GameDriver &) { return u32(gGameSettings.mMode); }), mode);
+            EXPECT_EQ(program->Ask([](GameDriver &) { return gGameSettings.mMatchTimeLimit; }), 1u);
+            program->Do([](GameDriver &) { SetLevelTimer(gFrameTimer.mGameClock - 57); });
+        }
+        EXPECT_EQ(CountCharacters(guest), 2u);
+        ASSERT_LT(WaitForAll([](GameDriver &) { return IsMatchEndShown(); }, 80), 75);
+        Wait(1);
+        TakePictures(("mode_" + std::to_string(mode)).c_str());
+        for (Program *program : {&host, &guest})
+        {
+            program->Do([](GameDriver &game) { game.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip"); });
+        }
+        ASSERT_LT(WaitForAll(IsInLobby), 10);
+        EXPECT_EQ(guest.TakeOutput(), "");
+    }
+}
+
 /// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
 TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
 {
@@ -457,8 +503,17 @@ TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
     ASSERT_LT(WaitFor({&host, &guest}, isLoading), 12);
     guest.Do([](GameDriver &game) { game.Run("Vote.Choose 1"); });
     Wait(0.3f);
-    host.Do([](GameDriver &game) { game.Run("Vote.CastYes"); });
     TakePictures("vote_while_loading");
+    host.Do(
+        [](GameDriver &game)
+        {
+            game.PressKey(kKeyF1); // that is for his weapons
+            game.TakeOutput();
+            game.Run("Vote.HasVoted");
+            EXPECT_EQ(game.TakeOutput(), "0\n");
+            game.PressKey(kKeyEscape);
+            game.Run("Vote.CastYes");
+        });
     ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 15);
     ASSERT_LT(WaitFor({&rude}, [](GameDriver &) { return IsInMenus(); }), 25);
     EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetState(); }), LobbyState::Idle);
