@@ -1,5 +1,6 @@
 #include "online/lobby/member_list.h"
 
+#include "core/text/wide_text.h"
 #include "online/lobby/quality_rating.h"
 #include "online/profile/profile_files.h"
 #include "tests/support/made_up_lobby.h"
@@ -37,7 +38,10 @@ TEST(LobbyMembers, ComeAndGo)
     ASSERT_EQ(list.GetTeam(0).mCount, 1u);
     EXPECT_EQ(list.GetTeam(0)[0], third);
     EXPECT_EQ(list.GetFreePlaces(), 1u);
-    EXPECT_TRUE(list.AddLobbyMember(MakeMember(4, 200)));
+    LobbyMemberRecord rude = MakeMember(4, 200);
+    CopyWideStringBounded(rude.mName, u"\xE883R\nude", u32(std::size(rude.mName)));
+    EXPECT_TRUE(list.AddLobbyMember(rude));
+    EXPECT_EQ(std::u16string(list.FindLobbyMemberByLinkId(4)->mName), u"R ude") << "names change no colours";
     EXPECT_EQ(list.FindLobbyMemberByLinkId(4)->mTeam, kNoLobbyTeam) << "there is no such team";
 }
 
