@@ -172,11 +172,6 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-static Vector3 StayThere(const Vector3 &, const Vector3 &)
-{
-    return {};
-}
-
 /// What the machine that moves the character knows better isn't taken: it is a tick old.
 void ActorClient::ApplyActorState(const ActorState &state, f32 time)
 {
@@ -184,8 +179,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     mMaximumHealth = state.mMaximumHealth;
     if (isRemote && GetInterpolator())
     {
-        const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
-        GetInterpolator()->RunAhead(stops ? StayThere : FindFreeWay);
+        GetInterpolator()->RunAhead(FindFreeWay, static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle);
     }
     ApplyBasicClassState(state, time, isRemote);
     SetStatusEffect(state.mStatusEffect);
