@@ -4,6 +4,7 @@
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
@@ -280,6 +281,15 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     mGame.HoldKey('W', 0.5f);
     EXPECT_GT(Length3(GetOwn().GetPosition() - start), 0.3f);
 
+    // Nobody sees more than his rivals.
+    const std::string other = std::to_string(FindPlayerCharacter(kOther));
+    mGame.Run("Network.Chat.OutgoingMessage \"/Player.RemoteCam " + other + "\"");
+    mGame.Run("Dravik2.Chat.SubmitChatText");
+    EXPECT_FALSE(FindLocalPlayerActor()->GetCharacterCamera()->mIsSpectating);
+    mGame.Run("Player.FlyCam 1");
+    mGame.Wait(0.1f);
+    EXPECT_FALSE(gIsFlyCameraOn);
+
     // Out of the world with a flag
     Put(kHostId, blue);
     EXPECT_TRUE(Get(kHostId).mFlags.mCarriesFlag);
@@ -313,6 +323,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
 
     // He changes sides while he lies there.
     Kill(kHostId, late);
+    EXPECT_TRUE(GetLocalPlayer()->mCamera.IsWatching());
     AskForOtherTeam();
     mGame.Wait(0.5f);
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
@@ -322,7 +333,9 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
 
     // The end comes while he is away, and a page is open.
+    gGameSettings.mOptions.mDeathCam = false;
     Kill(kHostId, third);
+    EXPECT_FALSE(GetLocalPlayer()->mCamera.IsWatching());
     mGame.PressKey(kKeyEscape);
     mGame.Wait(0.5f);
     EXPECT_TRUE(IsPauseMenuShown(true));

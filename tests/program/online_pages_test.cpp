@@ -17,7 +17,7 @@
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
 
-#include <chrono>
+#include <ctime>
 
 namespace Kovra
 {
@@ -247,6 +247,14 @@ TEST(OnlinePages, DISABLED_LeadIntoTheFort)
     ASSERT_TRUE(player.Choose("MessageBox.Yes") && player.See(Names::kCoopMenuPage));
 }
 
+/// Milliseconds for which this thread has worked: others may keep the machine busy.
+static f64 GetThreadTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return f64(time.tv_sec) * 1000 + f64(time.tv_nsec) / 1e6;
+}
+
 /// SHAPE=1260x540: how they look on other screens.
 TEST(OnlinePages, DISABLED_Look)
 {
@@ -283,11 +291,11 @@ TEST(OnlinePages, DISABLED_Look)
         {
             TestClock::Advance(1.0f / 60);
             UpdateFrameTimer();
-            const auto start = std::chrono::steady_clock::now();
+            const f64 start = GetThreadTime();
             UpdateGUI();
-            const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
-            sum += time.count();
-            longest = std::max(longest, time.count());
+            const f64 time = GetThreadTime() - start;
+            sum += time;
+            longest = std::max(longest, time);
         }
         std::printf("%s: %.3f ms a frame, the longest %.2f\n", what, sum / frames, longest);
     };

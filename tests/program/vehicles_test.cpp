@@ -475,19 +475,20 @@ TEST_F(Drive, GoesOnFromACheckpoint)
         GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
         EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f) << seat;
     }
-    // And while they get off.
-    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    // And while those on the bed get off.
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats & ~0b11u);
     SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < 5; }));
     ASSERT_TRUE(SaveCheckpoint());
     ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
                 mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
-    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 1; })) << "the dead one stays";
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 3; })) << "the dead one stays";
     mGame->Wait(3);
+    EXPECT_EQ(FindVehicle(kLorry)->CountOccupants(), 3u) << "nobody has told those in the cab";
     for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
     {
         const Vector3 place = FindActor(kFirstRider + seat)->GetPosition();
-        EXPECT_LT(std::fabs(GetHeightAboveGround(place)), seat == 4 ? 1.5f : 0.2f) << seat;
+        EXPECT_LT(std::fabs(GetHeightAboveGround(place)), seat < 2 || seat == 4 ? 1.5f : 0.2f) << seat;
     }
     EXPECT_EQ(mGame->TakeOutput(), "");
 }

@@ -70,7 +70,7 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
         if (column.mHeading)
         {
             AddText(parent,
-                    MakePlace(x, corner.y + kLine, column.mWidth, kRowHeight - 2),
+                    MakePlace(x, corner.y + kLine, column.mWidth - 8, kRowHeight - 2),
                     column.mHeading,
                     0.46f,
                     Look::kMuted,
