@@ -187,11 +187,6 @@ static bool IsOnVehicle(const Vector3 &place)
     return false;
 }
 
-static Vector3 StayThere(const Vector3 &, const Vector3 &)
-{
-    return {};
-}
-
 /// What the machine that moves the character knows better isn't taken: it is a tick old.
 void ActorClient::ApplyActorState(const ActorState &state, f32 time)
 {
@@ -200,7 +195,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
-        GetInterpolator()->RunAhead(IsOnVehicle(state.mPosition) ? nullptr : stops ? StayThere : FindFreeWay);
+        GetInterpolator()->RunAhead(IsOnVehicle(state.mPosition) ? nullptr : FindFreeWay, stops);
     }
     ApplyBasicClassState(state, time, isRemote);
     SetStatusEffect(state.mStatusEffect);
