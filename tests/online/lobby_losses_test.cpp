@@ -133,6 +133,12 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
                 EXPECT_EQ(mInside, isOnItsWay ? 0u : next < 0 ? 3u : 2u) << when;
                 EXPECT_EQ(reason, isOnItsWay ? DisconnectReason::Timeout : DisconnectReason::None) << when;
             }
+            if (isOnItsWay && mInside == 0) // they gather anew
+            {
+                Host((*this)[2]);
+                Join((*this)[3]);
+                EXPECT_LT(StepUntil([&] { return (*this)[3].IsInLobby() && (*this)[2].CountMembers() == 2; }), 1);
+            }
         }
     }
 }

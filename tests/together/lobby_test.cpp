@@ -120,6 +120,10 @@ protected:
         } file;
         for (u32 i = 0; std::getenv("PICTURES") && i < mPrograms.size(); ++i)
         {
+            if (!mPrograms[i]->IsRunning())
+            {
+                continue;
+            }
             std::snprintf(file.mText, sizeof(file.mText), "lobby_%s_%u", name, i);
             mPrograms[i]->Do([file](GameDriver &game) { game.TakePicture(file.mText); });
         }
@@ -650,5 +654,69 @@ TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
     EXPECT_NE(guest.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }),
               third.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }));
+}
+
+/// One host after the other: on the way into a match, while its level loads, while its result is read.
+TEST_F(LobbyPlay, DISABLED_AMatchsHostEndsAtTheWorstMoment)
+{
+    for (u32 i = 0; i < 4; ++i)
+    {
+        Add(kMatches);
+    }
+    const auto gather = [this](u32 host)
+    {
+        mPrograms[host]->Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+        Wait(0.5f);
+        for (u32 i = host + 1; i < mPrograms.size(); ++i)
+        {
+            FindAndJoin(*mPrograms[i]);
+        }
+        ASSERT_LT(WaitForAll(IsInLobby), 1);
+    };
+    const auto begin = [this]
+    {
+        Wait(1);
+        for (const auto &program : mPrograms)
+        {
+            program->IsRunning() ? program->Do(SayReady) : void();
+        }
+    };
+    const auto isOut = [](GameDriver &) { return IsInMenus() && GetLobby().GetState() == LobbyState::Idle; };
+
+    ASSERT_NO_FATAL_FAILURE(gather(0));
+    begin();
+    Program &last = *mPrograms[3];
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::PreparingGame; }), 8);
+    mPrograms[0]->Kill();
+    ASSERT_LT(WaitForAll(isOut), 15);
+    EXPECT_NE(last.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::None);
+
+    TakePictures("lost_on_the_way");
+    for (u32 i = 1; i < 4; ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+    }
+    Wait(2);
+    ASSERT_NO_FATAL_FAILURE(gather(1));
+    begin();
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLevelState() >= LevelState::Load; }), 15);
+    mPrograms[1]->Kill();
+    ASSERT_LT(WaitForAll(IsInLobby), 20);
+    EXPECT_EQ(last.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+
+    begin();
+    ASSERT_LT(WaitForAll(IsPlaying), 12);
+    const u32 host = mPrograms[2]->Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }) ? 2 : 3;
+    mPrograms[host]->Do(
+        [](GameDriver &)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+            message->mAddress = ToGameSystem;
+            PostEntityMessage(message);
+        });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results; }), 12);
+    mPrograms[host]->Kill();
+    ASSERT_LT(WaitForAll(IsInLobby), 40);
+    EXPECT_EQ(mPrograms[5 - host]->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 1u);
 }
 }

@@ -248,9 +248,12 @@ void Lobby::TakeJoinRequest()
         LeaveLobby(DisconnectReason::ClientQuit);
         return;
     }
-    char16_t password[sizeof(mPassword) / sizeof(char16_t)];
-    WidenText(password, request.mPassword, std::size(password));
-    SetLobbyPassword(password);
+    if (request.mPassword[0]) // else the console's holds
+    {
+        char16_t password[sizeof(mPassword) / sizeof(char16_t)];
+        WidenText(password, request.mPassword, std::size(password));
+        SetLobbyPassword(password);
+    }
     PlayerSlot slot;
     slot.mLobby = request.mLobby;
     slot.mAddress = request.mAddress;
