@@ -22,12 +22,14 @@
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item.h"
 #include "play/game_settings.h"
+#include "tests/program/column_places.h"
 #include "tests/program/fighter.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <set>
 
 namespace Kovra
 {
@@ -80,9 +82,10 @@ protected:
                 Use(OnValleyGround(15.4f, 398.6f), 0.5f, false); // round the bar's end
             }
         }
-        else if (IsTask(FindFuelObjective, ObjectiveState::Ready))
+        else if (IsTask(FindFuelObjective, ObjectiveState::Ready) && !FindLocalPlayerActor()->mFlags.mCarriesPart)
         {
-            Use(At(-40.3f, 644, 5.7f), 0.7f, true);
+            const Objective *fuel = GetObjectives().FindClassInstance(FindFuelObjective);
+            Use(BesideCan(fuel->mContent.mCount), 0.7f, true);
         }
         else if (IsTask(CarryFuelObjective, ObjectiveState::Ready))
         {
@@ -96,16 +99,89 @@ protected:
         {
             StopTank();
         }
-        for (const ConvoyBay bay : {ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
+        GoAlong();
+        Protect();
+    }
+
+private:
+    /// He goes to meet whoever comes for the lorries, as soon as he is told.
+    void Protect()
+    {
+        constexpr f32 kFarthest = 90, kRange = 20; // metres
+        f32 health = 0;
+        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
         {
-            if (IsTask(FirstBoardObjective + static_cast<u32>(bay), ObjectiveState::Ready))
+            health += FindVehicle(kFirstConvoyLorryId + lorry)->GetHealth();
+        }
+        mAlarmTime = health < mLorryHealth ? mTime : mAlarmTime;
+        mLorryHealth = health;
+        const Actor *nearest = nullptr;
+        f32 least = mTime < mAlarmTime + 6 && mTime > 6 ? kFarthest : 0;
+        for (const Actor *actor : GetActors())
+        {
+            const std::string name = GetEnemyName(*actor);
+            const f32 distance = Length3(actor->GetPosition() - GetPlace());
+            if (actor->GetHealth() > 0 && (name == "Wrecker" || name == "Fuse") && distance < least)
             {
-                Use(BesideLorry(bay, 0), 1, false);
+                least = distance;
+                nearest = actor;
+            }
+        }
+        if (nearest)
+        {
+            mIsAtPost = false;
+            Use(nearest->GetPosition(), kRange, false);
+        }
+    }
+
+    /// To the lorries when they are about to leave. He rides on the second one.
+    void GoAlong()
+    {
+        for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
+        {
+            const u32 number = static_cast<u32>(bay);
+            constexpr EntityId kNext[] = {RaiseBarObjective, FindFuelObjective, HoldQuarryObjective, EscortObjective};
+            const EntityId board = FirstBoardObjective + number;
+            const bool isOnRoad = IsTask(board, ObjectiveState::Completed) &&
+                                  !IsTask(kNext[number], ObjectiveState::Completed) &&
+                                  (bay == ConvoyBay::Quarry || IsTask(kNext[number], ObjectiveState::NotReady));
+            const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + FindLorry());
+            if (isOnRoad && Length3(lorry.GetPosition() - GetPlace()) > 3)
+            {
+                gLogicHooks.mPlaceObject(FindLocalCharacter(),
+                                         lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f +
+                                             kWorldUp * 1.3f,
+                                         lorry.GetOrientation());
+                mIsRiding = true;
+            }
+            else if (IsTask(board, ObjectiveState::Ready))
+            {
+                Use(BesideLorry(bay, FindLorry()), 1.5f, false);
+            }
+            if (isOnRoad)
+            {
+                mHasGoal = false;
+            }
+            else if (mIsRiding && lorry.mSpeed == 0 && IsTask(kNext[number], ObjectiveState::Ready))
+            {
+                mIsRiding = false;
+                gLogicHooks.mPlaceObject(
+                    FindLocalCharacter(), BesideLorry(static_cast<ConvoyBay>(number + 1), FindLorry()), {});
             }
         }
     }
 
-private:
+    /// The first that is left.
+    static u32 FindLorry()
+    {
+        u32 lorry = 0;
+        while (lorry + 1 < kConvoyLorries && FindVehicle(kFirstConvoyLorryId + lorry)->IsDestroyed())
+        {
+            ++lorry;
+        }
+        return lorry;
+    }
+
     void Stand(u32 post, bool isUsing)
     {
         mPost = post;
@@ -153,6 +229,8 @@ private:
     }
 
     f32 mCrankTime = 0;
+    bool mIsRiding = false;
+    f32 mLorryHealth = 0, mAlarmTime = -100;
 };
 
 struct Beat
@@ -202,12 +280,18 @@ void Skip(GameDriver &game, const Beat &beat)
     }
     if (beat.mBegin >= HoldQuarryObjective)
     {
-        use(At(-40.3f, 644, 5.7f), 2);
-        use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
+        for (u32 can = 0; can < kFuelCans; ++can)
+        {
+            use(BesideCan(can), 2);
+            use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
+        }
         until(HoldQuarryObjective, ObjectiveState::Ready);
     }
     if (beat.mBegin >= StopTankObjective)
     {
+        game.Wait(14, kStep); // the comrades get off
+        SendEntityMessage(*GetObjectives().FindClassInstance(HoldQuarryObjective),
+                          CreateEntityMessage(MessageId::CompleteObjective));
         until(StopTankObjective, ObjectiveState::Ready);
         EventLinkSet gone;
         AddEndOfDead(gone, ConvoyBay::Quarry);
@@ -225,6 +309,93 @@ u32 CountLorries()
     }
     return count;
 }
+}
+
+static void ListEnemies()
+{
+    std::printf("           there:");
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && actor->mVehicle == kNoEntity)
+        {
+            const Vector3 &place = actor->GetPosition();
+            std::printf(" %.4s(%.0f %.0f)", IsFriend(*actor) ? "FRIE" : GetEnemyName(*actor).c_str(), f64(place.x), f64(place.z));
+        }
+    }
+    const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+    std::printf(" tank(%.0f %.0f) lorries", f64(tank.x), f64(tank.z));
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        const Vehicle &vehicle = *FindVehicle(kFirstConvoyLorryId + lorry);
+        std::printf(" %.0f at %.0f", f64(vehicle.GetHealth()), f64(vehicle.GetPosition().z));
+    }
+    std::printf("\n");
+}
+
+/// From the first lorry to the fort, and from the last checkpoint when he dies or has lost.
+TEST(ColumnFight, DISABLED_Whole)
+{
+    const u32 seed = u32(std::atoi(GetWish("SEED", "1")));
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    SetDifficultyPreset(gGameSettings.mOptions, HashName(GetWish("DIFFICULTY", "medium")));
+    ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
+    gGameSettings.mOptions.mBulletCam = false;
+    ColumnFighter fighter(game, {.mSeed = seed});
+    const u32 mostDeaths = u32(std::atoi(GetWish("DEATHS", "6")));
+    u32 deaths = 0, lost = 0;
+    f32 listed = 0;
+    std::string times;
+    std::set<EntityId> begun;
+    while (fighter.mTime < 1800 && !IsTask(EscortObjective, ObjectiveState::Completed))
+    {
+        const bool isOn = fighter.Step();
+        for (EntityId id = RaiseBarObjective; isOn && id < ProtectObjective; ++id)
+        {
+            if (IsTask(id, ObjectiveState::Ready) && begun.insert(id).second)
+            {
+                times += " " + std::to_string(id - kFirstObjectiveId) + ":" + std::to_string(i32(fighter.mTime));
+                std::printf("%5.0f s ---- objective %u\n", f64(fighter.mTime), id - kFirstObjectiveId);
+            }
+        }
+        if (fighter.mTime > listed + 10)
+        {
+            listed = fighter.mTime;
+            ListEnemies();
+        }
+        if (!isOn)
+        {
+            const bool isDead = !FindLocalPlayerActor() || !FindLocalPlayerActor()->IsAlive();
+            ++(isDead ? deaths : lost);
+            times += isDead ? " died" : " LOST";
+            std::printf("%5.0f s %s\n", f64(fighter.mTime), isDead ? "DIED" : "LOST");
+            if (deaths + lost > mostDeaths)
+            {
+                break;
+            }
+            fighter.BeginAgain();
+            game.Wait(5);
+            game.Run("Dravik2.Checkpoint.Load");
+            game.Wait(1);
+            if (!game.ReachPlay())
+            {
+                times += " NO WAY BACK";
+                break;
+            }
+            game.Wait(1);
+        }
+    }
+    std::printf("RESULT whole seed %u: %s after %.0f s, deaths %u, lost %u, lorries %u, kills %u, shots %u;%s\n%s\n",
+                seed,
+                IsTask(EscortObjective, ObjectiveState::Completed) ? "won" : "NOT WON",
+                f64(fighter.mTime),
+                deaths,
+                lost,
+                CountLorries(),
+                fighter.mKills,
+                fighter.mShots,
+                times.c_str(),
+                game.TakeOutput().c_str());
 }
 
 TEST(ColumnFight, DISABLED_Beat)
@@ -264,17 +435,7 @@ TEST(ColumnFight, DISABLED_Beat)
         if (fighter.mTime > listed + 10)
         {
             listed = fighter.mTime;
-            std::printf("           there:");
-            for (const Actor *actor : GetActors())
-            {
-                if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && !IsFriend(*actor))
-                {
-                    const Vector3 &place = actor->GetPosition();
-                    std::printf(" %.4s(%.0f %.0f)", GetEnemyName(*actor).c_str(), f64(place.x), f64(place.z));
-                }
-            }
-            const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-            std::printf(" tank(%.0f %.0f)\n", f64(tank.x), f64(tank.z));
+            ListEnemies();
         }
     }
     f32 hurt = 0;

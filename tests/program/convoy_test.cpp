@@ -24,6 +24,7 @@
 #include "game/weapons/item_definition.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
+#include "tests/program/column_places.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 
@@ -100,6 +101,26 @@ protected:
         AddDeparture(leave, bay);
         FireLinkSet(leave, kNoEntity);
     }
+    /// From the bed, as long as the lorry waits. Then he lets go of it.
+    void ManGun(const Vehicle &lorry)
+    {
+        const Matrix3 ahead = lorry.GetOrientation();
+        const Vector3 place = lorry.GetPosition() - ahead.GetForward() * 2.1f + kWorldUp * 1.2f;
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, ahead);
+        mGame->Wait(0.4f);
+        mGame->PressKey('E');
+        const ActorClient &me = *FindLocalPlayerActor();
+        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
+        EXPECT_LT(Length3(me.GetPosition() - place), 1);
+        if (std::getenv("PICTURES"))
+        {
+            mGame->Wait(1, kFrame);
+            Look(*mGame, "convoy_gun");
+            LookFrom(*mGame, place + ahead.GetForward() * 6 + ahead.GetRight() * 4 + kWorldUp, place, "convoy_gunner");
+        }
+        mGame->PressKey('E');
+        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity; }, kFrame));
+    }
     /// The closing scene plays, then the results come.
     void ExpectVictory()
     {
@@ -129,6 +150,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
     EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
+    ManGun(*lorry);
     const u32 enemies = CountLivingEnemies();
     gLogicHooks.mPlaceObject(FindLocalCharacter(), GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, {});
     mGame->Wait(0.4f);
@@ -210,11 +232,14 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Completed, 60));
     getOn(ConvoyBay::Ford);
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Ready, 90));
-    put(At(-40.3f, 644, 5.7f));
-    hold(2);
+    for (u32 can = 0; can < kFuelCans; ++can)
+    {
+        put(BesideCan(can));
+        hold(2);
+        put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
+        hold(3.5f);
+    }
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
-    put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
-    hold(3.5f);
     EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
     getOn(ConvoyBay::Sawmill);
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));

@@ -95,6 +95,7 @@ public:
 private:
     /// Null when there is none, and when he has left it without a word.
     ActorClient *FindOperator() const;
+    void FollowParent();
 
     ItemHolder mItems;
     TurretAim *mAim = nullptr;
