@@ -27,6 +27,7 @@
 #include "tests/program/column_places.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "tests/support/describe_mind.h"
 
 #include <algorithm>
 #include <cmath>
@@ -252,6 +253,32 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 90));
     ExpectVictory();
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Those on the last lorry get off at the quarry, and shoot at who comes. Prints what they think.
+TEST_F(Convoy, DISABLED_ComradesFight)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    PutLorries(ConvoyBay::Quarry, 20);
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 20));
+    const EntityId first = kFirstConvoyRiderId + 2 * Vehicle::kSeats + 2;
+    for (f32 time = 0; time < 80; time += 10)
+    {
+        mGame->Wait(10, kFrame);
+        const Actor *comrade = FindActor(first), *nearest = nullptr;
+        for (const Actor *actor : GetActors())
+        {
+            const auto away = [&](const Actor &other) { return Length3(other.GetPosition() - comrade->GetPosition()); };
+            const bool isEnemy = comrade && actor->GetTeam() != comrade->GetTeam() && actor->GetHealth() > 0;
+            nearest = isEnemy && (!nearest || away(*actor) < away(*nearest)) ? actor : nearest;
+        }
+        std::printf("%.0f s: %u enemies. %s\n",
+                    static_cast<f64>(time),
+                    CountLivingEnemies(),
+                    comrade ? DescribeMind(*comrade, nearest).c_str() : "gone");
+    }
 }
 
 /// What the player finds there is enough for it.

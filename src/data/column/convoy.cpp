@@ -281,12 +281,12 @@ static constexpr char kComradeTree[] = R"(first {
             find_cover 7  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
         then { knows 2  limit 4 { shoot }  limit 1 { pace 1 { sidestep } } }
         limit 2 { watch place } } } }
-    then { not { by 9 post }  pace 0.8 { gather post 7 } }
+    then { not { by 9 watch_post }  pace 0.8 { gather watch_post 7 } }
     idle })";
 
 void AddComrades(DataSet &data, ChunkFileWriter &file)
 {
-    const NamedPlace post = {"post", FindPlaceByRoad(858)}; // between the quarry's lorries and those who come for them
+    const NamedPlace post = {"watch_post", FindPlaceByRoad(858)}; // between the quarry's lorries and those who come for them
     WriteTree(file, kComrade, kComradeTree, {&post, 1});
     const auto hash = [](NameHash name, NameHash value)
     {

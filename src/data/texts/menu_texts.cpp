@@ -574,6 +574,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.PadLayout.Note", {u"What the pad’s sticks and triggers do.", u"Ce que font les sticks et gâchettes.", u"Che cosa fanno levette e grilletti.", u"Was Sticks und Trigger des Pads tun.", u"Qué hacen las palancas y gatillos."}},
 
     {"GameOver.Heading", {u"The light went out.", u"La lumière s’est éteinte.", u"La luce si è spenta.", u"Das Licht ist erloschen.", u"La luz se apagó."}},
+    {"GameOver.AllDead", {u"Nobody was left to carry it on.", u"Il ne restait personne pour continuer.",
+                          u"Non restava nessuno per andare avanti.", u"Niemand war übrig, um weiterzumachen.",
+                          u"No quedó nadie para seguir."}},
     {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
     {"MissionComplete.Heading", {u"The fort is yours", u"Le fort est à vous", u"Il forte è tuo", u"Die Festung ist dein", u"El fuerte es tuyo"}},
     {"MissionComplete.Text", {u"The column crossed at first light. The lamp was still burning.",
