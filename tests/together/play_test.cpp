@@ -24,6 +24,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/scope_glint.h"
+#include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "tests/together/friends.h"
@@ -282,18 +283,19 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
 }
 
-TEST_F(Together, AllReadHowItHasEnded)
+/// As long as one stands the other comes back.
+TEST_F(Together, WhenAllHaveFallenItIsTheEndForAll)
 {
     Begin(2);
-    Host().Do(
-        [](GameDriver &)
-        {
-            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
-            message->mAddress = ToGameSystem;
-            PostEntityMessage(message);
-        });
+    for (const u32 victim : {1u, 0u})
+    {
+        Host().Do([character = mCharacters[victim]](GameDriver &) { FindActor(character)->Kill(); });
+        mParty->Wait(1);
+        EXPECT_TRUE(Guest().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }));
+    }
     const auto readsIt = [](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); };
     EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(readsIt) && Guest().Ask(readsIt); }));
+    EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetLevelResult().mOutcome; }), u32(GameOutcome::AllDead));
     mParty->Wait(1);
     TakePictures("end");
     Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });

@@ -14,6 +14,7 @@
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/vehicles/vehicles.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <cmath>
@@ -65,6 +66,7 @@ void AddColumn(DataSet &data)
                       .mStride = 1,
                       .mLight = GetValleyLand().mLight};
     ChunkFileWriter &file = data.File(kColumnFile);
+    WriteVehicleFileNames(file, {kLorryFile, kStaffCarFile, kArmouredCarFile, kTankFile});
     LinkSets links;
     WorldMesh mesh;
     std::vector<Tuft> tufts;

@@ -326,7 +326,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
 void AddComradesGetOff(EventLinkSet &links)
 {
     constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1);
-    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed}, 12);
+    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed << 1}, 12);
 }
 
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)

@@ -1,11 +1,9 @@
 #include "game/characters/characters.h"
 
 #include "animation/character/hit_reactions.h"
-#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
-#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -33,41 +31,10 @@ namespace Kovra
 {
 CharacterHooks gCharacterHooks;
 
-/// Friends play a mission, and none of them lives.
-static bool IsMissionLost()
-{
-    u32 dead = 0;
-    for (const PlayerInfo *player : GetPlayerInfos())
-    {
-        const Actor *character = FindActor(player->GetCharacter());
-        if (player->GetCharacter() == kNoEntity || (character && character->GetHealth() > 0))
-        {
-            return false;
-        }
-        ++dead;
-    }
-    return gGameSettings.mMode == GameMode::CoopCampaign && dead > 1;
-}
-
-/// Who plays on another machine waits as long as the match wants it. Nobody comes back when all lie there.
+/// Who plays on another machine waits as long as the match wants it.
 static bool RespawnPlayer(const EntityMessage &message)
 {
-    if (!IsSentByHost(message) && !MayRespawn(message.mSecondId))
-    {
-        return false;
-    }
-    if (!IsMissionLost())
-    {
-        return SpawnPlayer(message.mSecondId);
-    }
-    const EndGamePayload end = {
-        .mKind = 0, .mWord = HashName("GameOver.AllDead"), .mOutcome = static_cast<u32>(GameOutcome::AllDead)};
-    if (EntityMessage *result = CreateEntityMessage(MessageId::EndGame, end))
-    {
-        result->mAddress = ToGameSystem;
-        PostEntityMessage(result);
-    }
-    return true;
+    return (IsSentByHost(message) || MayRespawn(message.mSecondId)) && SpawnPlayer(message.mSecondId);
 }
 
 void StartCharacters()

@@ -42,6 +42,7 @@ enum class Statistic : u32
     ShotgunKills = 53,
     RisingKills = 54, // of those who lay there and would have risen again
     BlastKills = 57,
+    CaptainKills = 60,
     MostBlastKills = 61, // by one
     LastKills = 62,      // by blasts, after his own death
     HeadKills = 66,

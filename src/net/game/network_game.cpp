@@ -18,7 +18,6 @@
 #include "net/packets/driver.h"
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
-#include "online/users/local_user.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -133,7 +132,6 @@ bool NetworkGame::Start(const GameSetup &setup)
     }
     if (setup.mIsHost)
     {
-        mDriver.SetLocalKey(IsLobbyGame() ? &GetUserKey() : nullptr);
         return mDriver.StartHosting(!IsLobbyGame()); // lobbies are found by other ways
     }
     NetAddress address;
@@ -141,7 +139,6 @@ bool NetworkGame::Start(const GameSetup &setup)
     if (IsLobbyGame())
     {
         address = GetLobbyHost(port);
-        mDriver.SetLocalKey(port != 0 ? &GetUserKey() : nullptr);
     }
     else
     {
