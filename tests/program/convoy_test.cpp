@@ -113,9 +113,9 @@ protected:
         const ActorClient &me = *FindLocalPlayerActor();
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
         EXPECT_LT(Length3(me.GetPosition() - place), 1);
+        mGame->Wait(1, kFrame);
         if (std::getenv("PICTURES"))
         {
-            mGame->Wait(1, kFrame);
             Look(*mGame, "convoy_gun");
             LookFrom(*mGame, place + ahead.GetForward() * 6 + ahead.GetRight() * 4 + kWorldUp, place, "convoy_gunner");
         }

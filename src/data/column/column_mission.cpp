@@ -365,7 +365,6 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     begins.AddLink(MessageId::ReadyObjective, ProtectObjective, 6);
     begins.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddBoarding(begins, ConvoyBay::Start, 1);
-    AddGunOnLorry(begins);
     ends.AddLink(MessageId::Trigger, kEndingId);
     WriteColumnLamp(file);
     WriteColumnScenes(file, std::move(begins), std::move(ends));

@@ -220,12 +220,6 @@ static void WriteGun(Stream &file)
     WriteEntityChunk(gun, 0, file);
 }
 
-void AddGunOnLorry(EventLinkSet &links)
-{
-    links.AddLink(
-        MessageId::AttachToEntity, kLorryGunId, AttachPayload{kFirstConvoyLorryId, HashName(kGunnerLocator)}, 0.1f);
-}
-
 void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays],
                  EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss)
 {
@@ -316,8 +310,12 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
     const NameHash boards = HashName("Lorry.Convoy.Boards");
     const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.2f), number(kBlastDamage, 1)};
     data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {boards, 0, factors});
-    BlueprintAttributeData turn = number(TurretAttribute::kYawLimit, 115); // degrees to each side
-    data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName(kLorryGun), HashName("RampartGun"), {&turn, 1}});
+    BlueprintAttributeData carrier = BlueprintAttributeData::Integer("", kFirstConvoyLorryId);
+    carrier.mName = TurretAttribute::kCarrier;
+    const BlueprintAttributeData gun[] = {number(TurretAttribute::kYawLimit, 115), // degrees to each side
+                                          carrier,
+                                          hash(TurretAttribute::kCarrierPlace, HashName(kGunnerLocator))};
+    data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName(kLorryGun), HashName("RampartGun"), gun});
     const BlueprintAttributeData lorry[] = {number(VehicleAttribute::kMaximumHealth, 270),
                                             hash(ActorAttribute::kDamageTable, boards)};
     data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), lorry});

@@ -33,8 +33,6 @@ void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvo
 /// Those on the bed of the last lorry, who fight.
 void AddComrades(DataSet &data, ChunkFileWriter &file);
 void AddComradesGetOff(EventLinkSet &links);
-/// Once the level runs: a gun on the bed of the first lorry, which players can man.
-void AddGunOnLorry(EventLinkSet &links);
 /// They set out for that bay, one after the other.
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Where a lorry stands there.

@@ -450,7 +450,6 @@ static constexpr MessageKind kMessageKinds[] = {
     {MessageId::FollowEntity, nullptr, kEntity},
     {MessageId::PropertyRequest, nullptr, kBytes},
     {MessageId::RestartAnimationSet, nullptr, kWordOfTwoVersions},
-    {MessageId::AttachToEntity, nullptr, kTwoWords},
     {MessageId::RequestCheckpoint, nullptr, kUnstoredByte},
     {MessageId::Unnamed32770, nullptr, kUnstoredByte},
     {MessageId::Unnamed32771, nullptr, kUnstoredByte},
