@@ -4,6 +4,7 @@
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
@@ -17,10 +18,12 @@
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_types.h"
+#include "gui/gui.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
+#include "tests/support/thread_time.h"
 
 namespace Kovra
 {
@@ -96,7 +99,15 @@ protected:
     }
 
     i32 mWarmupTime = 0; // seconds
-    GameDriver mGame{{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false}};
+    static GameOptions GetOptions()
+    {
+        GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
+        const char *shape = std::getenv("SHAPE"); // as in OnlinePages.DISABLED_Look
+        std::sscanf(shape ? shape : "", "%dx%d", &options.mWidth, &options.mHeight);
+        return options;
+    }
+
+    GameDriver mGame{GetOptions()};
 };
 }
 
@@ -280,6 +291,15 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     mGame.HoldKey('W', 0.5f);
     EXPECT_GT(Length3(GetOwn().GetPosition() - start), 0.3f);
 
+    // Nobody sees more than his rivals.
+    const std::string other = std::to_string(FindPlayerCharacter(kOther));
+    mGame.Run("Network.Chat.OutgoingMessage \"/Player.RemoteCam " + other + "\"");
+    mGame.Run("Dravik2.Chat.SubmitChatText");
+    EXPECT_FALSE(FindLocalPlayerActor()->GetCharacterCamera()->mIsSpectating);
+    mGame.Run("Player.FlyCam 1");
+    mGame.Wait(0.1f);
+    EXPECT_FALSE(gIsFlyCameraOn);
+
     // Out of the world with a flag
     Put(kHostId, blue);
     EXPECT_TRUE(Get(kHostId).mFlags.mCarriesFlag);
@@ -313,6 +333,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
 
     // He changes sides while he lies there.
     Kill(kHostId, late);
+    EXPECT_TRUE(GetLocalPlayer()->mCamera.IsWatching());
     AskForOtherTeam();
     mGame.Wait(0.5f);
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
@@ -322,7 +343,9 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
 
     // The end comes while he is away, and a page is open.
+    gGameSettings.mOptions.mDeathCam = false;
     Kill(kHostId, third);
+    EXPECT_FALSE(GetLocalPlayer()->mCamera.IsWatching());
     mGame.PressKey(kKeyEscape);
     mGame.Wait(0.5f);
     EXPECT_TRUE(IsPauseMenuShown(true));
@@ -342,7 +365,7 @@ TEST_F(MatchRules, DISABLED_Looks)
     {
         Begin(mode, 25);
         const std::string name = std::string("match_") + GetGameTypeShortName(mode);
-        for (EntityId id = kOther + 1; id < kHostId + 7; ++id)
+        for (EntityId id = kOther + 1; id < kHostId + 12; ++id)
         {
             EXPECT_TRUE(SpawnPlayer(id));
             FindPlayerRecord(id)->mScore.mScore = static_cast<i32>(id * 7 % 5);
@@ -354,9 +377,20 @@ TEST_F(MatchRules, DISABLED_Looks)
         ShowWorldPasses(true);
         mGame.Wait(0.3f);
         mGame.TakePicture(name);
+        const auto measure = []
+        {
+            const f64 start = GetThreadTime();
+            for (u32 i = 0; i < 200; ++i)
+            {
+                UpdateGUI();
+            }
+            return (GetThreadTime() - start) / 200;
+        };
+        const f64 without = measure();
         FeedKey(kKeyTab, true);
         mGame.Wait(0.6f);
         mGame.TakePicture(name + "_scores");
+        std::printf("%s: the scoreboard takes %.3f ms a frame\n", name.c_str(), measure() - without);
         FeedKey(kKeyTab, false);
         mGame.Wait(0.3f);
         mGame.PressKey('T');

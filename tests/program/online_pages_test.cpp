@@ -16,8 +16,7 @@
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
-
-#include <chrono>
+#include "tests/support/thread_time.h"
 
 namespace Kovra
 {
@@ -283,17 +282,18 @@ TEST(OnlinePages, DISABLED_Look)
         {
             TestClock::Advance(1.0f / 60);
             UpdateFrameTimer();
-            const auto start = std::chrono::steady_clock::now();
+            const f64 start = GetThreadTime();
             UpdateGUI();
-            const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
-            sum += time.count();
-            longest = std::max(longest, time.count());
+            const f64 time = GetThreadTime() - start;
+            sum += time;
+            longest = std::max(longest, time);
         }
         std::printf("%s: %.3f ms a frame, the longest %.2f\n", what, sum / frames, longest);
     };
     CloseAllMenuPages(true);
     OpenMenuPage(HashName(Names::kBrowserPage));
     measure("browser opens", 30);
+    player.Wait(0.3f);
     player.TakePicture("online_NoGames");
     FindMadeUpGames(SearchResults::kMost);
     measure("512 games come in", 30);

@@ -10,7 +10,8 @@ void CopyForeignText(Span<char16_t> destination, const char16_t *text)
         const bool isPrivate = *text >= 0xE000 && *text <= 0xF8FF;
         if (!isPrivate)
         {
-            destination[length++] = *text < u' ' ? u' ' : *text;
+            const bool isControl = *text < u' ' || (*text >= 0x7F && *text < 0xA0);
+            destination[length++] = isControl ? u' ' : *text;
         }
     }
     destination[length] = 0;

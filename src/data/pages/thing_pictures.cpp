@@ -165,7 +165,7 @@ static Sight LookAtFace(const FigureMesh &mesh, const FigureTexture &texture, u3
                  const f32 light = 0.35f * normal.x - 0.45f * normal.y + 0.5f * normal.z;
                  return Corner{{place.x * scale + static_cast<f32>(sight.mWidth) / 2, (place.y - top + kAbove) * scale},
                                place.z,
-                               ClampValue(0.75f + 0.5f * light, 0.4f, 1.2f),
+                               ClampValue(0.95f + 0.5f * light, 0.5f, 1.2f),
                                vertex.mUv};
              });
     return sight;

@@ -32,20 +32,10 @@ struct QuestionMessage
 
 void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&source)[OnlinePerson::kNameSize])
 {
-    // U+E000 to U+F8FF are codes by which texts change their size and colour.
-    const auto isCode = [&source](u32 i)
-    {
-        const u8 first = u8(source[i]), second = i + 2 < OnlinePerson::kNameSize ? u8(source[i + 1]) : 0;
-        return second != 0 && source[i + 2] != 0 && (first == 0xEE || (first == 0xEF && second < 0xA4));
-    };
     u32 length = 0;
     for (u32 i = 0; i + 1 < OnlinePerson::kNameSize && source[i]; ++i)
     {
-        if (isCode(i))
-        {
-            i += 2;
-        }
-        else if (u8(source[i]) >= ' ')
+        if (u8(source[i]) >= ' ')
         {
             destination[length++] = source[i];
         }
