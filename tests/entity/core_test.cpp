@@ -254,9 +254,7 @@ TEST_F(EntityCore, WhoRunsIsShownNearWhereHeIsByNow)
         if (frame % 6 == 3)
         {
             const f32 then = time - 0.05f;
-            client.GetInterpolator()->RunAhead(then < kStop ? [](const Vector3 &, const Vector3 &way) { return way; }
-                                                            : [](const Vector3 &, const Vector3 &)
-                                                   { return Vector3(); });
+            client.GetInterpolator()->RunAhead([](const Vector3 &, const Vector3 &way) { return way; }, then >= kStop);
             client.GetInterpolator()->AddSample(findPlace(then), {}, start + then);
         }
         const f32 x = client.GetPosition().x;
@@ -274,7 +272,7 @@ TEST_F(EntityCore, WhoRunsIsShownNearWhereHeIsByNow)
 
     // Nothing is shown behind a wall.
     client.GetInterpolator()->Reset();
-    client.GetInterpolator()->RunAhead([](const Vector3 &, const Vector3 &) { return Vector3(); });
+    client.GetInterpolator()->RunAhead([](const Vector3 &, const Vector3 &) { return Vector3(); }, false);
     for (u32 frame = 0; frame < 30; ++frame)
     {
         ++gFrameTimer.mFrameCounter;

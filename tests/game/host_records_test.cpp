@@ -3,8 +3,11 @@
 #include "game/objects/host_records.h"
 
 #include "core/streams/packed_values.h"
+#include "game/weapons/shot_trails.h"
+#include "play/game_settings.h"
+#include "tests/entity/entity_fixture.h"
 
-#include <gtest/gtest.h>
+#include <vector>
 
 namespace Kovra
 {
@@ -104,5 +107,47 @@ TEST_F(HostRecords, ObjectChanges)
         EXPECT_LT(Length3(read[i].mPosition - change.mPosition), 0.03f) << i;
         EXPECT_LT(Length3(read[i].mDirection - change.mDirection), 0.1f) << i;
     }
+}
+
+/// The way of a shot, each point by the way from the one before.
+TEST_F(EntityTest, ShotTrailsAreTold)
+{
+    static std::vector<u8> sSent;
+    GameSetup setup;
+    setup.mHostHandler = [](const EntityMessage &message)
+    {
+        const u8 *bytes = static_cast<const u8 *>(message.mPayload);
+        sSent.assign(bytes, bytes + message.mPayloadSize);
+        return true;
+    };
+    ASSERT_TRUE(StartNetworkGame(setup) && SetPositionBitWidths(kPlayPositionWidths));
+    const GameSettings before = gGameSettings;
+    gGameSettings.mIsCampaign = false;
+    const Vector3 points[] = {{100, -2, 300}, {130, -3, 310}, {120, -4, 350}};
+    TellShotTrail({.mPointCount = 3,
+                   .mSplit = 2,
+                   .mDirection = {0, 0, 1},
+                   .mEffects = {7, 8},
+                   .mSpeed = 400,
+                   .mPoints = {points[0], points[1], points[2]}},
+                  5000);
+    ClearShotTrails();
+    gGameSettings = before;
+
+    BitReader reader(sSent.data(), u32(sSent.size()));
+    EXPECT_EQ(reader.ReadBits(5), 3u);
+    EXPECT_EQ(reader.ReadBits(5), 2u);
+    EXPECT_NEAR(ReadPackedVector3(reader).z, 1, 0.01f);
+    Vector3 place;
+    for (const Vector3 &point : points)
+    {
+        place += ReadPackedPosition(reader);
+        EXPECT_LT(Length3(place - point), 0.1f);
+    }
+    EXPECT_EQ(reader.ReadOptionalInt32(), 7u);
+    EXPECT_EQ(reader.ReadOptionalInt32(), 8u);
+    EXPECT_NEAR(ReadPackedFloat(reader), 400, 1);
+    EXPECT_LT(reader.GetBitsLeft(), 8u);
+    SetPositionBitWidths({});
 }
 }

@@ -737,6 +737,20 @@ TEST_F(Drive, DISABLED_Looks)
     look("slope", {7, -1.4f, 1});
     ASSERT_TRUE(drive(TestRoad::kBend));
     look("bend", {2.5f, -2.2f, 8});
+    // What hangs in the air is only there once it has been drawn for a while.
+    ASSERT_TRUE(mGame->Run("Player.FlyCam 1"));
+    ShowWorldPasses(true);
+    for (u32 frame = 0; frame < 100; ++frame)
+    {
+        const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+        const Matrix3 heading = MatrixFromDirection(lorry->GetOrientation().GetForward());
+        LookAt(lorry->GetPosition() + ToWorld(heading, {8, -3, 6}),
+               lorry->GetPosition() + ToWorld(heading, {0, -0.8f, -5}));
+        mGame->Frame(1.0f / 30);
+    }
+    mGame->TakePicture("lorry_dust");
+    ShowWorldPasses(false);
+    ASSERT_TRUE(mGame->Run("Player.FlyCam 0"));
     ASSERT_TRUE(drive(TestRoad::kFord));
     look("ford", {5.5f, -1.8f, 4.5f});
     FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);

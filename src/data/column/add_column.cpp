@@ -95,10 +95,10 @@ void AddColumn(DataSet &data)
 
     // Its links replace those of the other file, so they begin with the same ones.
     ChunkFileWriter &mission = data.File(kColumnMissionFile);
-    AddComrades(data);
+    AddComrades(data, mission);
     AddRaiders(data, mission);
     AddOldTank(data);
-    WriteColumnMission(mission, links);
+    WriteColumnMission(mission, links, ways);
     WriteFoundThings(mission, links, 1, kBottles, kGold);
     AddColumnMap(data, file);
     links.Write(mission);

@@ -58,6 +58,8 @@ struct VehicleModel
 inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
 /// They look where riders get off.
 inline constexpr char kLeftExitLocator[] = "LeftExit", kRightExitLocator[] = "RightExit", kTailLocator[] = "Tail";
+/// On the bed, where somebody stands behind a gun.
+inline constexpr char kGunnerLocator[] = "Gunner";
 inline constexpr char kSecondGunLocator[] = "SecondGun";
 inline constexpr char kLookoutLocator[] = "Lookout"; // of who commands it
 

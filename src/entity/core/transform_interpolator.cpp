@@ -10,8 +10,9 @@ namespace Kovra
 static constexpr f32 kLongestGap = 0.5f; // seconds after which an object without new samples counts as standing
 
 // Seconds, for those who run ahead.
-static constexpr f32 kLongestLead = 0.12f;   // before where it would be shown else
-static constexpr f32 kLongestAhead = 0.25f;  // beyond the last sample
+static constexpr f32 kLongestLead = 0.12f; // before where it would be shown else
+static constexpr f32 kEvenAhead = 0.15f;   // beyond the last sample; when that gets old he slows down
+static constexpr f32 kLongestAhead = 2 * kEvenAhead;
 static constexpr f32 kCorrectionTime = 0.1f; // until about half of what was wrong is made good
 
 void TransformInterpolator::Reset()
@@ -26,9 +27,7 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     Quaternion shown;
     const bool wasShown = GetShownTransform(before, shown, velocityBefore);
     Append(position, rotation, time);
-    constexpr f32 kFollows = 0.1f; // one late sample mustn't hold him up
-    mAge += kFollows * (std::max(mDelay - kLongestLead, 0.0f) - mAge);
-    mAhead = FindVelocityAhead();
+    UpdateWayAhead();
     mError = mErrorVelocity = {};
     if (wasShown && mFindFreeWay && GetShownTransform(after, shown, velocityAfter))
     {
@@ -40,11 +39,12 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
 
 /// Steps and ticks make each piece of the way a little faster or slower, so two count. Whoever slows down will soon
 /// stand, and mustn't be seen beyond that place.
-Vector3 TransformInterpolator::FindVelocityAhead() const
+void TransformInterpolator::UpdateWayAhead()
 {
+    mAhead = {};
     if (!mFindFreeWay || mCount < 2)
     {
-        return {};
+        return;
     }
     const auto getVelocity = [this](u32 first, u32 last)
     {
@@ -59,7 +59,14 @@ Vector3 TransformInterpolator::FindVelocityAhead() const
         const f32 speed = Length3(velocity), speedBefore = Length3(getVelocity(last - 2, last - 1));
         velocity = speed < kSlowsDown * speedBefore ? velocity * (speed / speedBefore) : getVelocity(last - 2, last);
     }
-    return mFindFreeWay(mSamples[last].mPosition, velocity * kLongestAhead) / kLongestAhead;
+    const Vector3 way = velocity * kLongestAhead;
+    const Vector3 freeWay = mIsStopping ? Vector3() : mFindFreeWay(mSamples[last].mPosition, way);
+    mAhead = freeWay / kLongestAhead;
+    // Where he can't be seen ahead of his last sample he would wait there for the next one, each time. One late sample
+    // holds up nobody.
+    const bool isHeldUp = !mIsStopping && Length3(freeWay) < 0.5f * Length3(way);
+    const f32 age = isHeldUp ? mDelay : std::max(mDelay - kLongestLead, 0.0f);
+    mAge += (isHeldUp ? 0.3f : 0.1f) * (age - mAge);
 }
 
 void TransformInterpolator::Append(const Vector3 &position, const Quaternion &rotation, f32 time)
@@ -137,8 +144,9 @@ bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &
         GetTransform(now - mAge, outPosition, rotation, outVelocity);
         if (beyond > 0)
         {
-            outPosition += mAhead * std::min(beyond, kLongestAhead);
-            outVelocity = beyond < kLongestAhead ? mAhead : Vector3();
+            const f32 left = beyond > kEvenAhead ? std::exp(1 - beyond / kEvenAhead) : 1;
+            outPosition += mAhead * (std::min(beyond, kEvenAhead) + kEvenAhead * (1 - left));
+            outVelocity = mAhead * left;
         }
         // As a damped spring: neither his place nor his speed jumps.
         constexpr f32 kRate = 1 / kCorrectionTime;

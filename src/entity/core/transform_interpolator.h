@@ -17,8 +17,12 @@ public:
 
     void Reset();
 
-    /// From the next sample on. Null: no more.
-    void RunAhead(FreeWay findFreeWay) { mFindFreeWay = findFreeWay; }
+    /// From the next sample on. isStopping: he still moves, but means to stand.
+    void RunAhead(FreeWay findFreeWay, bool isStopping)
+    {
+        mFindFreeWay = findFreeWay;
+        mIsStopping = isStopping;
+    }
 
     /// An older sample than the latest one is dropped.
     void AddSample(const Vector3 &position, const Quaternion &rotation, f32 time);
@@ -37,7 +41,7 @@ public:
 
 private:
     void Append(const Vector3 &position, const Quaternion &rotation, f32 time);
-    Vector3 FindVelocityAhead() const;
+    void UpdateWayAhead();
 
     static constexpr u32 kMostSamples = 8;
     struct Sample
@@ -50,6 +54,7 @@ private:
     u32 mCount = 0;
     f32 mDelay = 0.1f;
     FreeWay mFindFreeWay = nullptr;
+    bool mIsStopping = false;
     f32 mAge = 0;                   // of what is shown of who runs ahead
     Vector3 mAhead;                 // metres a second, from the last sample on
     Vector3 mError, mErrorVelocity; // of what was shown when that came

@@ -172,9 +172,19 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-static Vector3 StayThere(const Vector3 &, const Vector3 &)
+/// On its bed, or on its roof: he has to be seen as late as the vehicle, or he would stand before it.
+static bool IsOnVehicle(const Vector3 &place)
 {
-    return {};
+    constexpr f32 kOffGround = 0.7f, kReach = 5; // metres
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
+    {
+        const Vector3 way = object->IsDrivenObject() ? place - object->GetPosition() : kWorldDown;
+        if (way.y < -kOffGround && way.y > -kReach && std::hypot(way.x, way.z) < kReach)
+        {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// What the machine that moves the character knows better isn't taken: it is a tick old.
@@ -185,7 +195,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
-        GetInterpolator()->RunAhead(stops ? StayThere : FindFreeWay);
+        GetInterpolator()->RunAhead(IsOnVehicle(state.mPosition) ? nullptr : FindFreeWay, stops);
     }
     ApplyBasicClassState(state, time, isRemote);
     SetStatusEffect(state.mStatusEffect);
