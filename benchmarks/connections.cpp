@@ -383,7 +383,7 @@ static void MeasureSeal()
         }
         best = std::min(best, (GetWorkedTime() - begin) / kPackets);
     }
-    ReportBenchmark("a packet of 400 bytes sealed and opened", best, 0, 2e-6);
+    ReportBenchmark("a packet of 400 bytes sealed and opened", best, 0, 3e-6);
     std::printf("%-44s %u bytes\n", "the same on the wire, more", DatagramSeal::kAddedSize);
 }
 

@@ -1,6 +1,6 @@
 #include "online/lobby/lobby.h"
 
-#include "net/links/peer_links.h"
+#include "net/service/join_request.h"
 #include "online/lobby/lobby_messages.h"
 #include "tests/online/lobby_fixture.h"
 
@@ -49,6 +49,19 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
         return member->mIsReady && member->mTeam == team;
     };
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(hasChosen); }), 1.2f);
+
+    // A friend of one of them needs no password.
+    LobbyMachine &friends = Add();
+    friends.mNode.AskAround();
+    third.mNode.AskAround();
+    StepUntil([&] { return friends.mNode.GetPeople().mCount == 3 && third.mNode.GetPeople().mCount == 3; });
+    third.mLobby.InviteUser(friends.GetUser());
+    Wait(0.2f);
+    EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+    friends.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(4); }), 0.5f);
+    friends.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    StepUntil([&] { return third.CountMembers() == 3; });
 
     guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);
@@ -180,7 +193,9 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     const u32 host = next == (*this)[0].GetUser() ? 0 : next == (*this)[1].GetUser() ? 1 : 2;
     Kill(host);
     mMachines.erase(mMachines.begin() + host);
+    gGameSettings.mMode = GameMode::CoopCampaign; // what the next one has played by himself before
     EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 3) << "his program has ended";
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch) << "the rules stay";
     Join(Add());
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
 }
@@ -285,44 +300,19 @@ TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
     EXPECT_EQ(host.mLobby.GetError(), DisconnectReason::Timeout) << "he doesn't sit alone in a lobby of his own";
 }
 
-namespace
-{
-/// A member whose program says whatever it likes.
-struct Liar : StreamLinkOwner
-{
-    explicit Liar(LobbyMachine &machine) : mLink(MakePeerClientLink(machine.mPeers, *this)) {}
-    ~Liar() { delete mLink; }
-
-    void OnLinkClosed(LinkCode code) override { mCode = code; }
-    void OnLinkMessage(u16, Span<const u8>) override {}
-
-    StreamLink *mLink;
-    LinkCode mCode = LinkCode::Accepted;
-};
-}
-
 TEST_F(LobbyTest, NobodySpeaksForOthers)
 {
     Gather(2);
     LobbyMachine &host = (*this)[0];
     LobbyMachine &victim = (*this)[1];
     LobbyMachine &machine = Add();
-    machine.mLobby.BeginListRefresh();
-    StepUntil([&] { return machine.mLobby.GetSearchState() == SearchState::Complete; });
-    const PlayerSlot found = *machine.mLobby.GetSearchResults().GetPlayerSlot(0);
-    machine.mLobby.ShutdownLobby();
-    NetAddress address;
-    u16 port = 0;
-    u32 error = 0;
-    StepUntil([&] { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
     Liar liar(machine);
+    const NetAddress address = ReachHostAsLiar(machine);
     const auto step = [&](f32 seconds)
     {
         for (; seconds > 0; seconds -= 1 / 60.0f)
         {
-            machine.mNode.RunEvents();
-            machine.mPeers.PumpP2PPackets();
-            liar.mLink->Poll();
+            liar.Update();
             Step();
         }
     };

@@ -211,10 +211,15 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     stand(115, 6);
     ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed == 0; }, kFrame));
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
-    // Without its driver it doesn't go on when he has gone.
+    // It looks for him where it saw him last. Without its driver it doesn't go on when he has gone.
+    const Vector3 last = GetEntityMiddlePoint(GetPlayer());
     stand(330, 30);
+    mGame->Wait(1, kFrame);
+    EXPECT_LT(GetAimError(kTank, last), 0.15f);
     ShootPart(kTank, VehicleAttribute::kHatch, HashName("Bullet"), 110);
-    mGame->Wait(16, kFrame);
+    mGame->Wait(14, kFrame);
+    Tell(kTank, MessageId::StartDriving);
+    mGame->Wait(2, kFrame);
     EXPECT_EQ(tank.mSpeed, 0);
     // From the side its fuel is in the open.
     EXPECT_EQ(ShootAt(kTank, {9, -1.8f, -4}, {1, -1.7f, -1.75f}).mPart,

@@ -124,11 +124,12 @@ static bool ContinueToNext(bool showHelp)
     return true;
 }
 
-/// A campaign has its own page for failure.
+/// A campaign has its own page for failure. What a mission says at its end may have a heading of its own.
 static bool PrintTitle()
 {
     const char *key = gGameSettings.mIsCampaign || IsLevelComplete() ? "MissionComplete.Heading" : "GameOver.Heading";
-    const char16_t *title = FindText(HashName(Names::kMenuTexts), HashName(key));
+    const char16_t *title = FindText(HashName(Names::kMenuTexts), HashNameContinue(sReason, ".Heading"));
+    title = title ? title : FindText(HashName(Names::kMenuTexts), HashName(key));
     return ConsolePrintLine(title ? title : u"Mission Success / Failed");
 }
 

@@ -20,6 +20,7 @@ enum class Statistic : u32
 {
     Kills = 0,
     Tags = 1,
+    VehiclesDestroyed = 2,
     Shots = 3,
     Hits = 4,     // of those
     BestShot = 6, // the largest score of one

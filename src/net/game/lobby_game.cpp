@@ -13,6 +13,7 @@
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
 #include "net/voice/push_to_talk.h"
+#include "online/lobby/automatch_tuning.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
@@ -166,8 +167,16 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
         return;
     }
     const u32 seconds = (gFrameTimer.mMilliseconds - member.mJoined) / 1000;
-    ConsolePrint(
-        u"%s quit (Connected time = %02u:%02u:%02u)", member.mName, seconds / 3600, seconds / 60 % 60, seconds % 60);
+    const u32 hours = seconds / 3600, minutes = seconds / 60 % 60;
+    const auto code = LinkCode(member.mLeaveCode);
+    code == LinkCode::Accepted || code == LinkCode::HostClosed
+        ? ConsolePrint(u"%s quit (Connected time = %02u:%02u:%02u)", member.mName, hours, minutes, seconds % 60)
+        : ConsolePrint(u"%s disconnected (%d). (Connected time = %02u:%02u:%02u)",
+                       member.mName,
+                       i32(code),
+                       hours,
+                       minutes,
+                       seconds % 60);
     ConsolePrint(u"There are %u player%S left.", count, ending);
 }
 
@@ -550,6 +559,7 @@ bool InitLobbyController()
     }
     if (!GetLobby().IsInitialised())
     {
+        LoadAutomatchTuning();
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
     }

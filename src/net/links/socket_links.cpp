@@ -1,6 +1,7 @@
 #include "net/links/socket_links.h"
 
 #include "core/cipher/byte_hash.h"
+#include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/startup/command_line.h"
 #include "core/time/frame_timer.h"
@@ -600,6 +601,7 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
     const u32 size = std::min(data.mCount, kServerAnswerSize);
     if (!CheckServerAnswer(mQuestion, {data.mData, size}, user, key))
     {
+        ConsolePrint(u"Client has failed basic authentication");
         Close(LinkCode::NotTrusted);
         return;
     }

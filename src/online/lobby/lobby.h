@@ -164,6 +164,8 @@ public:
     /// An invitation that was accepted, or a wish from the command line (net/service/join_request.h). A lobby that this
     /// machine is in is left first.
     void TakeJoinRequest();
+    /// He is asked into this lobby, and needs no password for it.
+    void InviteUser(u64 user);
     /// In a running game the level ends first.
     void LeaveLobby(DisconnectReason reason);
     /// Whether lobbies that are created and found next are ranked. False in a lobby, and during a search.
@@ -270,6 +272,8 @@ private:
     Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
+    bool MayEnter(u64 user, const PasswordProof &proof) const;
+    void NoteInvited(u64 user) { mInvited[mNextInvited++ % kMostInvited] = user; }
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
     void OnPeerMessage(u32 peer, u16 type, Span<const u8> data) override;
@@ -296,6 +300,7 @@ private:
     bool IsMigrationAllowed() const;
     void BeginMigration(LobbyState interrupted);
     void BecomeHost();
+    void SkipLostHosts();
     void UpdateMigration();
     void UpdateHostHandover();
     void FinishMigration();
@@ -329,6 +334,9 @@ private:
     u32 mAttempts = 0;
     char16_t mPassword[32] = {};
     PasswordLock mPasswordLock; // of who joins this machine's lobby
+    static constexpr u32 kMostInvited = 32;
+    u64 mInvited[kMostInvited] = {}; // into the lobby that this machine hosts, the newest over the oldest
+    u32 mNextInvited = 0;
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;
@@ -340,7 +348,8 @@ private:
 
     // While another machine becomes the host
     LobbyState mInterruptedState = LobbyState::Idle;
-    u64 mNextHost = 0;
+    u64 mNextHosts[kLobbyCapacity] = {}; // one after the other, as long as the first one has gone, too
+    u32 mNextHost = 0;                   // of those
     bool mIsHandingOver = false;
     u32 mHandOverEnd = 0; // milliseconds
     bool mIsResuming = false;

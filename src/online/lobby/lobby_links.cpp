@@ -11,6 +11,7 @@
 #include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <iterator>
 #include <utility>
@@ -102,14 +103,20 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }
 
+bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
+{
+    const u64 names[] = {mPeers->GetNode().GetUser(), user};
+    return !HasPassword() || std::find(mInvited, std::end(mInvited), user) != std::end(mInvited) ||
+           CheckPassword(mPasswordLock, GetMessageBytes(names), proof);
+}
+
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
     if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
     {
         return LobbyRefusal::kGameIsClosed;
     }
-    const u64 names[] = {mPeers->GetNode().GetUser(), user};
-    if (HasPassword() && !CheckPassword(mPasswordLock, GetMessageBytes(names), request.mPassword))
+    if (!MayEnter(user, request.mPassword))
     {
         return LobbyRefusal::kWrongPassword;
     }
@@ -150,11 +157,12 @@ void Lobby::OnPeerConnected(u32 peer)
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
 }
 
-void Lobby::OnPeerClosed(u32 peer, LinkCode)
+void Lobby::OnPeerClosed(u32 peer, LinkCode code)
 {
     LobbyMember *member = IsLobbyActive() && !mIsHandingOver ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
     if (member)
     {
+        member->mLeaveCode = u16(code);
         mMembers->RemoveLobbyMember(*member);
         SendToMembers(LobbyMessage::MemberLeft, peer);
         BalanceTeams();
@@ -185,11 +193,16 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         return;
     }
     MemberDataMessage choice;
+    u64 invited;
     const bool isForObserver = type == u16(LobbyMessage::Chat) || type >= u16(LobbyMessage::FirstFree) ||
                                IsRemoteConsoleMessage(LobbyMessage(type));
     if (isForObserver && mObserver)
     {
         mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
+    }
+    else if (type == u16(LobbyMessage::Invited) && ReadLobbyMessage(data, invited))
+    {
+        NoteInvited(invited);
     }
     else if (type == u16(LobbyMessage::MemberData) && ReadLobbyMessage(data, choice))
     {
@@ -203,9 +216,9 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         member->mHasMicrophone = choice.mHasMicrophone != 0;
         member->mHostPreference = choice.mHostPreference;
         member->mIsChanged = true;
-        if (choice.mWantedTeam < mMembers->GetTeamCount() && mState == LobbyState::PreGame)
+        if (mState == LobbyState::PreGame)
         {
-            mMembers->SetMemberTeam(*member, choice.mWantedTeam);
+            mMembers->LetIntoTeam(*member, choice.mWantedTeam);
         }
     }
 }

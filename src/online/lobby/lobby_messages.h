@@ -33,7 +33,8 @@ enum class LobbyMessage : u16
     Chat,
     Continue = 13,
     MatchStart = 14, // when, by the game clock; 0: nobody knows
-    FirstFree = 15,
+    Invited = 15,    // u64, the user whom a member has asked in: he needs no password
+    FirstFree = 16,
     LastFree = 3839,
     // Of votes (online/talk/votes.h)
     CallVote = 0x8091,

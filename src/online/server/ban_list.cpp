@@ -70,7 +70,8 @@ void LoadBanList(u16 port)
     char *data = sIsLoaded ? ReadWholeFile(sPath, kLargestFile, size) : nullptr;
     if (!data)
     {
-        return; // most have none
+        ConsolePrint(u"No ban list to load");
+        return;
     }
     ConsolePrint(u"Reading ban list from %s", sPath);
     ReadBans({reinterpret_cast<const u8 *>(data), size});

@@ -1,5 +1,6 @@
 #include "game/objects/vehicles/tank.h"
 
+#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
@@ -75,8 +76,12 @@ void Tank::UpdateCommander()
     {
         mHasBoarded = BoardSeat(mCommander, kCommandersSeat);
     }
+    if (!mHasBoarded)
+    {
+        return;
+    }
     mShutTime = std::max(mShutTime - gFrameTimer.mScaledFrameTime, 0.0f);
-    const bool isOpen = mHasBoarded && client && client->IsAlive() && mShutTime == 0 && !mStaysShut;
+    const bool isOpen = client && client->IsAlive() && mShutTime == 0 && !mStaysShut;
     if (isOpen != mIsHatchOpen && (isOpen || !client || client->IsAlive())) // the dead leave it open
     {
         mIsHatchOpen = isOpen;
@@ -130,6 +135,8 @@ void Tank::Write(Stream &stream) const
     WriteStreamU32(stream, mCommander);
     WriteStreamBool(stream, mIsDriverDead);
     WriteStreamBool(stream, mStaysShut);
+    WriteStreamBool(stream, mIsHatchOpen);
+    WriteStreamF32(stream, mShutTime);
     WriteGuns(stream);
 }
 
@@ -149,6 +156,8 @@ void Tank::Read(Stream &stream)
     mStaysShut = version > 4 && ReadStreamBool(stream);
     if (version > 5)
     {
+        mIsHatchOpen = ReadStreamBool(stream);
+        mShutTime = ReadStreamFiniteF32(stream);
         ReadGuns(stream);
     }
 }

@@ -29,7 +29,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kVersion = 7;
+constexpr u32 kVersion = 8;
 constexpr u16 kWreckedEvent = 15;
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
@@ -636,6 +636,7 @@ void Vehicle::Write(Stream &stream) const
     WriteStreamU32(stream, mBrokenParts);
     WriteStreamU32(stream, kNoEntity); // another object as its wreck
     WriteStreamBool(stream, mEjectsWhenDriverDies);
+    WriteStreamU32(stream, mEjectedSeats);
 }
 
 void Vehicle::Read(Stream &stream)
@@ -649,10 +650,10 @@ void Vehicle::Read(Stream &stream)
     GamePhysicalObject::Read(stream);
     mIsDestroyed = version > 2 && ReadStreamBool(stream);
     mHasEjected = version > 3 && ReadStreamBool(stream);
-    mEjectedSeats = mHasEjected ? kAllSeats : 0; // those who were about to go on
     mBrokenParts = version > 4 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, version > 5 ? 4 : 0);
     mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);
+    mEjectedSeats = u8(version > 7 ? ReadStreamU32(stream) : mHasEjected ? kAllSeats : 0); // who was about to go goes
     if (mIsDestroyed)
     {
         DestroyAiController();
