@@ -80,7 +80,7 @@ TEST_F(VehicleDrive, TankThatWasSentSomewhereGoesOnBehindABend)
     Tell(task, MessageId::StartDriving, WordPayload{});
     Think(task); // by now it has chosen its way on
     Tell(task, MessageId::DriveToNode, WordPayload{kLeft});
-    Put({0, 0, 20});
+    Put({0, 0, 19.9f}); // where it stops, to turn
     Think(task);
     EXPECT_EQ(GetMind().mLastNode, kFork);
     EXPECT_NE(mTank->mDriveState, DriveState::Stopped);
