@@ -202,7 +202,7 @@ static void BringFriendsAndEnemies(u32 enemies)
         }
     }
     const Vector3 player = FindLocalPlayerActor()->GetPosition();
-    for (u32 i = 6; CountLivingEnemies() < enemies; ++i)
+    for (u32 i = 6, missing = enemies - std::min(CountLivingEnemies(), enemies); i < 6 + missing; ++i)
     {
         FortGame::AddDrudge(beside(i), player - beside(i));
     }
