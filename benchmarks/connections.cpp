@@ -10,6 +10,8 @@
 #include "net/packets/game_messages.h"
 #include "platform/network/bad_wire.h"
 #include "platform/network/sockets.h"
+#include "platform/system/sealing.h"
+#include "platform/system/signatures.h"
 #include "play/disconnect_reason.h"
 #include "tests/support/wire_transport.h"
 
@@ -358,8 +360,36 @@ Measured MeasureMany(const WireFaults &faults)
 }
 }
 
+/// What it costs that nobody else can read the game: of each packet, at both ends.
+static void MeasureSeal()
+{
+    constexpr u32 kPackets = 2000, kSize = 400;
+    KeepResult(MakeSigningKey({})); // who has none yet seals slowly
+    const ExchangeKey players = MakeExchangeKey(), servers = MakeExchangeKey();
+    SealKeys called, calling;
+    KeepResult(AgreeOnKeys(players, servers.mPublic, {}, true, calling));
+    KeepResult(AgreeOnKeys(servers, players.mPublic, {}, false, called));
+    u32 token;
+    DatagramSeal player = DatagramSeal::MakeBeside(calling, token), server = DatagramSeal::MakeBeside(called, token);
+    f64 best = 1;
+    for (u32 run = 0; run < 20; ++run)
+    {
+        const f64 begin = GetWorkedTime();
+        for (u32 i = 0; i < kPackets; ++i)
+        {
+            u8 packet[kSize] = {}, datagram[kSize + DatagramSeal::kAddedSize];
+            player.Seal(packet, datagram);
+            KeepResult(server.Open(datagram, packet));
+        }
+        best = std::min(best, (GetWorkedTime() - begin) / kPackets);
+    }
+    ReportBenchmark("a packet of 400 bytes sealed and opened", best, 0, 3e-6);
+    std::printf("%-44s %u bytes\n", "the same on the wire, more", DatagramSeal::kAddedSize);
+}
+
 void Bench_connections()
 {
+    MeasureSeal();
     const u32 clock = gFrameTimer.mMilliseconds;
     Measured theirs;
     Measured ours = Measure<OurLines>(11, 60, {}, 1, true);

@@ -37,6 +37,7 @@
 #include "flow/update_tasks.h"
 #include "frontend/frontend.h"
 #include "frontend/hud/hud.h"
+#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
@@ -308,6 +309,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"statistics of the player", StartGameStats}},
+    {LevelState::StartWorld, Moment::Enter, {"career: counts from here on", BeginCareerLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},

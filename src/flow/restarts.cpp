@@ -107,7 +107,7 @@ static void AskHere(bool fromCheckpoint)
     {
         return Answer(false); // nobody can answer
     }
-    ShowConfirmBox(
+    ShowConfirmBoxOfOthers(
         fromCheckpoint ? kCheckpointWish : kRestartWish, [] { Answer(true); }, [] { Answer(false); }, kAnswerTime);
 }
 

@@ -23,6 +23,7 @@
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/view_driver.h"
 #include "game/characters/characters.h"
+#include "game/characters/last_friend.h"
 #include "game/match/match.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
@@ -144,6 +145,7 @@ static constexpr UpdateTask kTasks[] = {
     {"MaterialUpdateTask", UpdateMaterialFlags},
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
     {"MultiplayerMatchTask", UpdateMatch, Where::Level},
+    {"whether all friends have fallen", UpdateLastFriend, Where::Level},
     {"scores of a match", UpdateMatchPages, Where::Level},
     {"PauseTask", UpdatePause, Where::Level},
 };

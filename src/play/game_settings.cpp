@@ -73,7 +73,7 @@ f32 GetLevelTimer()
 f32 GetMatchTimeLeft()
 {
     const f32 left = sLevelTimer - gFrameTimer.mGameClock;
-    return IsAdversarialGame() && gGameSettings.mMatchTimeLimit != 0 && left > 0 ? left : 0;
+    return IsAdversarialGame() && left > 0 ? left : 0;
 }
 
 bool IsMatchTimeRemaining()

@@ -252,7 +252,6 @@ constexpr Step kSubsystemSteps[] = {
     {"screen fade", ResetScreenFade},
     {"network link commands", RegisterNetLinkCommands},
     {"chat display and kill feed", InitChatDisplay},
-    {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"lobby commands", RegisterLobbyConsoleFunctions},
     {"chat", StartChat},
     {"votes", StartVotes},

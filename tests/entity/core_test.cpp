@@ -2,11 +2,13 @@
 
 #include "core/streams/memory_stream.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/transform_interpolator.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/typed_value.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
+#include <algorithm>
 #include <string>
 
 namespace Kovra
@@ -226,6 +228,61 @@ TEST_F(EntityCore, MovesEvenlyBetweenTheTransformsThatAreSet)
             ASSERT_NEAR(x - before, kSpeed * kFrame, 0.01f) << frame;
         }
         before = x;
+    }
+    gFrameTimer = {};
+}
+
+/// Samples come ten times a second and 50 ms late. He runs, turns, comes to a wall or stops.
+TEST_F(EntityCore, WhoRunsIsShownNearWhereHeIsByNow)
+{
+    static constexpr f32 kSpeed = 5, kFrame = 1 / 60.0f, kStop = 2;
+    const auto findPlace = [](f32 time) -> Vector3
+    {
+        constexpr f32 kSlowingDown = 0.2f;
+        const f32 slow = std::clamp(time - kStop, 0.0f, kSlowingDown);
+        return {kSpeed * (std::min(time, kStop) + slow - slow * slow / (2 * kSlowingDown)), 0, 0};
+    };
+    MirroredClient client(5000);
+    ASSERT_TRUE(client.StartInterpolation());
+    const f32 start = gFrameTimer.mGameClock;
+    f32 last = 0, step = 0, farthest = 0;
+    for (u32 frame = 0; frame < 180; ++frame)
+    {
+        const f32 time = kFrame * f32(frame);
+        ++gFrameTimer.mFrameCounter;
+        gFrameTimer.mGameClock = start + time;
+        if (frame % 6 == 3)
+        {
+            const f32 then = time - 0.05f;
+            client.GetInterpolator()->RunAhead([](const Vector3 &, const Vector3 &way) { return way; }, then >= kStop);
+            client.GetInterpolator()->AddSample(findPlace(then), {}, start + then);
+        }
+        const f32 x = client.GetPosition().x;
+        if (frame > 30)
+        {
+            ASSERT_NEAR(x, findPlace(time).x, 0.3f) << frame;
+            EXPECT_NEAR(x - last, step, 0.03f) << "a jerk after " << frame;
+        }
+        farthest = std::max(farthest, x);
+        step = x - last;
+        last = x;
+    }
+    EXPECT_NEAR(last, findPlace(3).x, 0.005f);
+    EXPECT_LT(farthest, last + 0.1f) << "beyond the place where he stopped";
+
+    // Nothing is shown behind a wall.
+    client.GetInterpolator()->Reset();
+    client.GetInterpolator()->RunAhead([](const Vector3 &, const Vector3 &) { return Vector3(); }, false);
+    for (u32 frame = 0; frame < 30; ++frame)
+    {
+        ++gFrameTimer.mFrameCounter;
+        gFrameTimer.mGameClock += kFrame;
+        if (frame % 6 == 0)
+        {
+            last = kSpeed * kFrame * f32(frame);
+            client.GetInterpolator()->AddSample({last, 0, 0}, {}, gFrameTimer.mGameClock);
+        }
+        EXPECT_LE(client.GetPosition().x, last + 0.001f) << frame;
     }
     gFrameTimer = {};
 }

@@ -110,7 +110,7 @@ TEST_F(ChatDisplay, LinesAreFilteredAndCannotBeFaked)
     gFeedViewer.mIsTeamGame = false;
     OnChatMessage({u"SERVER", u"\xE883%s\nbye\xE000"});
     EXPECT_EQ(GetLine(0), u"\xE882SERVER:\xE886 %s bye");
-    OnChatMessage({u"0123456789012345678901234567890123456789", std::u16string(300, u'x').c_str()});
+    OnChatMessage({u"0123456789012345678901234567890123456789", std::u16string(10000, u'x').c_str()});
     EXPECT_EQ(GetLine(0).substr(1, 21), u"01234567890123456...:");
     EXPECT_EQ(GetLine(0).size(), kMostChatLine);
     OnChatMessage({.mText = std::u16string(300, u'x').c_str(), .mIsFromServer = true});

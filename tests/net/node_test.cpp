@@ -11,8 +11,22 @@ TEST_F(NodesTest, SeeEachOther)
 {
     TestNode &first = Add();
     TestNode &second = Add();
+    const SigningKey key = MakeTestKey(400);
+    OnlineNode elsewhere; // another test at the same time, whose questions come to the same port
+    elsewhere.Start({.mKey = &key, .mRoom = u32(getpid()) + 5000, .mThisMachineOnly = true});
+    EXPECT_TRUE(elsewhere.Connect());
     first.mNode.AskAround();
+    elsewhere.AskAround();
     EXPECT_LT(StepUntil([&] { return first.mNode.GetPeople().mCount == 1; }), 0.3f);
+    StepUntil(
+        [&]
+        {
+            elsewhere.RunEvents();
+            return false;
+        },
+        0.5f);
+    EXPECT_EQ(first.mNode.GetPeople().mCount, 1u);
+    EXPECT_EQ(elsewhere.GetPeople().mCount, 0u);
     const OnlinePerson &person = first.mNode.GetPeople()[0];
     EXPECT_EQ(person.mUser, second.GetUser());
     EXPECT_STREQ(person.mName, "Player 2");

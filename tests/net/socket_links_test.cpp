@@ -215,7 +215,7 @@ TEST_F(SocketLinks, StrangersArePutOutAndThenRefused)
     const std::string version("\xFD\x04\0\0", 4), hello = Pack(0xF000, version + "let me in");
     EXPECT_FALSE(IsPutOutFor(hello + Pack(20, "fine") + Pack(0xF003, "") + Pack(0xFFFF, "?")));
     EXPECT_EQ(mServer.mHeard, "20fine ");
-    EXPECT_TRUE(IsPutOutFor("", 2000)); // says nothing for 20 seconds
+    EXPECT_TRUE(IsPutOutFor("", 2000)); // says nothing
 
     const std::string foreign[] = {
         hello + Pack(20, "", 1025), // too long
@@ -247,6 +247,27 @@ TEST_F(SocketLinks, PlacesRunOutAndComeBack)
     EXPECT_EQ(Join().mLink->GetState(), LinkState::Connected);
     RunUntil([] { return false; }, 1500); // 25 seconds without a word from anybody but the links
     EXPECT_EQ(mServer.mLink->GetPeerCount(), kMostSocketPeers);
+}
+
+TEST_F(SocketLinks, SilentCallersKeepNobodyOut)
+{
+    const SocketAddress server = {kThisMachine, mServer.mLink->GetPort()};
+    std::vector<i32> silent;
+    for (u32 i = 0; i < 2 * kMostSocketPeers; ++i)
+    {
+        silent.push_back(CallStream(server));
+        RunUntil([] { return false; }, 2);
+    }
+    for (u32 i = 0; i < kMostSocketPeers; ++i)
+    {
+        EXPECT_EQ(Join().mLink->GetState(), LinkState::Connected) << i;
+        silent.push_back(CallStream(server));
+    }
+    EXPECT_EQ(mServer.mLink->GetPeerCount(), kMostSocketPeers);
+    for (const i32 socket : silent)
+    {
+        CloseSocket(socket);
+    }
 }
 
 TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)

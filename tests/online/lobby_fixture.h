@@ -2,6 +2,7 @@
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "net/links/peer_links.h"
 #include "online/lobby/lobby.h"
 #include "online/server/ban_list.h"
 #include "platform/network/bad_wire.h"
@@ -25,9 +26,11 @@ inline SigningKey MakePlayerKey(u32 number)
 /// What a copy of the program has for its lobbies. Its network game is as quick as lightning.
 struct LobbyMachine
 {
-    explicit LobbyMachine(u32 number) : mKey(MakePlayerKey(number)), mName("Player " + std::to_string(number))
+    explicit LobbyMachine(u32 number, bool thisMachineOnly = true)
+        : mKey(MakePlayerKey(number)), mName("Player " + std::to_string(number))
     {
-        mNode.Start({.mKey = &mKey, .mName = mName.c_str(), .mRoom = u32(getpid()), .mThisMachineOnly = true});
+        mNode.Start(
+            {.mKey = &mKey, .mName = mName.c_str(), .mRoom = u32(getpid()), .mThisMachineOnly = thisMachineOnly});
         EXPECT_TRUE(mNode.Connect());
         mLobby.InitLobbySystem(mService, mPeers);
     }
@@ -51,6 +54,26 @@ struct LobbyMachine
     Lobby mLobby;
 };
 
+/// A member whose program says whatever it likes.
+struct Liar : StreamLinkOwner
+{
+    explicit Liar(LobbyMachine &machine) : mMachine(machine), mLink(MakePeerClientLink(machine.mPeers, *this)) {}
+    ~Liar() { delete mLink; }
+
+    void OnLinkClosed(LinkCode code) override { mCode = code; }
+    void OnLinkMessage(u16, Span<const u8>) override {}
+    void Update()
+    {
+        mMachine.mNode.RunEvents();
+        mMachine.mPeers.PumpP2PPackets();
+        mLink->Poll();
+    }
+
+    LobbyMachine &mMachine;
+    StreamLink *mLink;
+    LinkCode mCode = LinkCode::Accepted;
+};
+
 /// Several machines at 60 frames a second of a time that the test drives.
 class LobbyTest : public testing::Test
 {
@@ -71,10 +94,11 @@ protected:
         gGameSettings = {};
     }
 
-    static void LoseDatagrams(f32 share, u32 seed = 1)
+    void LoseDatagrams(f32 share, u32 seed = 1)
     {
+        mLoss = share;
         const WireFaults faults = {.mLost = share};
-        SetSocketFaults(&faults, seed);
+        SetSocketFaults(share > 0 ? &faults : nullptr, seed);
     }
 
     LobbyMachine &Add()
@@ -92,6 +116,7 @@ protected:
         {
             if (machine && machine.get() != mFrozen)
             {
+                GoTo(*machine);
                 machine->Update();
             }
         }
@@ -158,6 +183,21 @@ protected:
         machine.mLobby.JoinSearchResult(0);
     }
 
+    /// Into the layer's lobby, past the game's own. Where its host is.
+    NetAddress ReachHostAsLiar(LobbyMachine &machine)
+    {
+        machine.mLobby.BeginListRefresh();
+        StepUntil([&] { return machine.mLobby.GetSearchState() == SearchState::Complete; });
+        const PlayerSlot found = *machine.mLobby.GetSearchResults().GetPlayerSlot(0);
+        machine.mLobby.ShutdownLobby();
+        NetAddress address;
+        u16 port = 0;
+        u32 error = 0;
+        StepUntil([&]
+                  { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
+        return address;
+    }
+
     void Gather(u32 count)
     {
         Host(Add());
@@ -170,12 +210,17 @@ protected:
 
     void Kill(u32 index)
     {
+        const f32 loss = mLoss;
         LoseDatagrams(1);
         mMachines[index].reset();
-        SetSocketFaults(nullptr, 0);
+        LoseDatagrams(loss, ++mLastNumber);
     }
 
+    /// Before it does anything.
+    virtual void GoTo(LobbyMachine &) {}
+
     TestClock mClock;
+    f32 mLoss = 0; // share of the datagrams
     u32 mLastNumber = 0;
     std::vector<std::unique_ptr<LobbyMachine>> mMachines;
     LobbyMachine *mFrozen = nullptr;

@@ -1,6 +1,6 @@
 #include "online/lobby/lobby.h"
 
-#include "net/links/peer_links.h"
+#include "net/service/join_request.h"
 #include "online/lobby/lobby_messages.h"
 #include "tests/online/lobby_fixture.h"
 
@@ -49,6 +49,19 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
         return member->mIsReady && member->mTeam == team;
     };
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(hasChosen); }), 1.2f);
+
+    // A friend of one of them needs no password.
+    LobbyMachine &friends = Add();
+    friends.mNode.AskAround();
+    third.mNode.AskAround();
+    StepUntil([&] { return friends.mNode.GetPeople().mCount == 3 && third.mNode.GetPeople().mCount == 3; });
+    third.mLobby.InviteUser(friends.GetUser());
+    Wait(0.2f);
+    EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+    friends.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(4); }), 0.5f);
+    friends.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    StepUntil([&] { return third.CountMembers() == 3; });
 
     guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);
@@ -105,6 +118,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
 {
     gGameSettings.mMaximumPlayerCount = 3;
     LobbyMachine &server = Add();
+    server.mLobby.SetLobbyPassword(u"lantern");
     server.mLobby.CreateLobby({.mIsServer = true});
     EXPECT_LT(StepUntil([&] { return server.IsInLobby(); }), 0.5f);
     EXPECT_EQ(server.CountMembers(), 0u);
@@ -113,9 +127,14 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     for (u32 i = 1; i < 4; ++i)
     {
         LobbyMachine &guest = Add();
+        guest.mLobby.SetLobbyPassword(i == 1 ? u"candle" : u"lantern");
         Join(guest);
         if (i == 1)
         {
+            StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; });
+            EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::Password);
+            guest.mLobby.SetLobbyPassword(u"lantern");
+            Join(guest);
             const PlayerSlot &found = *guest.mLobby.GetSearchResults().GetPlayerSlot(0);
             EXPECT_TRUE(GetGameSettings(found).mSwitches & LobbySettingsBlock::IsDedicated);
             EXPECT_LT(found.mPing, 50);
@@ -157,6 +176,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_EQ((*this)[1].mLobby.GetError(), DisconnectReason::ServerQuit);
 
     // Players' lobbies are as before.
+    (*this)[2].mLobby.SetLobbyPassword(u"");
     Host((*this)[1]);
     Join((*this)[2]);
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
@@ -173,7 +193,9 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     const u32 host = next == (*this)[0].GetUser() ? 0 : next == (*this)[1].GetUser() ? 1 : 2;
     Kill(host);
     mMachines.erase(mMachines.begin() + host);
+    gGameSettings.mMode = GameMode::CoopCampaign; // what the next one has played by himself before
     EXPECT_LT(StepUntil([&] { return Agree(2); }, 20), 3) << "his program has ended";
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch) << "the rules stay";
     Join(Add());
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "others find it";
 }
@@ -234,6 +256,28 @@ TEST_F(LobbyTest, AnotherHostTakesOverBeforeARankedGame)
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }, 30), 30) << "all part after it";
 }
 
+/// Whoever doesn't answer when it begins is put out, and nobody plays a match against himself.
+TEST_F(LobbyTest, NoMatchBeginsWithItsHostAlone)
+{
+    for (const bool isRanked : {true, false})
+    {
+        LobbyMachine &host = Add(), &guest = Add();
+        host.mLobby.SetUsesRankedMatch(isRanked);
+        guest.mLobby.SetUsesRankedMatch(isRanked);
+        Host(host);
+        Join(guest);
+        EXPECT_LT(StepUntil([&] { return Agree(2); }), 1);
+        host.mLobby.RequestStartGame();
+        mFrozen = isRanked ? &guest : nullptr;
+        StepUntil([&] { return host.mLobby.IsGameLaunching() || host.CountMembers() == 1; }, 14);
+        host.mLobby.MarkMemberLoaded(host.GetUser(), kNoEntity + 1);
+        EXPECT_LT(StepUntil([&] { return host.IsInLobby() && host.CountMembers() == 1; }, 40), 31);
+        EXPECT_FALSE(host.mLobby.HasEnoughMembers());
+        mFrozen = nullptr;
+        mMachines.clear();
+    }
+}
+
 TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
 {
     LoseDatagrams(0.1f);
@@ -256,44 +300,19 @@ TEST_F(LobbyTest, WhoStandsStillIsOutAndReadsSo)
     EXPECT_EQ(host.mLobby.GetError(), DisconnectReason::Timeout) << "he doesn't sit alone in a lobby of his own";
 }
 
-namespace
-{
-/// A member whose program says whatever it likes.
-struct Liar : StreamLinkOwner
-{
-    explicit Liar(LobbyMachine &machine) : mLink(MakePeerClientLink(machine.mPeers, *this)) {}
-    ~Liar() { delete mLink; }
-
-    void OnLinkClosed(LinkCode code) override { mCode = code; }
-    void OnLinkMessage(u16, Span<const u8>) override {}
-
-    StreamLink *mLink;
-    LinkCode mCode = LinkCode::Accepted;
-};
-}
-
 TEST_F(LobbyTest, NobodySpeaksForOthers)
 {
     Gather(2);
     LobbyMachine &host = (*this)[0];
     LobbyMachine &victim = (*this)[1];
     LobbyMachine &machine = Add();
-    machine.mLobby.BeginListRefresh();
-    StepUntil([&] { return machine.mLobby.GetSearchState() == SearchState::Complete; });
-    const PlayerSlot found = *machine.mLobby.GetSearchResults().GetPlayerSlot(0);
-    machine.mLobby.ShutdownLobby();
-    NetAddress address;
-    u16 port = 0;
-    u32 error = 0;
-    StepUntil([&] { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
     Liar liar(machine);
+    const NetAddress address = ReachHostAsLiar(machine);
     const auto step = [&](f32 seconds)
     {
         for (; seconds > 0; seconds -= 1 / 60.0f)
         {
-            machine.mNode.RunEvents();
-            machine.mPeers.PumpP2PPackets();
-            liar.mLink->Poll();
+            liar.Update();
             Step();
         }
     };

@@ -1,5 +1,6 @@
 #include "online/lobby/member_list.h"
 
+#include "core/text/wide_text.h"
 #include "online/lobby/quality_rating.h"
 #include "online/profile/profile_files.h"
 #include "tests/support/made_up_lobby.h"
@@ -37,7 +38,10 @@ TEST(LobbyMembers, ComeAndGo)
     ASSERT_EQ(list.GetTeam(0).mCount, 1u);
     EXPECT_EQ(list.GetTeam(0)[0], third);
     EXPECT_EQ(list.GetFreePlaces(), 1u);
-    EXPECT_TRUE(list.AddLobbyMember(MakeMember(4, 200)));
+    LobbyMemberRecord rude = MakeMember(4, 200);
+    CopyWideStringBounded(rude.mName, u"\xE883R\nude", u32(std::size(rude.mName)));
+    EXPECT_TRUE(list.AddLobbyMember(rude));
+    EXPECT_EQ(std::u16string(list.FindLobbyMemberByLinkId(4)->mName), u"R ude") << "names change no colours";
     EXPECT_EQ(list.FindLobbyMemberByLinkId(4)->mTeam, kNoLobbyTeam) << "there is no such team";
 }
 
@@ -63,12 +67,18 @@ TEST(LobbyMembers, TeamsStayEven)
 TEST(LobbyMembers, BestLineHostsNext)
 {
     LobbyMemberList list({}, 0, false, nullptr);
-    EXPECT_FALSE(list.GetBestHostCandidate());
+    u64 users[kLobbyCapacity];
     for (const u32 linkId : {7u, 5u, 6u})
     {
         list.AddLobbyMember(MakeMember(linkId))->mHostPreference = linkId == 6 ? 1 : 2;
     }
-    EXPECT_EQ(list.GetBestHostCandidate()->mLinkId, 5u);
+    list.ListHostCandidates(users);
+    const u32 order[] = {5, 7, 6};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        EXPECT_EQ(users[i], list.FindLobbyMemberByLinkId(order[i])->mUser);
+    }
+    EXPECT_EQ(users[3], 0u);
 }
 
 TEST(LobbyMembers, WhoLeavesHisGamesDoesntHostNext)

@@ -56,13 +56,15 @@ void Achieve(u32 number)
     gCareer[1].mFloats[1] = f32(number);
     gLocalOptions.mVolumes[2] = 0.25f;
     gLocalOptions.mKeys[7] = 'F';
+    gLocalOptions.mPadButtons[3] = 5;
 }
 
 bool HasAchieved(u32 number)
 {
     return gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + number] &&
            gPlayerProfile.mBestScores[0] == number && gCareer[0].mCounters[5] == number &&
-           gCareer[1].mFloats[1] == f32(number) && gLocalOptions.mVolumes[2] == 0.25f && gLocalOptions.mKeys[7] == 'F';
+           gCareer[1].mFloats[1] == f32(number) && gLocalOptions.mVolumes[2] == 0.25f &&
+           gLocalOptions.mKeys[7] == 'F' && gLocalOptions.mPadButtons[3] == 5;
 }
 
 bool IsNew()
@@ -160,6 +162,47 @@ TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)
     std::filesystem::remove(GetPath("playerprofile.cld"));
     LoadProfile();
     EXPECT_EQ(gCareer[0].mCounters[5], 2u);
+}
+
+TEST_F(ProfileTest, LastingStatisticsGoOnFromGameToGame)
+{
+    static std::u16string sAnswer;
+    const auto ask = [](const char16_t *command)
+    {
+        sAnswer.clear();
+        RunConsoleLine(command, nullptr, [](const char16_t *line) { return !(sAnswer = line).empty(); });
+        return sAnswer;
+    };
+    AddLastingStatistic(kLastingKills, 12);
+    AddLastingStatistic(kLastingKills, 3);
+    AddLastingStatistic(kDogTags, 0xFFFFFFFF);
+    AddLastingStatistic(999, 1);
+    AddLastingStatistic(1103, 1);
+    LoadProfile();
+    EXPECT_EQ(GetLastingStatistic(1004), 15);
+    EXPECT_EQ(GetLastingStatistic(1008), 0x7FFFFFFF);
+    EXPECT_EQ(GetLastingStatistic(999) + GetLastingStatistic(1103), 0);
+    EXPECT_STREQ(GetLastingStatisticName(1007), "DRAVIK2_STATID_TIMELEFT_BONUS");
+    EXPECT_STREQ(GetLastingStatisticName(1102), "PLACEHOLDER");
+    EXPECT_EQ(GetLastingStatisticName(1103), nullptr);
+    EXPECT_EQ(ask(u"Dravik2.Stats.IsInitComplete"), u"1");
+
+    // Files of before had only achievements.
+    MemoryStream old;
+    WriteOwner(old);
+    WriteStreamU32(old, kAchievementCount);
+    const std::vector<u8> won(kAchievementCount, 1);
+    WriteStreamBytes(old, kAchievementCount, won.data());
+    ASSERT_TRUE(WriteCloudFile("achievements.cld", old.GetData()));
+    LoadProfile();
+    EXPECT_TRUE(gWonAchievements[kAchievementCount - 1]);
+    EXPECT_EQ(GetLastingStatistic(1004), 0);
+
+    AddLastingStatistic(kLastingDeaths, 5);
+    ask(u"Dravik2.Stats.ResetAllStats");
+    LoadProfile();
+    EXPECT_EQ(GetLastingStatistic(1005), 0);
+    EXPECT_TRUE(gWonAchievements[0]) << "those stay";
 }
 
 TEST_F(ProfileTest, WhatCannotBeWrittenStaysChanged)

@@ -10,10 +10,15 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "game/characters/players.h"
+#include "game/moves/locomotion/body_probe.h"
 #include "game/objects/pickup.h"
+#include "online/profile/campaign_progress.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/statistics_table.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/levels/level_catalogue.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
 #include <map>
@@ -74,6 +79,17 @@ TEST(Achievements, AreGivenForWhatIsDone)
     }
     EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementUnlocked(23));
 
+    // The second mission with friends: it takes all four.
+    const GameMode before = std::exchange(gGameSettings.mMode, GameMode::CoopCampaign);
+    for (const u32 players : {3u, 4u})
+    {
+        NoteMissionWon(GetLevelNameHash(1, LevelList::Campaign), players);
+        RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
+        EXPECT_EQ(IsAchievementUnlocked(11), players == 4);
+    }
+    EXPECT_FALSE(IsAchievementUnlocked(10) || gPlayerProfile.mChaptersTogetherElite[1]);
+    gGameSettings.mMode = before;
+
     LoadProfile();
     EXPECT_TRUE(IsAchievementUnlocked(5) && gIsCollectibleFound(49));
     EXPECT_FALSE(IsAchievementUnlocked(2));
@@ -113,6 +129,14 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     player.TakePicture("achievement_near");
     player.Wait(9);
     player.TakePicture("achievement_won");
+
+    const EntityId captain = AddEnemy("Captain", FindLocalPlayerActor()->GetPosition() + Vector3{0, 0, 3}).GetId();
+    LootCorpse(*FindLocalPlayerActor(), captain);
+    EXPECT_FALSE(IsAchievementUnlocked(29)) << "he is alive";
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, captain, 10000));
+    player.Wait(0.3f);
+    LootCorpse(*FindLocalPlayerActor(), captain);
+    EXPECT_TRUE(IsAchievementUnlocked(29));
 
     // They stay with the checkpoint, even for a new start of the program.
     const StatisticsTable before = GetGameStatsTable();

@@ -6,155 +6,21 @@
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
 #include "data/column/dead.h"
-#include "data/column/old_tank.h"
-#include "data/column/toll_bar.h"
-#include "data/column/valley.h"
-#include "entity/classes/logic/logic_hooks.h"
-#include "entity/classes/objectives/objective.h"
 #include "entity/messages/event_links.h"
-#include "game/characters/actor.h"
-#include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
-#include "game/characters/players.h"
-#include "game/characters/item_holder.h"
-#include "game/objects/trap.h"
-#include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
-#include "game/weapons/item.h"
 #include "play/game_settings.h"
-#include "tests/program/fighter.h"
+#include "tests/program/column_fighter.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <set>
 
 namespace Kovra
 {
 namespace
 {
-constexpr NameHash kSatchelItem = HashName("satchel");
-
-bool IsTask(EntityId id, ObjectiveState state)
-{
-    const Objective *task = GetObjectives().FindClassInstance(id);
-    return task && task->mContent.mState == state;
-}
-
-/// Between the road and the lorry.
-Vector3 BesideLorry(ConvoyBay bay, u32 lorry)
-{
-    const Bay &place = kBays[static_cast<u32>(bay)];
-    return FindPlaceByRoad(place.mNorth - kLorrySpacing * static_cast<f32>(lorry), place.mSide * 2.4f);
-}
-
-Vector3 BesideCrank()
-{
-    const Vector3 crank = GetTollCrank();
-    return OnValleyGround(crank.x - 1.2f, crank.z + 1.8f);
-}
-
-class ColumnFighter : public Fighter
-{
-public:
-    ColumnFighter(GameDriver &game, const FighterSkill &skill)
-        : Fighter(game, skill,
-                  {{BesideCrank(), {FindPlaceByRoad(430, 15), FindPlaceByRoad(450), FindPlaceByRoad(452, -14)}, false},
-                   {OnValleyGround(57, 866), {FindPlaceByRoad(1000), FindPlaceByRoad(960), FindPlaceByRoad(900)}}})
-    {
-    }
-
-protected:
-    void Plan() override
-    {
-        mIsAtPost = mIsAtBrake = mHasMark = false;
-        if (mTime > mLastSeenTime + 3 && !IsTask(StopTankObjective, ObjectiveState::Ready) && FetchRounds())
-        {
-        }
-        else if (IsTask(RaiseBarObjective, ObjectiveState::Ready))
-        {
-            mCrankTime += IsAt(BesideCrank(), 1) ? kFrame : 0;
-            Stand(0, mCrankTime < 3);
-            if (GetPlace().z < 398 && mCrankTime == 0)
-            {
-                Use(OnValleyGround(15.4f, 398.6f), 0.5f, false); // round the bar's end
-            }
-        }
-        else if (IsTask(FindFuelObjective, ObjectiveState::Ready))
-        {
-            Use(At(-40.3f, 644, 5.7f), 0.7f, true);
-        }
-        else if (IsTask(CarryFuelObjective, ObjectiveState::Ready))
-        {
-            Use(BesideLorry(ConvoyBay::Sawmill, 0), 1, true);
-        }
-        else if (IsTask(HoldQuarryObjective, ObjectiveState::Ready))
-        {
-            Stand(1, false);
-        }
-        else if (IsTask(StopTankObjective, ObjectiveState::Ready))
-        {
-            StopTank();
-        }
-        for (const ConvoyBay bay : {ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
-        {
-            if (IsTask(FirstBoardObjective + static_cast<u32>(bay), ObjectiveState::Ready))
-            {
-                Use(BesideLorry(bay, 0), 1, false);
-            }
-        }
-    }
-
-private:
-    void Stand(u32 post, bool isUsing)
-    {
-        mPost = post;
-        Use(mPosts[post].mPlace, 0.7f, isUsing);
-        mIsAtPost = !isUsing && IsAt(mPosts[post].mPlace, 1.2f);
-    }
-
-    /// He lays a satchel in its way, and shoots it from the woods when the tank is there.
-    void StopTank()
-    {
-        const ActorClient &me = *FindLocalPlayerActor();
-        const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        const Trap *satchel = nullptr;
-        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
-        {
-            satchel = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : satchel;
-        }
-        if (satchel)
-        {
-            const Vector3 place = satchel->GetPosition();
-            Use(FindPlaceByRoad(place.z - 16, 15), 1, false);
-            mMark = place;
-            mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
-        }
-        else if (!me.GetItemHolder()->FindItem(kSatchelItem))
-        {
-            Use(OnValleyGround(43.4f, 1023), 0.8f, true);
-        }
-        else
-        {
-            constexpr f32 kBeforeItsStop = 1078.5f; // metres north
-            const Vector3 place = FindPlaceByRoad(kBeforeItsStop, -2.2f);
-            Use(place, 1, false);
-            const Item *item = me.GetSelectedItem();
-            if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
-            {
-                Press('G');
-            }
-            else if (IsAt(place, 1.5f) && mTime > mHealTime + 0.6f)
-            {
-                mHealTime = mTime;
-                Press('F');
-            }
-        }
-    }
-
-    f32 mCrankTime = 0;
-};
-
 struct Beat
 {
     const char *mName;
@@ -202,12 +68,18 @@ void Skip(GameDriver &game, const Beat &beat)
     }
     if (beat.mBegin >= HoldQuarryObjective)
     {
-        use(At(-40.3f, 644, 5.7f), 2);
-        use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
+        for (u32 can = 0; can < kFuelCans; ++can)
+        {
+            use(BesideCan(can), 2);
+            use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
+        }
         until(HoldQuarryObjective, ObjectiveState::Ready);
     }
     if (beat.mBegin >= StopTankObjective)
     {
+        game.Wait(14, kStep); // the comrades get off
+        SendEntityMessage(*GetObjectives().FindClassInstance(HoldQuarryObjective),
+                          CreateEntityMessage(MessageId::CompleteObjective));
         until(StopTankObjective, ObjectiveState::Ready);
         EventLinkSet gone;
         AddEndOfDead(gone, ConvoyBay::Quarry);
@@ -225,6 +97,100 @@ u32 CountLorries()
     }
     return count;
 }
+}
+
+static void ListEnemies()
+{
+    std::printf("           there:");
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && actor->mVehicle == kNoEntity)
+        {
+            const Vector3 &place = actor->GetPosition();
+            std::printf(" %.4s(%.0f %.0f)", IsFriend(*actor) ? "FRIE" : GetEnemyName(*actor).c_str(), f64(place.x), f64(place.z));
+        }
+    }
+    const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+    const Vehicle &vehicle = *FindVehicle(kOldTankId);
+    std::printf(" tank(%.0f %.0f) %.0f, %.1f m/s, tracks %d %d; lorries",
+                f64(tank.x),
+                f64(tank.z),
+                f64(vehicle.GetHealth()),
+                f64(vehicle.mSpeed),
+                vehicle.IsWheelBroken(0),
+                vehicle.IsWheelBroken(1));
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        const Vehicle &vehicle = *FindVehicle(kFirstConvoyLorryId + lorry);
+        std::printf(" %.0f at %.0f", f64(vehicle.GetHealth()), f64(vehicle.GetPosition().z));
+    }
+    std::printf("\n");
+}
+
+/// From the first lorry to the fort, and from the last checkpoint when he dies or has lost.
+TEST(ColumnFight, DISABLED_Whole)
+{
+    const u32 seed = u32(std::atoi(GetWish("SEED", "1")));
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    SetDifficultyPreset(gGameSettings.mOptions, HashName(GetWish("DIFFICULTY", "medium")));
+    ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
+    gGameSettings.mOptions.mBulletCam = false;
+    ColumnFighter fighter(game, {.mSeed = seed});
+    const u32 mostDeaths = u32(std::atoi(GetWish("DEATHS", "6")));
+    u32 deaths = 0, lost = 0;
+    f32 listed = 0;
+    std::string times;
+    std::set<EntityId> begun;
+    while (fighter.mTime < 1800 && !IsTask(EscortObjective, ObjectiveState::Completed))
+    {
+        const bool isOn = fighter.Step();
+        for (EntityId id = RaiseBarObjective; isOn && id < ProtectObjective; ++id)
+        {
+            if (IsTask(id, ObjectiveState::Ready) && begun.insert(id).second)
+            {
+                times += " " + std::to_string(id - kFirstObjectiveId) + ":" + std::to_string(i32(fighter.mTime));
+                std::printf("%5.0f s ---- objective %u\n", f64(fighter.mTime), id - kFirstObjectiveId);
+            }
+        }
+        if (fighter.mTime > listed + 10)
+        {
+            listed = fighter.mTime;
+            ListEnemies();
+        }
+        if (!isOn)
+        {
+            const bool isDead = !FindLocalPlayerActor() || !FindLocalPlayerActor()->IsAlive();
+            ++(isDead ? deaths : lost);
+            times += isDead ? " died" : " LOST";
+            std::printf("%5.0f s %s\n", f64(fighter.mTime), isDead ? "DIED" : "LOST");
+            if (deaths + lost > mostDeaths)
+            {
+                break;
+            }
+            fighter.BeginAgain();
+            game.Wait(5);
+            game.Run("Dravik2.Checkpoint.Load");
+            game.Wait(1);
+            if (!game.ReachPlay())
+            {
+                times += " NO WAY BACK";
+                break;
+            }
+            game.Wait(1);
+        }
+    }
+    std::printf("RESULT whole seed %u: %s after %.0f s, deaths %u, lost %u, lorries %u, kills %u, shots %u;%s\n%s\n",
+                seed,
+                IsTask(EscortObjective, ObjectiveState::Completed) ? "won" : "NOT WON",
+                f64(fighter.mTime),
+                deaths,
+                lost,
+                CountLorries(),
+                fighter.mKills,
+                fighter.mShots,
+                times.c_str(),
+                game.TakeOutput().c_str());
 }
 
 TEST(ColumnFight, DISABLED_Beat)
@@ -264,17 +230,7 @@ TEST(ColumnFight, DISABLED_Beat)
         if (fighter.mTime > listed + 10)
         {
             listed = fighter.mTime;
-            std::printf("           there:");
-            for (const Actor *actor : GetActors())
-            {
-                if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && !IsFriend(*actor))
-                {
-                    const Vector3 &place = actor->GetPosition();
-                    std::printf(" %.4s(%.0f %.0f)", GetEnemyName(*actor).c_str(), f64(place.x), f64(place.z));
-                }
-            }
-            const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-            std::printf(" tank(%.0f %.0f)\n", f64(tank.x), f64(tank.z));
+            ListEnemies();
         }
     }
     f32 hurt = 0;

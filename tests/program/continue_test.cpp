@@ -5,6 +5,7 @@
 #include "flow/campaign_menu.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
 #include "game/weapons/firearm.h"
 #include "gui/core/message_box.h"
@@ -92,6 +93,7 @@ protected:
         player.Click();
         SendDamageEvent(MakeDamageEvent(HashName("Base"), *mBegin.mEnemies.begin(), 10000));
         player.Wait(1);
+        AddToStatistic(Statistic::Kills, kKills);
         ASSERT_TRUE(player.ReachCheckpoint());
         mSaved = Describe();
         ASSERT_GT(Length3(mSaved.mPlace - mBegin.mPlace), 1);
@@ -113,6 +115,7 @@ protected:
         LoadProfile();
     }
 
+    static constexpr u32 kKills = 7;
     TestFolder mKept;
     Game mBegin;
     Game mSaved;
@@ -133,6 +136,8 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_LT(Length3(now.mPlace - mSaved.mPlace), 0.3f);
     EXPECT_EQ(now.mEnemies, mSaved.mEnemies);
     EXPECT_EQ(now.mRounds, mSaved.mRounds);
+    EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], kKills);
+    EXPECT_EQ(gCareer[0].mCounters[u32(Statistic::Kills)], kKills) << "of all games: the same ones";
 
     // Who begins anew and leaves before the next checkpoint still has the old one.
     ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign() && player.ReachPlay());

@@ -24,8 +24,10 @@
 #include "game/weapons/item_definition.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
+#include "tests/program/column_places.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "tests/support/describe_mind.h"
 
 #include <algorithm>
 #include <cmath>
@@ -100,6 +102,26 @@ protected:
         AddDeparture(leave, bay);
         FireLinkSet(leave, kNoEntity);
     }
+    /// From the bed, as long as the lorry waits. Then he lets go of it.
+    void ManGun(const Vehicle &lorry)
+    {
+        const Matrix3 ahead = lorry.GetOrientation();
+        const Vector3 place = lorry.GetPosition() - ahead.GetForward() * 2.1f + kWorldUp * 1.2f;
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, ahead);
+        mGame->Wait(0.4f);
+        mGame->PressKey('E');
+        const ActorClient &me = *FindLocalPlayerActor();
+        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
+        EXPECT_LT(Length3(me.GetPosition() - place), 1);
+        mGame->Wait(1, kFrame);
+        if (std::getenv("PICTURES"))
+        {
+            Look(*mGame, "convoy_gun");
+            LookFrom(*mGame, place + ahead.GetForward() * 6 + ahead.GetRight() * 4 + kWorldUp, place, "convoy_gunner");
+        }
+        mGame->PressKey('E');
+        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity; }, kFrame));
+    }
     /// The closing scene plays, then the results come.
     void ExpectVictory()
     {
@@ -129,6 +151,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
     EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
+    ManGun(*lorry);
     const u32 enemies = CountLivingEnemies();
     gLogicHooks.mPlaceObject(FindLocalCharacter(), GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, {});
     mGame->Wait(0.4f);
@@ -210,11 +233,14 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Completed, 60));
     getOn(ConvoyBay::Ford);
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Ready, 90));
-    put(At(-40.3f, 644, 5.7f));
-    hold(2);
+    for (u32 can = 0; can < kFuelCans; ++can)
+    {
+        put(BesideCan(can));
+        hold(2);
+        put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
+        hold(3.5f);
+    }
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
-    put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
-    hold(3.5f);
     EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
     getOn(ConvoyBay::Sawmill);
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));
@@ -227,6 +253,32 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 90));
     ExpectVictory();
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Those on the last lorry get off at the quarry, and shoot at who comes. Prints what they think.
+TEST_F(Convoy, DISABLED_ComradesFight)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    PutLorries(ConvoyBay::Quarry, 20);
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 20));
+    const EntityId first = kFirstConvoyRiderId + 2 * Vehicle::kSeats + 2;
+    for (f32 time = 0; time < 80; time += 10)
+    {
+        mGame->Wait(10, kFrame);
+        const Actor *comrade = FindActor(first), *nearest = nullptr;
+        for (const Actor *actor : GetActors())
+        {
+            const auto away = [&](const Actor &other) { return Length3(other.GetPosition() - comrade->GetPosition()); };
+            const bool isEnemy = comrade && actor->GetTeam() != comrade->GetTeam() && actor->GetHealth() > 0;
+            nearest = isEnemy && (!nearest || away(*actor) < away(*nearest)) ? actor : nearest;
+        }
+        std::printf("%.0f s: %u enemies. %s\n",
+                    static_cast<f64>(time),
+                    CountLivingEnemies(),
+                    comrade ? DescribeMind(*comrade, nearest).c_str() : "gone");
+    }
 }
 
 /// What the player finds there is enough for it.

@@ -31,7 +31,7 @@ static void (*sShowHit)(const ActorClient &, const DamageRecord &) = nullptr;
 
 std::string GetEnemyName(const Actor &actor)
 {
-    for (const char *name : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
+    for (const char *name : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain", "Wrecker"})
     {
         const NameHash hash = HashName(name);
         for (const char *ending : {"", kAttackerEnding, ".Ford", ".Sawmill", ".Quarry", ".Pass"})

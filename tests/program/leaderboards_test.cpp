@@ -3,6 +3,7 @@
 #include "core/startup/command_line.h"
 #include "game/characters/game_statistics.h"
 #include "online/profile/cloud_file.h"
+#include "online/profile/lasting_statistics.h"
 #include "online/users/local_user.h"
 #include "tests/program/player.h"
 
@@ -87,6 +88,8 @@ TEST(Leaderboards, TakeTheBestOfEachGame)
     const BoardEntry entry = GetBoardRow(kFirstSoloBoard, true, 0).mEntry;
     EXPECT_EQ(entry.mValues[0], 700);
     EXPECT_EQ(entry.mValues[3], 12);
+    EXPECT_EQ(GetLastingStatistic(kLastingKills), 21);
+    EXPECT_EQ(GetLastingStatistic(kGamesPlayed), 2);
     ASSERT_TRUE(player.Choose("MainMenuPage.Career") && player.Choose("Career.Leaderboards") &&
                 player.See("Leaderboards"));
     player.Wait(0.5f);

@@ -4,6 +4,8 @@
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
@@ -16,10 +18,12 @@
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_types.h"
+#include "gui/gui.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
+#include "tests/support/thread_time.h"
 
 namespace Kovra
 {
@@ -38,6 +42,7 @@ protected:
         gGameSettings.mMatchTimeLimit = 2;
         ApplyGameModeFlags();
         gGameSettings.mOptions.mScoreLimit = scoreLimit;
+        gGameSettings.mOptions.mWarmupTime = mWarmupTime;
         SelectLevel(std::string("Envs/").append(Names::kFortLevel).append(".pc").c_str());
         RequestApplicationState(ApplicationState::InLevel);
         ASSERT_TRUE(mGame.ReachPlay());
@@ -93,7 +98,16 @@ protected:
         EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
     }
 
-    GameDriver mGame{{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false}};
+    i32 mWarmupTime = 0; // seconds
+    static GameOptions GetOptions()
+    {
+        GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
+        const char *shape = std::getenv("SHAPE"); // as in OnlinePages.DISABLED_Look
+        std::sscanf(shape ? shape : "", "%dx%d", &options.mWidth, &options.mHeight);
+        return options;
+    }
+
+    GameDriver mGame{GetOptions()};
 };
 }
 
@@ -260,6 +274,90 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     EXPECT_TRUE(IsLevelComplete());
 }
 
+/// Warm-up, and what goes wrong in matches.
+TEST_F(MatchRules, GoOnWhateverHappens)
+{
+    mWarmupTime = 6;
+    Begin(GameMode::KeepTheFlag, 0);
+    gGameSettings.mMatchTimeLimit = 0;
+    const Vector3 start = GetOwn().GetPosition();
+    mGame.HoldKey('W', 0.5f);
+    EXPECT_LT(Length3(GetOwn().GetPosition() - start), 0.1f) << "not yet";
+    EXPECT_EQ(Ask("Dravik2.MP.IsWarmup"), "1\n");
+    mGame.TakePicture("match_warmup");
+    Vector3 red, blue;
+    ASSERT_TRUE(GetTeamBase(0, red) && GetTeamBase(1, blue));
+    EXPECT_TRUE(mGame.WaitUntil([] { return !IsMatchTimeRemaining(); }));
+    mGame.HoldKey('W', 0.5f);
+    EXPECT_GT(Length3(GetOwn().GetPosition() - start), 0.3f);
+
+    // Nobody sees more than his rivals.
+    const std::string other = std::to_string(FindPlayerCharacter(kOther));
+    mGame.Run("Network.Chat.OutgoingMessage \"/Player.RemoteCam " + other + "\"");
+    mGame.Run("Dravik2.Chat.SubmitChatText");
+    EXPECT_FALSE(FindLocalPlayerActor()->GetCharacterCamera()->mIsSpectating);
+    mGame.Run("Player.FlyCam 1");
+    mGame.Wait(0.1f);
+    EXPECT_FALSE(gIsFlyCameraOn);
+
+    // Out of the world with a flag
+    Put(kHostId, blue);
+    EXPECT_TRUE(Get(kHostId).mFlags.mCarriesFlag);
+    gLogicHooks.mPlaceObject(GetOwn().GetId(), blue + kWorldUp * -300, {});
+    const auto isFlagAtHome = []
+    { return Find(PickupKind::Flag, 1) && Find(PickupKind::Flag, 1)->GetContent().mIsAtHome; };
+    EXPECT_TRUE(mGame.WaitUntil(isFlagAtHome)) << "somebody must be able to reach it";
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0 && !GetOwn().mFlags.mCarriesFlag; }));
+
+    // Its carrier leaves. The flag lies where he was.
+    const EntityId third = kOther + 1, late = third + 1;
+    ASSERT_TRUE(SpawnPlayer(third)); // or the match would be over
+    ASSERT_EQ(GetPlayerTeam(third), 0);
+    Put(kOther, red);
+    ASSERT_TRUE(Get(kOther).mFlags.mCarriesFlag);
+    const Vector3 way = blue + Vector3{4, 0, 0}; // none of his rivals is there
+    Put(kOther, way);
+    RemovePlayerCharacter(Get(kOther));
+    DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(kOther));
+    mGame.Wait(0.5f);
+    ASSERT_TRUE(Find(PickupKind::Flag, 0));
+    EXPECT_LT(Length3(Find(PickupKind::Flag, 0)->GetPosition() - way), 2);
+    EXPECT_FALSE(IsLevelComplete());
+
+    // Who comes late plays for what his team has.
+    AddTeamPoints(1, 5);
+    ASSERT_TRUE(SpawnPlayer(late));
+    ASSERT_EQ(GetPlayerTeam(late), 1);
+    AddMatchPoints(*FindPlayerRecord(late), 1);
+    EXPECT_EQ(GetTeamScore(1), 6);
+
+    // He changes sides while he lies there.
+    Kill(kHostId, late);
+    EXPECT_TRUE(GetLocalPlayer()->mCamera.IsWatching());
+    AskForOtherTeam();
+    mGame.Wait(0.5f);
+    EXPECT_EQ(GetPlayerTeam(kHostId), 1);
+    EXPECT_LE(GetOwn().GetHealth(), 0);
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0; }));
+    EXPECT_EQ(GetOwn().GetActorTeam(), 1);
+    EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
+
+    // The end comes while he is away, and a page is open.
+    gGameSettings.mOptions.mDeathCam = false;
+    Kill(kHostId, third);
+    EXPECT_FALSE(GetLocalPlayer()->mCamera.IsWatching());
+    mGame.PressKey(kKeyEscape);
+    mGame.Wait(0.5f);
+    EXPECT_TRUE(IsPauseMenuShown(true));
+    gGameSettings.mOptions.mScoreLimit = 6;
+    EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
+    mGame.Wait(gGameSettings.mOptions.mRespawnTime + 1.0f);
+    EXPECT_FALSE(IsPauseMenuShown(true));
+    EXPECT_TRUE(IsMatchEndShown());
+    mGame.TakePicture("match_end_while_dead");
+    LeaveByThePage("Victory\n");
+}
+
 /// What players see: build/pictures/match_*.png.
 TEST_F(MatchRules, DISABLED_Looks)
 {
@@ -267,7 +365,7 @@ TEST_F(MatchRules, DISABLED_Looks)
     {
         Begin(mode, 25);
         const std::string name = std::string("match_") + GetGameTypeShortName(mode);
-        for (EntityId id = kOther + 1; id < kHostId + 7; ++id)
+        for (EntityId id = kOther + 1; id < kHostId + 12; ++id)
         {
             EXPECT_TRUE(SpawnPlayer(id));
             FindPlayerRecord(id)->mScore.mScore = static_cast<i32>(id * 7 % 5);
@@ -279,9 +377,20 @@ TEST_F(MatchRules, DISABLED_Looks)
         ShowWorldPasses(true);
         mGame.Wait(0.3f);
         mGame.TakePicture(name);
+        const auto measure = []
+        {
+            const f64 start = GetThreadTime();
+            for (u32 i = 0; i < 200; ++i)
+            {
+                UpdateGUI();
+            }
+            return (GetThreadTime() - start) / 200;
+        };
+        const f64 without = measure();
         FeedKey(kKeyTab, true);
         mGame.Wait(0.6f);
         mGame.TakePicture(name + "_scores");
+        std::printf("%s: the scoreboard takes %.3f ms a frame\n", name.c_str(), measure() - without);
         FeedKey(kKeyTab, false);
         mGame.Wait(0.3f);
         mGame.PressKey('T');

@@ -1,19 +1,22 @@
 // The way into games with others: from the title to a lobby, and what its pages show.
 
+#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "frontend/match/page_names.h"
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
 #include "gui/widgets/list_box.h"
+#include "online/lobby/automatch_tuning.h"
+#include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/levels/level_catalogue.h"
+#include "resources/text/text_tables.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
-
-#include <chrono>
+#include "tests/support/thread_time.h"
 
 namespace Kovra
 {
@@ -97,6 +100,18 @@ TEST(OnlinePages, LeadFromTheMenuToALobbyAndBackWithEveryDevice)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+/// Whatever has ended a lobby or a game, there is a sentence for it.
+static void ExpectAllReasonsHaveTexts()
+{
+    for (u32 reason = 1; reason <= u32(DisconnectReason::LatencyTooHigh); ++reason)
+    {
+        const bool isNone = reason == 22 || reason == 23 || reason == 26 || reason == u32(DisconnectReason::ClientQuit);
+        char key[32];
+        FormatString(key, sizeof key, kDisconnectTextKey, reason);
+        EXPECT_EQ(!FindText(HashName(Names::kMenuTexts), HashName(key)), isNone) << key;
+    }
+}
+
 static std::vector<std::string> GetShownNames(u32 count)
 {
     std::vector<std::string> names;
@@ -112,6 +127,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     Player player(kQuick);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
     ASSERT_TRUE(player.Choose("Versus.Find") && player.See(Names::kBrowserPage));
+    ExpectAllReasonsHaveTexts();
 
     // Nothing, one game, and as many as there can be
     const ListBox &list = GetList("Browser.List");
@@ -155,6 +171,9 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     player.Wait(0.2f);
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
+
+    EXPECT_EQ(gAutomatchTuning.mFullTime, 30) << "as the data say";
+    EXPECT_EQ(gAutomatchTuning.mGrace, 5) << "they say nothing";
 
     // Who wants to play now may say what. Nobody offers it: he opens such a game himself.
     player.GoBack();
@@ -263,17 +282,18 @@ TEST(OnlinePages, DISABLED_Look)
         {
             TestClock::Advance(1.0f / 60);
             UpdateFrameTimer();
-            const auto start = std::chrono::steady_clock::now();
+            const f64 start = GetThreadTime();
             UpdateGUI();
-            const std::chrono::duration<f64, std::milli> time = std::chrono::steady_clock::now() - start;
-            sum += time.count();
-            longest = std::max(longest, time.count());
+            const f64 time = GetThreadTime() - start;
+            sum += time;
+            longest = std::max(longest, time);
         }
         std::printf("%s: %.3f ms a frame, the longest %.2f\n", what, sum / frames, longest);
     };
     CloseAllMenuPages(true);
     OpenMenuPage(HashName(Names::kBrowserPage));
     measure("browser opens", 30);
+    player.Wait(0.3f);
     player.TakePicture("online_NoGames");
     FindMadeUpGames(SearchResults::kMost);
     measure("512 games come in", 30);

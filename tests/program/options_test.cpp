@@ -356,6 +356,21 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     player.TakePicture("options_keys");
     ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
     player.PressKey(kKeyRight);
+
+    // The pad shoots by what has changed the weapon, and the other way round.
+    ASSERT_TRUE(player.Choose("KeyOptions.PadButtons") && player.See("PadButtons"));
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.See(Names::kPressButtonPage));
+    player.Wait(0.5f);
+    player.TakePicture("options_pad_press");
+    player.PressPad(kPadY);
+    ASSERT_TRUE(player.See("PadButtons"));
+    EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadY));
+    EXPECT_EQ(GetActionPadButton(u32(PlayerAction::NextWeapon)), u32(kPadRightTrigger));
+    player.Wait(0.5f);
+    player.TakePicture("options_pad");
+    player.GoBack();
+    ASSERT_TRUE(player.See("KeyOptions"));
     player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);
@@ -369,6 +384,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight)), u32('D'));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
     EXPECT_EQ(gControlChoice.mPadLayout, 1);
+    EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadY));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -306,33 +306,37 @@ TEST(Pages, FitEveryScreenInEveryLanguage)
     }
 }
 
-/// SHAPE=1260x540: how they look on other screens.
+/// SHAPE=1260x540 and LANGUAGE=german: how they look on other screens, and to others. PAGE=Career shows one of them.
 TEST(Pages, DISABLED_Look)
 {
-    const char *shape = std::getenv("SHAPE");
+    const auto getOption = [](const char *name)
+    {
+        const char *value = std::getenv(name);
+        return std::string(value ? value : "");
+    };
+    const std::string language = getOption("LANGUAGE"), only = getOption("PAGE");
     i32 width = 960, height = 720;
-    std::sscanf(shape ? shape : "", "%dx%d", &width, &height);
-    Player player({.mWidth = width, .mHeight = height, .mDrawsWorld = false});
+    std::sscanf(getOption("SHAPE").c_str(), "%dx%d", &width, &height);
+    Player player({.mWidth = width,
+                   .mHeight = height,
+                   .mArguments = language.empty() ? "" : "-language=" + language,
+                   .mDrawsWorld = false});
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
     LoadAllPages();
-    for (const char *page : {Names::kMainMenuPage,
-                             Names::kCampaignPage,
-                             Names::kMissionsPage,
-                             Names::kStartDifficultyPage,
-                             Names::kStartMixPage,
-                             Names::kOptionsPage,
-                             "GameOptions",
-                             "DisplayOptions",
-                             "QualityOptions",
-                             "SoundOptions",
-                             "ControlOptions",
-                             "KeyOptions",
-                             Names::kLevelLoadingPage})
+    std::vector<std::string> names;
+    for (const MenuPage *page : GetMenuPages())
     {
-        CloseAllMenuPages(true);
-        OpenMenuPage(HashName(page));
-        player.Wait(1);
-        player.TakePicture(std::string("page_") + page);
+        names.push_back(page->GetName());
+    }
+    for (const std::string &name : names)
+    {
+        if (only.empty() || name == only)
+        {
+            CloseAllMenuPages(true);
+            OpenMenuPage(HashName(name.c_str()));
+            player.Wait(1);
+            player.TakePicture("page_" + name);
+        }
     }
 }
 }

@@ -7,6 +7,7 @@
 #include "data/level/level_sounds.h"
 #include "data/level/shapes.h"
 #include "data/textures/noise.h"
+#include "data/vehicles/vehicles.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/physical_object.h"
 #include "platform/files/files.h"
@@ -273,6 +274,7 @@ void WriteTestRoad(const char *path, const std::function<void(Stream &file)> &wr
     WorldMesh world;
     LightProbeSet probes;
     NavGraph ways;
+    WriteVehicleFileNames(file, {kLorryFile, kStaffCarFile, kArmouredCarFile, kTankFile});
     AddLand(world);
     AddFord(world);
     WriteWorld(file, world, plan, probes);

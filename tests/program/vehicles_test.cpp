@@ -164,6 +164,7 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     const auto drives = [] { return FindVehicle(kLorry)->mSpeed > 2; };
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
     FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace), {});
+    SendEntityMessage(*FindActor(kWalker), CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
     Tell(MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil(drives));
     ASSERT_TRUE(mGame->WaitUntil(isStopped));
@@ -415,6 +416,18 @@ TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
         SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
         mGame->Wait(2, 1.0f / 30);
     }
+    // Who sees it coming gets out of its way. Whoever can't is run over.
+    lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 0}));
+    const f32 health = enemy->GetHealth();
+    enemy->Teleport(TestRoad::GetPlace(45, 0.2f),
+                    QuaternionFromMatrix3(MatrixFromDirection(-TestRoad::GetHeading(45))));
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > 50; }));
+    EXPECT_EQ(FindActor(kEnemy)->GetHealth(), health);
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
+    SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    mGame->Wait(2, 1.0f / 30);
     lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
     enemy->Teleport(TestRoad::GetPlace(45), {});
     Tell(MessageId::StartDriving);
@@ -462,19 +475,20 @@ TEST_F(Drive, GoesOnFromACheckpoint)
         GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
         EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f) << seat;
     }
-    // And while they get off.
-    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
+    // And while those on the bed get off.
+    FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats & ~0b11u);
     SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < 5; }));
     ASSERT_TRUE(SaveCheckpoint());
     ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
                 mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
-    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 1; })) << "the dead one stays";
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 3; })) << "the dead one stays";
     mGame->Wait(3);
+    EXPECT_EQ(FindVehicle(kLorry)->CountOccupants(), 3u) << "nobody has told those in the cab";
     for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
     {
         const Vector3 place = FindActor(kFirstRider + seat)->GetPosition();
-        EXPECT_LT(std::fabs(GetHeightAboveGround(place)), seat == 4 ? 1.5f : 0.2f) << seat;
+        EXPECT_LT(std::fabs(GetHeightAboveGround(place)), seat < 2 || seat == 4 ? 1.5f : 0.2f) << seat;
     }
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
@@ -723,6 +737,20 @@ TEST_F(Drive, DISABLED_Looks)
     look("slope", {7, -1.4f, 1});
     ASSERT_TRUE(drive(TestRoad::kBend));
     look("bend", {2.5f, -2.2f, 8});
+    // What hangs in the air is only there once it has been drawn for a while.
+    ASSERT_TRUE(mGame->Run("Player.FlyCam 1"));
+    ShowWorldPasses(true);
+    for (u32 frame = 0; frame < 100; ++frame)
+    {
+        const PlacedClientObject *lorry = FindPlacedObject(kLorry);
+        const Matrix3 heading = MatrixFromDirection(lorry->GetOrientation().GetForward());
+        LookAt(lorry->GetPosition() + ToWorld(heading, {8, -3, 6}),
+               lorry->GetPosition() + ToWorld(heading, {0, -0.8f, -5}));
+        mGame->Frame(1.0f / 30);
+    }
+    mGame->TakePicture("lorry_dust");
+    ShowWorldPasses(false);
+    ASSERT_TRUE(mGame->Run("Player.FlyCam 0"));
     ASSERT_TRUE(drive(TestRoad::kFord));
     look("ford", {5.5f, -1.8f, 4.5f});
     FindVehicle(kLorry)->TakeDamage(MakeDamageEvent(HashName("Test"), kLorry, 1e6f), true, true);

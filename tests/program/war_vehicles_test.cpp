@@ -16,7 +16,7 @@
 #include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
@@ -94,6 +94,18 @@ protected:
     }
 
     static Actor &GetPlayer() { return *FindActor(FindLocalCharacter()); }
+
+    /// As it fires.
+    static const Firearm &GetGun(EntityId vehicle, NameHash group)
+    {
+        return static_cast<const Firearm &>(
+            *FindPhysicalObjectClient(vehicle)->GetItemHolder()->GetCurrentCategoryItem(group));
+    }
+    void SaveAndRestart()
+    {
+        ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    }
 };
 }
 
@@ -143,6 +155,14 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     Tell(kCar, MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
     EXPECT_GT(FindVehicle(kCar)->mSpeed, 1.5f);
+    // A checkpoint in the middle of a burst: it goes on with it.
+    GetPlayer().SetDamageable(false);
+    const auto countLeft = [] { return GetGun(kCar, kWeaponGroup).GetBurstLeft(); };
+    ASSERT_TRUE(mGame->WaitUntil([&] { return countLeft() > 2; }, 1.0f / 60));
+    const u32 left = countLeft(), loaded = GetGun(kCar, kWeaponGroup).GetClipRounds();
+    SaveAndRestart();
+    EXPECT_TRUE(mGame->WaitUntil([&] { return countLeft() == 0; }, 1.0f / 60));
+    EXPECT_EQ(GetGun(kCar, kWeaponGroup).GetClipRounds(), loaded - left);
     // Its plates hold, its drum doesn't.
     const f32 health = FindVehicle(kCar)->GetHealth();
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kCar, 110));
@@ -157,20 +177,23 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 
-    // A checkpoint while the tank takes aim: it knows of him, and has its gun on him. The wreck stays.
+    // A checkpoint after the tank's first shot: it knows of him, has its gun on him, and loads. The wreck stays.
     constexpr f32 kStraight = 0.12f;
-    GetPlayer().SetHealth(GetPlayer().GetMaximumHealth());
     stand(100, 16);
     const auto isAimed = [&] { return GetAimError(kTank, GetEntityMiddlePoint(GetPlayer())) < kStraight; };
-    ASSERT_TRUE(mGame->WaitUntil([&] { return IsSure(kTank) && isAimed(); }, kFrame));
-    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true));
-    ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    const auto getLoadingTime = [] { return GetGun(kTank, kVehicleGroup).GetTimeToShot(); };
+    ASSERT_TRUE(mGame->WaitUntil([&] { return getLoadingTime() > 4; }, kFrame));
+    const f32 loadingTime = getLoadingTime();
+    SaveAndRestart();
+    EXPECT_GT(getLoadingTime(), loadingTime - 1.5f);
     mGame->Wait(0.3f, kFrame);
     EXPECT_TRUE(IsSure(kTank));
     EXPECT_TRUE(isAimed());
+    EXPECT_NE(GetGun(kTank, kVehicleGroup).GetState(), ItemState::Ready);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
-    EXPECT_EQ(FindModelClientObject(kCar)->GetModel()->GetPart(0)->mId, HashName("armoured_car_wreck"));
+    EXPECT_EQ(FindModelClientObject(kCar)->GetModel()->GetPart(0)->mId, HashName("armoured_car_wreck_rear"));
     stand(330, 30);
+    GetPlayer().SetDamageable(true);
 
     // The tank's commander looks out until somebody shoots, and only then can't be hit.
     auto &tank = static_cast<Tank &>(*FindVehicle(kTank));
@@ -188,10 +211,15 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     stand(115, 6);
     ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed == 0; }, kFrame));
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
-    // Without its driver it doesn't go on when he has gone.
+    // It looks for him where it saw him last. Without its driver it doesn't go on when he has gone.
+    const Vector3 last = GetEntityMiddlePoint(GetPlayer());
     stand(330, 30);
+    mGame->Wait(1, kFrame);
+    EXPECT_LT(GetAimError(kTank, last), 0.15f);
     ShootPart(kTank, VehicleAttribute::kHatch, HashName("Bullet"), 110);
-    mGame->Wait(16, kFrame);
+    mGame->Wait(14, kFrame);
+    Tell(kTank, MessageId::StartDriving);
+    mGame->Wait(2, kFrame);
     EXPECT_EQ(tank.mSpeed, 0);
     // From the side its fuel is in the open.
     EXPECT_EQ(ShootAt(kTank, {9, -1.8f, -4}, {1, -1.7f, -1.75f}).mPart,
@@ -304,7 +332,7 @@ TEST_F(WarVehicles, DISABLED_CommanderAndTracksLook)
     Look("track_torn", kTank, {4.6f, -1.9f, 2.5f}, {0.5f, -0.7f, 0});
 }
 
-/// For people: build/pictures/armoured_car_*.png and tank_*.png.
+/// For people: build/pictures/armoured_car_*.png and tank_*.png. PART=1: the second of their drums blows them up.
 TEST_F(WarVehicles, DISABLED_Look)
 {
     GetPlayer().Teleport(TestRoad::GetPlace(-25, -20) + kWorldUp * 0.1f, {});
@@ -319,13 +347,15 @@ TEST_F(WarVehicles, DISABLED_Look)
     ASSERT_TRUE(mGame->WaitUntil([] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); }, 1.0f / 60));
     Look("tank_fires", kTank, {-4, -2.4f, -5}, {0, -1.8f, 3});
     GetPlayer().Teleport(TestRoad::GetPlace(20, 50) + kWorldUp * 0.1f, {});
-    ShootPart(kTank, VehicleAttribute::kWeakParts[1], kWeakPartDamage, 1e5f);
+    const NameHash part = VehicleAttribute::kWeakParts[std::getenv("PART") ? 1 : 0];
+    ShootPart(kTank, part, kWeakPartDamage, 1e5f);
     mGame->Wait(0.4f, 1.0f / 60);
     Look("tank_explodes", kTank, {8, -3.5f, -8});
     mGame->Wait(6, 1.0f / 60);
     Look("tank_wreck", kTank, {4.2f, -2.1f, 5});
-    ShootPart(kCar, VehicleAttribute::kWeakParts[0], kWeakPartDamage, 1e5f);
+    ShootPart(kCar, part, kWeakPartDamage, 1e5f);
     mGame->Wait(6, 1.0f / 60);
     Look("armoured_car_wreck", kCar, {3.2f, -2.1f, 4.4f});
+    Look("armoured_car_wreck_behind", kCar, {-2.8f, -2.4f, -4});
 }
 }

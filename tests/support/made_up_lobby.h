@@ -25,7 +25,7 @@ struct MadeUpLobbyOptions
 };
 
 inline constexpr const char *kMadeUpNames[] = {
-    "Anna", "Ben", "Chiara", "Dimitri", "Émile", "Frida", "Gaspard", "Hannelore", "Ivo", "Jekaterina", "Kurt", "L"};
+    "Anna", "Ben", "Chiara", "Dimitri", "\xC9mile", "Frida", "Gaspard", "Hannelore", "Ivo", "Jekaterina", "Kurt", "L"};
 
 /// The program's lobby is like that as long as this lives.
 class MadeUpLobby

@@ -1,5 +1,6 @@
 // People find each other in the menus, go into the fort together, and come back.
 
+#include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
@@ -119,6 +120,10 @@ protected:
         } file;
         for (u32 i = 0; std::getenv("PICTURES") && i < mPrograms.size(); ++i)
         {
+            if (!mPrograms[i]->IsRunning())
+            {
+                continue;
+            }
             std::snprintf(file.mText, sizeof(file.mText), "lobby_%s_%u", name, i);
             mPrograms[i]->Do([file](GameDriver &game) { game.TakePicture(file.mText); });
         }
@@ -136,7 +141,7 @@ protected:
                     GetLocalMachineId());
     }
 
-    void PlayTogether(u32 games);
+    void PlayTogether(u32 games, u32 players);
     void WinAndGoBack();
 
     std::vector<std::unique_ptr<Program>> mPrograms;
@@ -202,23 +207,40 @@ static bool ReadsHello(GameDriver &game)
 /// Who has read enough waits in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
-    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    Program &host = *mPrograms[0];
     host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
     ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
-    guest.Do([](GameDriver &game) { game.Run("Core.Quit"); });
-    ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    for (u32 i = 1; i < mPrograms.size(); ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
+        ASSERT_LT(WaitFor({mPrograms[i].get()}, IsInLobby), 5);
+    }
     Wait(2);
     TakePictures("won");
-    EXPECT_TRUE(guest.Ask(IsInLobby));
+    EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby));
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
 
-void LobbyPlay::PlayTogether(u32 games)
+void LobbyPlay::PlayTogether(u32 games, u32 players)
 {
-    Program &host = Add(), &guest = Add();
-    host.Do(OpenLobby);
+    for (u32 i = 0; i < players; ++i)
+    {
+        Add();
+    }
+    Program &host = *mPrograms[0], &guest = *mPrograms[1];
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.Init"));
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.LobbyPassword lamp"));
+            EXPECT_TRUE(game.Run("Frontend.ServerSettings.Create"));
+        });
     Wait(0.5f);
-    FindAndJoin(guest);
+    for (u32 i = 1; i < players; ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.Run("Lobby.Password lamp"); });
+        FindAndJoin(*mPrograms[i]);
+    }
     ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
     for (u32 game = 0; game < games; ++game)
     {
@@ -234,8 +256,8 @@ void LobbyPlay::PlayTogether(u32 games)
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
-        EXPECT_EQ(CountCharacters(host), 2u);
-        EXPECT_EQ(CountCharacters(guest), 2u);
+        EXPECT_EQ(CountCharacters(host), players);
+        EXPECT_EQ(CountCharacters(guest), players);
         if (game == 0)
         {
             guest.Do(
@@ -256,30 +278,30 @@ void LobbyPlay::PlayTogether(u32 games)
         }
         else
         {
-            for (Program *program : {&host, &guest})
+            for (const auto &program : mPrograms)
             {
                 program->Do([](GameDriver &driver) { driver.Run("Core.Restart"); });
             }
             Wait(1);
             ASSERT_LT(WaitForAll(IsPlaying), 10) << "all begin anew";
-            EXPECT_EQ(CountCharacters(guest), 2u);
+            EXPECT_EQ(CountCharacters(guest), players);
         }
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
-        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), players);
     }
 }
 
 TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
 {
-    PlayTogether(1);
+    PlayTogether(1, 2);
 }
 
 // These take too long for every run.
 
 TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
 {
-    PlayTogether(3);
+    PlayTogether(3, 3);
 }
 
 TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)
@@ -413,6 +435,95 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 
+/// All that lists offer, one after the other: the lobby's place and mode change after each match.
+TEST_F(LobbyPlay, DISABLED_EachModeFromTheLobbyToItsResult)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches);
+    host.Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    host.Do(
+        [](GameDriver &game)
+        {
+            for (const char *mode : {"TDM", "DM", "TDK", "DK", "CTF", "TH", "TTH"})
+            {
+                EXPECT_TRUE(game.Run(std::string("MapRotation.AddMap \"The Sluice\" ") + mode + " TL=1"));
+            }
+            game.TakeOutput();
+        });
+    for (u32 mode = u32(GameMode::TeamDeathmatch); mode <= u32(GameMode::TeamTagHarvest); ++mode)
+    {
+        SCOPED_TRACE(mode);
+        Wait(1.2f);
+        for (Program *program : {&host, &guest})
+        {
+            program->Do(SayReady);
+        }
+        ASSERT_LT(WaitForAll(IsPlaying, 40), 15);
+        for (Program *program : {&host, &guest})
+        {
+            EXPECT_EQ(program->Ask([](GameDriver &) { return u32(gGameSettings.mMode); }), mode);
+            EXPECT_EQ(program->Ask([](GameDriver &) { return gGameSettings.mMatchTimeLimit; }), 1u);
+            program->Do([](GameDriver &) { SetLevelTimer(gFrameTimer.mGameClock - 57); });
+        }
+        EXPECT_EQ(CountCharacters(guest), 2u);
+        ASSERT_LT(WaitForAll([](GameDriver &) { return IsMatchEndShown(); }, 80), 75);
+        Wait(1);
+        TakePictures(("mode_" + std::to_string(mode)).c_str());
+        for (Program *program : {&host, &guest})
+        {
+            program->Do([](GameDriver &game) { game.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip"); });
+        }
+        ASSERT_LT(WaitForAll(IsInLobby), 10);
+        EXPECT_EQ(guest.TakeOutput(), "");
+    }
+}
+
+/// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
+TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
+{
+    Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
+    host.Do(
+        [](GameDriver &)
+        {
+            gGameSettings.mOptions.mWarmupTime = 5;
+            OpenLobbyFor(GameMode::TeamDeathmatch);
+        });
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(rude);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    Wait(1);
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    const auto isLoading = [](GameDriver &) { return GetApplicationState() == ApplicationState::InLevel; };
+    ASSERT_LT(WaitFor({&host, &guest}, isLoading), 12);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Choose 1"); });
+    Wait(0.3f);
+    TakePictures("vote_while_loading");
+    host.Do(
+        [](GameDriver &game)
+        {
+            game.PressKey(kKeyF1); // that is for his weapons
+            game.TakeOutput();
+            game.Run("Vote.HasVoted");
+            EXPECT_EQ(game.TakeOutput(), "0\n");
+            game.PressKey(kKeyEscape);
+            game.Run("Vote.CastYes");
+        });
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 15);
+    ASSERT_LT(WaitFor({&rude}, [](GameDriver &) { return IsInMenus(); }), 25);
+    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetState(); }), LobbyState::Idle);
+    for (Program *program : {&host, &guest})
+    {
+        EXPECT_TRUE(program->Ask(IsPlaying));
+        EXPECT_EQ(CountCharacters(*program), 2u);
+    }
+}
+
 TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &late = Add(kMatches);
@@ -543,5 +654,69 @@ TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
     EXPECT_NE(guest.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }),
               third.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }));
+}
+
+/// One host after the other: on the way into a match, while its level loads, while its result is read.
+TEST_F(LobbyPlay, DISABLED_AMatchsHostEndsAtTheWorstMoment)
+{
+    for (u32 i = 0; i < 4; ++i)
+    {
+        Add(kMatches);
+    }
+    const auto gather = [this](u32 host)
+    {
+        mPrograms[host]->Do([](GameDriver &) { OpenLobbyFor(GameMode::TeamDeathmatch); });
+        Wait(0.5f);
+        for (u32 i = host + 1; i < mPrograms.size(); ++i)
+        {
+            FindAndJoin(*mPrograms[i]);
+        }
+        ASSERT_LT(WaitForAll(IsInLobby), 1);
+    };
+    const auto begin = [this]
+    {
+        Wait(1);
+        for (const auto &program : mPrograms)
+        {
+            program->IsRunning() ? program->Do(SayReady) : void();
+        }
+    };
+    const auto isOut = [](GameDriver &) { return IsInMenus() && GetLobby().GetState() == LobbyState::Idle; };
+
+    ASSERT_NO_FATAL_FAILURE(gather(0));
+    begin();
+    Program &last = *mPrograms[3];
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::PreparingGame; }), 8);
+    mPrograms[0]->Kill();
+    ASSERT_LT(WaitForAll(isOut), 15);
+    EXPECT_NE(last.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::None);
+
+    TakePictures("lost_on_the_way");
+    for (u32 i = 1; i < 4; ++i)
+    {
+        mPrograms[i]->Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+    }
+    Wait(2);
+    ASSERT_NO_FATAL_FAILURE(gather(1));
+    begin();
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLevelState() >= LevelState::Load; }), 15);
+    mPrograms[1]->Kill();
+    ASSERT_LT(WaitForAll(IsInLobby), 20);
+    EXPECT_EQ(last.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+
+    begin();
+    ASSERT_LT(WaitForAll(IsPlaying), 12);
+    const u32 host = mPrograms[2]->Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }) ? 2 : 3;
+    mPrograms[host]->Do(
+        [](GameDriver &)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+            message->mAddress = ToGameSystem;
+            PostEntityMessage(message);
+        });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results; }), 12);
+    mPrograms[host]->Kill();
+    ASSERT_LT(WaitForAll(IsInLobby), 40);
+    EXPECT_EQ(mPrograms[5 - host]->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 1u);
 }
 }

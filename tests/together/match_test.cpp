@@ -3,6 +3,7 @@
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/characters/player_info.h"
 #include "game/characters/actor_client.h"
 #include "game/match/match.h"
@@ -141,6 +142,14 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     const Standing start = Host().Ask(GetStanding);
     ASSERT_EQ(start.mPlayers, 2u);
     EXPECT_NE(start.mTeams[0], start.mTeams[1]);
+    const auto hasMenu = [](GameDriver &) { return IsPauseMenuShown(true); };
+    Hold(1, kKeyEscape, 0.05f);
+    mParty->Wait(0.7f);
+    EXPECT_TRUE(Guest().Ask(hasMenu));
+    EXPECT_FALSE(Host().Ask(hasMenu)) << "he plays on";
+    Hold(1, kKeyEscape, 0.05f);
+    mParty->Wait(0.7f);
+    EXPECT_FALSE(Guest().Ask(hasMenu));
     ASSERT_TRUE(Fight(120));
     const Standing end = Host().Ask(GetStanding);
     EXPECT_EQ(std::max(end.mTeamScores[0], end.mTeamScores[1]), 1);

@@ -6,7 +6,10 @@
 
 #include <algorithm>
 #include <csignal>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <poll.h>
 #include <sys/prctl.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -31,6 +34,24 @@ static bool Write(int socket, const void *bytes, size_t size)
 static bool Read(int socket, void *outBytes, size_t size)
 {
     return size == 0 || recv(socket, outBytes, size, MSG_WAITALL) == static_cast<ssize_t>(size);
+}
+
+/// Whoever hangs says where, if there is a debugger.
+static void ExpectAnswer(int socket, int process)
+{
+    constexpr int kLongest = 300'000; // milliseconds; with sanitizers on a busy machine a level takes a minute
+    pollfd answer = {socket, POLLIN, 0};
+    if (poll(&answer, 1, kLongest) == 0)
+    {
+        ADD_FAILURE() << "a program hangs";
+        char command[96];
+        std::snprintf(command, sizeof(command), "gdb -p %d -batch -ex 'thread apply all backtrace 20' 2>&1", process);
+        if (std::system(command) != 0)
+        {
+            std::printf("where it hangs is unknown: there is no debugger\n");
+        }
+        kill(process, SIGKILL);
+    }
 }
 
 // One program
@@ -84,8 +105,12 @@ void Program::Call(Run run, const void *question, u32 questionSize, void *outAns
 {
     const Order order{run, questionSize, answerSize};
     u8 hasFailed = 1;
-    if (!IsRunning() || !Write(mSocket, &order, sizeof(order)) || !Write(mSocket, question, questionSize) ||
-        !Read(mSocket, &hasFailed, 1) || !Read(mSocket, outAnswer, answerSize))
+    const bool isAsked = IsRunning() && Write(mSocket, &order, sizeof(order)) && Write(mSocket, question, questionSize);
+    if (isAsked)
+    {
+        ExpectAnswer(mSocket, mProcess);
+    }
+    if (!isAsked || !Read(mSocket, &hasFailed, 1) || !Read(mSocket, outAnswer, answerSize))
     {
         ADD_FAILURE() << "a program has ended";
         Kill();
@@ -190,7 +215,7 @@ bool Party::ReachPlay(u32 first, u32 end)
 {
     constexpr f32 kLoadingFrame = 0.1f;
     mJoiningTime = 0;
-    return WaitUntil(
+    const bool areAllIn = WaitUntil(
         [&]
         {
             bool isPlayed = true;
@@ -204,6 +229,13 @@ bool Party::ReachPlay(u32 first, u32 end)
             return isPlayed;
         },
         kLoadingFrame);
+    for (u32 i = 0; i < end && !areAllIn; ++i)
+    {
+        const auto state = mPrograms[i]->Ask([](GameDriver &) { return GetLevelState(); });
+        std::printf("program %u is in the level's state %d: %s\n", i, i32(state), mPrograms[i]->TakeOutput().c_str());
+    }
+    std::fflush(stdout); // the test may not survive it
+    return areAllIn;
 }
 
 bool Party::Begin(const char *level, u32 count)

@@ -24,6 +24,8 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/scope_glint.h"
+#include "gui/core/message_box.h"
+#include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "tests/together/friends.h"
@@ -282,18 +284,48 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
 }
 
-TEST_F(Together, AllReadHowItHasEnded)
+/// After their end: who tries again asks the others.
+TEST_F(Together, DISABLED_FriendsTryAgain)
 {
     Begin(2);
-    Host().Do(
-        [](GameDriver &)
+    const auto isIn = [this](LevelState state)
+    {
+        return Host().Ask([state](GameDriver &) { return GetLevelState() == state; }) &&
+               Guest().Ask([state](GameDriver &) { return GetLevelState() == state; });
+    };
+    for (u32 time = 0; time < 2; ++time)
+    {
+        for (u32 i = 0; i < 2; ++i)
         {
-            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
-            message->mAddress = ToGameSystem;
-            PostEntityMessage(message);
-        });
+            const EntityId character = Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); });
+            Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
+        }
+        ASSERT_TRUE(mParty->WaitUntil([&] { return isIn(LevelState::Results); }));
+        mParty->Wait(1);
+        Guest().Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+        mParty->Wait(1.5f);
+        TakePictures("again");
+        EXPECT_TRUE(Host().Ask([](GameDriver &) { return GetFirstMessageBox() != nullptr; }));
+        Host().Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(), CloseAllMessageBoxes(); });
+        ASSERT_TRUE(mParty->WaitUntil([&] { return isIn(LevelState::Play); }));
+        mParty->Wait(1);
+    }
+    ExpectSilence();
+}
+
+/// As long as one stands the other comes back.
+TEST_F(Together, WhenAllHaveFallenItIsTheEndForAll)
+{
+    Begin(2);
+    for (const u32 victim : {1u, 0u})
+    {
+        Host().Do([character = mCharacters[victim]](GameDriver &) { FindActor(character)->Kill(); });
+        mParty->Wait(1);
+        EXPECT_TRUE(Guest().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }));
+    }
     const auto readsIt = [](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); };
     EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(readsIt) && Guest().Ask(readsIt); }));
+    EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetLevelResult().mOutcome; }), u32(GameOutcome::AllDead));
     mParty->Wait(1);
     TakePictures("end");
     Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });

@@ -97,6 +97,8 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
     { return mParty->WaitUntil([&] { return Get(who).Ask([](GameDriver &) { return IsReading(kRestartWish); }); }); };
     wants(1);
     EXPECT_TRUE(isAsked(0) && isAsked(2));
+    Get(2).Do([](GameDriver &) { EXPECT_EQ(GetFirstMessageBox()->OnAccept(), MessageBox::Result::Keep); }); // in haste
+    mParty->Wait(1.1f);
     Get(2).Do([](GameDriver &) { GetFirstMessageBox()->OnDecline(), CloseAllMessageBoxes(); });
     mParty->Wait(0.5f);
     for (const u32 who : {0u, 1u})
@@ -107,6 +109,7 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
     const u32 before = Host().Ask([](GameDriver &) { return GetClientObjectCount(); });
     wants(0);
     EXPECT_TRUE(isAsked(1) && isAsked(2));
+    mParty->Wait(1.1f);
     Get(2).Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(); });
     mParty->Wait(0.5f);
     EXPECT_EQ(Host().Ask([](GameDriver &) { return GetLevelState(); }), LevelState::Play) << "one hasn't answered";

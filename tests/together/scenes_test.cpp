@@ -4,9 +4,12 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "flow/restarts.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/players.h"
+#include "gui/core/message_box.h"
+#include "play/level_state.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -77,22 +80,42 @@ TEST(TogetherInScenes, SeeTheSameMoment)
             message->mReliable = true;
             SendEntityMessage(*FindLocalPlayerActor(), message, ToAllMachines);
         });
-    const auto isPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
+    const auto isFilmPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
     party.Wait(0.3f);
-    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    EXPECT_TRUE(party[0].Ask(isFilmPlaying) && party[1].Ask(isFilmPlaying));
     for (u32 i = 0; i < 60; ++i)
     {
         party.Frame(0.1f); // nothing moves but the film
     }
-    EXPECT_TRUE(party[0].Ask(isPlaying) && party[1].Ask(isPlaying));
+    EXPECT_TRUE(party[0].Ask(isFilmPlaying) && party[1].Ask(isFilmPlaying));
     party[1].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
     party.Wait(0.5f);
-    EXPECT_FALSE(party[0].Ask(isPlaying) || party[1].Ask(isPlaying));
+    EXPECT_FALSE(party[0].Ask(isFilmPlaying) || party[1].Ask(isFilmPlaying));
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_EQ(party[i].Ask([](GameDriver &) { return CountPlayers(); }), 2u);
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
+
+    // One wants to begin again in the middle of a scene, and the other agrees. Who has seen it needn't see it again.
+    for (u32 i = 0; i < 2; ++i)
+    {
+        party[i].Do([](GameDriver &) { FindCutscene(HashName("Opening"))->Start(true); });
+    }
+    party.Wait(1);
+    party[1].Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Restart")); });
+    const auto isAsked = [](GameDriver &)
+    { return GetFirstMessageBox() && GetFirstMessageBox()->mTextKey == HashName(kRestartWish); };
+    ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(isAsked); }));
+    EXPECT_GT(GetSceneTime(party, 0), 0) << "it goes on meanwhile";
+    party.Wait(1.1f);
+    party[0].Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(), CloseAllMessageBoxes(); });
+    const auto isPlaying = [](GameDriver &)
+    { return GetLevelState() == LevelState::Play && FindLocalCharacter() != kNoEntity && !HasCutsceneView(); };
+    ASSERT_TRUE(party.WaitUntil([&] { return !party[0].Ask(isPlaying) && GetSceneTime(party, 0) < 0; }));
+    ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(isPlaying) && party[1].Ask(isPlaying); }));
+    party.Wait(0.5f);
+    EXPECT_EQ(party[1].Ask([](GameDriver &) { return CountPlayers(); }), 2u);
 
     // Who leaves in the middle of a scene takes nothing of it from the other.
     party[0].Do([](GameDriver &) { FindCutscene(HashName("Opening"))->Start(true); });

@@ -10,6 +10,7 @@
 #include "game/weapons/bullet_path.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
+#include "tests/program/step_meter.h"
 #include "tests/together/friends.h"
 
 #include <map>
@@ -83,6 +84,71 @@ Spots FindTheLiving(GameDriver &)
     return spots;
 }
 
+/// How those who walk look to whoever watches them.
+struct Gaits
+{
+    f32 mSlide = 0;  // metres, of a foot that stands
+    f32 mChange = 0; // metres a second, of their speed, from frame to frame: the jerkiest tenth
+    f32 mReturn = 0; // metres a second: how much they go back on their way
+};
+
+/// Once a frame; tells and forgets when asked.
+Gaits WatchGaits(bool tells)
+{
+    struct Walker
+    {
+        StepMeter mSteps;
+        Vector3 mPlace, mVelocity;
+        u32 mFrame = 0;
+    };
+    static std::map<EntityId, Walker> sWalkers;
+    static std::vector<f32> sChanges;
+    static f32 sReturn = 0;
+    static u32 sFrame = 0;
+    ++sFrame;
+    for (const ActorClient *character : GetActorClients())
+    {
+        if (!character->IsAlive() || character->GetPlayerId() != kNoEntity || !character->GetModel() ||
+            Length3(character->GetPosition() - FindLocalPlayerActor()->GetPosition()) > 40)
+        {
+            continue;
+        }
+        Walker &walker = sWalkers[character->GetId()];
+        walker.mSteps.Look(*character);
+        Vector3 velocity = (character->GetPosition() - walker.mPlace) / kFrame;
+        velocity.y = 0;
+        if (walker.mFrame + 1 == sFrame && Length3(velocity) < 15)
+        {
+            sChanges.push_back(Length3(velocity - walker.mVelocity));
+            sReturn += std::max(-Dot3(velocity, character->GetOrientation().GetForward()), 0.0f);
+        }
+        walker.mPlace = character->GetPosition();
+        walker.mVelocity = velocity;
+        walker.mFrame = sFrame;
+    }
+    Gaits gaits;
+    if (tells && !sChanges.empty())
+    {
+        std::sort(sChanges.begin(), sChanges.end());
+        u32 steps = 0;
+        for (const auto &[id, walker] : sWalkers)
+        {
+            for (const f32 slide : walker.mSteps.mSlides)
+            {
+                gaits.mSlide += slide;
+                ++steps;
+            }
+        }
+        gaits.mSlide /= f32(std::max(steps, 1u));
+        gaits.mChange = sChanges[sChanges.size() * 9 / 10];
+        gaits.mReturn = sReturn / f32(sChanges.size());
+        sChanges.clear();
+        sWalkers.clear();
+        sReturn = 0;
+    }
+    return gaits;
+}
+
 /// How far off the guest has them.
 struct Distances
 {
@@ -138,11 +204,16 @@ TEST_F(Together, DISABLED_Siege)
     u64 bytes = Host().Ask([](GameDriver &) { return GetSentBytes(); });
     Distances distances;
     f32 lastReport = 0;
+    const bool watches = std::getenv("GAITS");
     for (f32 time = 0; time < end; time += kFrame)
     {
         for (u32 i = 0; i < 2; ++i)
         {
             Get(i).Do(FightOn);
+        }
+        if (watches)
+        {
+            Guest().Do([](GameDriver &) { WatchGaits(false); });
         }
         if (i32(time / kFrame) % 15 == 0)
         {
@@ -157,6 +228,14 @@ TEST_F(Together, DISABLED_Siege)
                         distances.mSum / f32(std::max(distances.mCount, 1u)),
                         distances.mLargest,
                         distances.mCount);
+            if (watches)
+            {
+                const Gaits gaits = Guest().Ask([](GameDriver &) { return WatchGaits(true); });
+                std::printf("      feet slide %.3f m, speeds change by %.2f m/s a frame, backwards %.3f m/s\n",
+                            gaits.mSlide,
+                            gaits.mChange,
+                            gaits.mReturn);
+            }
             std::fflush(stdout);
             bytes = now;
             distances = {};

@@ -16,6 +16,7 @@
 #include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "play/level_state.h"
 #include "tests/program/test_road.h"
 #include "tests/together/friends.h"
 
@@ -140,6 +141,21 @@ static void SeeTheDeadFight(Party &party)
         EXPECT_EQ(guest.mDoubts[i][0], 1) << "of the host they know nothing";
     }
     EXPECT_LT(Dot3(guest.mBarrels[0], before.mBarrels[0]), 0.95f) << "the turret has turned";
+    // A checkpoint in the middle of it.
+    party[0].Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
+    party.Wait(1);
+    party[0].Do([](GameDriver &) { RequestLevelRestart(true); });
+    party.Wait(0.5f);
+    const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
+    ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(isPlaying) && party[1].Ask(isPlaying); }));
+    party.Wait(1);
+    const War again = party[1].Ask(SeeWar);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        EXPECT_GT(Dot3(party[0].Ask(SeeWar).mBarrels[i], again.mBarrels[i]), 0.98f) << i;
+        EXPECT_GT(Dot3(guest.mBarrels[i], again.mBarrels[i]), 0.95f) << i;
+    }
+    EXPECT_EQ(again.mDoubts[0][1], 0) << "it still knows of him";
     party[0].Do(
         [](GameDriver &)
         {

@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace Kovra
 {
@@ -20,14 +21,21 @@ void SetWire(const WireOptions &options, u32 seed)
 u16 OpenWire(const WireOptions &options, u32 seed)
 {
     SetWire(options, seed);
-    // A port that is free now; the game opens it when it begins.
-    SocketResult result;
-    SocketAddress address;
-    const i32 socket = OpenDatagramSocket({.mLocal = {kThisMachine, 0}}, result);
-    EXPECT_TRUE(GetSocketAddress(socket, address)) << "there is no port";
+    // The game opens its port when it begins, many seconds later on a busy machine. Until then nobody else takes it:
+    // the system gives out only higher ones, and each process has its own.
+    constexpr u32 kFirst = 5000, kCount = 20000;
+    SocketResult result = SocketResult::InUse;
+    i32 socket = kNoSocket;
+    u16 port = 0;
+    for (u32 i = 0; socket == kNoSocket && i < 100; ++i)
+    {
+        port = u16(kFirst + (u32(getpid()) + i * (kCount / 100)) % kCount);
+        socket = OpenDatagramSocket({.mLocal = {kThisMachine, port}}, result);
+    }
+    EXPECT_NE(socket, kNoSocket) << "there is no port";
     CloseSocket(socket);
-    SetGamePort(address.mPort);
-    return address.mPort;
+    SetGamePort(port);
+    return port;
 }
 
 void SetWireHost(u16 port)

@@ -1,5 +1,6 @@
 #include "ai/characters/character_controller.h"
 
+#include "ai/characters/step_aside.h"
 #include "ai/control/container_ai.h"
 #include "ai/control/vehicle_controller.h"
 #include "ai/control/tick_scheduler.h"
@@ -256,7 +257,10 @@ void CharacterAiController::Think(f32 step)
     AiController::Think(step);
     if (IsRunning() && !HasFlag(Paused))
     {
-        UpdateHeading();
+        if (!StepAside())
+        {
+            UpdateHeading();
+        }
         UpdateAim(step);
         UpdateGun();
     }
@@ -294,6 +298,22 @@ void CharacterAiController::UpdateAim(f32 step)
 void CharacterAiController::UpdateHeading()
 {
     mCharacterHost.SetHeading(mHeading, GetActor().mSpeedClass);
+}
+
+/// False: nothing comes at him.
+bool CharacterAiController::StepAside()
+{
+    Actor &actor = GetActor();
+    const SpeedClass wanted = actor.mSpeedClass;
+    Vector3 way;
+    if (!FindWayAside(actor, mLookDirection, wanted == SpeedClass::Idle ? Vector3() : mHeading, way))
+    {
+        return false;
+    }
+    const bool runs = way != Vector3();
+    mCharacterHost.SetHeading(runs ? way : mHeading, runs ? SpeedClass::Sprint : SpeedClass::Idle);
+    actor.mSpeedClass = wanted; // he goes on with that afterwards
+    return true;
 }
 
 // What tasks ask for

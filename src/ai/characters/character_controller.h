@@ -125,6 +125,7 @@ private:
     void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
+    bool StepAside();
     void UpdateGun();
 
     // First, as the base gets it.

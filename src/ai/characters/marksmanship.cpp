@@ -2,12 +2,12 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/speech_events.h"
+#include "ai/tasks/game_support.h"
 #include "core/maths/curve.h"
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
-#include "entity/core/entity_lists.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -119,9 +119,9 @@ static Vector3 GetPointBeside(const Actor &target, const Vector3 &point, const V
 
 Vector3 ComputeAimDirection(CharacterAiController &controller, const Vector3 &origin)
 {
-    const EntityId id = controller.GetCurrentTargetId();
+    const bool hasMark = controller.mAim.mMark != kNoEntity;
+    const EntityId id = hasMark ? controller.mAim.mMark : controller.GetCurrentTargetId();
     const Actor *target = FindActor(id);
-    const BaseEntity *object = target ? nullptr : FindEntity(id);
     Vector3 point;
     if (target)
     {
@@ -135,7 +135,7 @@ Vector3 ComputeAimDirection(CharacterAiController &controller, const Vector3 &or
             }
         }
     }
-    else if (!object || !object->GetPosition(point))
+    else if (!GetTargetPoint(id, point))
     {
         return controller.GetHostOrientation().GetForward();
     }

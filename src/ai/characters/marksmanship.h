@@ -34,6 +34,7 @@ struct Marksmanship
     f32 mCurveRange = 250; // metres, where it ends
     f32 mWarning = 0;      // seconds from the flash of his telescopic sight to the shot
     bool mAlwaysMisses = false;
+    EntityId mMark = kNoEntity; // a thing that he shoots at, whoever he deals with
     NearMisses mNearMisses;
     Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, in which nobody of his own may stand
     struct Pause

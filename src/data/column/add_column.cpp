@@ -14,6 +14,7 @@
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/vehicles/vehicles.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <cmath>
@@ -65,6 +66,7 @@ void AddColumn(DataSet &data)
                       .mStride = 1,
                       .mLight = GetValleyLand().mLight};
     ChunkFileWriter &file = data.File(kColumnFile);
+    WriteVehicleFileNames(file, {kLorryFile, kStaffCarFile, kArmouredCarFile, kTankFile});
     LinkSets links;
     WorldMesh mesh;
     std::vector<Tuft> tufts;
@@ -93,10 +95,10 @@ void AddColumn(DataSet &data)
 
     // Its links replace those of the other file, so they begin with the same ones.
     ChunkFileWriter &mission = data.File(kColumnMissionFile);
-    AddComrades(data);
+    AddComrades(data, mission);
     AddRaiders(data, mission);
     AddOldTank(data);
-    WriteColumnMission(mission, links);
+    WriteColumnMission(mission, links, ways);
     WriteFoundThings(mission, links, 1, kBottles, kGold);
     AddColumnMap(data, file);
     links.Write(mission);

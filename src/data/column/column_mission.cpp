@@ -8,6 +8,7 @@
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/search.h"
 #include "entity/classes/logic/counted_trigger.h"
@@ -27,8 +28,8 @@
 //   sawmill   they have no fuel
 //   quarry    the dead come down from the pass, then a tank
 //
-// When that is done players get on, and the lorries leave. One that is lost stays behind; the mission is lost with the
-// last.
+// When that is done players get on, and the lorries leave. Where they wait the dead shoot at them, and blow them up. One
+// that is lost stays behind; the mission is lost with the second.
 
 namespace Kovra
 {
@@ -37,10 +38,11 @@ namespace
 constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by the bay that the lorries leave
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
-constexpr EntityId kCanId = 2557, kFillingId = 2558;
+constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 
-constexpr f32 kQuarryTime = 110; // seconds that it must be held
+constexpr f32 kQuarryTime = 150; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
+constexpr i32 kFewestLorries = 2; // that must arrive
 }
 
 /// Around all lorries that wait there.
@@ -60,6 +62,11 @@ static ConvoyBay GetNext(ConvoyBay bay)
     return static_cast<ConvoyBay>(static_cast<u32>(bay) + 1);
 }
 
+static void SayToAll(EventLinkSet &links, const char *line, f32 delay = 0)
+{
+    links.AddLink(MessageId::PlayLine, ToAllMachines, KeyValuePayload{HashName(line)}, delay);
+}
+
 // Getting on
 
 /// The lorries leave a while after a player has come to them, and in the end without him.
@@ -75,7 +82,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay, f32 dela
         AddDeparture(*set, GetNext(bay), set == &comes ? delay : 0);
         if (bay == ConvoyBay::Quarry)
         {
-            set->AddLink(MessageId::PlayLine, ToAllMachines, KeyValuePayload{HashName("Column.Lights")}, delay + 12);
+            SayToAll(*set, "Column.Lights", delay + 12);
         }
     }
     VolumeTrigger beside(place);
@@ -94,7 +101,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay, f32 dela
     {
         WriteEntityChunk(time, 0, file);
     }
-    Task task = {.mId = FirstBoardObjective + number, .mText = "Board", .mTarget = 0};
+    Task task = {.mId = FirstBoardObjective + number, .mText = "Board", .mTarget = 0, .mIsMain = true};
     for (u32 lorry = 0; lorry < 2; ++lorry)
     {
         task.mStations.push_back({.mMarker = FindConvoyPlace(bay, lorry) + kWorldUp * 2});
@@ -112,11 +119,17 @@ static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
 
 // Places
 
-/// The first lorry that comes begins what happens there.
+/// The first lorry that comes begins what happens there. Who comes into the game from then on begins beside them.
 static void WriteArrival(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays], ConvoyBay bay,
                          EventLinkSet &&begins)
 {
-    const EntityId id = kFirstArrivalId + static_cast<u32>(bay);
+    const EntityId id = kFirstArrivalId + static_cast<u32>(bay), start = kStartPointId + static_cast<u32>(bay);
+    const Bay &place = kBays[static_cast<u32>(bay)];
+    const f32 north = place.mNorth - kLorrySpacing;
+    WriteStartPoint(
+        file, start, FindPlaceByRoad(north, 2.4f * place.mSide), FindPlaceByRoad(north + 20, 2.4f * place.mSide), false);
+    begins.AddLink(MessageId::Deactivate, start - 1);
+    begins.AddLink(MessageId::Activate, start);
     arrivals[static_cast<u32>(bay)].AddLink(MessageId::Trigger, id);
     CountedTrigger first(id);
     first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(begins)).mLinkSet});
@@ -132,7 +145,7 @@ static EventLinkRef LinkToBoarding(LinkSets &links, ConvoyBay bay)
     return links.Add(Objective::EventCompleted, std::move(done));
 }
 
-static void WriteFord(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
+static void WriteFord(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, turns, isUp;
     comes.AddLink(MessageId::ReadyObjective, RaiseBarObjective);
@@ -142,46 +155,84 @@ static void WriteFord(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kC
     AddRaid(turns, ConvoyBay::Ford);
     isUp.AddLink(MessageId::CompleteObjective, RaiseBarObjective);
     AddSleepers(isUp);
-    WriteTollBar(file, links, std::move(turns), std::move(isUp));
+    WriteTollBar(file, links, ways, std::move(turns), std::move(isUp));
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Ford);
     WriteObjective(file, {RaiseBarObjective, "RaiseBar", 0, {{GetTollCrank(), {}}}}, {&done, 1});
 }
 
+Vector3 GetFuelCan(u32 can)
+{
+    constexpr Vector3 kCans[kFuelCans] = {At(-42.8f, 645.4f, 7.2f), At(-36, 650.6f, 7.1f), At(-43.3f, 636.7f, 6.8f)};
+    return kCans[can];
+}
+
+/// Each lorry needs a can. They stand in different corners, so that friends can carry them at once.
+static void WriteFuel(Stream &file, LinkSets &links)
+{
+    constexpr PlanBox kPlaces[kFuelCans] = {{-44.6f, -39.6f, 643, 647.6f, 5.4f, 8.4f},
+                                            {-38, -34, 647.7f, 651.4f, 5.4f, 8.4f},
+                                            {-43.6f, -40.6f, 634.6f, 639, 5.4f, 8.4f}};
+    for (u32 can = 0; can < kFuelCans; ++can)
+    {
+        EventLinkSet found, filled;
+        found.AddLink(MessageId::IncrementObjective, FindFuelObjective);
+        found.AddLink(MessageId::Deactivate, GetMarkerId(FindFuelObjective, can));
+        found.AddLink(MessageId::Trigger, kFirstTakenId);
+        WriteSearch(file,
+                    kFirstCanId + can,
+                    kPlaces[can],
+                    "TakeFuel",
+                    {.mSeconds = 1.5f, .mGivesPart = true},
+                    {links.Add(EventTriggered, std::move(found))},
+                    false);
+        filled.AddLink(MessageId::IncrementObjective, CarryFuelObjective);
+        if (can + 1 < kFuelCans)
+        {
+            filled.AddLink(MessageId::Activate, kFirstFillingId + can + 1, 0.5f);
+        }
+        WriteSearch(file,
+                    kFirstFillingId + can,
+                    GetBayBox(ConvoyBay::Sawmill, 3.5f),
+                    "FillTank",
+                    {.mSeconds = 3, .mTakesPart = true},
+                    {links.Add(EventTriggered, std::move(filled))},
+                    false);
+    }
+}
+
 static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
-    constexpr PlanBox kCan = {-44.6f, -39.6f, 643, 647.6f, 5.4f, 8.4f};
-    EventLinkSet comes, found, taken, filled;
+    EventLinkSet comes, taken;
     AddEndOfDead(comes, ConvoyBay::Ford);
     comes.AddLink(MessageId::ReadyObjective, FindFuelObjective);
-    comes.AddLink(MessageId::Activate, kCanId);
+    for (u32 can = 0; can < kFuelCans; ++can)
+    {
+        comes.AddLink(MessageId::Activate, kFirstCanId + can);
+    }
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     WriteArrival(file, links, arrivals, ConvoyBay::Sawmill, std::move(comes));
+    WriteFuel(file, links);
 
-    found.AddLink(MessageId::CompleteObjective, FindFuelObjective);
-    WriteSearch(file,
-                kCanId,
-                kCan,
-                "TakeFuel",
-                {.mSeconds = 1.5f, .mGivesPart = true},
-                {links.Add(EventTriggered, std::move(found))},
-                false);
+    // The noise of the first can wakes whoever is near.
     taken.AddLink(MessageId::ReadyObjective, CarryFuelObjective);
-    taken.AddLink(MessageId::Activate, kFillingId);
+    taken.AddLink(MessageId::Activate, kFirstFillingId);
     AddRaid(taken, ConvoyBay::Sawmill);
-    const EventLinkRef isTaken = links.Add(Objective::EventCompleted, std::move(taken));
-    WriteObjective(file, {FindFuelObjective, "FindFuel", 0, {{At(-42.8f, 645.4f, 7.2f), {}}}}, {&isTaken, 1});
+    CountedTrigger first(kFirstTakenId);
+    first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(taken)).mLinkSet});
+    WriteEntityChunk(first, 0, file);
 
-    filled.AddLink(MessageId::CompleteObjective, CarryFuelObjective);
-    WriteSearch(file,
-                kFillingId,
-                GetBayBox(ConvoyBay::Sawmill, 3.5f),
-                "FillTank",
-                {.mSeconds = 3, .mTakesPart = true},
-                {links.Add(EventTriggered, std::move(filled))},
-                false);
+    Task find = {.mId = FindFuelObjective, .mText = "FindFuel", .mTarget = kFuelCans};
+    for (u32 can = 0; can < kFuelCans; ++can)
+    {
+        find.mStations.push_back({.mMarker = GetFuelCan(can)});
+    }
+    WriteObjective(file, find, {});
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Sawmill);
     WriteObjective(file,
-                   {CarryFuelObjective, "CarryFuel", 0, {{FindConvoyPlace(ConvoyBay::Sawmill, 0) + kWorldUp * 2, {}}}},
+                   {CarryFuelObjective,
+                    "CarryFuel",
+                    kFuelCans,
+                    {{FindConvoyPlace(ConvoyBay::Sawmill, 0) + kWorldUp * 2, {}}}},
                    {&done, 1});
 }
 
@@ -214,11 +265,32 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     AddBoarding(done, ConvoyBay::Quarry, 1);
     done.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 2);
     const EventLinkRef isStopped = links.Add(Objective::EventCompleted, std::move(done));
-    WriteObjective(
-        file, {StopTankObjective, "StopTank", 0, {{.mMarker = {}, .mFollowed = kOldTankId}}}, {&isStopped, 1});
+    WriteObjective(file,
+                   {.mId = StopTankObjective,
+                    .mText = "StopTank",
+                    .mTarget = 0,
+                    .mStations = {{.mMarker = {}, .mFollowed = kOldTankId}},
+                    .mIsMain = true},
+                   {&isStopped, 1});
 }
 
 // How it ends
+
+/// Each has a marker, which shows while it is in danger.
+static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries])
+{
+    constexpr f32 kShown = 12; // seconds
+    Task task = {.mId = ProtectObjective, .mText = "Protect", .mTarget = 0};
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        const EntityId marker = GetMarkerId(ProtectObjective, lorry);
+        task.mStations.push_back({.mMarker = {}, .mFollowed = kFirstConvoyLorryId + lorry, .mIsShown = false});
+        alarms[lorry].AddLink(MessageId::Activate, marker);
+        alarms[lorry].AddLink(MessageId::Deactivate, marker, kShown);
+        SayToAll(alarms[lorry], "Column.Attack");
+    }
+    WriteObjective(file, task, {});
+}
 
 /// All lorries are at the fort, or lost.
 static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
@@ -229,7 +301,7 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     none.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0, .mWord = HashName("GameOver.Column")}, 3);
     CountedTrigger comers(kComersId), losses(kLossesId);
     comers.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(all)).mLinkSet});
-    losses.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
+    losses.mThresholds.GrowAndAppend({.mCount = kConvoyLorries - kFewestLorries + 1, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
     WriteEntityChunk(comers, 0, file);
     WriteEntityChunk(losses, 0, file);
 
@@ -245,6 +317,7 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
 
     EventLinkSet ends;
     AddColumnClosing(ends);
+    ends.AddLink(MessageId::CompleteObjective, ProtectObjective);
     ends.AddLink(MessageId::Trigger, kHomeMusicId);
     const EventLinkRef link = links.Add(Objective::EventCompleted, std::move(ends));
     WriteObjective(file,
@@ -264,18 +337,21 @@ static EventLinkSet MakeLoss()
     lost.AddLink(MessageId::DisableOutput, kEndingId, WordPayload{0});
     lost.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
     lost.AddLink(MessageId::Trigger, kLossesId);
-    lost.AddLink(MessageId::Trigger, kComersId, 4); // by then the last loss has ended it
+    lost.AddLink(MessageId::Trigger, kComersId, 4); // by then one loss too many has ended it
+    SayToAll(lost, "Column.Lost", 1.5f);
     return lost;
 }
 
-void WriteColumnMission(Stream &file, LinkSets &links)
+void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
 {
     EventLinkSet arrivals[kConvoyBays];
-    WriteFord(file, links, arrivals);
+    WriteFord(file, links, ways, arrivals);
     WriteSawmill(file, links, arrivals);
     WriteQuarry(file, links, arrivals);
     WriteEnd(file, links, arrivals);
-    WriteConvoy(file, links, std::move(arrivals), MakeLoss());
+    EventLinkSet alarms[kConvoyLorries];
+    WriteProtection(file, alarms);
+    WriteConvoy(file, links, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
         WriteBoarding(file, links, bay, bay == ConvoyBay::Start ? 14 : 10);
@@ -286,6 +362,7 @@ void WriteColumnMission(Stream &file, LinkSets &links)
 
     EventLinkSet begins, ends;
     begins.AddLink(MessageId::ReadyObjective, EscortObjective);
+    begins.AddLink(MessageId::ReadyObjective, ProtectObjective, 6);
     begins.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddBoarding(begins, ConvoyBay::Start, 1);
     ends.AddLink(MessageId::Trigger, kEndingId);

@@ -5,6 +5,7 @@
 namespace Kovra
 {
 class LinkSets;
+struct NavGraph;
 
 enum ColumnObjective : EntityId
 {
@@ -16,7 +17,12 @@ enum ColumnObjective : EntityId
     StopTankObjective,
 
     FirstBoardObjective = StopTankObjective + 1, // one for each bay that the lorries leave
+    ProtectObjective = FirstBoardObjective + 4,  // its markers show which lorry is hurt
 };
 
-void WriteColumnMission(Stream &file, LinkSets &links);
+/// One for each lorry, in the sawmill.
+inline constexpr u32 kFuelCans = 3;
+Vector3 GetFuelCan(u32 can);
+
+void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways);
 }

@@ -7,7 +7,7 @@ namespace Kovra
 inline constexpr EntityId kColumnMusicId = 2575, kHomeMusicId = 2585;
 
 /// Each wave of raiders sets the mood for itself.
-inline constexpr u32 kMostWaves = 12;
+inline constexpr u32 kMostWaves = 24;
 constexpr u32 GetWaveMood(u32 wave)
 {
     return wave;

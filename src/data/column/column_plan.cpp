@@ -92,6 +92,8 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {-35, -33.8f, 650, 651.2f, 5.6f, 6.8f}},
     {Crate, Planks, {-36.4f, -35.3f, 650.3f, 651.4f, 5.6f, 6.6f}},
     {Crate, Planks, {-42.6f, -41.4f, 649.8f, 651, 5.6f, 6.8f}},
+    {Barrel, Iron, {-36.1f, -35.8f, 650.5f, 650.8f, 6.6f, 7.05f}},
+    {Barrel, Iron, {-43.5f, -43.2f, 636.6f, 636.9f, 6.3f, 6.75f}},
     // Logs in its yard.
     {Beam, Timber, {-31.6f, -30.9f, 628.4f, 635, 5.3f, 6}},
     {Beam, Timber, {-30.9f, -30.2f, 628.2f, 634.7f, 5.3f, 6}},

@@ -10,14 +10,20 @@
 #include "data/level/link_sets.h"
 #include "data/name_for_hash.h"
 #include "data/textures/noise.h"
+#include "data/trees/minds.h"
+#include "data/vehicles/vehicles.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
+#include "game/objects/pickup.h"
+#include "game/objects/turret.h"
 #include "game/objects/vehicles/truck.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
+#include "physics/physics_component.h"
+#include "resources/chunks/chunk_file_writer.h"
 
 #include <algorithm>
 #include <iterator>
@@ -34,7 +40,21 @@ constexpr char kComrade[] = "Comrade", kConvoyLorry[] = "Lorry.Convoy";
 constexpr u32 kSeatsInCab = 2;
 constexpr f32 kBetweenStarts = 3; // seconds
 constexpr u16 kReachedEvent = 11; // of a node, when a lorry has come to it
+constexpr u16 kKilledEvent = 3;
+constexpr u16 kAlarmsAt[] = {90, 65, 40, 20}; // per cent of its health
 static_assert(std::size(kBays) == kConvoyBays);
+
+/// What a lorry brings. It lies beside it wherever it waits: one that is lost takes it along.
+struct Load
+{
+    u32 mLorry;
+    const char *mPickup;
+};
+constexpr Load kLoads[] = {
+    {0, "rifle_rounds"}, {0, "submachine_gun"}, {1, "bandages"}, {1, "grenades"}, {1, "satchels"}};
+constexpr EntityId kFirstLoadId = 4000; // by bay, then as in the table
+constexpr EntityId kLorryGunId = 4050;  // on the bed of the first
+constexpr char kLorryGun[] = "LorryGun";
 
 constexpr EntityId GetNodeId(u32 lorry, u32 bay)
 {
@@ -81,14 +101,66 @@ static void WriteWay(Stream &file, u32 lorry, u32 bay)
     }
 }
 
-static void WriteNode(Stream &file, u32 lorry, u32 bay, const EventLinkRef &arrival)
+static constexpr bool IsWaitingPlace(u32 bay)
+{
+    return kBays[bay].mSide != 0;
+}
+
+static constexpr EntityId GetLoadId(u32 bay, u32 load)
+{
+    return kFirstLoadId + bay * static_cast<u32>(std::size(kLoads)) + load;
+}
+
+static void WriteLoads(Stream &file, u32 bay)
+{
+    u32 places[kConvoyLorries] = {};
+    for (u32 i = 0; i < std::size(kLoads); ++i)
+    {
+        const Load &load = kLoads[i];
+        // In a row on the side of the road, from its tail on.
+        const f32 north = GetNorth(bay, load.mLorry) - 2.4f + 0.9f * static_cast<f32>(places[load.mLorry]++);
+        const Vector3 place = FindPlaceByRoad(north, kBays[bay].mSide * (kBayAside - 2.3f)) + kWorldUp * 0.3f;
+        PickupObject pickup(GetLoadId(bay, i));
+        pickup.mBlueprintName = HashName(load.mPickup);
+        pickup.SetPosition(place);
+        pickup.SetSpawnPlace(place, {});
+        pickup.GetPhysicsComponent()->WakeComponentBody();
+        pickup.SetEntityEnabled(false);
+        WriteEntityChunk(pickup, 0, file);
+    }
+}
+
+static void SwitchLoads(EventLinkSet &links, u32 lorry, u32 bay, bool areThere)
+{
+    for (u32 i = 0; i < std::size(kLoads); ++i)
+    {
+        if (kLoads[i].mLorry == lorry)
+        {
+            links.AddLink(areThere ? MessageId::Activate : MessageId::Deactivate, GetLoadId(bay, i));
+        }
+    }
+}
+
+/// Only where it waits can it be hurt: on the road its wreck would stop all behind it.
+static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
+{
+    EventLinkSet stops;
+    if (IsWaitingPlace(bay))
+    {
+        stops.AddLink(MessageId::SetDamageable, kFirstConvoyLorryId + lorry, FlagPayload{1});
+        SwitchLoads(stops, lorry, bay, true);
+    }
+    return links.Add(kReachedEvent, std::move(stops));
+}
+
+static void WriteNode(Stream &file, u32 lorry, u32 bay, Span<const EventLinkRef> arrival)
 {
     GuidanceNode node(GetNodeId(lorry, bay));
     node.mPosition = FindConvoyPlace(static_cast<ConvoyBay>(bay), lorry);
     node.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(GetNorth(bay, lorry)))));
     const EntityId wayOn = kFirstWayId + lorry * kConvoyBays + bay;
     node.SetNodeLinks({&wayOn, bay + 1 < kConvoyBays ? 1u : 0u});
-    if (node.SetEventLinks({&arrival, 1}))
+    if (node.SetEventLinks(arrival))
     {
         WriteEntityChunk(node, 0, file);
     }
@@ -115,7 +187,7 @@ static void WriteHeadlights(Stream &file, u32 lorry)
 }
 
 /// A driver and a second man in each; the last one also has comrades on its bed.
-static void WriteLorry(Stream &file, u32 lorry, const EventLinkRef &loss)
+static void WriteLorry(Stream &file, u32 lorry, Span<const EventLinkRef> events)
 {
     const Vector3 place = FindConvoyPlace(ConvoyBay::Start, lorry);
     const Matrix3 heading = MatrixFromDirection(GetRoadHeading(GetNorth(0, lorry)));
@@ -133,55 +205,102 @@ static void WriteLorry(Stream &file, u32 lorry, const EventLinkRef &loss)
     truck.mBlueprintName = HashName(kConvoyLorry);
     truck.SetPassengers({riders, count});
     truck.SetTransform(place + kWorldUp * 0.1f, heading, false);
-    if (truck.SetEventLinks({&loss, 1}))
+    if (truck.SetEventLinks(events))
     {
         WriteEntityChunk(truck, 0, file);
     }
     WriteHeadlights(file, lorry);
 }
 
-void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays], EventLinkSet &&loss)
+static void WriteGun(Stream &file)
 {
-    const EventLinkRef isLost = links.Add(EventFirstThreshold, std::move(loss));
+    Turret gun(kLorryGunId);
+    gun.mBlueprintName = HashName(kLorryGun);
+    gun.SetTransform(FindConvoyPlace(ConvoyBay::Start, 0), MatrixFromDirection(GetRoadHeading(GetNorth(0, 0))), false);
+    WriteEntityChunk(gun, 0, file);
+}
+
+void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays],
+                 EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss)
+{
     for (u32 bay = 0; bay < kConvoyBays; ++bay)
     {
         const EventLinkRef arrival = links.Add(kReachedEvent, std::move(arrivals[bay]));
         for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
         {
-            WriteNode(file, lorry, bay, arrival);
+            const EventLinkRef events[] = {LinkToStop(links, lorry, bay), arrival};
+            WriteNode(file, lorry, bay, events);
             if (bay + 1 < kConvoyBays)
             {
                 WriteWay(file, lorry, bay);
             }
         }
+        if (IsWaitingPlace(bay))
+        {
+            WriteLoads(file, bay);
+        }
     }
+    const EventLinkRef isLost = links.Add(kKilledEvent, std::move(loss));
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
-        WriteLorry(file, lorry, isLost);
+        EventLinkSet takesAlong;
+        for (u32 bay = 0; bay < kConvoyBays; ++bay)
+        {
+            if (IsWaitingPlace(bay))
+            {
+                SwitchLoads(takesAlong, lorry, bay, false);
+            }
+        }
+        if (lorry == 0)
+        {
+            takesAlong.AddLink(MessageId::Deactivate, kLorryGunId);
+        }
+        std::vector<EventLinkRef> events = {isLost, links.Add(kKilledEvent, std::move(takesAlong))};
+        const u16 alarm = links.Add(0, std::move(alarms[lorry])).mLinkSet;
+        for (const u16 percent : kAlarmsAt)
+        {
+            events.push_back({static_cast<u16>(EventFirstThreshold + percent), alarm});
+        }
+        WriteLorry(file, lorry, {events.data(), static_cast<u32>(events.size())});
     }
+    WriteGun(file);
 }
 
-void AddComrades(DataSet &data)
+/// They stay with the lorries, and fight from behind what stands there.
+static constexpr char kComradeTree[] = R"(first {
+    dodge
+    while { knows! 6  alert { first {
+        then { nearer 2.4  strike  limit 0.7 { idle } }
+        then { lacks cover  knows 2  rest 8 { leave_cover { then {
+            find_cover 7  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
+        then { knows 2  limit 4 { shoot }  limit 1 { pace 1 { sidestep } } }
+        limit 2 { watch place } } } }
+    then { not { by 9 watch_post }  pace 0.8 { gather watch_post 7 } }
+    idle })";
+
+void AddComrades(DataSet &data, ChunkFileWriter &file)
 {
+    const NamedPlace post = {"watch_post", FindPlaceByRoad(858)}; // between the quarry's lorries and those who come for them
+    WriteTree(file, kComrade, kComradeTree, {&post, 1});
     const auto hash = [](NameHash name, NameHash value)
     {
         BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
         attribute.mName = name;
         return attribute;
     };
-    std::vector<BlueprintAttributeData> comrade = {hash(ActorAttribute::kBehaviourTree, HashName("Rifleman")),
+    std::vector<BlueprintAttributeData> comrade = {hash(ActorAttribute::kBehaviourTree, HashName(kComrade)),
                                                    hash(ActorAttribute::kAiWeaponBlueprint, HashName("Aim"))};
     for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
         {
-            comrade.push_back(hash(sense[mood], HashName(mood < 2 ? "Rifleman.Calm" : "Rifleman.Alert")));
+            comrade.push_back(hash(sense[mood], HashName("Rifleman.Alert")));
         }
     }
     data.AddBlueprint(
         "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
 
-    // Three kegs are the end of one. Bullets hardly hurt it: nobody could hold a bay else.
+    // Three kegs are the end of one. Two who shoot at it need a minute for it.
     const auto number = [](NameHash name, f32 value)
     {
         BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
@@ -189,8 +308,14 @@ void AddComrades(DataSet &data)
         return attribute;
     };
     const NameHash boards = HashName("Lorry.Convoy.Boards");
-    const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.03f), number(kBlastDamage, 1)};
+    const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.2f), number(kBlastDamage, 1)};
     data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {boards, 0, factors});
+    BlueprintAttributeData carrier = BlueprintAttributeData::Integer("", kFirstConvoyLorryId);
+    carrier.mName = TurretAttribute::kCarrier;
+    const BlueprintAttributeData gun[] = {number(TurretAttribute::kYawLimit, 115), // degrees to each side
+                                          carrier,
+                                          hash(TurretAttribute::kCarrierPlace, HashName(kGunnerLocator))};
+    data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName(kLorryGun), HashName("RampartGun"), gun});
     const BlueprintAttributeData lorry[] = {number(VehicleAttribute::kMaximumHealth, 270),
                                             hash(ActorAttribute::kDamageTable, boards)};
     data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
@@ -199,7 +324,7 @@ void AddComrades(DataSet &data)
 void AddComradesGetOff(EventLinkSet &links)
 {
     constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1);
-    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed}, 12);
+    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed << 1}, 12);
 }
 
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
@@ -210,6 +335,7 @@ void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
         const EntityId id = kFirstConvoyLorryId + lorry;
         links.AddLink(MessageId::DriveToNode, id, WordPayload{GetNodeId(lorry, static_cast<u32>(bay))}, time);
         links.AddLink(MessageId::KeepWhenDriverDies, id, time); // somebody else takes the wheel
+        links.AddLink(MessageId::SetDamageable, id, FlagPayload{0}, time);
         links.AddLink(MessageId::StartDriving, id, time + 0.1f);
     }
 }

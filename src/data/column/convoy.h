@@ -7,6 +7,7 @@
 
 namespace Kovra
 {
+class ChunkFileWriter;
 class DataSet;
 class LinkSets;
 class Stream;
@@ -25,10 +26,12 @@ enum class ConvoyBay : u8
     Fort,
 };
 
-/// arrivals: what happens when a lorry has come to that bay, by ConvoyBay. loss: when one is lost.
-void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays], EventLinkSet &&loss);
+/// arrivals: what happens when a lorry has come to that bay, by ConvoyBay. alarms: when that lorry has been hurt. loss:
+/// when one is lost.
+void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays],
+                 EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss);
 /// Those on the bed of the last lorry, who fight.
-void AddComrades(DataSet &data);
+void AddComrades(DataSet &data, ChunkFileWriter &file);
 void AddComradesGetOff(EventLinkSet &links);
 /// They set out for that bay, one after the other.
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);

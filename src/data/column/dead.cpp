@@ -23,12 +23,22 @@ namespace
 {
 constexpr EntityId kFirstGroupId = 2400;                   // of those who are there already
 constexpr EntityId kRiflemenId = 2404, kSleepersId = 2407; // the second group, and those in the sawmill
-constexpr EntityId kFirstRaidId = 2800;                    // of a wave, with its points behind it
+constexpr EntityId kFirstRaidId = 4100;                    // of a wave, with its points behind it
 constexpr EntityId kIdsOfWave = 8;
 
 /// Behind a name: the bay for which he comes.
 constexpr const char *kBayNames[] = {"", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
 constexpr const char *kRaiders[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman"};
+/// A rifleman who shoots at the lorries, whoever else is there.
+constexpr char kWrecker[] = "Wrecker";
+
+/// Where wreckers stand, and which lorry the fuses want. Metres north along the road, and beside it.
+struct Target
+{
+    Vector2 mStand;
+    u32 mLorry;
+};
+constexpr Target kTargets[] = {{}, {{404, 0}, 0}, {{644, 1}, 1}, {{876, 0}, 0}, {{876, 0}, 0}};
 
 struct Wave
 {
@@ -56,39 +66,82 @@ const std::vector<Wave> &GetWaves()
         {Fort, 2, "Rifleman", 4, 4, 0.5f, 1, {{1130, 6}, {1133, -6}, {1136, 7}, {1139, -7}}},
         {Fort, 60, "Drudge", 6, 4, 2, 5, {{1130, -15}, {1134, 15}}},
         {Ford, 8, "Rifleman", 4, 3, 2, 5, {{446, -12}, {450, 9}, {454, -4}}},
+        {Ford, 5, kWrecker, 4, 2, 5, 9, {{440, -12}, {444, 9}, {448, -4}}},
+        {Ford, 34, "Climber", 5, 3, 2, 4, {{430, 17}, {433, 20}, {452, -14}}},
+        {Sawmill, 6, kWrecker, 4, 2, 5, 9, {{684, -8}, {688, 6}, {692, -3}}},
+        {Sawmill, 38, "Drudge", 8, 4, 2, 4, {{550, -13}, {546, 12}, {554, -14}}}, // from behind
+        {Sawmill, 55, "Rifleman", 4, 2, 3, 6, {{690, -8}, {694, 6}}},
+        {Sawmill, 70, "Fuse", 2, 1, 5, 9, {{700, 0}, {704, 5}}},
+        {Quarry, 18, kWrecker, 4, 2, 6, 12, {{944, -13}, {948, 13}, {940, 14}}},
+        {Quarry, 85, kWrecker, 3, 2, 4, 8, {{944, -13}, {948, 13}, {940, 14}}},
+        {Quarry, 95, "Drudge", 8, 5, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
         {Quarry, 40, "Climber", 8, 5, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}}};
     return sWaves;
 }
 }
 
-/// Where he has nobody to fight he goes to the lorries. A fuse goes off there.
+/// Where he has nobody to fight he goes to the lorries.
 static std::string MakeRaiderTree(const std::string &name)
 {
-    const bool isFuse = name == "Fuse";
     std::string text = GetMindText(name);
-    const size_t end = text.rfind("idle");
-    const std::string deed = isFuse ? "then { by 4.5 lorry  while { light self  explode } }  " : "";
-    const std::string spread = isFuse ? "2" : "9", reached = isFuse ? "4.5" : "12";
-    text.insert(end, deed + "then { not { by " + reached + " lorry }  pace 0.7 { gather lorry " + spread + " } }  ");
+    text.insert(text.rfind("idle"), "then { not { by 12 lorry }  pace 0.7 { gather lorry 9 } }  ");
     return text;
+}
+
+/// He only fights who comes near.
+static constexpr char kWreckerTree[] = R"(first {
+    dodge
+    while { knows! 3  nearer 10  alert { first {
+        then { nearer 2.4  strike  limit 0.7 { idle } }
+        limit 3 { shoot } } } }
+    then { not { by 9 stand }  pace 0.8 { gather stand 7 } }
+    then { limit 7 { either { shoot_at @2300  shoot_at @2301  shoot_at @2302 } }  limit 1 { idle } }
+    idle })";
+
+/// He runs to a lorry, and goes off there, or beside who is in his way.
+static constexpr char kBomberTree[] = R"(then {
+    shoulder
+    first {
+        then { knows 2  nearer 2.5  while { light target  explode } }
+        then { by 2.6 lorry  while { light self  explode } }
+        pace 0.9 { gather lorry 1 }
+        idle } })";
+
+static void AddRaider(DataSet &data, ChunkFileWriter &file, const std::string &name, const char *parent,
+                      const std::string &tree, Span<const NamedPlace> places)
+{
+    WriteTree(file, name, tree, places);
+    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", HashName(name.c_str()));
+    attribute.mName = ActorAttribute::kBehaviourTree;
+    data.AddBlueprint("Actor", {HashName(name.c_str()), HashName(parent), {&attribute, 1}});
 }
 
 void AddRaiders(DataSet &data, ChunkFileWriter &file)
 {
-    for (u32 bay = 1; bay < kConvoyBays; ++bay)
+    static_assert(kFirstConvoyLorryId == 2300); // as wreckers know them
+    for (u32 number = 1; number < kConvoyBays; ++number)
     {
         // Before the pass they wait for who comes up on foot.
-        const bool isPass = bay + 1 == kConvoyBays;
-        const NamedPlace place = {"lorry",
-                                  isPass ? FindPlaceByRoad(1075) : FindConvoyPlace(static_cast<ConvoyBay>(bay), 0)};
+        const auto bay = static_cast<ConvoyBay>(number);
+        const bool isPass = bay == ConvoyBay::Fort;
+        const std::string ending = kBayNames[number];
+        const NamedPlace post = {"lorry", isPass ? FindPlaceByRoad(1075) : FindConvoyPlace(bay, 0)};
         for (const char *name : kRaiders)
         {
-            const std::string raider = std::string(name) + kBayNames[bay];
-            WriteTree(file, raider, MakeRaiderTree(name), {&place, 1});
-            BlueprintAttributeData tree = BlueprintAttributeData::Hash("", HashName(raider.c_str()));
-            tree.mName = ActorAttribute::kBehaviourTree;
-            data.AddBlueprint("Actor", {HashName(raider.c_str()), HashName(name), {&tree, 1}});
+            if (std::string(name) != "Fuse")
+            {
+                AddRaider(data, file, name + ending, name, MakeRaiderTree(name), {&post, 1});
+            }
         }
+        const Target &target = kTargets[number];
+        const ConvoyBay last = isPass ? ConvoyBay::Quarry : bay;
+        const Bay &place = kBays[static_cast<u32>(last)];
+        // Before its bumper: nobody can go where it stands.
+        const f32 north = place.mNorth - kLorrySpacing * static_cast<f32>(target.mLorry) + 4.2f;
+        const NamedPlace places[] = {{"lorry", FindPlaceByRoad(north, place.mSide * kBayAside)},
+                                     {"stand", FindPlaceByRoad(target.mStand.x, target.mStand.y)}};
+        AddRaider(data, file, "Fuse" + ending, "Fuse", kBomberTree, places);
+        AddRaider(data, file, kWrecker + ending, "Rifleman", kWreckerTree, places);
     }
 }
 

@@ -17,10 +17,12 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kBarId = 2560, kWayId = 2561, kDownId = 2562, kUpId = 2563, kCrankId = 2564;
+constexpr EntityId kBarId = 2560, kWayId = 2561, kDownId = 2562, kUpId = 2563, kCrankId = 2564,
+                   kBlockerId = 2565;
 constexpr char kBar[] = "TollBar";
 constexpr f32 kNorth = 397, kPivotAside = 4.2f, kHeight = 1.1f; // metres
-constexpr f32 kSeconds = 25;
+constexpr f32 kSeconds = 45;
+constexpr PlanBox kBelowBar = {3.4f, 11.4f, 395, 399, -3, 3};
 constexpr PlanBox kAtCrank = {8.4f, 13, 398.2f, 402.8f, -2, 2.5f};
 }
 
@@ -43,8 +45,11 @@ static void WriteBar(Stream &file)
     WriteSolid(file, kBar, bar);
 }
 
-void WriteTollBar(Stream &file, LinkSets &links, EventLinkSet &&begins, EventLinkSet &&isUp)
+void WriteTollBar(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet &&begins, EventLinkSet &&isUp)
 {
+    WriteWayBlocker(file, kBlockerId, ways, kBelowBar);
+    isUp.AddLink(MessageId::Deactivate, kBlockerId);
+
     // Its way is a small arc: the bar looks where it goes, and so it turns upwards.
     constexpr u32 kParts = 12;
     constexpr f32 kMostTurn = 1.3f, kRadius = 0.2f; // radians, metres
@@ -84,5 +89,6 @@ void WriteTollBar(Stream &file, LinkSets &links, EventLinkSet &&begins, EventLin
 void AddTollCrank(EventLinkSet &links)
 {
     links.AddLink(MessageId::Activate, kCrankId);
+    links.AddLink(MessageId::Activate, kBlockerId);
 }
 }

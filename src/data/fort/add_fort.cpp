@@ -23,6 +23,7 @@
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/vehicles/vehicles.h"
 #include "entity/core/entity_record.h"
 #include "flow/front_end_loading.h"
 #include "game/cameras/places/view_point.h"
@@ -167,6 +168,7 @@ void AddFort(DataSet &data)
 
     // Its links replace those of the other file, so they begin with the same ones.
     ChunkFileWriter &mission = data.File(kFortMissionFile);
+    WriteVehicleFileNames(mission, {kLorryFile});
     WriteStory(data, mission, links);
     links.Write(mission);
 }

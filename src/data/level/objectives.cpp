@@ -21,7 +21,7 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
     content.mNumber = task.mId - kFirstObjectiveId + 1;
     content.mTarget = task.mTarget;
     content.mTimeLimit = task.mTimeLimit;
-    content.mIsSecondary = task.mId >= kFirstSideObjectiveId;
+    content.mIsSecondary = task.mId >= kFirstSideObjectiveId && !task.mIsMain;
     objective.mCompletesOnExpiry = task.mTimeLimit > 0;
     for (const Objective::TimerEvent &event : task.mTimerEvents)
     {

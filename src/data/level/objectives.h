@@ -33,6 +33,7 @@ struct Task
     f32 mTimeLimit = 0; // seconds in which it completes itself; 0: it has no clock
     std::vector<Objective::TimerEvent> mTimerEvents = {};
     bool mWaits = false; // for something else than the objective before it; the first one of a level is ready else
+    bool mIsMain = false; // though its id is one of those beside the mission
 };
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);

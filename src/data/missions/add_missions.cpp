@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "online/lobby/automatch_tuning.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
@@ -89,8 +90,16 @@ static void AddHints(DataSet &data)
                       {HashName("Hints"), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
 }
 
+/// Few people look for games in one network: nobody should wait long for a dozen.
+static void AddAutomatchTuning(DataSet &data)
+{
+    const BlueprintAttributeData fullTime = BlueprintAttributeData::Float("FullTime", 30);
+    data.AddBlueprint("Automatch", {kAutomatchTuningName, 0, {&fullTime, 1}});
+}
+
 void AddMissions(DataSet &data)
 {
+    AddAutomatchTuning(data);
     AddHints(data);
     for (const Mission &mission : kMissions)
     {

@@ -422,6 +422,7 @@ void AddBackdrop(DataSet &data)
     PaintLand(canvas, random);
     AddLauncherPicture(data, canvas);
     Finish(canvas);
-    canvas.mPainting.Write(data.File(Names::kMenuTexturesFile), Look::kFortTexture);
+    // Large, and only menus before a game show it.
+    canvas.mPainting.Write(data.File(Names::kFrontEndPagesFile), Look::kFortTexture);
 }
 }

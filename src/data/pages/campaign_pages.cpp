@@ -8,8 +8,6 @@ namespace Kovra
 #define CAMPAIGN(name) "Frontend.SinglePlayer.Campaign." name
 #define MISSIONS(name) "Frontend.SinglePlayer.MissionSelect." name
 
-static constexpr Vector4 kPanel = MakePaint(0x0A0B1A, 0.62f);
-
 /// `number`: the command's argument.
 static void AddFact(GUIObject &parent, const Rect &place, const char *key, const char *command, u32 number)
 {
@@ -43,7 +41,9 @@ static void AddCampaignPage(DataSet &data)
     {
         static_cast<Button *>(lines[i])->mButtonFlags = 0; // the commands lead on
     }
-    AddImage(body, MakePlace(kLeft - kBorder, kTop - kBorder, kWidth + 2 * kBorder, 3 * kHeight + 2 * kBorder), kPanel);
+    AddImage(body,
+             MakePlace(kLeft - kBorder, kTop - kBorder, kWidth + 2 * kBorder, 3 * kHeight + 2 * kBorder),
+             Look::kPanel);
     AddFact(body, MakePlace(kLeft, kTop, kWidth, kHeight), "Mission.Bottles", CAMPAIGN("PopulateBottlesFound"), 0);
     AddFact(body, MakePlace(kLeft, kTop + kHeight, kWidth, kHeight), "Mission.Gold", CAMPAIGN("PopulateGoldFound"), 0);
     AddFact(
@@ -109,7 +109,9 @@ static void AddMissionsPage(DataSet &data)
     addLine(MakePlace(Look::kMargin, kTop, 620, 56), 0, 1.1f, Look::kAccent);
     addLine(MakePlace(Look::kMargin, kTop + 60, 620, 110), 1, Look::kBodySize, Look::kBright)->mTextFlags &=
         ~u32(kTextMiddle);
-    AddImage(body, MakePlace(kLeft - kBorder, kTop - kBorder, kWidth + 2 * kBorder, 3 * kHeight + 2 * kBorder), kPanel);
+    AddImage(body,
+             MakePlace(kLeft - kBorder, kTop - kBorder, kWidth + 2 * kBorder, 3 * kHeight + 2 * kBorder),
+             Look::kPanel);
     u32 number = 2;
     f32 y = kTop;
     for (const char *key : {"Mission.Bottles", "Mission.Gold", "Mission.BestScore"})

@@ -1,6 +1,7 @@
 // What the player has achieved.
 
 #include "data/pages/page_builder.h"
+#include "online/profile/lasting_statistics.h"
 #include "resources/data_names.h"
 
 #include <iterator>
@@ -13,8 +14,8 @@ static constexpr char kBoardsPage[] = "Leaderboards";
 /// What the player has achieved in all his games. Rows as FrontEnd.CareerStats counts them.
 static void AddCareerPage(DataSet &data)
 {
-    constexpr u32 kRows[] = {32, 64, 33, 34, 42, 47, 62, 61, 40, 66, 45, 46};
-    constexpr f32 kLeft = 700, kTop = 130, kHeight = 38, kName = 350, kValue = 140, kBorder = 20;
+    constexpr u32 kRows[] = {32, 64, 33, 34, 42, 47, 62, 61, 40, 66, 45, 46, 72, 73};
+    constexpr f32 kLeft = 700, kTop = 130, kHeight = 32, kName = 350, kValue = 140, kBorder = 20;
     PageBuilder page("Career");
     page.ShowBackdrop();
     page.AllowGoingBack();
@@ -24,25 +25,27 @@ static void AddCareerPage(DataSet &data)
             {{.mKey = "Career.Achievements", .mPage = kAchievementsPage},
              {.mKey = "Career.Leaderboards", .mPage = kBoardsPage},
              {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
-    const f32 height = kHeight * std::size(kRows);
+    const f32 height = kHeight * (std::size(kRows) + 1);
     AddImage(body,
              MakePlace(kLeft - kBorder, kTop - kBorder, kName + kValue + 2 * kBorder, height + 2 * kBorder),
-             MakePaint(0x0A0B1A, 0.62f));
+             Look::kPanel);
     const auto add = [&](const Rect &place, const char *command, u32 number, const Vector4 &colour, u32 flags)
     {
         TextElement &text = AddText(body, place, nullptr, 0.62f, colour, flags);
         FillFrom(text, command);
         text.GetOrCreateCommands().mPopulateNumber = number;
     };
-    for (u32 i = 0; i < std::size(kRows); ++i)
+    f32 y = kTop;
+    const auto addRow = [&](const char *name, const char *value, u32 number)
     {
-        const f32 y = kTop + kHeight * static_cast<f32>(i);
-        add(MakePlace(kLeft, y, kName, kHeight), "FrontEnd.CareerStats.PopulateStatName", kRows[i], Look::kMuted, 0);
-        add(MakePlace(kLeft + kName, y, kValue, kHeight),
-            "FrontEnd.CareerStats.PopulateStatValue",
-            kRows[i],
-            Look::kBright,
-            kTextRight);
+        add(MakePlace(kLeft, y, kName, kHeight), name, number, Look::kMuted, 0);
+        add(MakePlace(kLeft + kName, y, kValue, kHeight), value, number, Look::kBright, kTextRight);
+        y += kHeight;
+    };
+    addRow("FrontEnd.CareerStats.LastingName", "FrontEnd.CareerStats.LastingValue", kGamesPlayed);
+    for (const u32 row : kRows)
+    {
+        addRow("FrontEnd.CareerStats.PopulateStatName", "FrontEnd.CareerStats.PopulateStatValue", row);
     }
     page.AddHints(true);
     page.Write(data, Names::kFrontEndPagesFile);
@@ -112,13 +115,19 @@ static void AddBoardsPage(DataSet &data)
           .mColour = Look::kBright},
          {.mCommand = "FrontEnd.Leaderboards.IsFriend", .mWidth = 32, .mSign = Look::kTowerTexture},
          {.mCommand = "Network.Leaderboards.Col0", .mWidth = 130, .mHeading = "Stat.1011", .mTextFlags = kTextRight},
-         {.mCommand = "Network.Leaderboards.Col3", .mWidth = 110, .mHeading = "Boards.Kills", .mTextFlags = kTextRight},
-         {.mCommand = "Network.Leaderboards.Col1", .mWidth = 140, .mHeading = "Stat.1012", .mTextFlags = kTextRight},
-         {.mCommand = "Network.Leaderboards.Col4",
+         {.mCommand = "FrontEnd.Leaderboards.Kills",
+          .mWidth = 110,
+          .mHeading = "Boards.Kills",
+          .mTextFlags = kTextRight},
+         {.mCommand = "FrontEnd.Leaderboards.BestShot",
+          .mWidth = 140,
+          .mHeading = "Stat.1012",
+          .mTextFlags = kTextRight},
+         {.mCommand = "FrontEnd.Leaderboards.FarthestKill",
           .mWidth = 140,
           .mHeading = "Boards.Farthest",
           .mTextFlags = kTextRight},
-         {.mCommand = "Network.Leaderboards.Col6", .mHeading = "Stat.1023", .mTextFlags = kTextRight}});
+         {.mCommand = "FrontEnd.Leaderboards.Time", .mHeading = "Stat.1023", .mTextFlags = kTextRight}});
     list.mListFlags |= ListBox::RefreshesAlways;
     list.mSelectionSource.SetBindingName("FrontEnd.Leaderboards.Row");
     PreferFocus(list);

@@ -33,7 +33,7 @@ static void AddStatistics(GUIObject &parent)
                                         "Frontend.InGame.MissionComplete.PopulateStat3"};
     AddImage(parent,
              MakePlace(kLeft - kBorder, kTop - kBorder, kName + kValue + 2 * kBorder, 6 * kRow + 2 * kBorder),
-             MakePaint(0x0A0B1A, 0.62f));
+             Look::kPanel);
     const auto add = [&](const Rect &place, const char *command, u32 number, const Vector4 &colour, u32 flags)
     {
         TextElement &text = AddText(parent, place, nullptr, 0.66f, colour, flags);

@@ -658,6 +658,16 @@ static void AddReturn(GUIObject &parent)
     AddSign(group, MakeCentredPlace(398, 200, 50), "DV2.HUD.RenderRespawnTimer", 1.1f, Look::kAccent, kTextCentre);
 }
 
+/// Nobody can move yet: he must know why.
+static void AddWarmup(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Warmup");
+    ShowWhenAnswered(group, "Dravik2.MP.IsWarmup", nullptr, "1");
+    AddSign(group, MakeCentredPlace(190, 600, 28), nullptr, 0.62f, Look::kWhite, kTextCentre)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.Begins"));
+    AddSign(group, MakeCentredPlace(218, 200, 60), "DV2.HUD.RenderWarmupTimer", 1.3f, Look::kAccent, kTextCentre);
+}
+
 static void AddMateSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -708,6 +718,7 @@ static void AddMainPage(DataSet &data)
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
             Group &scores = AddGroup(group, "Scores");
             ShowWhen(scores, "Player.InScope", "0"); // that has its own
+            ShowWhenAnswered(scores, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0");
             AddScores(scores, 428);
             AddWaves(group);
             AddMatchClock(group);
@@ -719,6 +730,7 @@ static void AddMainPage(DataSet &data)
             AddKiller(news);
             AddModeNews(news);
             AddReturn(group);
+            AddWarmup(group);
             AddVote(group);
             AddChat(group);
             AddObjectives(group);

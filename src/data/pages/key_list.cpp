@@ -37,7 +37,7 @@ void AddKeyList(GUIObject &parent, f32 x, f32 y)
         parent,
         MakePlace(
             x - kBorder, y - kBorder, kSigns + kGap + kLabels + 2 * kBorder, std::size(kRows) * kRow + 2 * kBorder),
-        MakePaint(0x0A0B1A, 0.62f));
+        Look::kPanel);
     for (u32 row = 0; row < std::size(kRows); ++row)
     {
         const f32 top = y + static_cast<f32>(row) * kRow;

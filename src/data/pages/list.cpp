@@ -84,7 +84,7 @@ ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<
     const Vector2 border = {kBorder, kBorder};
     const Rect panel = {look.mPlace.mMin - border - Vector2{0, hasHeadings ? kHeadings : 0},
                         look.mPlace.mMax + border + Vector2{kScrollbar, 0}};
-    AddImage(parent, panel, MakePaint(0x0A0B1A, 0.62f));
+    AddImage(parent, panel, Look::kPanel);
 
     ListBox &list = AddObject<ListBox>(parent, look.mPlace, look.mName);
     list.mEntryCapacity = look.mCapacity;

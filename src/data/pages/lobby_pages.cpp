@@ -29,9 +29,8 @@ static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
     constexpr f32 kTop = 440, kLine = 27, kLines = 5, kBorder = 14, kInset = 10;
     constexpr f32 kBottom = kTop + kLine * kLines;
     Group &body = page.GetBody();
-    AddImage(body,
-             MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder, kLine * kLines + 50),
-             MakePaint(0x0A0B1A, 0.62f));
+    AddImage(
+        body, MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder, kLine * kLines + 50), Look::kPanel);
     for (u32 line = 0; line < static_cast<u32>(kLines); ++line)
     {
         const Rect place = MakePlace(kListLeft, kBottom - kLine * static_cast<f32>(line + 1), kListWidth, kLine);

@@ -8,11 +8,12 @@
 
 namespace Kovra::Look
 {
-inline constexpr Vector4 kAccent = MakePaint(0xF2B15A); // lamplight: what has the focus
-inline constexpr Vector4 kBright = MakePaint(0xF3EEE3); // headings
-inline constexpr Vector4 kMuted = MakePaint(0xA9B0C4);  // all other texts
-inline constexpr Vector4 kNight = MakePaint(0x080B16);  // panels and shades
-inline constexpr Vector4 kWhite = MakePaint(0xFFFFFF);  // leaves a picture as it is
+inline constexpr Vector4 kAccent = MakePaint(0xF2B15A);       // lamplight: what has the focus
+inline constexpr Vector4 kBright = MakePaint(0xF3EEE3);       // headings
+inline constexpr Vector4 kMuted = MakePaint(0xA9B0C4);        // all other texts
+inline constexpr Vector4 kNight = MakePaint(0x080B16);        // panels and shades
+inline constexpr Vector4 kPanel = MakePaint(0x0A0B1A, 0.84f); // behind texts: lit windows must not shine through
+inline constexpr Vector4 kWhite = MakePaint(0xFFFFFF);        // leaves a picture as it is
 
 // Of texts. At size 1 a line is 40 high.
 inline constexpr f32 kHeadingSize = 1.7f;

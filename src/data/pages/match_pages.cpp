@@ -10,6 +10,7 @@
 #include "online/talk/chat.h"
 #include "resources/data_names.h"
 
+#include <algorithm>
 #include <string>
 
 namespace Kovra
@@ -18,7 +19,7 @@ using namespace HUDLook;
 
 namespace
 {
-constexpr f32 kRowHeight = 30, kLine = 44;
+constexpr f32 kRowHeight = 30, kLine = 44, kFace = 28;
 
 struct Column
 {
@@ -26,13 +27,13 @@ struct Column
     f32 mWidth;
     const char *mHeading = nullptr;
 };
-constexpr Column kColumns[] = {{"GetPlayerName", 190},
+constexpr Column kColumns[] = {{"GetPlayerName", 216},
                                {"GetPlayerScore", 72, "Match.Score"},
                                {"GetPlayerKills", 62, "Match.Kills"},
                                {"GetPlayerDeaths", 66, "Match.Deaths"},
                                {"GetPlayerLongestShot", 82, "Match.Shot"},
                                {"GetPlayerLatency", 58, "Match.Ping"}};
-constexpr f32 kBoardWidth = 190 + 72 + 62 + 66 + 82 + 58;
+constexpr f32 kBoardWidth = 216 + 72 + 62 + 66 + 82 + 58;
 }
 
 static std::string OfTeam(u32 team, const char *command)
@@ -69,7 +70,7 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
         if (column.mHeading)
         {
             AddText(parent,
-                    MakePlace(x, corner.y + kLine, column.mWidth, kRowHeight - 2),
+                    MakePlace(x, corner.y + kLine, column.mWidth - 8, kRowHeight - 2),
                     column.mHeading,
                     0.46f,
                     Look::kMuted,
@@ -84,9 +85,13 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
                 ImageElement &own =
                     AddImage(parent, MakePlace(x, y + 1, kBoardWidth, kRowHeight - 2), WithAlpha(Look::kAccent, 0.22f));
                 ShowWhenAnswered(own, OfTeam(team, "IsLocalPlayer").c_str(), number.c_str(), "1");
+                ImageElement &face = AddImage(parent, MakePlace(x + 4, y + 1, kFace, kFace), Look::kWhite);
+                FillFrom(face, OfTeam(team, "PopulatePlayerIcon").c_str());
+                face.GetOrCreateCommands().mPopulateNumber = row;
             }
+            const f32 indent = isName ? kFace + 12 : 0;
             AddCell(parent,
-                    MakePlace(x + (isName ? 8 : 0), y, column.mWidth - 8, kRowHeight),
+                    MakePlace(x + indent, y, column.mWidth - std::max(indent, 8.0f), kRowHeight),
                     OfTeam(team, column.mCommand),
                     row,
                     isName ? Look::kBright : Look::kMuted,
@@ -100,7 +105,7 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
 static void AddBoards(GUIObject &parent, f32 y)
 {
     constexpr f32 kMiddle = Look::kPageSize.x / 2, kGap = 20;
-    constexpr u32 kRows = 6, kAll = 12;
+    constexpr u32 kRows = 10, kAll = 12; // without balance teams may be uneven
     Group &teams = AddObject<Group>(parent, {{}, Look::kPageSize}, "Teams");
     ShowWhenAnswered(teams, "Dravik2.Multiplayer.HasTeams", nullptr, "1");
     AddBoard(teams, {kMiddle - kGap - kBoardWidth, y}, 0, kRows, "Match.Red", kRedTeam);

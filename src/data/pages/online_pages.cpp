@@ -225,7 +225,7 @@ static void AddMatchSettingsPage(DataSet &data)
     list.AddLevel("Host.Score", SERVER("ScoreLimit"), SERVER("Pop.ScoreLimit"));
     list.AddLevel("Host.Respawn", SERVER("RespawnTimeSecs"), SERVER("Pop.RespawnTime"));
     AddLobbyName(list);
-    AddImage(page.GetBody(), MakePlace(776, 340, 420, 130), MakePaint(0x0A0B1A, 0.62f));
+    AddImage(page.GetBody(), MakePlace(776, 340, 420, 130), Look::kPanel);
     FillFrom(AddText(page.GetBody(), MakePlace(796, 350, 380, 110), nullptr, 0.66f, Look::kBright),
              SERVER("Pop.ModeNote"));
     list.AddAction({.mKey = "Host.Rules", .mPage = Names::kMatchRulesPage});

@@ -43,7 +43,7 @@ static void AddNote(GUIWidget &widget, const char *key)
     const Vector2 border = {kBorder, kBorder};
     const Rect place = {panel.mMin + border, panel.mMax - border};
     for (GUIElement *part :
-         std::initializer_list<GUIElement *>{&AddImage(widget, panel, MakePaint(0x0A0B1A, 0.62f)),
+         std::initializer_list<GUIElement *>{&AddImage(widget, panel, Look::kPanel),
                                              &AddText(widget, place, (std::string(key) + ".Note").c_str(), 0.66f)})
     {
         part->mFlags = (part->mFlags & ~u32(kAllWidgetStates)) | kStateRollOn | kStateHighlighted | kStateEditing;

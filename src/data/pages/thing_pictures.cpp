@@ -1,10 +1,12 @@
-// Small pictures of all that somebody can carry: the models themselves, seen from their right side.
+// Small pictures of all that somebody can carry, and of who plays: the models themselves. Things are seen from their
+// right side, and are white; people from the front, in their colours.
 
 #include "core/maths/geometry.h"
 #include "core/maths/scalar.h"
 #include "data/data_set.h"
 #include "data/fonts/painting.h"
 #include "data/pages/hud_look.h"
+#include "data/people/people.h"
 #include "data/weapons/weapons.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -25,13 +27,14 @@ struct Sight
 {
     Sight(u32 width, u32 height)
         : mWidth(width * kSamples), mHeight(height * kSamples), mDepths(mWidth * mHeight, -1e30f),
-          mLights(mWidth * mHeight)
+          mColours(mWidth * mHeight)
     {
     }
 
     u32 mWidth, mHeight;
-    std::vector<f32> mDepths; // towards the viewer
-    std::vector<f32> mLights; // 0: nothing is there
+    std::vector<f32> mDepths;                // towards the viewer
+    std::vector<Vector3> mColours;           // black: nothing is there
+    const FigureTexture *mTexture = nullptr; // null: white
 };
 
 struct Corner
@@ -39,7 +42,18 @@ struct Corner
     Vector2 mPlace; // samples
     f32 mDepth;
     f32 mLight;
+    Vector2 mUv = {};
 };
+}
+
+/// As the screen shows it.
+static Vector3 GetColour(const FigureTexture &texture, const Vector2 &uv)
+{
+    const auto toTexel = [&](f32 part)
+    { return std::min(static_cast<u32>(ClampToUnit(part) * static_cast<f32>(texture.mSide)), texture.mSide - 1); };
+    const Vector4 &colour = texture.mColours[toTexel(uv.y) * texture.mSide + toTexel(uv.x)];
+    const auto toScreen = [](f32 part) { return std::pow(ClampValue(part, 0.001f, 1), 1 / 2.2f); };
+    return {toScreen(colour.x), toScreen(colour.y), toScreen(colour.z)};
 }
 
 static f32 CrossTurn(const Vector2 &a, const Vector2 &b, const Vector2 &c)
@@ -71,8 +85,23 @@ static void DrawTriangle(Sight &sight, const Corner &a, const Corner &b, const C
             if (first >= 0 && second >= 0 && third >= 0 && depth > nearest)
             {
                 nearest = depth;
-                sight.mLights[y * sight.mWidth + x] = first * a.mLight + second * b.mLight + third * c.mLight;
+                const f32 light = first * a.mLight + second * b.mLight + third * c.mLight;
+                const Vector2 uv = a.mUv * first + b.mUv * second + c.mUv * third;
+                sight.mColours[y * sight.mWidth + x] =
+                    (sight.mTexture ? GetColour(*sight.mTexture, uv) : Vector3{1, 1, 1}) * light;
             }
+        }
+    }
+}
+
+template <class Project>
+static void DrawMesh(Sight &sight, const FigureMesh &mesh, const Project &project)
+{
+    for (const std::vector<u32> &group : mesh.mGroups)
+    {
+        for (u32 i = 0; i + 2 < group.size(); i += 3)
+        {
+            DrawTriangle(sight, project(group[i]), project(group[i + 1]), project(group[i + 2]));
         }
     }
 }
@@ -105,13 +134,40 @@ static Sight LookAt(const FigureMesh &mesh, u32 width, u32 height, f32 mostTexel
                       vertex.mPlace.x,
                       ClampValue(0.68f + 0.42f * light, 0.35f, 1)};
     };
-    for (const std::vector<u32> &group : mesh.mGroups)
+    DrawMesh(sight, mesh, project);
+    return sight;
+}
+
+/// Head and shoulders, from a little aside.
+static Sight LookAtFace(const FigureMesh &mesh, const FigureTexture &texture, u32 side)
+{
+    constexpr f32 kHeight = 0.46f, kAbove = 0.03f, kTurn = 0.45f; // metres, radians
+    f32 top = 0;
+    for (const FigureVertex &vertex : mesh.mVertices)
     {
-        for (u32 i = 0; i + 2 < group.size(); i += 3)
-        {
-            DrawTriangle(sight, project(group[i]), project(group[i + 1]), project(group[i + 2]));
-        }
+        top = std::min(top, vertex.mPlace.y);
     }
+    Sight sight(side, side);
+    sight.mTexture = &texture;
+    const f32 scale = static_cast<f32>(sight.mHeight) / kHeight;
+    const auto turn = [](const Vector3 &way)
+    {
+        return Vector3{way.x * std::cos(kTurn) - way.z * std::sin(kTurn),
+                       way.y,
+                       way.x * std::sin(kTurn) + way.z * std::cos(kTurn)};
+    };
+    DrawMesh(sight,
+             mesh,
+             [&](u32 index)
+             {
+                 const FigureVertex &vertex = mesh.mVertices[index];
+                 const Vector3 place = turn(vertex.mPlace), normal = turn(vertex.mNormal);
+                 const f32 light = 0.35f * normal.x - 0.45f * normal.y + 0.5f * normal.z;
+                 return Corner{{place.x * scale + static_cast<f32>(sight.mWidth) / 2, (place.y - top + kAbove) * scale},
+                               place.z,
+                               ClampValue(0.95f + 0.5f * light, 0.5f, 1.2f),
+                               vertex.mUv};
+             });
     return sight;
 }
 
@@ -120,12 +176,13 @@ static void WriteThing(DataSet &data, const std::string &name, const Sight &sigh
 {
     constexpr i32 kRim = 4; // texels
     const i32 width = static_cast<i32>(sight.mWidth / kSamples), height = static_cast<i32>(sight.mHeight / kSamples);
-    std::vector<f32> covers(static_cast<u32>(width * height)), lights(covers.size());
-    for (u32 i = 0; i < sight.mLights.size(); ++i)
+    std::vector<f32> covers(static_cast<u32>(width * height));
+    std::vector<Vector3> colours(covers.size());
+    for (u32 i = 0; i < sight.mColours.size(); ++i)
     {
         const u32 texel = i / sight.mWidth / kSamples * static_cast<u32>(width) + i % sight.mWidth / kSamples;
-        covers[texel] += sight.mLights[i] > 0 ? 1.0f / (kSamples * kSamples) : 0;
-        lights[texel] += sight.mLights[i] / (kSamples * kSamples);
+        covers[texel] += sight.mColours[i].x > 0 ? 1.0f / (kSamples * kSamples) : 0;
+        colours[texel] += sight.mColours[i] * (1.0f / (kSamples * kSamples));
     }
     Painting painting(static_cast<u32>(width), static_cast<u32>(height));
     for (i32 y = 0; y < height; ++y)
@@ -142,9 +199,9 @@ static void WriteThing(DataSet &data, const std::string &name, const Sight &sigh
                 }
             }
             const u32 texel = static_cast<u32>(y * width + x);
-            const f32 light = covers[texel] > 0 ? lights[texel] / covers[texel] : 0;
+            const Vector3 colour = covers[texel] > 0 ? colours[texel] * (1 / covers[texel]) : Vector3();
             painting.Blend(static_cast<u32>(x), static_cast<u32>(y), {0, 0, 0, 0.7f * rim + 0.0001f});
-            painting.Blend(static_cast<u32>(x), static_cast<u32>(y), {light, light, light, 1}, covers[texel]);
+            painting.Blend(static_cast<u32>(x), static_cast<u32>(y), {colour.x, colour.y, colour.z, 1}, covers[texel]);
         }
     }
     const std::string texture = HUDLook::kThings + name + ".dds";
@@ -154,8 +211,22 @@ static void WriteThing(DataSet &data, const std::string &name, const Sight &sigh
     WriteTextureTileChunk(data.File(Names::kMenuTexturesFile), texture.c_str(), right, bottom, {&tile, 1});
 }
 
+/// Under the names of their models.
+static void WriteFaces(DataSet &data)
+{
+    Figure soldier = MakeSoldier();
+    soldier.Pack(512);
+    const FigureTexture texture = soldier.PaintTexture();
+    for (u32 variant = 0; variant < kSoldierVariants; ++variant)
+    {
+        const std::string name = variant ? "soldier_" + std::to_string(variant) : "soldier";
+        WriteThing(data, name, LookAtFace(soldier.MakeMesh(1, variant), texture, 64));
+    }
+}
+
 void AddThingPictures(DataSet &data)
 {
+    WriteFaces(data);
     struct Row
     {
         const char *mName; // as the HUD knows it

@@ -269,6 +269,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"KeyGroup.Arms", {u"Carrying", u"Porter", u"Portare", u"Ausrüstung", u"Equipo"}},
     {"KeyGroup.Other", {u"Others", u"Autres", u"Altro", u"Sonstiges", u"Otros"}},
     {"Keys.PadLayout", {u"Layout of the pad", u"Disposition de la manette", u"Disposizione del pad", u"Belegung des Pads", u"Disposición del mando"}},
+    {"Keys.PadButtons", {u"Buttons of the pad", u"Boutons de la manette", u"Pulsanti del pad", u"Knöpfe des Pads", u"Botones del mando"}},
+    {"PadButtons.Press", {u"Press the new button", u"Appuyez sur le nouveau bouton", u"Premi il nuovo pulsante", u"Drücke den neuen Knopf", u"Pulsa el nuevo botón"}},
+    {"PadButtons.Note", {u"The two change places. Esc or Start leaves them as they are", u"Les deux échangent leurs places. Échap ou Start ne change rien", u"I due si scambiano. Esc o Start non cambia nulla", u"Beide tauschen den Platz. Esc oder Start lässt alles, wie es ist", u"Los dos cambian de sitio. Esc o Start no cambia nada"}},
     {"PadLayout.Standard", {u"Standard", u"Standard", u"Standard", u"Standard", u"Estándar"}},
     {"PadLayout.Sticks", {u"Sticks swapped", u"Sticks inversés", u"Levette scambiate", u"Sticks vertauscht", u"Sticks al revés"}},
     {"PadLayout.Triggers", {u"Triggers swapped", u"Gâchettes inv.", u"Grilletti scambiati", u"Trigger vertauscht", u"Gatillos al revés"}},
@@ -574,6 +577,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.PadLayout.Note", {u"What the pad’s sticks and triggers do.", u"Ce que font les sticks et gâchettes.", u"Che cosa fanno levette e grilletti.", u"Was Sticks und Trigger des Pads tun.", u"Qué hacen las palancas y gatillos."}},
 
     {"GameOver.Heading", {u"The light went out.", u"La lumière s’est éteinte.", u"La luce si è spenta.", u"Das Licht ist erloschen.", u"La luz se apagó."}},
+    {"GameOver.AllFallen", {u"None of you is left standing.", u"Plus aucun de vous n’est debout.", u"Nessuno di voi è più in piedi.", u"Keiner von euch steht mehr.", u"Ninguno de vosotros sigue en pie."}},
     {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
     {"MissionComplete.Heading", {u"The fort is yours", u"Le fort est à vous", u"Il forte è tuo", u"Die Festung ist dein", u"El fuerte es tuyo"}},
     {"MissionComplete.Text", {u"The column crossed at first light. The lamp was still burning.",
@@ -589,6 +593,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Career.All", {u"All games", u"Toutes les parties", u"Tutte le partite", u"Alle Spiele", u"Todas las partidas"}},
     {"Career.Campaign", {u"Alone and with friends", u"Seul et entre amis", u"Da solo e con amici", u"Allein und mit Freunden", u"Solo y con amigos"}},
     {"Career.Adversarial", {u"Against others", u"Contre d’autres", u"Contro altri", u"Gegen andere", u"Contra otros"}},
+    {"Stat.1009", {u"Games finished", u"Parties terminées", u"Partite finite", u"Beendete Spiele", u"Partidas acabadas"}},
+    {"Stat.1076", {u"Bottles found", u"Bouteilles trouvées", u"Bottiglie trovate", u"Gefundene Flaschen", u"Botellas encontradas"}},
+    {"Stat.1085", {u"Gold bars found", u"Lingots trouvés", u"Lingotti trovati", u"Gefundene Goldbarren", u"Lingotes encontrados"}},
     {"Stat.1040", {u"Enemies killed", u"Ennemis tués", u"Nemici uccisi", u"Getötete Feinde", u"Enemigos muertos"}},
     {"Stat.1041", {u"Marks set", u"Marques posées", u"Segni messi", u"Gesetzte Zeichen", u"Marcas puestas"}},
     {"Stat.1044", {u"Shots fired", u"Coups tirés", u"Colpi sparati", u"Abgegebene Schüsse", u"Disparos hechos"}},
@@ -727,6 +734,7 @@ static constexpr TextRow kMenuTexts[] = {
     {Names::kKeepSettingsQuestion, {u"Keep these settings?", u"Conserver ces réglages\u202F?",
                                     u"Mantenere queste impostazioni?", u"Diese Einstellungen behalten?",
                                     u"¿Conservar estos ajustes?"}},
+    {"Question.Seconds", {u"Seconds left: %u", u"Secondes restantes : %u", u"Secondi rimasti: %u", u"Noch %u Sekunden", u"Segundos restantes: %u"}},
     {Names::kKeepResolutionQuestion, {u"Keep this resolution?\nThe old one comes back by itself.",
                                       u"Conserver cette résolution\u202F?\nL’ancienne revient d’elle-même.",
                                       u"Mantenere questa risoluzione?\nQuella precedente torna da sola.",
@@ -857,6 +865,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.Shot", {u"Shot, m", u"Tir, m", u"Colpo, m", u"Schuss, m", u"Tiro, m"}},
     {"Match.Ping", {u"Ping"}},
     {"Match.KilledBy", {u"You were killed by", u"Vous avez été tué par", u"Sei stato ucciso da", u"Getötet von", u"Te ha matado"}},
+    {"Match.Begins", {u"The match begins in", u"La partie commence dans", u"La partita inizia tra", u"Das Spiel beginnt in", u"La partida empieza en"}},
     {"Match.Return", {u"You are back in", u"De retour dans", u"Torni tra", u"Zurück in", u"Vuelves en"}},
     {"Flag.HoldOn", {u"Hold on to the flag until the timer runs out!", u"Gardez le drapeau jusqu’à la fin du décompte !", u"Tieni la bandiera fino allo scadere del tempo!", u"Halte die Flagge, bis die Zeit um ist!", u"¡Conserva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Protect", {u"Protect the flag carrier until the timer runs out!", u"Protégez le porteur du drapeau jusqu’à la fin du décompte !", u"Proteggi chi porta la bandiera fino allo scadere del tempo!", u"Schütze den Träger der Flagge, bis die Zeit um ist!", u"¡Protege a quien lleva la bandera hasta que acabe el tiempo!"}},
@@ -1149,7 +1158,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
 static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
-    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart"};
+    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack"};
     constexpr u8 kUsual = 100, kUrgent = 120;
     for (u32 column = 0; column < std::size(kLanguages); ++column)
     {

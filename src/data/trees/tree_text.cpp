@@ -117,6 +117,7 @@ constexpr Word kWords[] = {
     {"light", 111, "%Dravik2_Move_Suicide $ =undead_suicide"}, // the same, for all to see; towards whom
     {"explode", 1038},                                         // once it is lit
     {"shoot", 1002, "target - - -"},
+    {"shoot_at", 1002, "$ - - -"}, // a thing; fails once it is gone
     {"reload", 1003},
     {"throw", 1012},
     {"keep", 806, "$"},                               // a node, for itself

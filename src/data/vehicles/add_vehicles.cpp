@@ -293,7 +293,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
 void AddVehicles(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kLevelsFile);
-    WriteVehicleModels(file, data.File(Names::kCommonFile));
+    AddVehicleModels(data);
     const VehicleRow rows[] = {{.mName = "Lorry",
                                 .mModel = GetLorryModel(),
                                 .mTeam = HashName("Allies"),

@@ -1,10 +1,11 @@
 // An armoured car of the dead: four wheels, riveted plates, a turret with a machine gun. A drum of fuel hangs at its
-// back, for want of a better place.
+// back, for want of a better place, and a smaller one at its left side.
 
 #include "core/maths/scalar.h"
 #include "data/level/plan.h"
 #include "data/name_for_hash.h"
 #include "data/people/figure_files.h"
+#include "data/textures/noise.h"
 #include "data/vehicles/vehicle_shapes.h"
 #include "data/vehicles/vehicles.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
@@ -26,7 +27,17 @@ enum Bone : u8
     Turret,
     Gun,
     Fuel,
+    SpareFuel,
     BoneCount,
+};
+
+/// What is left of it.
+enum class Ruin
+{
+    None,
+    Burnt,
+    TailGone,   // by the drum behind it
+    TurretGone, // by the one at its side
 };
 
 // Metres: to the side, ahead of the middle between the axles, up.
@@ -35,12 +46,13 @@ constexpr f32 kRoof = 1.85f;
 constexpr Vector3 kTurretFoot = At(0, -0.3f, kRoof);
 constexpr Vector3 kTrunnion = At(0, 0.2f, 2.1f);
 constexpr Vector3 kDrum = At(0, -2.58f, 1.16f);
+constexpr Vector3 kSpareDrum = At(-0.9f, -1.4f, 1.4f);
 constexpr f32 kMuzzle = 0.98f; // before the trunnion
 
 class ArmouredCar : VehicleMaker
 {
 public:
-    explicit ArmouredCar(bool isWreck) : VehicleMaker(isWreck) {}
+    explicit ArmouredCar(Ruin ruin) : VehicleMaker(ruin != Ruin::None), mRuin(ruin) {}
 
     PanelMesh Make();
 
@@ -52,6 +64,10 @@ private:
     void AddGun();
     void AddGear();
     void AddTrophies();
+    void TearTail();
+    void ThrowTurret(u32 first);
+
+    const Ruin mRuin;
 };
 }
 
@@ -242,6 +258,13 @@ void ArmouredCar::AddGear()
     }
     Use(Coat::Fuel, Fuel);
     AddDrum(mMesh, kDrum, {0.56f, 0, 0}, 0.22f);
+    Use(Coat::Fuel, SpareFuel);
+    AddDrum(mMesh, kSpareDrum, {0, 0, 0.32f}, 0.17f);
+    Use(Coat::Iron);
+    for (const f32 strap : {-0.2f, 0.2f})
+    {
+        mMesh.AddTurned(kSpareDrum + Vector3{0, 0, strap}, {0, 0, 1}, {{0.184f, -0.02f}, {0.184f, 0.02f}}, 14);
+    }
     // Tools and a coil of rope.
     Use(Coat::Wood, Body, true);
     mMesh.AddPipe({At(-1.08f, 0.5f, 1.22f), At(-1.08f, -0.9f, 1.22f)}, 0.018f, 5);
@@ -292,14 +315,47 @@ void ArmouredCar::AddTrophies()
     mMesh.AddPipe(chain, 0.016f, 5);
 }
 
+/// The plates round the drum are blown apart, and the car has come down on what is left of its rear wheels.
+void ArmouredCar::TearTail()
+{
+    constexpr f32 kReach = 1.5f; // metres
+    for (Panel &panel : mMesh.mPanels)
+    {
+        for (Vector3 &corner : panel.mCorners)
+        {
+            const Vector3 way = corner - kDrum;
+            const f32 share = 1 - ClampToUnit(Length3(way) / kReach);
+            const f32 torn = LandNoise(corner.x, corner.y + corner.z, 0.35f, 2, 5);
+            corner += Normalised(Vector3{way.x, way.y, 0.4f * way.z}) * (share * (0.32f + 0.3f * torn));
+            corner.y += 0.06f * ClampValue(0.5f - corner.z, 0, 3);
+        }
+    }
+}
+
+/// Off its ring, against the side that hasn't been torn.
+void ArmouredCar::ThrowTurret(u32 first)
+{
+    const Quaternion turn = QuaternionFromAxisAngle({0, 1, 0}, 1.1f) * QuaternionFromAxisAngle({0, 0, 1}, 0.85f);
+    ThrowPanels(mMesh, first, kTurretFoot, turn, At(0.72f, 0.35f, -0.3f));
+}
+
 PanelMesh ArmouredCar::Make()
 {
     AddUndercarriage();
     AddHull();
     AddMudguards();
+    const u32 turret = mMesh.GetCount();
     AddTurret();
     AddGun();
+    if (mRuin == Ruin::TurretGone)
+    {
+        ThrowTurret(turret);
+    }
     AddGear();
+    if (mRuin == Ruin::TailGone)
+    {
+        TearTail();
+    }
     if (mIsWreck)
     {
         Crumple(mMesh, 0.16f, 2.2f);
@@ -317,14 +373,16 @@ VehicleModel GetArmouredCarModel()
             .mBody = {{-1.05f, 1.05f}, {-1.9f, 0}, {-2.6f, 2.6f}},
             .mWheelRadius = kWheel,
             .mWheelBones = {FrontLeft, FrontRight, RearLeft, RearRight},
+            .mPartWrecks = {"armoured_car_wreck_rear", "armoured_car_wreck_side"},
             .mParts = {{VehicleAttribute::kTurret, "armoured_car_turret"},
-                       {VehicleAttribute::kWeakParts[0], "armoured_car_fuel"}},
+                       {VehicleAttribute::kWeakParts[0], "armoured_car_fuel"},
+                       {VehicleAttribute::kWeakParts[1], "armoured_car_spare_fuel"}},
             .mGuns = {{.mMountBone = Turret, .mGunBone = Gun, .mLowest = -12, .mHighest = 35, .mTurnRate = 65}}};
 }
 
 void WriteArmouredCar(FigureWriter &writer)
 {
-    PanelMesh whole = ArmouredCar(false).Make(), burnt = ArmouredCar(true).Make();
+    PanelMesh whole = ArmouredCar(Ruin::None).Make(), burnt = ArmouredCar(Ruin::Burnt).Make();
     const std::vector<Vector3> wheels = GetWheelPlaces(0.9f, kFrontAxle, kRearAxle, kWheel);
     std::vector<ModelBone> bones = {ModelBone()};
     for (const Vector3 &hub : GetWheelPlaces(kTrack, kFrontAxle, kRearAxle, kWheel))
@@ -334,6 +392,7 @@ void WriteArmouredCar(FigureWriter &writer)
     bones.push_back({.mParent = Body, .mReference = {kTurretFoot}});
     bones.push_back({.mParent = Turret, .mReference = {kTrunnion - kTurretFoot}});
     bones.push_back({.mParent = Body, .mReference = {kDrum}});
+    bones.push_back({.mParent = Body, .mReference = {kSpareDrum}});
     const HashedName muzzle = NameForHash("", GunLocator::kMuzzles[0]), pivot = NameForHash("", GunLocator::kPivots[0]);
     const HashedName stowed = NameForHash("", kBackLocator);
     const Vector3 axis = {kTurretFoot.x, kTrunnion.y, kTurretFoot.z};
@@ -350,9 +409,17 @@ void WriteArmouredCar(FigureWriter &writer)
                                {stowed.mText, Gun, {}, {}}},
                  .mParts = {{"armoured_car_turret", Turret, {}},
                             {"armoured_car_gun", Gun, {{"muz", 0, {0, 0, kMuzzle}, {}}}},
-                            {"armoured_car_fuel", Fuel, {}}},
+                            {"armoured_car_fuel", Fuel, {}},
+                            {"armoured_car_spare_fuel", SpareFuel, {}}},
                  .mGlow = kGlowOfTheDead,
                  .mWheels = wheels});
-    WriteWreck(writer, "armoured_car_wreck", burnt, At(0, -1.7f, 1.3f), wheels);
+    WriteWreck(writer,
+               "armoured_car_wreck",
+               burnt,
+               At(0, -1.7f, 1.3f),
+               wheels,
+               {},
+               {{"armoured_car_wreck_rear", ArmouredCar(Ruin::TailGone).Make()},
+                {"armoured_car_wreck_side", ArmouredCar(Ruin::TurretGone).Make()}});
 }
 }

@@ -568,6 +568,7 @@ static std::vector<ModelLocatorDesc> GetLocators()
     locators.push_back({kLeftExitLocator, Body, At(0, -1.5f, kBed), MatrixFromDirection({-1, 0, 0})});
     locators.push_back({kRightExitLocator, Body, At(0, -1.5f, kBed), MatrixFromDirection({1, 0, 0})});
     locators.push_back({kTailLocator, Body, At(0, -2.5f, kBed), MatrixFromDirection({0, 0, -1})});
+    locators.push_back({kGunnerLocator, Body, At(0, -1.75f, kBed), {}});
     return locators;
 }
 

@@ -49,6 +49,7 @@ public:
     [[nodiscard]] bool Shade();
     FigureTexture Paint() const;
     Vector2 GetUv(u32 panel, u32 corner) const;
+    const std::string &GetName() const { return mFile.mName; }
 
 private:
     Vector3 Blend(u32 panel, const Vector3 (&values)[4], f32 s, f32 t) const;
@@ -550,7 +551,7 @@ static PanelGeometry MakeGeometry(const PanelFile &file, const PanelPainter &pai
         if (const auto count = static_cast<u32>(geometry.mIndices.size()) - firstIndex)
         {
             geometry.mGroups.push_back(
-                {.mMaterial = HashName((file.mName + (glows ? "_glow" : "")).c_str()), .mIndexCount = count});
+                {.mMaterial = HashName((painter.GetName() + (glows ? "_glow" : "")).c_str()), .mIndexCount = count});
         }
     }
     return geometry;
@@ -601,6 +602,15 @@ void WritePanels(FigureWriter &writer, const PanelFile &file)
     for (const PanelPart &part : file.mParts)
     {
         WritePanelModel(writer, file, painter, &part);
+    }
+    for (const PanelForm &form : file.mOtherForms)
+    {
+        PanelMesh mesh = form.mMesh;
+        PanelFile other = file;
+        other.mName = form.mName;
+        other.mMesh = &mesh;
+        PanelPainter(other).Smooth();
+        WritePanelModel(writer, other, painter, nullptr);
     }
     writer.AddTextures(file.mName, painter.Paint());
     writer.AddGlow(file.mName, file.mGlow);

@@ -97,10 +97,18 @@ struct PanelPart
     std::vector<ModelLocatorDesc> mLocators; // from the bone on
 };
 
+/// The same panels, moved: another model in the same paint.
+struct PanelForm
+{
+    std::string mName;
+    PanelMesh mMesh;
+};
+
 struct PanelFile
 {
     std::string mName; // of the model, its material and its texture
     PanelMesh *mMesh = nullptr;
+    std::vector<PanelForm> mOtherForms;
     u32 mTextureSide = 2048; // texels
     std::vector<ModelBone> mBones;
     std::vector<ModelLocatorDesc> mLocators;

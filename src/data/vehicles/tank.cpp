@@ -412,14 +412,7 @@ void TankShape::ThrowTurret(u32 first)
     const Quaternion turn = QuaternionFromAxisAngle({0, 1, 0}, 0.5f + 0.7f * side) *
                             QuaternionFromAxisAngle({0, 0, 1}, side * 0.75f + 0.05f) *
                             QuaternionFromAxisAngle({1, 0, 0}, -0.12f);
-    const Vector3 shift = At(0.95f * side, -0.25f, side == 0 ? 0.03f : -0.28f);
-    for (u32 i = first; i < mMesh.GetCount(); ++i)
-    {
-        for (Vector3 &corner : mMesh.mPanels[i].mCorners)
-        {
-            corner = kTurretFoot + RotateVector3ByQuaternion(turn, corner - kTurretFoot) + shift;
-        }
-    }
+    ThrowPanels(mMesh, first, kTurretFoot, turn, At(0.95f * side, -0.25f, side == 0 ? 0.03f : -0.28f));
 }
 
 PanelMesh TankShape::Make()
@@ -553,11 +546,14 @@ void WriteTank(FigureWriter &writer)
                             {"tank_right_fuel", RightFuel, {}}},
                  .mGlow = kGlowOfTheDead,
                  .mWheels = mud});
-    constexpr const char *kWrecks[] = {"tank_wreck", "tank_wreck_left", "tank_wreck_right"};
-    for (const Ruin ruin : {Ruin::Burnt, Ruin::LeftGone, Ruin::RightGone})
-    {
-        PanelMesh burnt = TankShape(ruin).Make();
-        WriteWreck(writer, kWrecks[static_cast<u32>(ruin) - 1], burnt, At(0, -1.6f, 1.4f), mud);
-    }
+    PanelMesh burnt = TankShape(Ruin::Burnt).Make();
+    WriteWreck(writer,
+               "tank_wreck",
+               burnt,
+               At(0, -1.6f, 1.4f),
+               mud,
+               {},
+               {{"tank_wreck_left", TankShape(Ruin::LeftGone).Make()},
+                {"tank_wreck_right", TankShape(Ruin::RightGone).Make()}});
 }
 }

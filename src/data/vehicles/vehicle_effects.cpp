@@ -8,7 +8,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kRoadDust = {0.62f, 0.5f, 0.36f}, kFumes = {0.2f, 0.2f, 0.21f}, kOilSmoke = {0.035f, 0.033f, 0.03f};
+constexpr Vector3 kRoadDust = {0.8f, 0.66f, 0.48f}, kFumes = {0.2f, 0.2f, 0.21f}, kOilSmoke = {0.035f, 0.033f, 0.03f};
 constexpr f32 kGravity = 9.8f, kPass = 8; // seconds
 }
 
@@ -82,14 +82,14 @@ void WriteVehicleEffects(ChunkFileWriter &file)
     EffectLayer start = MakeSmoke(kFumes * 0.6f, 0.6f, 2.2f, 0.09f, 0.8f);
     SetBurst(start, 14, {.mSpeed = 2.6f, .mSpeedSpread = 0.7f, .mCone = 16, .mGravity = -0.2f, .mDrag = 1.8f});
     WriteEffect(file, kEngineStartEffect, MakeEffect(false, 1), Join(std::move(start)));
-    const Throw raised = {.mSpeed = 1.5f, .mSpeedSpread = 0.7f, .mCone = 42, .mGravity = 0.12f, .mDrag = 1.5f};
-    EffectLayer grit = MakeDebris(ParticlePicture::Chip, kRoadDust * 0.4f, 0.6f, 0.018f);
+    const Throw raised = {.mSpeed = 2.4f, .mSpeedSpread = 0.7f, .mCone = 42, .mGravity = 0.05f, .mDrag = 1.5f};
+    EffectLayer grit = MakeDebris(ParticlePicture::Chip, kRoadDust * 0.3f, 0.6f, 0.018f);
     WriteEffect(
         file,
         kWheelDustEffect,
         MakeEffect(true, kPass),
         Join(
-            Flow(MakeSmoke(kRoadDust, 0.3f, 2.6f, 0.2f, 1.25f), 15, raised, 0.14f),
+            Flow(MakeSmoke(kRoadDust, 0.6f, 3.2f, 0.25f, 1.7f), 18, raised, 0.14f),
             Flow(std::move(grit), 9, {.mSpeed = 2.8f, .mSpeedSpread = 0.6f, .mCone = 25, .mGravity = kGravity}, 0.1f)));
     const Vector3 water = {0.75f, 0.8f, 0.85f};
     WriteEffect(file,

@@ -396,8 +396,20 @@ void Crumple(PanelMesh &mesh, f32 sunk, f32 firmness)
     }
 }
 
+void ThrowPanels(PanelMesh &mesh, u32 first, const Vector3 &place, const Quaternion &turn, const Vector3 &shift)
+{
+    for (u32 i = first; i < mesh.GetCount(); ++i)
+    {
+        for (Vector3 &corner : mesh.mPanels[i].mCorners)
+        {
+            corner = place + RotateVector3ByQuaternion(turn, corner - place) + shift;
+        }
+    }
+}
+
 void WriteWreck(FigureWriter &writer, const char *name, PanelMesh &mesh, const Vector3 &engine,
-                const std::vector<Vector3> &wheels, const std::vector<ModelLocatorDesc> &locators)
+                const std::vector<Vector3> &wheels, const std::vector<ModelLocatorDesc> &locators,
+                const std::vector<PanelForm> &otherForms)
 {
     constexpr f32 kSunk = 0.15f; // metres
     std::vector<ModelLocatorDesc> left = {{kEngineLocator, 0, engine, {}}};
@@ -412,6 +424,7 @@ void WriteWreck(FigureWriter &writer, const char *name, PanelMesh &mesh, const V
     WritePanels(writer,
                 {.mName = name,
                  .mMesh = &mesh,
+                 .mOtherForms = otherForms,
                  .mTextureSide = 1024,
                  .mBones = {ModelBone()},
                  .mLocators = left,

@@ -82,7 +82,11 @@ void AddStake(PanelMesh &mesh, const Vector3 &foot, const Vector3 &tip, bool has
 /// Heat has bent it, and it has sunk. All of it hangs on the first bone then. firmness: 1 for sheet metal, more for
 /// armour.
 void Crumple(PanelMesh &mesh, f32 sunk, f32 firmness);
-/// engine: where it burns. locators: of the whole vehicle; who died in a seat is still there.
+/// engine: where it burns. locators: of the whole vehicle; who died in a seat is still there. otherForms: as it lies
+/// there when one of its weak parts blew up.
 void WriteWreck(FigureWriter &writer, const char *name, PanelMesh &mesh, const Vector3 &engine,
-                const std::vector<Vector3> &wheels, const std::vector<ModelLocatorDesc> &locators = {});
+                const std::vector<Vector3> &wheels, const std::vector<ModelLocatorDesc> &locators = {},
+                const std::vector<PanelForm> &otherForms = {});
+/// Throws all panels since then off their place: turns them round it, then moves them.
+void ThrowPanels(PanelMesh &mesh, u32 first, const Vector3 &place, const Quaternion &turn, const Vector3 &shift);
 }

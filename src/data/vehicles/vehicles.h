@@ -6,9 +6,12 @@
 
 #include "data/vehicles/panels.h"
 
+#include <initializer_list>
+
 namespace Kovra
 {
 class ChunkFileWriter;
+class DataSet;
 
 struct VehiclePart
 {
@@ -55,6 +58,8 @@ struct VehicleModel
 inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
 /// They look where riders get off.
 inline constexpr char kLeftExitLocator[] = "LeftExit", kRightExitLocator[] = "RightExit", kTailLocator[] = "Tail";
+/// On the bed, where somebody stands behind a gun.
+inline constexpr char kGunnerLocator[] = "Gunner";
 inline constexpr char kSecondGunLocator[] = "SecondGun";
 inline constexpr char kLookoutLocator[] = "Lookout"; // of who commands it
 
@@ -70,8 +75,13 @@ VehicleModel GetTankModel();
 void WriteStaffCar(FigureWriter &writer);
 VehicleModel GetStaffCarModel();
 
-/// All of them. A new kind has its line there.
-void WriteVehicleModels(ChunkFileWriter &file, ChunkFileWriter &pictures);
+/// Models with their pictures are large: each kind has a file, and only levels that name it load it. A new kind has its
+/// line in vehicle_models.cpp.
+inline constexpr char kLorryFile[] = "Chars\\Lorry.pc", kStaffCarFile[] = "Chars\\StaffCar.pc";
+inline constexpr char kArmouredCarFile[] = "Chars\\ArmouredCar.pc", kTankFile[] = "Chars\\Tank.pc";
+/// For a level's file, before whatever shows them.
+void WriteVehicleFileNames(Stream &level, std::initializer_list<const char *> files);
+void AddVehicleModels(DataSet &data);
 void WriteVehicleEffects(ChunkFileWriter &file);
 void WriteVehicleSounds(Stream &file);
 

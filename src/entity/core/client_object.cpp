@@ -122,7 +122,7 @@ void PlacedClientObject::Refresh() const
     }
     mRefreshedFrame = gFrameTimer.mFrameCounter;
     Quaternion rotation;
-    if (mInterpolator->GetTransform(gFrameTimer.mGameClock - mInterpolator->GetDelay(), mPosition, rotation, mVelocity))
+    if (mInterpolator->GetShownTransform(mPosition, rotation, mVelocity))
     {
         mRotation = MatrixFromQuaternion(rotation);
     }

@@ -3,12 +3,73 @@
 #include "core/time/frame_timer.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
 static constexpr f32 kLongestGap = 0.5f; // seconds after which an object without new samples counts as standing
 
+// Seconds, for those who run ahead.
+static constexpr f32 kLongestLead = 0.12f; // before where it would be shown else
+static constexpr f32 kEvenAhead = 0.15f;   // beyond the last sample; when that gets old he slows down
+static constexpr f32 kLongestAhead = 2 * kEvenAhead;
+static constexpr f32 kCorrectionTime = 0.1f; // until about half of what was wrong is made good
+
+void TransformInterpolator::Reset()
+{
+    mCount = 0;
+    mAhead = mError = mErrorVelocity = {};
+}
+
 void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion &rotation, f32 time)
+{
+    Vector3 before, after, velocityBefore, velocityAfter;
+    Quaternion shown;
+    const bool wasShown = GetShownTransform(before, shown, velocityBefore);
+    Append(position, rotation, time);
+    UpdateWayAhead();
+    mError = mErrorVelocity = {};
+    if (wasShown && mFindFreeWay && GetShownTransform(after, shown, velocityAfter))
+    {
+        mError = before - after;
+        mErrorVelocity = velocityBefore - velocityAfter;
+        mErrorTime = gFrameTimer.mGameClock;
+    }
+}
+
+/// Steps and ticks make each piece of the way a little faster or slower, so two count. Whoever slows down will soon
+/// stand, and mustn't be seen beyond that place.
+void TransformInterpolator::UpdateWayAhead()
+{
+    mAhead = {};
+    if (!mFindFreeWay || mCount < 2)
+    {
+        return;
+    }
+    const auto getVelocity = [this](u32 first, u32 last)
+    {
+        const Sample &before = mSamples[first], &after = mSamples[last];
+        return (after.mPosition - before.mPosition) / (after.mTime - before.mTime);
+    };
+    const u32 last = mCount - 1;
+    Vector3 velocity = getVelocity(last - 1, last);
+    if (mCount > 2)
+    {
+        constexpr f32 kSlowsDown = 0.85f;
+        const f32 speed = Length3(velocity), speedBefore = Length3(getVelocity(last - 2, last - 1));
+        velocity = speed < kSlowsDown * speedBefore ? velocity * (speed / speedBefore) : getVelocity(last - 2, last);
+    }
+    const Vector3 way = velocity * kLongestAhead;
+    const Vector3 freeWay = mIsStopping ? Vector3() : mFindFreeWay(mSamples[last].mPosition, way);
+    mAhead = freeWay / kLongestAhead;
+    // Where he can't be seen ahead of his last sample he would wait there for the next one, each time. One late sample
+    // holds up nobody.
+    const bool isHeldUp = !mIsStopping && Length3(freeWay) < 0.5f * Length3(way);
+    const f32 age = isHeldUp ? mDelay : std::max(mDelay - kLongestLead, 0.0f);
+    mAge += (isHeldUp ? 0.3f : 0.1f) * (age - mAge);
+}
+
+void TransformInterpolator::Append(const Vector3 &position, const Quaternion &rotation, f32 time)
 {
     if (mCount != 0 && time <= mSamples[mCount - 1].mTime)
     {
@@ -65,6 +126,34 @@ bool TransformInterpolator::GetTransform(f32 time, Vector3 &outPosition, Quatern
         const f32 part = (time - before.mTime) / duration;
         outPosition = before.mPosition + outVelocity * (time - before.mTime);
         outRotation = SlerpQuaternion(before.mRotation, after.mRotation, part);
+    }
+    return true;
+}
+
+bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &outRotation, Vector3 &outVelocity) const
+{
+    const f32 now = gFrameTimer.mGameClock, time = now - mDelay;
+    if (!GetTransform(time, outPosition, outRotation, outVelocity))
+    {
+        return false;
+    }
+    if (mFindFreeWay)
+    {
+        Quaternion rotation; // he turns as evenly as he did
+        const f32 beyond = now - mAge - mSamples[mCount - 1].mTime;
+        GetTransform(now - mAge, outPosition, rotation, outVelocity);
+        if (beyond > 0)
+        {
+            const f32 left = beyond > kEvenAhead ? std::exp(1 - beyond / kEvenAhead) : 1;
+            outPosition += mAhead * (std::min(beyond, kEvenAhead) + kEvenAhead * (1 - left));
+            outVelocity = mAhead * left;
+        }
+        // As a damped spring: neither his place nor his speed jumps.
+        constexpr f32 kRate = 1 / kCorrectionTime;
+        const f32 passed = now - mErrorTime, left = std::exp(-kRate * passed);
+        const Vector3 drift = mErrorVelocity + mError * kRate;
+        outPosition += (mError + drift * passed) * left;
+        outVelocity += (mErrorVelocity - drift * (kRate * passed)) * left;
     }
     return true;
 }

@@ -147,14 +147,22 @@ static bool PrintSideScore(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sView.mScores[Side]);
 }
 
+/// Two teams, or the best players, have the same score.
+static bool IsUndecided()
+{
+    const TeamList &all = GetTeamList(0);
+    return HasTeams() ? GetBoardWinner() == kNoTeam
+                      : all.mCount > 1 && all.mRows[0].mScore.mScore == all.mRows[1].mScore.mScore;
+}
+
 static bool IsWinning()
 {
-    return IsLocalNotBehind() && (!HasTeams() || GetBoardWinner() != kNoTeam);
+    return IsLocalNotBehind() && !IsUndecided();
 }
 
 static bool IsDrawing()
 {
-    return HasTeams() && GetBoardWinner() == kNoTeam;
+    return IsUndecided() && (HasTeams() || IsLocalNotBehind());
 }
 
 static bool IsLosing()
@@ -181,7 +189,7 @@ static bool PrintWinner(bool showHelp)
         return PrintText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
     }
     const TeamList &all = GetTeamList(0);
-    return ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
+    return IsUndecided() ? PrintText("Match.NobodyWins") : ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
 }
 
 /// Why it is over.
@@ -293,6 +301,12 @@ static bool PrintRespawnTime(bool showHelp)
     return showHelp || ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
 }
 
+/// Seconds until everybody may move.
+static bool PrintWarmupTime(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
+}
+
 static bool PrintKills(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
@@ -332,6 +346,7 @@ void RegisterMatchNames()
     RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);
     RegisterCommand(u"Dravik2.Multiplayer.IsMatch", PrintTest<IsAdversarialGame>);
     RegisterCommand(u"DV2.HUD.RenderRespawnTimer", PrintRespawnTime);
+    RegisterCommand(u"DV2.HUD.RenderWarmupTimer", PrintWarmupTime);
     RegisterCommand(u"Frontend.MP.LocalPlayerKills", PrintKills);
     RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", PrintTest<IsReadingTimeUp>);
     RegisterCommand(u"Frontend.MP.PopulateMatchEndTimer", PrintReadingTime);

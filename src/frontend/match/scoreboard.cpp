@@ -13,9 +13,11 @@
 #include "game/moves/player/player_object.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
+#include "gui/elements/row_content.h"
 #include "net/game/network_game.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "render/models/model_instance.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -266,6 +268,42 @@ static bool PrintTeamPoints(i32 row, bool noArgument, bool showHelp)
                                   : row == 0 && PrintNumber(sBoards[Team].mPoints);
 }
 
+/// As he is dressed now. Null: nothing is shown.
+static bool ShowFaceOf(const ActorClient *character)
+{
+    constexpr NameHash kNobody = HashName("Nobody"); // no picture has that name
+    const ModelResource *model = character && character->GetModel() ? character->GetModel()->GetPart(0) : nullptr;
+    return ApplyImageSourceToTarget({.mTile = model ? model->mId : kNobody});
+}
+
+static bool ShowOwnFace(bool showHelp)
+{
+    return showHelp || ShowFaceOf(FindLocalPlayerActor());
+}
+
+/// Of the first one who isn't this machine's player.
+static bool ShowOtherFace(bool showHelp)
+{
+    const ActorClient *other = nullptr;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const bool isOther = !other && player->GetId() != GetLocalPlayerEntityId();
+        other = isOther ? FindActorClient(player->mState.mCharacter) : other;
+    }
+    return showHelp || ShowFaceOf(other);
+}
+
+template <u32 Team>
+static bool ShowFace(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return PrintHelp("Populate players icon in team", Team, " of current game");
+    }
+    const TeamList &board = sBoards[Team];
+    return ShowFaceOf(static_cast<u32>(row) < board.mCount ? FindCharacterOf(board.mRows[row]) : nullptr);
+}
+
 template <u32 Team>
 static bool PrintIsOwnTeam(bool showHelp)
 {
@@ -285,6 +323,7 @@ static void RegisterTeam(std::index_sequence<Functions...>)
     RegisterUnsignedCommand(makeName("GetTeamSize"), PrintTeamSize<Team>);
     RegisterUnsignedCommand(makeName("GetTeamPoints"), PrintTeamPoints<Team>);
     RegisterCommand(makeName("IsLocalPlayerTeam"), PrintIsOwnTeam<Team>);
+    RegisterUnsignedCommand(makeName("PopulatePlayerIcon"), ShowFace<Team>);
     (RegisterUnsignedCommand(makeName(kRowFunctions[Functions].mName), PrintOfRow<Team, Functions>), ...);
 }
 
@@ -300,6 +339,8 @@ void RegisterScoreboards()
         board = {};
     }
     RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen", PrintIsOpen);
+    RegisterCommand(u"Frontend.MP.LocalPlayerImage", ShowOwnFace);
+    RegisterCommand(u"Frontend.MP.RemotePlayerImage", ShowOtherFace);
     std::fill(std::begin(sTeams), std::end(sTeams), kNoTeam);
     RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());
     RegisterTeam<1>(std::make_index_sequence<std::size(kRowFunctions)>());

@@ -144,7 +144,7 @@ static bool Invite(const OnlinePerson &person)
 {
     if (!IsInLobby(person.mUser) && GetLobby().GetMembers())
     {
-        GetOnlineService().Invite(person.mUser);
+        GetLobby().InviteUser(person.mUser);
         if (!IsInvited(person.mUser) && sPage.mInvitedCount < kMostPeople)
         {
             sPage.mInvited[sPage.mInvitedCount++] = person.mUser;

@@ -9,6 +9,7 @@
 #include "online/users/local_user.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
+#include "play/server_mode.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
@@ -73,10 +74,11 @@ static const LevelEntry *FindMission(u32 board)
                                                     isSolo ? LevelList::Solo : LevelList::Campaign);
 }
 
-/// Of missions that exist; together only once somebody has played so.
+/// Of missions that exist. Those of friends, and that of all matches, only once somebody has played so.
 static bool IsOffered(u32 board)
 {
-    return FindMission(board) && (board < kFirstCoopBoard || CountBoardRows(board, false) > 0);
+    const bool isSolo = board >= kFirstSoloBoard && board < kFirstCoopBoard;
+    return (board == kMatchBoard || FindMission(board)) && (isSolo || CountBoardRows(board, false) > 0);
 }
 
 static void SelectBoard(i32 board)
@@ -231,19 +233,34 @@ static bool PrintIsFriend(const BoardRow &row)
     return ConsolePrint(u"%d", row.mUser != GetUserId() && IsFriend(row.mUser));
 }
 
-template <u32 kColumn>
-static bool PrintColumn(const BoardRow &row)
+static bool PrintValue(const BoardRow &row, u32 column)
 {
     const BoardDesc &board = GetBoard(static_cast<u32>(sView.mBoard));
-    if (kColumn >= board.mColumnCount)
+    const bool hasMore = column < board.mColumnCount && row.mEntry.mValues[board.mColumnCount - 1] == 1;
+    if (column != 0 && !hasMore) // than the score
     {
         return ConsolePrintLine(u"0");
     }
-    const i32 value = row.mEntry.mValues[kColumn];
-    const u32 statistic = board.mStatistics[kColumn];
+    const i32 value = row.mEntry.mValues[column];
+    const u32 statistic = board.mStatistics[column];
     const bool isTime = statistic == 1023 || statistic == 1026 || statistic == 1028;
     return isTime ? ConsolePrint(u"%02d:%02d:%02d", value / 3600, value / 60 % 60, value % 60)
                   : ConsolePrint(u"%d", value);
+}
+
+template <u32 kColumn>
+static bool PrintColumn(const BoardRow &row)
+{
+    return PrintValue(row, kColumn);
+}
+
+/// Boards have it in different columns.
+template <u32 kStatistic>
+static bool PrintStatistic(const BoardRow &row)
+{
+    const BoardDesc &board = GetBoard(static_cast<u32>(sView.mBoard));
+    const u16 *const end = board.mStatistics + board.mColumnCount;
+    return PrintValue(row, static_cast<u32>(std::find(board.mStatistics, end, kStatistic) - board.mStatistics));
 }
 
 static bool PrintStatName(i32 column, bool noArgument, bool showHelp)
@@ -260,6 +277,11 @@ static bool PrintStatName(i32 column, bool noArgument, bool showHelp)
 /// "Last Light, alone".
 static bool PrintTitle(i32 board, bool noArgument, bool showHelp)
 {
+    if (!noArgument && !showHelp && board == static_cast<i32>(kMatchBoard))
+    {
+        const char16_t *matches = FindText(HashName(Names::kMenuTexts), HashName("Boards.Matches"));
+        return ConsolePrintLine(matches ? matches : u"");
+    }
     const LevelEntry *mission = noArgument || showHelp ? nullptr : FindMission(static_cast<u32>(board));
     const char *key = board < static_cast<i32>(kFirstCoopBoard) ? "Boards.Alone" : "Boards.Together";
     const char16_t *group = FindText(HashName(Names::kMenuTexts), HashName(key));
@@ -326,7 +348,11 @@ void RegisterLeaderboardCommands()
     RegisterUnsignedCommand(BOARDS("Name"), ForRow<PrintName>);
     RegisterUnsignedCommand(BOARDS("LoggedInUserVis"), ForRow<PrintIsOwn>);
     RegisterUnsignedCommand(BOARDS("DoPlayerListAction"), ChangeFriend);
-    RegisterColumns(std::make_integer_sequence<u32, BoardDesc::kMostColumns>());
+    RegisterColumns(std::make_integer_sequence<u32, 15>()); // pages may ask for more than boards have
+    RegisterUnsignedCommand(PAGE("Kills"), ForRow<PrintStatistic<1004>>);
+    RegisterUnsignedCommand(PAGE("BestShot"), ForRow<PrintStatistic<1012>>);
+    RegisterUnsignedCommand(PAGE("FarthestKill"), ForRow<PrintStatistic<1014>>);
+    RegisterUnsignedCommand(PAGE("Time"), ForRow<PrintStatistic<1023>>);
     RegisterCommand(PAGE("ToggleLeaderboards"), RunAction<ToggleBoard<1>>);
     RegisterCommand(PAGE("ToggleLeaderboardsBack"), RunAction<ToggleBoard<-1>>);
     RegisterUnsignedCommand(PAGE("PopulateStatName"), PrintStatName);
@@ -375,9 +401,18 @@ static void EnterGame(u32 board)
 
 void EnterGameOnBoards()
 {
+    if (IsDedicatedServer())
+    {
+        return; // nobody plays there
+    }
+    if (IsAdversarialGame())
+    {
+        EnterGame(kMatchBoard);
+        return;
+    }
     const bool isSolo = !IsMultiplayerGame();
     const i32 mission = FindLevelIndex(GetCurrentLevelName(), isSolo ? LevelList::Solo : LevelList::Campaign);
-    if (mission >= 0 && !IsAdversarialGame() && !gGameSettings.mIsBenchmark)
+    if (mission >= 0 && !gGameSettings.mIsBenchmark)
     {
         EnterGame(static_cast<u32>(mission) + (isSolo ? kFirstSoloBoard : kFirstCoopBoard));
     }

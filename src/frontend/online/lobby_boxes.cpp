@@ -155,13 +155,12 @@ PasswordBox *sPasswordBox;
 
 void JoinGame(u32 row, bool needsPassword)
 {
-    if (needsPassword)
+    if (needsPassword && !GetLobby().HasPassword()) // it may stand there from the console
     {
         sPasswordBox->mRow = row;
         ShowMessageBox(*sPasswordBox);
         return;
     }
-    GetLobby().SetLobbyPassword(u"");
     GetLobby().JoinSearchResult(row);
 }
 

@@ -6,6 +6,10 @@
 #include "frontend/screens/result_statistics.h"
 #include "game/achievements/achievements.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/match_score.h"
+#include "game/characters/player_info.h"
+#include "game/moves/player/player_object.h"
+#include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -67,6 +71,33 @@ void UpdateCareer()
     sSeen = now;
 }
 
+void BeginCareerLevel()
+{
+    sSeen = GetGameStatsTable(); // what a checkpoint knows was counted when it happened
+}
+
+void CountCareerGame()
+{
+    constexpr u32 kSeconds = 1023;
+    AddLastingStatistic(kPlayedTime, GetStatValue(kSeconds));
+    for (const u32 id : {kLastingKills, kLastingDeaths, kTimeLeftBonus, kGamesPlayed})
+    {
+        AddLastingStatistic(id, GetStatValue(id));
+    }
+    const PlayerInfoRecord *player = IsAdversarialGame() ? FindPlayerRecord(GetLocalPlayerEntityId()) : nullptr;
+    if (player)
+    {
+        AddLastingStatistic(kKilledPlayers, GetStatValue(kLastingKills));
+        AddLastingStatistic(kDogTags, player->mScore.mOfModes[static_cast<u32>(ModeCounter::TagsCollected)]);
+    }
+}
+
+template <u32 N>
+static u32 CountFound(const bool (&found)[N], u32 first)
+{
+    return static_cast<u32>(std::count(found + first, found + N, true));
+}
+
 u32 GetCareerValue(u32 id, Career career)
 {
     struct Range
@@ -80,7 +111,13 @@ u32 GetCareerValue(u32 id, Career career)
                                  {1088, 1092, 47},
                                  {1093, 1100, 53},
                                  {1101, 1102, 61}};
-    constexpr u32 kFarthest = 1086, kWay = 1087;
+    constexpr u32 kFarthest = 1086, kWay = 1087, kBottles = 1076, kGold = 1085;
+    if (id == kBottles || id == kGold)
+    {
+        return career == Career::Adversarial ? 0
+               : id == kBottles              ? CountFound(gPlayerProfile.mFoundBottles, PlayerProfile::kFirstBottle)
+                                             : CountFound(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold);
+    }
     const StatisticsTable table = GetTable(career);
     if (id == kFarthest || id == kWay)
     {
@@ -179,11 +216,26 @@ static bool PrintIsHeading(i32 place, bool noArgument, bool showHelp)
     return noArgument || showHelp || ConsolePrint(u"%d", row.mSection && row.mId == 0);
 }
 
+// What goes on from game to game, by its id
+
+static bool PrintLastingName(i32 id, bool noArgument, bool showHelp)
+{
+    const char16_t *name = GetStatName(static_cast<u32>(id));
+    return noArgument || showHelp || (name && ConsolePrintLine(name));
+}
+
+static bool PrintLastingValue(i32 id, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || ConsolePrint(u"%d", GetLastingStatistic(static_cast<u32>(id)));
+}
+
 void RegisterCareerStatistics()
 {
     sSeen = {};
     RegisterUnsignedCommand(u"FrontEnd.CareerStats.PopulateStatName", PrintRowName);
     RegisterUnsignedCommand(u"FrontEnd.CareerStats.PopulateStatValue", PrintRowValue);
     RegisterUnsignedCommand(u"FrontEnd.CareerStats.IsHeading", PrintIsHeading);
+    RegisterUnsignedCommand(u"FrontEnd.CareerStats.LastingName", PrintLastingName);
+    RegisterUnsignedCommand(u"FrontEnd.CareerStats.LastingValue", PrintLastingValue);
 }
 }

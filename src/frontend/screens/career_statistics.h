@@ -4,6 +4,7 @@
 // that he begins anew takes nothing away from it.
 //
 //     RegisterCareerStatistics();   // start-up
+//     BeginCareerLevel();           // a level begins, or goes on from a checkpoint
 //     UpdateCareer();               // each frame of play
 //     SaveProfile();                // when a level ends or begins anew
 //
@@ -24,6 +25,10 @@ enum class Career : u8
 u32 GetCareerValue(u32 id, Career career);
 
 void UpdateCareer();
+/// The game has come to its end, and counts (online/profile/lasting_statistics.h).
+void CountCareerGame();
+
+void BeginCareerLevel();
 
 void RegisterCareerStatistics();
 }

@@ -22,19 +22,22 @@ public:
     {
     }
 
-    Result OnAccept() override { return Answer(mOnYes); }
-    Result OnDecline() override { return Answer(mOnNo); }
-    Result Poll() override
-    {
-        const bool isOver = mDeclineAfter != 0 && gFrameTimer.mMilliseconds - mShownTime >= mDeclineAfter;
-        return isOver ? OnDecline() : Result::Keep;
-    }
+    Result OnAccept() override { return IsTooEarly() ? Result::Keep : Answer(mOnYes); }
+    Result OnDecline() override { return IsTooEarly() ? Result::Keep : Answer(mOnNo); }
+    Result Poll() override { return mDeclineAfter != 0 && GetTimeLeft() == 0 ? OnDecline() : Result::Keep; }
     bool PopulateText() override
     {
-        const char16_t *format = mName[0] ? FindText(mTextCategory, mTextKey) : nullptr;
+        const char16_t *question = FindText(mTextCategory, mTextKey);
+        const char16_t *seconds = mDeclineAfter != 0 ? FindText(mTextCategory, HashName("Question.Seconds")) : nullptr;
         char16_t text[256];
-        return format ? FormatWideString(text, std::size(text), format, mName) && ConsolePrintLine(text)
-                      : MessageBox::PopulateText();
+        if (question && seconds)
+        {
+            char16_t left[64];
+            FormatWideString(left, std::size(left), seconds, (GetTimeLeft() + 999) / 1000);
+            return FormatWideString(text, std::size(text), u"%s\n%s", question, left) && ConsolePrintLine(text);
+        }
+        return question && mName[0] ? FormatWideString(text, std::size(text), question, mName) && ConsolePrintLine(text)
+                                    : MessageBox::PopulateText();
     }
     void OnQueued() override { sQueued = this; }
     void OnRemoved() override { Forget(); }
@@ -42,6 +45,7 @@ public:
 
     static inline ConfirmBox *sQueued = nullptr; // the queue owns it
     char16_t mName[64] = u"";                    // that the question is about
+    bool mIsOfOthers = false;
 
 private:
     static constexpr i32 kPriority = 3;
@@ -55,6 +59,20 @@ private:
         return Result::Remove;
     }
 
+    /// Milliseconds until it counts as a no.
+    u32 GetTimeLeft() const
+    {
+        const u32 time = gFrameTimer.mMilliseconds - mShownTime;
+        return mDeclineAfter > time ? mDeclineAfter - time : 0;
+    }
+
+    /// Whoever is in a fight presses keys that aren't meant for it.
+    bool IsTooEarly() const
+    {
+        constexpr u32 kDeafTime = 1000; // milliseconds
+        return mIsOfOthers && gFrameTimer.mMilliseconds - mShownTime < kDeafTime;
+    }
+
     void Forget() { sQueued = sQueued == this ? nullptr : sQueued; }
 
     void (*mOnYes)();
@@ -64,7 +82,7 @@ private:
 }
 
 static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, NameHash firstChoice,
-                const char16_t *name = u"")
+                const char16_t *name = u"", bool isOfOthers = false)
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
@@ -77,6 +95,7 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
     ConfirmBox *before = ConfirmBox::sQueued;
     auto *box = new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter);
     box->mFirstChoice = firstChoice;
+    box->mIsOfOthers = isOfOthers;
     FormatWideString(box->mName, std::size(box->mName), u"%s", name);
     ShowMessageBox(*box, true);
     if (before)
@@ -88,6 +107,11 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
 void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
 {
     Ask(textKey, onYes, onNo, declineAfter, 0);
+}
+
+void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
+{
+    Ask(textKey, onYes, onNo, declineAfter, 0, u"", true);
 }
 
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)())

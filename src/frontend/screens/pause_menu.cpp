@@ -41,7 +41,7 @@ static constexpr u32 kPauseAction = 0;
 /// A film's blueprint: its file, without folder and ending.
 static constexpr NameHash kFilmCategory = HashName("Film"), kFilmFile = HashName("File");
 
-static bool sIsRequested; // by a lone player
+static bool sIsRequested; // by a lone player, or in a match, which goes on: there each has a menu of his own
 static bool sIsPaused;
 static f32 sGameSpeed = 1;     // as the level wants it
 static bool sIsCutOff;         // the player, in the last frame
@@ -77,7 +77,11 @@ bool IsGamePaused()
 
 void SetLocalPauseRequest(bool isOn)
 {
-    sIsRequested = isOn && !IsMultiplayerGame();
+    sIsRequested = isOn && !IsCoopMultiplayerGame();
+    if (IsAdversarialGame())
+    {
+        return;
+    }
     if (EntityMessage *message = CreateEntityMessage(isOn ? MessageId::PauseRequestOn : MessageId::PauseRequestOff))
     {
         message->mAddress = message->mSecondId = GetLocalPlayerEntityId();
@@ -100,7 +104,7 @@ static bool IsAnyPlayerFlagged(PlayerInfoState::Flag flag, EntityId except = kNo
 
 static bool IsPauseRequested()
 {
-    return IsMultiplayerGame() ? IsAnyPlayerFlagged(PlayerInfoState::WantsPause) : sIsRequested;
+    return IsCoopMultiplayerGame() ? IsAnyPlayerFlagged(PlayerInfoState::WantsPause) : sIsRequested;
 }
 
 bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)

@@ -5,12 +5,16 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/achievement_triggers.h"
+#include "entity/core/class_instance_table.h"
 #include "frontend/match/match_end.h"
 #include "frontend/online/leaderboards_page.h"
+#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
+#include "game/characters/player_info.h"
 #include "gui/gui.h"
+#include "online/profile/campaign_progress.h"
 #include "online/profile/profile_files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -41,10 +45,26 @@ bool IsShowingResults()
     return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage) || IsMatchEndShown();
 }
 
+/// What he has won stays with him.
+static void KeepSuccess()
+{
+    if (IsChallengeSelected())
+    {
+        return;
+    }
+    IsMultiplayerGame() ? NoteMissionWon(GetCurrentLevelName(), GetPlayerInfoClients().GetCount()) : KeepMissionScore();
+    EnterGameOnBoards();
+    CountCareerGame();
+}
+
 void OnLevelEnd()
 {
+    UpdateCareer(); // with the last shot
     if (IsAdversarialGame())
     {
+        EnterGameOnBoards();
+        CountCareerGame();
+        SaveProfile();
         if (GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves))
         {
             OpenMatchEnd();
@@ -55,7 +75,6 @@ void OnLevelEnd()
     {
         return;
     }
-    RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     const EndGamePayload &result = GetLevelResult();
     for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
     {
@@ -65,11 +84,11 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
-    if (isCompleted && !IsMultiplayerGame() && !IsChallengeSelected())
+    if (isCompleted)
     {
-        KeepMissionScore();
-        EnterGameOnBoards();
+        KeepSuccess();
     }
+    RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     SaveProfile();
     sIsLastMission = IsMultiplayerGame() || IsChallengeSelected() || !FindNextLevel(); // friends go back to the menus
     sReason = result.mWord;
@@ -105,11 +124,12 @@ static bool ContinueToNext(bool showHelp)
     return true;
 }
 
-/// A campaign has its own page for failure.
+/// A campaign has its own page for failure. What a mission says at its end may have a heading of its own.
 static bool PrintTitle()
 {
     const char *key = gGameSettings.mIsCampaign || IsLevelComplete() ? "MissionComplete.Heading" : "GameOver.Heading";
-    const char16_t *title = FindText(HashName(Names::kMenuTexts), HashName(key));
+    const char16_t *title = FindText(HashName(Names::kMenuTexts), HashNameContinue(sReason, ".Heading"));
+    title = title ? title : FindText(HashName(Names::kMenuTexts), HashName(key));
     return ConsolePrintLine(title ? title : u"Mission Success / Failed");
 }
 

@@ -7,9 +7,11 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "game/cameras/camera_slots.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 
 #include <limits>
+#include <utility>
 
 namespace Kovra
 {
@@ -64,6 +66,7 @@ struct FlyCamera
 }
 
 bool gIsFlyCameraOn = false;
+static bool sIsSwitched; // by its console name, since the last frame
 bool (*gControlPreviewObject)(const Vector3 &position, f32 radius, PreviewControl control) = nullptr;
 
 static FlyCamera sCamera;
@@ -146,7 +149,7 @@ void RegisterFlyCameraCommands()
     gIsFlyCameraOn = false;
 
     const ConsolePermissionScope scope(kConsoleEveryone);
-    RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn);
+    RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn)->mChanged = &sIsSwitched;
     RegisterIntVariable(u"Camera.FlyCam.CurrentIndex", &sCamera.mSlot, 0, CameraSlots::kCount - 1);
     RegisterCommand(u"Camera.FlyCam.LoadPosRot", LoadPlace);
     RegisterCommand(u"Camera.FlyCam.SavePosRot", SavePlace);
@@ -252,6 +255,11 @@ void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation)
 
 void UpdateFlyCamera()
 {
+    if (std::exchange(sIsSwitched, false) && gIsFlyCameraOn && IsAdversarialGame())
+    {
+        gIsFlyCameraOn = false; // he would see where the others hide
+        ConsolePrint(u"Nobody flies in a match");
+    }
     if (!gIsFlyCameraOn)
     {
         return;

@@ -730,7 +730,8 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     }
     LeaveTurret(); // some rise again
     ShowDeath(record);
-    if (PlayerObject *player = mPlayerController && mCamera ? GetLocalPlayer() : nullptr)
+    const bool isWatched = !IsMultiplayerGame() || gGameSettings.mOptions.mDeathCam;
+    if (PlayerObject *player = mPlayerController && mCamera && isWatched ? GetLocalPlayer() : nullptr)
     {
         player->mCamera.TakeOverCharacterCamera(*mCamera, record ? record->mInstigator : kNoEntity);
     }

@@ -3,11 +3,13 @@
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "entity/core/transform_interpolator.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -143,11 +145,58 @@ ActorState Actor::BuildActorState() const
     return state;
 }
 
+/// Over the level's ground, up to what is in his way. Who falls, climbs or stands on something that moves is where he
+/// was last.
+static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
+{
+    constexpr f32 kStep = 0.5f, kChest = 1, kHalfWidth = 0.4f; // metres
+    const Vector3 ground = FindGroundBelow(from + kWorldUp * kStep);
+    Vector3 direction = {way.x, 0, way.z};
+    f32 length = NormaliseVector3(direction);
+    if (length < 0.01f || std::fabs(ground.y - from.y) > kStep / 2)
+    {
+        return {};
+    }
+    constexpr u16 kPeople[] = {kActorClass};
+    RayHit wall;
+    if (CastRay({.mStart = from + kWorldUp * kChest, .mDirection = direction, .mLength = length + kHalfWidth},
+                wall,
+                {.mExcludedKinds = {kPeople, 1}}))
+    {
+        length = std::max(wall.mDistance - kHalfWidth, 0.0f);
+    }
+    // Stairs are as steep as 45 degrees.
+    const f32 highest = kStep + length;
+    Vector3 end = from + direction * length;
+    end.y = FindGroundBelow(end + kWorldUp * highest).y;
+    return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
+}
+
+/// On its bed, or on its roof: he has to be seen as late as the vehicle, or he would stand before it.
+static bool IsOnVehicle(const Vector3 &place)
+{
+    constexpr f32 kOffGround = 0.7f, kReach = 5; // metres
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
+    {
+        const Vector3 way = object->IsDrivenObject() ? place - object->GetPosition() : kWorldDown;
+        if (way.y < -kOffGround && way.y > -kReach && std::hypot(way.x, way.z) < kReach)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// What the machine that moves the character knows better isn't taken: it is a tick old.
 void ActorClient::ApplyActorState(const ActorState &state, f32 time)
 {
     const bool isRemote = !IsSimulatedHere();
     mMaximumHealth = state.mMaximumHealth;
+    if (isRemote && GetInterpolator())
+    {
+        const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
+        GetInterpolator()->RunAhead(IsOnVehicle(state.mPosition) ? nullptr : FindFreeWay, stops);
+    }
     ApplyBasicClassState(state, time, isRemote);
     SetStatusEffect(state.mStatusEffect);
     if (isRemote)

@@ -99,6 +99,7 @@ void NoteKill(const KillReport &report)
         return;
     }
     AddToStatistic(Statistic::Kills, 1);
+    AddToStatistic(Statistic::VehiclesDestroyed, report.mIsCharacterOrVehicle && !report.mIsCharacter);
     AddToStatistic(Statistic::HeadShots, (report.mFlags & KillReport::HitHead) != 0);
     AddToStatistic(Statistic::ScopedKills, (report.mFlags & KillReport::Scoped) != 0);
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);

@@ -20,6 +20,7 @@ enum class Statistic : u32
 {
     Kills = 0,
     Tags = 1,
+    VehiclesDestroyed = 2,
     Shots = 3,
     Hits = 4,     // of those
     BestShot = 6, // the largest score of one
@@ -42,6 +43,7 @@ enum class Statistic : u32
     ShotgunKills = 53,
     RisingKills = 54, // of those who lay there and would have risen again
     BlastKills = 57,
+    CaptainKills = 60,
     MostBlastKills = 61, // by one
     LastKills = 62,      // by blasts, after his own death
     HeadKills = 66,

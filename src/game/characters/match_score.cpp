@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/match/match.h"
 #include "game/match/tags.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/shot_score.h"
@@ -94,12 +95,14 @@ void CountForMode(PlayerInfoRecord &player, ModeCounter counter, u8 count)
 
 void AddTeamPoints(u32 team, i32 points)
 {
-    for (const PlayerInfo *player : GetPlayerInfos())
+    SetTeamScore(team, GetTeamScore(team) + points);
+}
+
+void TakeTeamScores(PlayerInfoRecord &player)
+{
+    for (u32 team = 0; team < std::size(player.mScore.mTeamScores); ++team)
     {
-        if (const PlayerInfoRecord *record = FindPlayerRecord(player->GetId()))
-        {
-            return SetTeamScore(team, record->mScore.mTeamScores[team] + points);
-        }
+        player.mScore.mTeamScores[team] = GetTeamScore(team);
     }
 }
 
@@ -110,7 +113,7 @@ void AddMatchPoints(PlayerInfoRecord &player, i32 points)
     if (const u32 side = u32(player.mSide);
         points != 0 && side < 2 && IsTeamGameType(mode) && mode != GameMode::RifleVersusMachineGun)
     {
-        SetTeamScore(side, player.mScore.mTeamScores[side] + points);
+        AddTeamPoints(side, points);
     }
 }
 

@@ -34,6 +34,8 @@ enum class ModeCounter : u8
 void CountForMode(PlayerInfoRecord &player, ModeCounter counter, u8 count = 1);
 
 void AddTeamPoints(u32 team, i32 points);
+/// Who comes late plays for what his team has already.
+void TakeTeamScores(PlayerInfoRecord &player);
 /// For him, and for his team where there are any.
 void AddMatchPoints(PlayerInfoRecord &player, i32 points);
 

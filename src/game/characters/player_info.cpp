@@ -3,6 +3,7 @@
 #include "core/containers/object_table.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -101,15 +102,9 @@ void SetPlayerSide(PlayerInfo &info, i32 side)
 
 void SetPlayerClientName(PlayerInfoRecord &record, const char16_t *name)
 {
-    constexpr u32 kLast = sizeof(record.mClientName) / sizeof(char16_t) - 1;
-    u32 length = 0;
-    for (; name && length < kLast && name[length]; ++length)
-    {
-        record.mClientName[length] = name[length];
-    }
     if (name)
     {
-        record.mClientName[length] = 0;
+        CopyForeignText(record.mClientName, name);
     }
 }
 
@@ -290,6 +285,7 @@ PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag)
         if (IsAdversarialGame())
         {
             GiveTeam(*record);
+            TakeTeamScores(*record);
         }
         else
         {

@@ -9,6 +9,7 @@
 #include "game/objects/blasts.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/explosion.h"
+#include "game/objects/host_records.h"
 #include "game/objects/impacts.h"
 #include "game/objects/lift.h"
 #include "game/objects/physics_object.h"
@@ -86,6 +87,7 @@ void StartPhysicalObjects()
     StartVolumeOccupants();
     StartInteractionTriggers();
     StartImpacts();
+    StartEffectEvents();
     StartShotTrails();
     StartScopeGlints();
     StartExplosions();

@@ -5,9 +5,11 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/objects/model_client_object.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -43,6 +45,8 @@ void Turret::ApplyBlueprint(const Blueprint &blueprint)
     mWeapon = GetBlueprintInt(&blueprint, TurretAttribute::kWeapon, 0);
     mYawLimit = GetBlueprintFloat(&blueprint, TurretAttribute::kYawLimit, 90) * kDegree;
     mPitchLimit = GetBlueprintFloat(&blueprint, TurretAttribute::kPitchLimit, 30) * kDegree;
+    mCarrier = static_cast<EntityId>(GetBlueprintInteger(&blueprint, TurretAttribute::kCarrier, kNoEntity));
+    mCarrierPlace = GetBlueprintInt(&blueprint, TurretAttribute::kCarrierPlace, 0);
     if (const NameHash model = GetBlueprintInt(&blueprint, HashName("Skin"), 0))
     {
         SetModelPartWord(model, 0);
@@ -65,8 +69,20 @@ void Turret::Shutdown()
     GamePhysicalObject::Shutdown();
 }
 
+/// As soon as both are shown, and again after each load.
+void Turret::StandOnCarrier()
+{
+    if (mCarrier != kNoEntity && GetAttachParent() == kNoEntity && FindModelClientObject(mCarrier) &&
+        FindModelClientObject(GetId()))
+    {
+        SendEntityMessage(
+            *this, CreateEntityMessage(MessageId::AttachToEntity, AttachPayload{mCarrier, mCarrierPlace}, GetClassId()));
+    }
+}
+
 void Turret::Update()
 {
+    StandOnCarrier();
     mItems.UpdateInventoryCategories();
     const Actor *gunner = FindActor(mOperator);
     if (mOperator != kNoEntity && (!gunner || gunner->GetHealth() <= 0))

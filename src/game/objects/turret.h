@@ -24,6 +24,8 @@ inline constexpr NameHash kMountClip = 0x538A3D4F, kDismountClip = 0xBC4C4B55; /
 inline constexpr NameHash kYawClip = HashName("YawClip"), kPitchClip = HashName("PitchClip");
 inline constexpr NameHash kReach = HashName("Reach");       // metres from the gunner to the gun's axis
 inline constexpr NameHash kTurnRate = HashName("TurnRate"); // degrees a second: 180
+// An entity on which it stands, and the locator there. It goes along with it.
+inline constexpr NameHash kCarrier = HashName("Carrier"), kCarrierPlace = HashName("CarrierPlace");
 }
 
 class Turret : public GamePhysicalObject
@@ -52,8 +54,12 @@ public:
     void Write(Stream &stream) const override;
 
 private:
+    void StandOnCarrier();
+
     ItemHolder mItems; // the mirror
     NameHash mWeapon = 0;
+    EntityId mCarrier = kNoEntity;
+    NameHash mCarrierPlace = 0;
     f32 mYawLimit = kPi / 2, mPitchLimit = kPi / 2; // radians to each side
     EntityId mOperator = kNoEntity, mLastOperator = kNoEntity;
     f32 mReleaseDelay = 0, mReleaseTime = 0; // seconds
@@ -95,6 +101,7 @@ public:
 private:
     /// Null when there is none, and when he has left it without a word.
     ActorClient *FindOperator() const;
+    void FollowParent();
 
     ItemHolder mItems;
     TurretAim *mAim = nullptr;

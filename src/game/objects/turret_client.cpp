@@ -172,8 +172,23 @@ bool TurretClient::HandleMessage(const EntityMessage &message)
     }
 }
 
+/// One that stands on a vehicle turns with it, and so does who mans it.
+void TurretClient::FollowParent()
+{
+    if (GetAttachParent() == kNoEntity)
+    {
+        return;
+    }
+    mHomeRotation = GetOrientation();
+    if (ActorClient *gunner = FindOperator(); gunner && gunner->mTurret == GetId())
+    {
+        gunner->mLookLimits.mDirection = mHomeRotation.GetForward();
+    }
+}
+
 void TurretClient::Update()
 {
+    FollowParent();
     if (mOperator != kNoEntity && !FindOperator())
     {
         SetTurretOperator(kNoEntity);

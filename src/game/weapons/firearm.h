@@ -75,6 +75,14 @@ public:
     AmmoRecord *GetWeaponAmmoRecord() const;
     bool CanReload() const;
 
+    // Of guns that go on after a checkpoint as if nothing had been. Seconds, and shots.
+    f32 GetTimeToShot() const { return mRefireTimer > 0 ? mRefireTimer : 0; }
+    u32 GetBurstLeft() const;
+    /// Call it before the gun is drawn. Its next burst is what is left of the last one.
+    void ResumePace(f32 timeToShot, u32 burstLeft);
+    bool IsWaiting() const { return mRefireTimer > 0; }
+    bool HasBurstToEnd() const { return mResumedBurst > 0; }
+
     /// What the player of this machine wants of it, each frame.
     void HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isReloadPressed);
 
@@ -145,6 +153,7 @@ private:
     FirearmTuning mTuning;
     u32 mClipRounds = 10;
     u32 mBurstSize = 1, mBurstLeft = 0;
+    u32 mResumedBurst = 0; // shots
     bool mIsTriggerHeld = false;
     bool mHasSentAmmo = false; // for this reload
     f32 mSpread = 0.1f;

@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -76,6 +77,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
         const i32 most = static_cast<i32>(std::max(mTuning.mBurstMin, mTuning.mBurstMax));
         mBurstSize = mBurstLeft = static_cast<u32>(
             RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
+        mBurstLeft = mResumedBurst > 0 ? std::exchange(mResumedBurst, 0) : mBurstLeft;
         mIsTriggerHeld = true; // until a player lets go; minds and copies end it by message
         mStrainTimer = 0.5f;
         if (!IsEmpty())
@@ -185,6 +187,18 @@ void Firearm::UpdateItemLocal()
     default:
         break;
     }
+}
+
+u32 Firearm::GetBurstLeft() const
+{
+    const bool isFiring = GetState() == ItemState::Acting && GetFireMode() == FireMode::Single;
+    return isFiring ? mBurstLeft : mResumedBurst;
+}
+
+void Firearm::ResumePace(f32 timeToShot, u32 burstLeft)
+{
+    mRefireTimer = timeToShot;
+    mResumedBurst = std::min(burstLeft, std::max(mTuning.mBurstMin, mTuning.mBurstMax));
 }
 
 void Firearm::UpdateActing(f32 time)

@@ -160,18 +160,19 @@ void ClearShotTrails()
 
 // Over the network
 
+/// All points but the first are told by the way to them.
 static void WriteTrail(BitWriter &writer, const ShotTrailRecord &shot)
 {
     writer.PackBits(shot.mPointCount, 5);
     writer.PackBits(shot.mSplit, 5);
-    WriteDirectionBits(writer, Normalised(shot.mDirection));
+    WritePackedVector3(writer, shot.mDirection);
+    for (u32 i = 0; i < shot.mPointCount; ++i)
+    {
+        WritePackedPosition(writer, i == 0 ? shot.mPoints[0] : shot.mPoints[i] - shot.mPoints[i - 1]);
+    }
     writer.WriteOptionalInt32(shot.mEffects[0]);
     writer.WriteOptionalInt32(shot.mEffects[1]);
     WritePackedFloat(writer, shot.mSpeed);
-    for (u32 i = 0; i < shot.mPointCount; ++i)
-    {
-        WritePackedVector3(writer, shot.mPoints[i]);
-    }
 }
 
 static bool ReadTrail(const EntityMessage &message, ShotTrailRecord &shot)
@@ -185,14 +186,14 @@ static bool ReadTrail(const EntityMessage &message, ShotTrailRecord &shot)
     BitReader reader(message.mPayload, message.mPayloadSize);
     shot.mPointCount = std::min(reader.ReadBits(5), ShotTrailRecord::kMostPoints);
     shot.mSplit = reader.ReadBits(5);
-    shot.mDirection = ReadDirectionBits(reader);
+    shot.mDirection = ReadPackedVector3(reader);
+    for (u32 i = 0; i < shot.mPointCount; ++i)
+    {
+        shot.mPoints[i] = ReadPackedPosition(reader) + (i == 0 ? Vector3() : shot.mPoints[i - 1]);
+    }
     shot.mEffects[0] = reader.ReadOptionalInt32();
     shot.mEffects[1] = reader.ReadOptionalInt32();
     shot.mSpeed = ReadPackedFloat(reader);
-    for (u32 i = 0; i < shot.mPointCount; ++i)
-    {
-        shot.mPoints[i] = ReadPackedVector3(reader);
-    }
     return !reader.HasFailed();
 }
 

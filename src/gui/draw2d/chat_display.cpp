@@ -1,5 +1,6 @@
 #include "gui/draw2d/chat_display.h"
 
+#include "core/text/foreign_text.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
@@ -37,20 +38,6 @@ static u32 sGameTemplate;
 static bool IsInFrontEnd()
 {
     return GetApplicationState() == ApplicationState::FrontEnd;
-}
-
-void CopyForeignText(Span<char16_t> destination, const char16_t *text)
-{
-    u32 length = 0;
-    for (; *text != 0 && length + 1 < destination.mCount; ++text)
-    {
-        const bool isPrivate = *text >= 0xE000 && *text <= 0xF8FF;
-        if (!isPrivate)
-        {
-            destination[length++] = *text < u' ' ? u' ' : *text;
-        }
-    }
-    destination[length] = 0;
 }
 
 void ShowChatBox(bool isShown)

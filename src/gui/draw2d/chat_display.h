@@ -58,8 +58,4 @@ void OnChatMessage(const ReceivedChat &message);
 void SetChatTemplates(u32 lobbyId, u32 gameId);
 /// Which of a list's templates has room for the line: 0 for one row of text, 1 for two, 2 for more.
 u32 ChooseChatTemplate(GUIObject &holder, const char16_t *line);
-
-/// Without the codes for size, colour, pictures and new lines, with which other players could fake or cover what is on
-/// the screen. Cut to the destination.
-void CopyForeignText(Span<char16_t> destination, const char16_t *text);
 }

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/text/foreign_text.h"
 #include "core/time/frame_timer.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/recent_ring.h"

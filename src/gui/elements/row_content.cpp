@@ -147,23 +147,6 @@ bool ApplyImageSourceToRow(const ImageSource &source)
     return sRow && ApplyImageSourceToTarget(source);
 }
 
-bool ApplyPlayerPicture(EntityId player, bool isLocal)
-{
-    const bool isOdd = player & 1;
-    const TextureTile *tile = FindTextureTile(HashName(isOdd ? "player_picture_2" : "player_picture_1"));
-    if (!tile)
-    {
-        return false;
-    }
-    ImageSource source{.mTexture = tile->mTexture,
-                       .mTextureRect = {{tile->mFirstU, tile->mFirstV}, {tile->mSecondU, tile->mSecondV}}};
-    if (isOdd == isLocal)
-    {
-        std::swap(source.mTextureRect.mMin.x, source.mTextureRect.mMax.x);
-    }
-    return ApplyImageSourceToTarget(source);
-}
-
 static void SetTextIfChanged(TextElement &element, const char16_t *text)
 {
     const char16_t *before = element.GetTextElementText();

@@ -83,7 +83,4 @@ struct TextSource
 
 /// For commands that say more about a text than what they could print. False when what they fill is no text.
 bool ApplyTextSourceToTarget(const TextSource &source);
-
-/// For commands that show who plays with whom: one of two portraits that look at each other.
-bool ApplyPlayerPicture(EntityId player, bool isLocal);
 }

@@ -12,6 +12,7 @@
 #include "net/game/lasting_messages.h"
 #include "net/game/network_game.h"
 #include "net/packets/driver.h"
+#include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -146,9 +147,9 @@ void ForgetNetworkPlayers()
 
 void NoteJoiningMachine(EntityId player)
 {
-    if (!FindJoiner(player))
+    if (!FindJoiner(player) && !sPlayers.GrowAndAppend(JoiningPlayer(player)))
     {
-        sPlayers.GrowAndAppend(JoiningPlayer(player));
+        DisconnectPlayer(player, DisconnectReason::ServerFull); // nobody would ever let him into the world
     }
 }
 

@@ -7,11 +7,13 @@
 #include "net/game/network_game.h"
 #include "net/links/socket_links.h"
 #include "net/packets/driver.h"
+#include "net/packets/sealed_transport.h"
 #include "net/peers/peer_transport.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
 #include "net/voice/push_to_talk.h"
+#include "online/lobby/automatch_tuning.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
@@ -73,10 +75,7 @@ LobbyGame sGame;
 
 bool CanLaunchMatch()
 {
-    Lobby &lobby = GetLobby();
-    const LobbyMemberList *members = lobby.GetMembers();
-    return members && members->GetCount() >= (IsAdversarialMode(gGameSettings.mMode) ? 2u : 1u) &&
-           members->GetCount() >= GetMinPlayersForGameType(gGameSettings.mMode) && lobby.CanStartGame();
+    return GetLobby().HasEnoughMembers() && GetLobby().CanStartGame();
 }
 
 void LobbyGame::SetMatchStart(f32 time)
@@ -168,8 +167,16 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
         return;
     }
     const u32 seconds = (gFrameTimer.mMilliseconds - member.mJoined) / 1000;
-    ConsolePrint(
-        u"%s quit (Connected time = %02u:%02u:%02u)", member.mName, seconds / 3600, seconds / 60 % 60, seconds % 60);
+    const u32 hours = seconds / 3600, minutes = seconds / 60 % 60;
+    const auto code = LinkCode(member.mLeaveCode);
+    code == LinkCode::Accepted || code == LinkCode::HostClosed
+        ? ConsolePrint(u"%s quit (Connected time = %02u:%02u:%02u)", member.mName, hours, minutes, seconds % 60)
+        : ConsolePrint(u"%s disconnected (%d). (Connected time = %02u:%02u:%02u)",
+                       member.mName,
+                       i32(code),
+                       hours,
+                       minutes,
+                       seconds % 60);
     ConsolePrint(u"There are %u player%S left.", count, ending);
 }
 
@@ -426,9 +433,7 @@ NetAddress GetLobbyHost(u16 &outPort)
     const LobbyMemberList *members = lobby.GetMembers();
     const LobbyMember *host = members ? members->GetHostMember() : nullptr;
     outPort = lobby.IsConnectedToServer() ? members->mBlock.mGamePort : u16(0);
-    NetAddress address = outPort != 0 ? lobby.GetServerAddress() : NetAddress();
-    address.mUser = host ? host->mUser : 0;
-    return address;
+    return outPort != 0 ? lobby.GetServerAddress() : NetAddress{.mUser = host ? host->mUser : 0};
 }
 
 Transport *MakeLobbyTransport()
@@ -437,7 +442,7 @@ Transport *MakeLobbyTransport()
     if (lobby.IsServer() || lobby.IsConnectedToServer())
     {
         const bool isLocal = GetOnlineNode().GetSettings().mThisMachineOnly;
-        return new (std::nothrow) SocketTransport(lobby.IsServer() ? GetListeningAddress(isLocal) : 0);
+        return new (std::nothrow) SealedTransport(lobby.IsServer() ? GetListeningAddress(isLocal) : 0);
     }
     return new (std::nothrow) PeerTransport(GetPeers());
 }
@@ -554,6 +559,7 @@ bool InitLobbyController()
     }
     if (!GetLobby().IsInitialised())
     {
+        LoadAutomatchTuning();
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
     }

@@ -15,10 +15,10 @@
 #include "game/characters/player_spawn.h"
 #include "net/game/joining_players.h"
 #include "net/game/lobby_game.h"
+#include "net/links/socket_links.h"
 #include "net/packets/driver.h"
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
-#include "online/users/local_user.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -126,14 +126,14 @@ bool NetworkGame::Start(const GameSetup &setup)
 {
     // A host that only serves others takes no player's place.
     mMachineLimit = setup.mIsHost ? setup.mMachineSlots + (setup.mLocalPlayerCount == 0) : 1;
-    Transport *transport = IsLobbyGame() ? MakeLobbyTransport() : new (std::nothrow) SocketTransport;
+    Transport *transport =
+        IsLobbyGame() ? MakeLobbyTransport() : new (std::nothrow) SocketTransport(GetListeningAddress(false));
     if (!mDriver.StartConnections(transport, sPort))
     {
         return false;
     }
     if (setup.mIsHost)
     {
-        mDriver.SetLocalKey(IsLobbyGame() ? &GetUserKey() : nullptr);
         return mDriver.StartHosting(!IsLobbyGame()); // lobbies are found by other ways
     }
     NetAddress address;
@@ -141,7 +141,6 @@ bool NetworkGame::Start(const GameSetup &setup)
     if (IsLobbyGame())
     {
         address = GetLobbyHost(port);
-        mDriver.SetLocalKey(port != 0 ? &GetUserKey() : nullptr);
     }
     else
     {

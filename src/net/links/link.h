@@ -28,10 +28,14 @@ enum class LinkCode : u16
     // Others are the lobby's own.
 };
 
+inline constexpr u32 kLargestGreeting = 64;
+
 /// Who has a host's link.
 class DatagramLinkOwner
 {
 public:
+    /// What whoever wants to join is told first, at most kLargestGreeting bytes.
+    virtual Span<const u8> GetGreeting() { return {}; }
     /// May he join? `data` is what he gave to Connect. He isn't connected yet.
     virtual LinkCode CheckJoin(u32 peer, Span<const u8> data) = 0;
     virtual void OnPeerConnected(u32 peer) = 0;
@@ -68,6 +72,12 @@ public:
 class StreamLinkOwner
 {
 public:
+    /// The host has greeted this machine, before anything is shown to him. `wish` is what Connect was given, and may
+    /// be changed.
+    virtual void OnGreeted([[maybe_unused]] u64 host, [[maybe_unused]] Span<const u8> greeting,
+                           [[maybe_unused]] Span<u8> wish)
+    {
+    }
     virtual void OnLinkClosed(LinkCode code) = 0;
     virtual void OnLinkMessage(u16 type, Span<const u8> data) = 0;
 

@@ -320,7 +320,7 @@ void PeerHostLink::Handle(Peer &peer, const LinkHeader &header, Span<const u8> d
     switch (header.mType)
     {
     case LinkMessage::Connect:
-        if (peer.mState == State::New && Send(peer, LinkMessage::Challenge, {}))
+        if (peer.mState == State::New && Send(peer, LinkMessage::Challenge, mOwner.GetGreeting()))
         {
             peer.mState = State::AwaitsRequest;
             peer.mDeadline = now + kStepTimeOut;
@@ -583,6 +583,7 @@ void PeerClientLink::Handle(const LinkHeader &header, Span<const u8> data)
     case LinkMessage::Challenge:
         if (mState == State::ConnectSent)
         {
+            mOwner.OnGreeted(mHost, data, {mRequest.GetData(), mRequest.GetCount()});
             SendToHost(LinkMessage::Request, {mRequest.GetData(), mRequest.GetCount()}, kPacketProtocolVersion);
             Enter(State::RequestSent, kStepTimeOut);
         }

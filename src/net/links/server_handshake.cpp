@@ -46,8 +46,6 @@ struct SignedText
 };
 }
 
-static PublicKey sAnswered;
-
 static Span<const u8> GetServersText(const ServerQuestion &question)
 {
     return {reinterpret_cast<const u8 *>(&question), u32(offsetof(ServerQuestion, mSignature))};
@@ -81,12 +79,6 @@ void AnswerServer(const ServerQuestion &question, const SigningKey &key, u8 (&ou
     answer.mUser = MakeUserId(key.mPublic);
     answer.mTicket = {key.mPublic, SignData(key, SignedText(question, key.mPublic).GetBytes())};
     memcpy(outAnswer, &answer, sizeof answer);
-    sAnswered = question.mKey;
-}
-
-const PublicKey &GetAnsweredServer()
-{
-    return sAnswered;
 }
 
 bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> data, u64 &outUser, PublicKey &outKey)

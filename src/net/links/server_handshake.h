@@ -4,7 +4,7 @@
 // them together with the server's own: so nobody can pass on what he was told, and what follows is sealed for the two.
 //
 //     player                          server
-//     his fresh key ->                <- ServerQuestion
+//     his fresh key ->                <- ServerQuestion, and a greeting of the lobby's
 //     answer: his content packs, his user, and a ticket; then his wish to join ->
 //
 // Main thread.
@@ -43,7 +43,4 @@ void AnswerServer(const ServerQuestion &question, const SigningKey &key, u8 (&ou
 /// False when the answer is damaged, somebody else's, or meant for another question.
 [[nodiscard]] bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> answer, u64 &outUser,
                                      PublicKey &outKey);
-
-/// The server that this machine has answered last: its game asks the player once more (net/packets/joining.cpp).
-const PublicKey &GetAnsweredServer();
 }

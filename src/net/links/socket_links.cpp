@@ -1,10 +1,12 @@
 #include "net/links/socket_links.h"
 
 #include "core/cipher/byte_hash.h"
+#include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/startup/command_line.h"
 #include "core/time/frame_timer.h"
 #include "net/links/server_handshake.h"
+#include "net/links/session_seal.h"
 #include "net/packets/driver.h"
 #include "platform/network/packet_channel.h"
 #include "platform/network/sockets.h"
@@ -33,9 +35,11 @@ namespace Kovra
 // Milliseconds
 static constexpr u32 kKeepAliveTime = 5000;
 static constexpr u32 kHelloTime = 20000;
+static constexpr u32 kSilentTime = 5000; // of a caller: whoever means it speaks at once
 static constexpr u32 kCloseTime = 15000;
 static constexpr u32 kStrikeTime = 600000;
 
+static constexpr u32 kMostWaitingCallers = 8; // of one address
 static constexpr u32 kMostStrikes = 2;
 static constexpr u32 kMostStruckAddresses = 256;
 static constexpr u32 kFramesInSilence = 100; // a long frame of this machine isn't the other one's silence
@@ -97,6 +101,7 @@ public:
     /// From the next message of the owner on, in both directions.
     void Seal(const SealKeys &keys);
     bool IsSealed() const { return mIsSealed; }
+    const SealKeys &GetKeys() const { return mKeys; }
 
 protected:
     ~SocketChannel() { Drop(); }
@@ -316,7 +321,9 @@ void SocketChannel::EndWhenSilent()
     const u32 timeOut = GetConnectionTimeout();
     const bool isSilent = timeOut != 0 && now - mLastReceived > timeOut &&
                           gFrameTimer.mFrameCounter - mLastReceivedFrame > kFramesInSilence;
-    const u32 stepTime = mState == State::Closing ? kCloseTime : kHelloTime;
+    const u32 stepTime = mState == State::Closing       ? kCloseTime
+                         : mState == State::AwaitsHello ? kSilentTime
+                                                        : kHelloTime;
     if (isSilent || (mState != State::Open && now - mStart > stepTime))
     {
         End(LinkCode::TimedOut);
@@ -514,6 +521,7 @@ private:
         ServerQuestion mQuestion;
         u32 mAsked = 0; // milliseconds
         u8 mFresh[ExchangeKey::kSize];
+        SessionSeal mGameSeal; // once he has joined
     };
     struct StruckAddress
     {
@@ -527,6 +535,7 @@ private:
     void EndFormerLinks(const Peer &newest);
     void Strike(u32 address);
     bool IsRefused(u32 address);
+    Peer *FindPlaceFor(u32 address);
     void AcceptCallers();
 
     DatagramLinkOwner &mOwner;
@@ -538,11 +547,6 @@ private:
 }
 
 static u32 sLastPeer; // ids are never used again
-
-static Span<const u8> GetBytes(const ServerQuestion &question)
-{
-    return {reinterpret_cast<const u8 *>(&question), u32(sizeof question)};
-}
 
 LinkCode SocketHostLink::Peer::CheckHello(Span<const u8> data)
 {
@@ -569,13 +573,18 @@ void SocketHostLink::Peer::OnOpen()
     mAsked = gFrameTimer.mMilliseconds;
     const ExchangeKey fresh = MakeExchangeKey();
     mQuestion = MakeServerQuestion(*mLink->mServer.mKey, fresh, mFresh);
+    u8 message[sizeof mQuestion + kLargestGreeting];
+    const Span<const u8> greeting = mLink->mOwner.GetGreeting();
+    memcpy(message, &mQuestion, sizeof mQuestion);
+    std::copy_n(greeting.mData, greeting.mCount, message + sizeof mQuestion);
+    const Span<const u8> sent = {message, u32(sizeof mQuestion) + greeting.mCount};
     SealKeys keys;
-    if (!AgreeOnKeys(fresh, mFresh, GetBytes(mQuestion), false, keys))
+    if (!AgreeOnKeys(fresh, mFresh, sent, false, keys))
     {
         Close(LinkCode::NotTrusted);
         return;
     }
-    Send(kServerQuestion, GetBytes(mQuestion));
+    Send(kServerQuestion, sent);
     Seal(keys);
 }
 
@@ -592,6 +601,7 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
     const u32 size = std::min(data.mCount, kServerAnswerSize);
     if (!CheckServerAnswer(mQuestion, {data.mData, size}, user, key))
     {
+        ConsolePrint(u"Client has failed basic authentication");
         Close(LinkCode::NotTrusted);
         return;
     }
@@ -606,6 +616,7 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
         return;
     }
     mLink->EndFormerLinks(*this);
+    mGameSeal.Begin(user, GetKeys());
     Enter();
 }
 
@@ -627,6 +638,7 @@ void SocketHostLink::Peer::OnMessage(u16 type, Span<const u8> data)
 
 void SocketHostLink::Peer::OnClosed(LinkCode code)
 {
+    mGameSeal.End();
     if (mHasJoined)
     {
         mLink->mOwner.OnPeerClosed(mId, code);
@@ -664,6 +676,7 @@ void SocketHostLink::CloseAll()
     {
         peer.Close(LinkCode::HostClosed);
         peer.Drop();
+        peer.mGameSeal.End();
     }
     CloseSocket(std::exchange(mListener, kNoSocket));
 }
@@ -706,6 +719,36 @@ bool SocketHostLink::IsRefused(u32 address)
                        { return struck.mAddress == address && struck.mCount > kMostStrikes; });
 }
 
+/// Whoever has waited longest without joining gives way: so silent callers can't keep others out. Null when all places
+/// are taken by members.
+SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
+{
+    Peer *free = nullptr, *oldest = nullptr, *oldestNeighbour = nullptr;
+    u32 neighbours = 0;
+    for (Peer &peer : mPeers)
+    {
+        if (peer.IsClosed())
+        {
+            free = &peer;
+        }
+        else if (!peer.mHasJoined)
+        {
+            oldest = oldest && oldest->mId < peer.mId ? oldest : &peer;
+            if (peer.mAddress == address)
+            {
+                ++neighbours;
+                oldestNeighbour = oldestNeighbour && oldestNeighbour->mId < peer.mId ? oldestNeighbour : &peer;
+            }
+        }
+    }
+    Peer *place = neighbours >= kMostWaitingCallers ? oldestNeighbour : free ? free : oldest;
+    if (place)
+    {
+        place->Drop();
+    }
+    return place;
+}
+
 void SocketHostLink::AcceptCallers()
 {
     SocketAddress caller;
@@ -716,8 +759,8 @@ void SocketHostLink::AcceptCallers()
         {
             return;
         }
-        Peer *free = std::find_if(mPeers, std::end(mPeers), [](const Peer &peer) { return peer.IsClosed(); });
-        if (free == std::end(mPeers) || IsRefused(caller.mAddress))
+        Peer *free = IsRefused(caller.mAddress) ? nullptr : FindPlaceFor(caller.mAddress);
+        if (!free)
         {
             CloseSocket(socket);
             continue;
@@ -732,20 +775,20 @@ void SocketHostLink::AcceptCallers()
 
 void SocketHostLink::Update()
 {
-    if (IsOpen())
-    {
-        AcceptCallers();
-    }
     for (Peer &peer : mPeers)
     {
         if (!peer.IsClosed())
         {
             peer.Update();
         }
-        if (peer.IsOpen() && !peer.mHasJoined && gFrameTimer.mMilliseconds - peer.mAsked > kHelloTime)
+        if (peer.IsOpen() && !peer.mHasJoined && gFrameTimer.mMilliseconds - peer.mAsked > kSilentTime)
         {
             peer.Close(LinkCode::TimedOut);
         }
+    }
+    if (IsOpen())
+    {
+        AcceptCallers(); // last, when all who wait have been heard
     }
 }
 
@@ -801,6 +844,7 @@ public:
         if (atOnce)
         {
             Drop();
+            mGameSeal.End();
         }
     }
     void Poll() override
@@ -822,7 +866,11 @@ public:
 private:
     LinkCode CheckHello(Span<const u8>) override { return LinkCode::Failed; }
     void OnOpen() override {}
-    void OnClosed(LinkCode code) override { mOwner.OnLinkClosed(code); }
+    void OnClosed(LinkCode code) override
+    {
+        mGameSeal.End();
+        mOwner.OnLinkClosed(code);
+    }
     void OnMessage(u16 type, Span<const u8> data) override;
     void OnForeignBytes() override {}
     bool Answer(Span<const u8> data);
@@ -834,6 +882,7 @@ private:
     u64 mServer = 0; // who must ask. 0: whoever is there
     u32 mWishSize = 0;
     u8 mWish[kLargestSocketMessage - kServerAnswerSize];
+    SessionSeal mGameSeal;
 };
 }
 
@@ -856,11 +905,11 @@ bool SocketClientLink::Connect(const NetAddress &address, u16 port, Span<const u
     return Call(host, mFresh.mPublic);
 }
 
-/// His wish goes with the answer: it may hold a password, which is for the server alone.
+/// His wish goes with the answer, so that nobody else reads it.
 bool SocketClientLink::Answer(Span<const u8> data)
 {
     ServerQuestion question;
-    if (data.mCount != sizeof question)
+    if (data.mCount < sizeof question || data.mCount > sizeof question + kLargestGreeting)
     {
         return false;
     }
@@ -872,6 +921,9 @@ bool SocketClientLink::Answer(Span<const u8> data)
         return false;
     }
     Seal(keys);
+    mGameSeal.Begin(question.mServer, keys);
+    mOwner.OnGreeted(
+        question.mServer, {data.mData + sizeof question, data.mCount - u32(sizeof question)}, {mWish, mWishSize});
     u8 message[kLargestSocketMessage];
     u8 answer[kServerAnswerSize];
     AnswerServer(question, *mKey, answer);

@@ -21,7 +21,7 @@ struct OnlinePerson
     static constexpr u16 kNoPing = 0xFFFF;
 
     u64 mUser = 0;
-    char mName[kNameSize] = ""; // UTF-8
+    char mName[kNameSize] = ""; // Latin-1
     u64 mLobby = 0;             // that anybody may join, or for which was asked; 0: none
     u16 mPing = kNoPing;        // milliseconds to him and back
 };

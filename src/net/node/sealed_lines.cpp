@@ -32,7 +32,6 @@ static constexpr u32 kMostWaitingBytes = 1024 * 1024;
 static constexpr u16 kFirstPort = 27101;
 static constexpr u16 kLastPort = 27108;
 
-static constexpr u32 kSealedHeader = 12; // token and number
 static constexpr u32 kLargestDatagram = 8192;
 
 struct SealedLines::CallMessage
@@ -76,14 +75,10 @@ struct SealedLines::Line final : PacketCarrier
 
     bool SendPacket(Span<const u8> packet) override
     {
-        u8 datagram[kSealedHeader + kLargestLongPayload + kPacketHeaderSize + kSealSize];
-        ++mSent;
-        memcpy(datagram, &mTheirToken, sizeof mTheirToken);
-        memcpy(datagram + 4, &mSent, sizeof mSent);
-        SealData(mKeys, mSent, {datagram, 4}, packet, datagram + kSealedHeader);
+        u8 datagram[kLargestLongPayload + kPacketHeaderSize + DatagramSeal::kAddedSize];
+        const u32 size = mSeal.Seal(packet, datagram);
         mLastSent = mLines.mNow;
-        return SendDatagram(mLines.mSocket, mAddress, {datagram, kSealedHeader + packet.mCount + kSealSize}) ==
-               SocketResult::Done;
+        return SendDatagram(mLines.mSocket, mAddress, {datagram, size}) == SocketResult::Done;
     }
 
     bool Send(LineMessage kind, Span<const u8> data, bool isReliable)
@@ -97,34 +92,13 @@ struct SealedLines::Line final : PacketCarrier
         return mChannel.Send({payload, 2 + data.mCount}, isReliable, mLines.mNow) != PacketSend::StoreFull;
     }
 
-    /// Each number once, and none that is too old to tell.
-    bool IsNewNumber(u64 number) const
-    {
-        return number > mHighest || (number + 64 > mHighest && !(mSeen >> (mHighest - number) & 1));
-    }
-    void NoteNumber(u64 number)
-    {
-        if (number > mHighest)
-        {
-            mSeen = number - mHighest < 64 ? mSeen << (number - mHighest) | 1 : 1;
-            mHighest = number;
-            return;
-        }
-        mSeen |= u64{1} << (mHighest - number);
-    }
-
     SealedLines &mLines;
     SocketAddress mAddress;
     u32 mOwnToken = 0;
-    u32 mTheirToken = 0;
     ExchangeKey mFresh;
     u8 mCallerFresh[ExchangeKey::kSize] = {}; // tells a call that comes again from a new one
-    SealKeys mKeys;
+    DatagramSeal mSeal;
     AnswerMessage mAnswer = {};
-
-    u64 mSent = 0;
-    u64 mHighest = 0; // of the numbers that came
-    u64 mSeen = 0;    // which of the last 64, the highest in the lowest bit
 
     // When, milliseconds
     u32 mBegan = 0;
@@ -492,13 +466,13 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
                               call.mFresh,
                               line->mFresh.mPublic,
                               false,
-                              line->mKeys))
+                              line->mSeal.mKeys))
     {
         delete line;
         return;
     }
     partner->mAnswered = line;
-    line->mTheirToken = call.mToken;
+    line->mSeal.mTheirToken = call.mToken;
     memcpy(line->mCallerFresh, call.mFresh, sizeof call.mFresh);
     AnswerMessage &answer = line->mAnswer;
     answer = {LineWord::Answer, call.mToken, line->mOwnToken, 0};
@@ -539,11 +513,11 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
                      line->mFresh.mPublic,
                      answer.mFresh,
                      true,
-                     line->mKeys))
+                     line->mSeal.mKeys))
     {
         return;
     }
-    line->mTheirToken = answer.mToken;
+    line->mSeal.mTheirToken = answer.mToken;
     line->mAddress = sender;
     line->mLastHeard = mNow;
     line->mIsSuspected = false;
@@ -562,7 +536,7 @@ void SealedLines::OnRefusal(const SocketAddress &sender, u32 token)
 {
     for (const Partner *partner : mPartners)
     {
-        if (partner->mLine && partner->mLine->mTheirToken == token && partner->mLine->mAddress == sender)
+        if (partner->mLine && partner->mLine->mSeal.mTheirToken == token && partner->mLine->mAddress == sender)
         {
             Suspect(sender);
         }
@@ -611,16 +585,13 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
         }
         return;
     }
-    u64 number;
     u8 packet[kLargestDatagram];
-    const Span<const u8> sealed(datagram.mData + kSealedHeader, datagram.mCount - kSealedHeader);
-    memcpy(&number, datagram.mData + 4, sizeof number);
-    if (!line->IsNewNumber(number) || !OpenSealed(line->mKeys, number, {datagram.mData, 4}, sealed, packet))
+    if (!line->mSeal.Open(datagram, packet))
     {
         return;
     }
+    const u32 size = datagram.mCount - DatagramSeal::kAddedSize;
     mCurrent = partner;
-    line->NoteNumber(number);
     line->mAddress = sender;
     line->mLastHeard = mNow;
     line->mIsSuspected = false;
@@ -636,10 +607,10 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
         partner->mLine = line;
         partner->mContact.mAddress = sender;
     }
-    switch (line->mChannel.Receive({packet, sealed.mCount - kSealSize}, mNow))
+    switch (line->mChannel.Receive({packet, size}, mNow))
     {
     case PacketArrival::Plain:
-        TakeMessage(*partner, {packet + kPacketHeaderSize, sealed.mCount - kSealSize - kPacketHeaderSize});
+        TakeMessage(*partner, {packet + kPacketHeaderSize, size - kPacketHeaderSize});
         break;
     case PacketArrival::Reliable:
         for (Span<const u8> payload; line->mChannel.TakeReliablePacket(payload);)
@@ -724,7 +695,7 @@ void SealedLines::Receive(u32 now)
             mOwner.OnBareDatagram(sender, LineWord(words[0]), {datagram, size});
             break;
         default:
-            if (size > kSealedHeader + kSealSize + kPacketHeaderSize)
+            if (size > DatagramSeal::kAddedSize + kPacketHeaderSize)
             {
                 OnSealed(sender, {datagram, size});
             }

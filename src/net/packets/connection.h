@@ -66,7 +66,7 @@ public:
     bool SendPacket(Span<const u8> packet) override;
 
     Transport &mTransport;
-    NetAddress mAddress; // with his user, once he has proved who he is
+    const NetAddress mAddress;
     const u16 mPort;
     const bool mIsOutgoing; // this machine has joined the other one
     ConnectionState mState = ConnectionState::Open;

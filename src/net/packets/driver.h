@@ -18,7 +18,6 @@ namespace Kovra
 {
 struct EntityMessage;
 struct GameMessageHeader;
-struct SigningKey;
 enum class DisconnectReason : u32;
 
 /// The game that the connections serve.
@@ -85,8 +84,6 @@ public:
     /// Tells all others.
     void StopConnections();
     u16 GetLocalPort() const { return mLocalPort; }
-    /// A server's game: who joins proves by his key that he is the member of the lobby. The key outlives the driver.
-    void SetLocalKey(const SigningKey *key) { mLocalKey = key; }
 
     bool StartHosting(bool answersSearches);
     void StopAcceptingJoiners();
@@ -130,7 +127,6 @@ private:
 
     // Control messages (joining.cpp)
     void HandleRequest(NetConnection &connection, Span<const u8> payload);
-    void TakeProof(NetConnection &connection, Span<const u8> payload) const;
     DisconnectReason CheckRequest(const NetConnection &connection, Span<const u8> payload) const;
     void SendRefusal(NetConnection &connection, DisconnectReason reason);
     void HandleChallenge(NetConnection &connection, Span<const u8> payload);
@@ -154,7 +150,6 @@ private:
     ConnectedGame &mGame;
     Transport *mTransport = nullptr;
     u16 mLocalPort = 0;
-    const SigningKey *mLocalKey = nullptr;
     DynamicArray<NetConnection *> mConnections;
     DynamicArray<ConnectionSlot> mSlots; // never grows while connections point into it
 

@@ -3,11 +3,8 @@
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
-#include "net/links/server_handshake.h"
 #include "net/packets/driver.h"
-#include "online/users/local_user.h"
 #include "platform/system/secure_random.h"
-#include "platform/system/signatures.h"
 #include "play/disconnect_reason.h"
 
 #include <cstddef>
@@ -16,16 +13,6 @@
 namespace Kovra
 {
 static constexpr u32 kTokenTime = 5000; // milliseconds
-
-namespace
-{
-struct ProvenRequest
-{
-    ConnectionRequest mRequest;
-    u8 mAnswer[kServerAnswerSize]; // to the challenge
-};
-static_assert(sizeof(ProvenRequest) == sizeof(ConnectionRequest) + kServerAnswerSize);
-}
 
 void NetworkDriver::RotateTokens()
 {
@@ -45,25 +32,6 @@ bool NetworkDriver::IsTokenKnown(u32 response) const
 }
 
 // Host
-
-/// Over sockets anybody can say that he is somebody. The online layer knows it already.
-void NetworkDriver::TakeProof(NetConnection &connection, Span<const u8> payload) const
-{
-    if (connection.mAddress.mUser != 0 || !mLocalKey || payload.mCount != sizeof(ProvenRequest))
-    {
-        return;
-    }
-    const Span<const u8> answer = {payload.mData + offsetof(ProvenRequest, mAnswer), kServerAnswerSize};
-    for (const u32 token : mTokens)
-    {
-        u64 user;
-        PublicKey key;
-        if (CheckServerAnswer({.mChallenge = token, .mKey = mLocalKey->mPublic}, answer, user, key))
-        {
-            connection.mAddress.mUser = user;
-        }
-    }
-}
 
 DisconnectReason NetworkDriver::CheckRequest(const NetConnection &connection, Span<const u8> payload) const
 {
@@ -116,7 +84,6 @@ void NetworkDriver::HandleRequest(NetConnection &connection, Span<const u8> payl
     {
         return;
     }
-    TakeProof(connection, payload);
     const DisconnectReason reason = CheckRequest(connection, payload);
     if (reason != DisconnectReason::None)
     {
@@ -158,23 +125,13 @@ void NetworkDriver::HandleChallenge(NetConnection &connection, Span<const u8> pa
     }
     connection.mHasAnsweredChallenge = true;
     connection.mAnsweredChallenge = challenge.mToken;
-    ProvenRequest proven = {};
-    ConnectionRequest &request = proven.mRequest;
+    ConnectionRequest request = {};
     request.mHeader = {ControlMessage::ConnectionRequest, kPacketProtocolVersion};
     request.mVersion = kPacketProtocolVersion;
     request.mPlayerCount = 1;
     request.mPasswordHash = mPasswordHash;
     request.mChallengeResponse = HashBytes31(&challenge.mToken, sizeof challenge.mToken);
-    const u32 now = gFrameTimer.mMilliseconds;
-    if (!mLocalKey)
-    {
-        connection.SendControl(request, true, now);
-        return;
-    }
-    request.mExtensionLength = sizeof proven.mAnswer;
-    request.mUser = MakeUserId(mLocalKey->mPublic);
-    AnswerServer({.mChallenge = challenge.mToken, .mKey = GetAnsweredServer()}, *mLocalKey, proven.mAnswer);
-    connection.SendControl(proven, true, now);
+    connection.SendControl(request, true, gFrameTimer.mMilliseconds);
 }
 
 void NetworkDriver::HandleAccepted(NetConnection &connection)

@@ -1,5 +1,6 @@
 #include "net/service/online_service.h"
 
+#include "core/text/foreign_text.h"
 #include "core/text/wide_text.h"
 
 #include <new>
@@ -163,6 +164,8 @@ void OnlineService::OnFound(const LobbiesFoundEvent &event)
         WidenText(slot.mDescription,
                   lobbies.GetText(slot.mLobby, "Description"),
                   u32(sizeof slot.mDescription / sizeof *slot.mDescription));
+        CopyForeignText(slot.mName, slot.mName);
+        CopyForeignText(slot.mDescription, slot.mDescription);
         if (const SocketAddress server = lobbies.GetFoundServer(i); server.mPort != 0)
         {
             slot.mLobby = 0;

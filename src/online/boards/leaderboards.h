@@ -25,6 +25,7 @@ struct BoardDesc
 };
 
 inline constexpr u32 kBoardCount = 11;
+inline constexpr u32 kMatchBoard = 0;     // of all games against others
 inline constexpr u32 kFirstSoloBoard = 1; // one for each mission
 inline constexpr u32 kFirstCoopBoard = 6;
 const BoardDesc &GetBoard(u32 board);

@@ -1,6 +1,7 @@
 #include "online/lobby/automatch.h"
 
 #include "core/time/frame_timer.h"
+#include "online/lobby/automatch_tuning.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
@@ -9,24 +10,15 @@
 
 namespace Kovra
 {
-// Seconds
-static constexpr f32 kStaleResults = 10;
-static constexpr f32 kSearchInterval = 30;
-static constexpr f32 kPromptInterval = 30;
-static constexpr f32 kHostsAlone = 60;
-static constexpr f32 kHostsOthers = 300;
-static constexpr f32 kFullTime = 60; // a host waits so long for a full lobby,
-static constexpr f32 kRampTime = 30; // and is content with fewer and fewer after that
-static constexpr f32 kGrace = 5;     // for who is just coming
-
 static constexpr u8 kAutomatchLobby = 0x80; // of LobbyBlock::mFlags; the rest says how many are missing
 
-/// From 0 to 1, by the distance. Who hasn't been measured may be near.
+/// From 0 to 1, by the distance.
 static f32 ScoreSearchResult(const PlayerSlot &game)
 {
-    constexpr f32 kNear = 50, kFar = 250, kUnknown = 0.8f; // milliseconds; a score
-    return game.mPing == OnlinePerson::kNoPing ? kUnknown
-                                               : std::clamp((kFar - f32(game.mPing)) / (kFar - kNear), 0.0f, 1.0f);
+    const AutomatchTuning &tuning = gAutomatchTuning;
+    return game.mPing == OnlinePerson::kNoPing
+               ? tuning.mUnknownWorth
+               : std::clamp((tuning.mFar - f32(game.mPing)) / (tuning.mFar - tuning.mNear), 0.0f, 1.0f);
 }
 
 void Automatch::SetAutomatchPlayerLimits(u32 fewest, u32 most)
@@ -64,10 +56,8 @@ void Automatch::StartAutomatchSearch()
 
 void Automatch::Loosen()
 {
-    constexpr f32 kStep = 0.15f;
-    constexpr i32 kLevelStep = 3;
-    mThreshold = std::max(mThreshold - kStep, 0.0f);
-    mRequiredLevel = std::max(mRequiredLevel - kLevelStep, 0);
+    mThreshold = std::max(mThreshold - gAutomatchTuning.mThresholdStep, 0.0f);
+    mRequiredLevel = std::max(mRequiredLevel - gAutomatchTuning.mHostLevelStep, 0);
 }
 
 void Automatch::MarkLobby(bool isAutomatch)
@@ -83,8 +73,8 @@ void Automatch::MarkLobby(bool isAutomatch)
 
 void Automatch::ResetLooseness()
 {
-    mThreshold = kFirstThreshold;
-    mRequiredLevel = kFirstLevel;
+    mThreshold = gAutomatchTuning.mThreshold;
+    mRequiredLevel = gAutomatchTuning.mHostLevel;
     MarkLobby(false);
 }
 
@@ -145,7 +135,8 @@ u32 Automatch::GetTargetPlayers() const
     }
     const u32 most = std::min<u32>(members->mBlock.mCapacity, mMost);
     const u32 fewest = std::clamp(std::max(members->GetTeamCount(), std::min(mFewest, most)), 1u, most);
-    const f32 left = std::clamp((kFullTime + kRampTime - mHostTime) / kRampTime, 0.0f, 1.0f);
+    const f32 left = std::clamp(
+        (gAutomatchTuning.mFullTime + gAutomatchTuning.mRampTime - mHostTime) / gAutomatchTuning.mRampTime, 0.0f, 1.0f);
     return fewest + u32(std::lround(left * f32(most - fewest)));
 }
 
@@ -186,14 +177,14 @@ void Automatch::StepHosting()
         return;
     }
     const u32 count = members->GetCount();
-    const bool isEnough =
-        count >= GetTargetPlayers() && (count == members->mBlock.mCapacity || mGrowthTime > kGrace) && count > 1;
+    const bool isEnough = count >= GetTargetPlayers() &&
+                          (count == members->mBlock.mCapacity || mGrowthTime > gAutomatchTuning.mGrace) && count > 1;
     if (isEnough || IsStartingGame(mLobby.GetState()))
     {
         ResetLooseness();
         SetAutomatchMode(AutomatchMode::Complete);
     }
-    else if (mModeTime > (count <= 1 ? kHostsAlone : kHostsOthers))
+    else if (mModeTime > (count <= 1 ? gAutomatchTuning.mHostsAlone : gAutomatchTuning.mHostsOthers))
     {
         Loosen();
         StartAutomatchSearch();
@@ -263,7 +254,7 @@ const PlayerSlot *Automatch::SelectAutomatchCandidate(u32 &outIndex) const
 
 void Automatch::StepChoosing()
 {
-    if (f32(gFrameTimer.mMilliseconds - mSearchEnd) > kStaleResults * 1000)
+    if (f32(gFrameTimer.mMilliseconds - mSearchEnd) > gAutomatchTuning.mStaleResults * 1000)
     {
         StartAutomatchSearch();
     }
@@ -330,7 +321,7 @@ void Automatch::StepAskToCreate()
 
 void Automatch::StepWaiting()
 {
-    if (mModeTime > kSearchInterval)
+    if (mModeTime > gAutomatchTuning.mSearchInterval)
     {
         Loosen();
         StartAutomatchSearch();

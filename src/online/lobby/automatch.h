@@ -12,6 +12,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/types.h"
+#include "online/lobby/automatch_tuning.h"
 
 namespace Kovra
 {
@@ -77,9 +78,6 @@ public:
     u32 GetTargetPlayers() const;
 
 private:
-    static constexpr f32 kFirstThreshold = 0.9f;
-    static constexpr i32 kFirstLevel = 8;
-
     void SetAutomatchMode(AutomatchMode mode);
     void StartAutomatchSearch();
     void Loosen();
@@ -112,8 +110,8 @@ private:
     f32 mGrowthTime = 0; // since the last one came
     f32 mPromptTime = 0;
 
-    f32 mThreshold = kFirstThreshold;
-    i32 mRequiredLevel = kFirstLevel; // of this machine as a host
+    f32 mThreshold = gAutomatchTuning.mThreshold;
+    i32 mRequiredLevel = gAutomatchTuning.mHostLevel; // of this machine as a host
     u32 mLastMembers = 0;
     u32 mSearchEnd = 0; // milliseconds
     u32 mCandidate = 0;

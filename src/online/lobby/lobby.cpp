@@ -91,6 +91,7 @@ void Lobby::ClearError()
 void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
 {
     DestroyMemberList();
+    std::fill(std::begin(mInvited), std::end(mInvited), 0);
     mMembers = new LobbyMemberList(block, mPeers->GetNode().GetUser(), isHosting, this);
     mIsReady = false;
     mIsInGame = false;
@@ -154,6 +155,7 @@ bool Lobby::SetLobbyPassword(const char16_t *password)
     }
     std::fill(std::begin(mPassword), std::end(mPassword), u'\0'); // it is compared as a whole
     CopyWideStringBounded(mPassword, password, std::size(mPassword));
+    mPasswordLock = HasPassword() ? MakePasswordLock(GetPasswordBytes()) : PasswordLock();
     return true;
 }
 
@@ -246,9 +248,12 @@ void Lobby::TakeJoinRequest()
         LeaveLobby(DisconnectReason::ClientQuit);
         return;
     }
-    char16_t password[sizeof(mPassword) / sizeof(char16_t)];
-    WidenText(password, request.mPassword, std::size(password));
-    SetLobbyPassword(password);
+    if (request.mPassword[0]) // else the console's holds
+    {
+        char16_t password[sizeof(mPassword) / sizeof(char16_t)];
+        WidenText(password, request.mPassword, std::size(password));
+        SetLobbyPassword(password);
+    }
     PlayerSlot slot;
     slot.mLobby = request.mLobby;
     slot.mAddress = request.mAddress;
@@ -257,6 +262,16 @@ void Lobby::TakeJoinRequest()
     CancelSearch();
     JoinLobby(slot);
     mIsInvited = true;
+}
+
+void Lobby::InviteUser(u64 user)
+{
+    if (!mMembers)
+    {
+        return;
+    }
+    mMembers->mIsHosting ? NoteInvited(user) : (void)mHostLink->Send(u16(LobbyMessage::Invited), GetMessageBytes(user));
+    mService->Invite(user);
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)
@@ -308,7 +323,9 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     {
         mHostLink->Close(false, code);
     }
+    const bool keepsPassword = IsServer(); // for its next lobby
     DestroyMemberList();
+    keepsPassword ? false : SetLobbyPassword(u""); // others have others, and a wrong one isn't tried twice
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);
@@ -364,7 +381,7 @@ void Lobby::RequestTeam(u8 team)
         mIsDataChanged = true;
         if (mMembers->mIsHosting)
         {
-            mMembers->SetMemberTeam(*member, team);
+            mMembers->LetIntoTeam(*member, team);
         }
     }
 }
@@ -452,6 +469,13 @@ void Lobby::CloseJoinInProgress()
 void Lobby::RestoreJoinInProgress()
 {
     SetJoiningClosed(false);
+}
+
+bool Lobby::HasEnoughMembers() const
+{
+    const GameMode mode = mMembers ? GameMode(mMembers->mBlock.mSettings.mGameMode) : GameMode();
+    return mMembers &&
+           mMembers->GetCount() >= std::max(GetMinPlayersForGameType(mode), IsAdversarialMode(mode) ? 2u : 1u);
 }
 
 bool Lobby::CanStartGame() const

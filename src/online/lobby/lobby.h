@@ -17,6 +17,7 @@
 #include "net/links/link.h"
 #include "online/lobby/member_list.h"
 #include "online/lobby/search_results.h"
+#include "platform/system/password_proof.h"
 
 namespace Kovra
 {
@@ -163,6 +164,8 @@ public:
     /// An invitation that was accepted, or a wish from the command line (net/service/join_request.h). A lobby that this
     /// machine is in is left first.
     void TakeJoinRequest();
+    /// He is asked into this lobby, and needs no password for it.
+    void InviteUser(u64 user);
     /// In a running game the level ends first.
     void LeaveLobby(DisconnectReason reason);
     /// Whether lobbies that are created and found next are ranked. False in a lobby, and during a search.
@@ -194,6 +197,8 @@ public:
     /// He can't come back to lobbies that this machine hosts (online/server/ban_list.h).
     void BanMember(LobbyMember &member);
     bool CanStartGame() const;
+    /// For the rules of the lobby. Matches take two.
+    bool HasEnoughMembers() const;
     void RequestStartGame();
     /// To whoever makes the best host. Nothing when that is this machine.
     void HandOverLobby();
@@ -232,6 +237,7 @@ private:
     void UpdateSearch();
     LobbyAdvert BuildAdvert() const;
     void PublishLobby();
+    Span<const u8> GetPasswordBytes() const { return {reinterpret_cast<const u8 *>(mPassword), sizeof mPassword}; }
 
     // lobby_states.cpp
     void NoteFailure();
@@ -263,8 +269,11 @@ private:
 
     // lobby_links.cpp: host
     bool OpenLobbyLink();
+    Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
+    bool MayEnter(u64 user, const PasswordProof &proof) const;
+    void NoteInvited(u64 user) { mInvited[mNextInvited++ % kMostInvited] = user; }
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
     void OnPeerMessage(u32 peer, u16 type, Span<const u8> data) override;
@@ -279,6 +288,7 @@ private:
 
     // lobby_links.cpp: others
     void ConnectToHost(const NetAddress &address, u16 port);
+    void OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish) override;
     void SendLocalMemberData();
     void OnLinkClosed(LinkCode code) override;
     void OnLinkMessage(u16 type, Span<const u8> data) override;
@@ -290,6 +300,7 @@ private:
     bool IsMigrationAllowed() const;
     void BeginMigration(LobbyState interrupted);
     void BecomeHost();
+    void SkipLostHosts();
     void UpdateMigration();
     void UpdateHostHandover();
     void FinishMigration();
@@ -322,6 +333,10 @@ private:
     PlayerSlot mTarget; // that is joined
     u32 mAttempts = 0;
     char16_t mPassword[32] = {};
+    PasswordLock mPasswordLock; // of who joins this machine's lobby
+    static constexpr u32 kMostInvited = 32;
+    u64 mInvited[kMostInvited] = {}; // into the lobby that this machine hosts, the newest over the oldest
+    u32 mNextInvited = 0;
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;
@@ -333,7 +348,8 @@ private:
 
     // While another machine becomes the host
     LobbyState mInterruptedState = LobbyState::Idle;
-    u64 mNextHost = 0;
+    u64 mNextHosts[kLobbyCapacity] = {}; // one after the other, as long as the first one has gone, too
+    u32 mNextHost = 0;                   // of those
     bool mIsHandingOver = false;
     u32 mHandOverEnd = 0; // milliseconds
     bool mIsResuming = false;

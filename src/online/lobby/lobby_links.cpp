@@ -1,7 +1,6 @@
 // The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
 // changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
 
-#include "core/cipher/cipher_keys.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "net/links/peer_links.h"
@@ -12,6 +11,8 @@
 #include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <iterator>
 #include <utility>
 
@@ -77,6 +78,11 @@ void Lobby::SendToMembers(LobbyMessage type, const Message &message)
     }
 }
 
+Span<const u8> Lobby::GetGreeting()
+{
+    return HasPassword() ? Span<const u8>(mPasswordLock.mPoint) : Span<const u8>();
+}
+
 LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 {
     const u64 user = mLobbyLink->GetPeerAddress(peer).mUser;
@@ -97,17 +103,20 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }
 
+bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
+{
+    const u64 names[] = {mPeers->GetNode().GetUser(), user};
+    return !HasPassword() || std::find(mInvited, std::end(mInvited), user) != std::end(mInvited) ||
+           CheckPassword(mPasswordLock, GetMessageBytes(names), proof);
+}
+
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
     if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
     {
         return LobbyRefusal::kGameIsClosed;
     }
-    char16_t password[sizeof(mPassword) / sizeof(char16_t)];
-    static_assert(sizeof password == sizeof(JoinRequest::mPassword));
-    memcpy(password, request.mPassword, sizeof password);
-    DecipherBlocks(password, sizeof password, GetCipherKey(CipherKeyUse::Content));
-    if (HasPassword() && memcmp(password, mPassword, sizeof password) != 0)
+    if (!MayEnter(user, request.mPassword))
     {
         return LobbyRefusal::kWrongPassword;
     }
@@ -148,11 +157,12 @@ void Lobby::OnPeerConnected(u32 peer)
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
 }
 
-void Lobby::OnPeerClosed(u32 peer, LinkCode)
+void Lobby::OnPeerClosed(u32 peer, LinkCode code)
 {
     LobbyMember *member = IsLobbyActive() && !mIsHandingOver ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
     if (member)
     {
+        member->mLeaveCode = u16(code);
         mMembers->RemoveLobbyMember(*member);
         SendToMembers(LobbyMessage::MemberLeft, peer);
         BalanceTeams();
@@ -183,11 +193,16 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         return;
     }
     MemberDataMessage choice;
+    u64 invited;
     const bool isForObserver = type == u16(LobbyMessage::Chat) || type >= u16(LobbyMessage::FirstFree) ||
                                IsRemoteConsoleMessage(LobbyMessage(type));
     if (isForObserver && mObserver)
     {
         mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
+    }
+    else if (type == u16(LobbyMessage::Invited) && ReadLobbyMessage(data, invited))
+    {
+        NoteInvited(invited);
     }
     else if (type == u16(LobbyMessage::MemberData) && ReadLobbyMessage(data, choice))
     {
@@ -201,9 +216,9 @@ void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
         member->mHasMicrophone = choice.mHasMicrophone != 0;
         member->mHostPreference = choice.mHostPreference;
         member->mIsChanged = true;
-        if (choice.mWantedTeam < mMembers->GetTeamCount() && mState == LobbyState::PreGame)
+        if (mState == LobbyState::PreGame)
         {
-            mMembers->SetMemberTeam(*member, choice.mWantedTeam);
+            mMembers->LetIntoTeam(*member, choice.mWantedTeam);
         }
     }
 }
@@ -316,9 +331,24 @@ void Lobby::ConnectToHost(const NetAddress &address, u16 port)
     request.mQuality = mTarget.mPing;
     request.mData = mMemberData;
     request.mHasMicrophone = mHasMicrophone;
-    memcpy(request.mPassword, mPassword, sizeof request.mPassword);
-    EncipherBlocks(request.mPassword, sizeof request.mPassword, GetCipherKey(CipherKeyUse::Content));
     mHostLink->Connect(address, port, GetMessageBytes(request));
+}
+
+/// Whoever has opened a lobby of that name, or sits at that address: he doesn't learn the password.
+void Lobby::OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish)
+{
+    mTarget.mAddress.mUser = host;
+    u8 lock[PasswordLock::kSize];
+    const u64 names[] = {host, mPeers->GetNode().GetUser()};
+    PasswordProof proof;
+    if (HasPassword() && greeting.mCount == sizeof lock && wish.mCount == sizeof(JoinRequest))
+    {
+        memcpy(lock, greeting.mData, sizeof lock);
+        if (ProvePassword(GetPasswordBytes(), lock, GetMessageBytes(names), proof))
+        {
+            memcpy(wish.mData + offsetof(JoinRequest, mPassword), &proof, sizeof proof);
+        }
+    }
 }
 
 void Lobby::SendLocalMemberData()

@@ -9,6 +9,7 @@
 
 #include "net/links/link.h"
 #include "online/lobby/member_list.h"
+#include "platform/system/password_proof.h"
 
 #include <cstring>
 
@@ -32,7 +33,8 @@ enum class LobbyMessage : u16
     Chat,
     Continue = 13,
     MatchStart = 14, // when, by the game clock; 0: nobody knows
-    FirstFree = 15,
+    Invited = 15,    // u64, the user whom a member has asked in: he needs no password
+    FirstFree = 16,
     LastFree = 3839,
     // Of votes (online/talk/votes.h)
     CallVote = 0x8091,
@@ -82,7 +84,7 @@ struct JoinRequest
     u32 mHasMicrophone = 0;
     LobbyMemberData mData;
     u8 mUnused4[8] = {};
-    char16_t mPassword[32] = {}; // enciphered
+    PasswordProof mPassword; // nothing for a lobby without one
 };
 static_assert(sizeof(JoinRequest) == 208);
 

@@ -8,6 +8,7 @@
 #include "online/lobby/lobby.h"
 #include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
+#include "play/server_mode.h"
 
 namespace Kovra
 {
@@ -147,13 +148,15 @@ static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrintLine(u"Set the password required to join this server");
+        return ConsolePrintLine(IsDedicatedServer() ? u"Set the password to use when connecting to servers"
+                                                    : u"Set the password required to join this server");
     }
     if (noArgument)
     {
         return ConsolePrintLine(GetLobby().HasPassword() ? u"A password is set" : u"No password is set");
     }
     return ConsolePrintLine(GetLobby().SetLobbyPassword(text) ? u"Password set"
+                            : IsDedicatedServer()             ? u"You cannot set a password after hosting"
                                                               : u"You cannot set a password while connected to a game");
 }
 

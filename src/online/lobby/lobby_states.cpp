@@ -355,7 +355,7 @@ void Lobby::UpdatePreparingServer()
         }
         PutOut(member, LobbyRefusal::kKicked);
     }
-    SetLobbyState(LobbyState::PreparingGame);
+    SetLobbyState(HasEnoughMembers() ? LobbyState::PreparingGame : LobbyState::PreGame);
 }
 
 void Lobby::UpdatePreparingGame()
@@ -405,7 +405,9 @@ void Lobby::UpdatePreparingGame()
             PutOut(member, LinkCode::TimedOut);
         }
     }
-    SetLobbyState(mIsResuming ? LobbyState::InGame : LobbyState::StartingGame);
+    SetLobbyState(mIsResuming                        ? LobbyState::InGame
+                  : IsServer() || HasEnoughMembers() ? LobbyState::StartingGame
+                                                     : LobbyState::PreGame); // all others have gone meanwhile
 }
 
 void Lobby::UpdateInGame()

@@ -1,6 +1,7 @@
 #include "online/lobby/member_list.h"
 
 #include "core/maths/random.h"
+#include "core/text/foreign_text.h"
 #include "core/text/wide_text.h"
 
 #include <algorithm>
@@ -82,19 +83,22 @@ LobbyMember *LobbyMemberList::GetHostMember() const
     return FindLobbyMemberByLinkId(mBlock.mHostLinkId);
 }
 
-LobbyMember *LobbyMemberList::GetBestHostCandidate() const
+void LobbyMemberList::ListHostCandidates(u64 (&outUsers)[kLobbyCapacity]) const
 {
-    LobbyMember *best = nullptr;
-    for (LobbyMember *member : GetMembers())
+    const LobbyMember *sorted[kLobbyCapacity];
+    std::copy_n(mMembers, mCount, sorted);
+    std::stable_sort(sorted,
+                     sorted + mCount,
+                     [](const LobbyMember *a, const LobbyMember *b)
+                     {
+                         return a->mHostPreference != b->mHostPreference
+                                    ? a->mHostPreference > b->mHostPreference
+                                    : i32(a->mLinkId) < i32(b->mLinkId); // the host himself before all others
+                     });
+    for (u32 i = 0; i < kLobbyCapacity; ++i)
     {
-        if (!best || member->mHostPreference > best->mHostPreference ||
-            (member->mHostPreference == best->mHostPreference &&
-             i32(member->mLinkId) < i32(best->mLinkId))) // the host himself before all others
-        {
-            best = member;
-        }
+        outUsers[i] = i < mCount ? sorted[i]->mUser : 0;
     }
-    return best;
 }
 
 Span<LobbyMember *const> LobbyMemberList::GetTeam(u32 team) const
@@ -169,7 +173,8 @@ void LobbyMemberList::CopyMemberRecord(LobbyMember &member, const LobbyMemberRec
     const u8 team = record.mTeam < kMostLobbyTeams ? record.mTeam : kNoLobbyTeam;
     const u8 oldTeam = member.mTeam;
     static_cast<LobbyMemberRecord &>(member) = record;
-    member.mName[sizeof(member.mName) / sizeof(char16_t) - 1] = 0;
+    member.mName[std::size(member.mName) - 1] = 0;
+    CopyForeignText(member.mName, member.mName);
     member.mTeam = oldTeam;
     SetMemberTeam(member, team);
     member.mIsLocal = record.mUser == mLocalUser;
@@ -288,6 +293,15 @@ void LobbyMemberList::SetMemberTeam(LobbyMember &member, u8 team)
         LeaveTeam(member);
         EnterTeam(member, team);
         member.mIsChanged = true;
+    }
+}
+
+void LobbyMemberList::LetIntoTeam(LobbyMember &member, u8 team)
+{
+    constexpr u32 kLargestTeam = 6;
+    if (team < mBlock.mTeamCount && mTeams[team].mCount < kLargestTeam && !mBlock.mSettings.mIsRanked)
+    {
+        SetMemberTeam(member, team);
     }
 }
 

@@ -83,6 +83,7 @@ struct LobbyMember : LobbyMemberRecord
     i16 mPing = -1;          // milliseconds, -1: not measured yet
     u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
     u32 mJoined = 0;         // milliseconds
+    u16 mLeaveCode = 0;      // LinkCode, while he is being removed
 };
 
 enum class LobbyPhase : u8
@@ -147,8 +148,9 @@ public:
     LobbyMember *FindLobbyMemberByName(const char16_t *part) const;
     LobbyMember *FindLocalMember() const;
     LobbyMember *GetHostMember() const;
-    /// Who would be the next host.
-    LobbyMember *GetBestHostCandidate() const;
+    /// Who would be the next host, who after him, and so on. All machines say the same, as long as nobody has lost his
+    /// line.
+    void ListHostCandidates(u64 (&outUsers)[kLobbyCapacity]) const;
 
     // Teams: who came into them first stands first.
     u32 GetTeamCount() const { return mBlock.mTeamCount; }
@@ -167,6 +169,8 @@ public:
     void CopyMemberRecord(LobbyMember &member, const LobbyMemberRecord &record);
     void RemoveLobbyMember(LobbyMember &member);
     void SetMemberTeam(LobbyMember &member, u8 team);
+    /// He wants to change sides.
+    void LetIntoTeam(LobbyMember &member, u8 team);
     void SetMemberLinkId(LobbyMember &member, u32 linkId);
     void ClearMemberLinkIds();
     /// Who hasn't come back to a new host.

@@ -8,6 +8,8 @@
 
 namespace Kovra
 {
+static constexpr f32 kTimeToReturn = 20; // seconds, to a new host
+
 /// From a game of friends everybody goes back to the menus.
 bool Lobby::IsMigrationAllowed() const
 {
@@ -15,23 +17,22 @@ bool Lobby::IsMigrationAllowed() const
     {
         return false;
     }
-    if (mState == LobbyState::PreGame)
+    const bool isMatch = IsAdversarialMode(GameMode(mMembers->mBlock.mSettings.mGameMode));
+    if (mState == LobbyState::PreGame) // its host may end just after a match, when some are back before him
     {
-        return !mIsJoiningInProgress;
+        return !mIsJoiningInProgress || (isMatch && !IsRanked());
     }
-    return (mState == LobbyState::InGame || (mState == LobbyState::PostGame && !IsRanked())) &&
-           IsAdversarialMode(GameMode(mMembers->mBlock.mSettings.mGameMode));
+    return isMatch && (mState == LobbyState::InGame || (mState == LobbyState::PostGame && !IsRanked()));
 }
 
 void Lobby::BeginMigration(LobbyState interrupted)
 {
     constexpr f32 kLongestMigration = 30; // seconds
-    constexpr f32 kTimeToReturn = 20;
-    constexpr u32 kHandOverTime = 5000; // milliseconds, for the others to hear of it
+    constexpr u32 kHandOverTime = 5000;   // milliseconds, for the others to hear of it
     mInterruptedState = interrupted;
-    const LobbyMember *next = mMembers->GetBestHostCandidate();
-    mNextHost = next ? next->mUser : 0;
-    const bool isNext = next && next->mIsLocal;
+    mMembers->ListHostCandidates(mNextHosts);
+    mNextHost = 0;
+    const bool isNext = mNextHosts[0] == mPeers->GetNode().GetUser();
     SetTimer(isNext ? kTimeToReturn : kLongestMigration);
     if (!mMembers->mIsHosting)
     {
@@ -56,6 +57,34 @@ void Lobby::BecomeHost()
         mMembers->SetMemberLinkId(*mMembers->FindLocalMember(), kHostLinkId);
         mMembers->mBlock.mHostLinkId = kHostLinkId;
         mMembers->mIsBlockChanged = true;
+        (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings); // the next game goes by the rules of the last host
+    }
+}
+
+/// Whoever would be next may have gone together with the host, or just after him.
+void Lobby::SkipLostHosts()
+{
+    const u64 own = mPeers->GetNode().GetUser();
+    const OnlineLobbies &lobbies = mPeers->GetNode().Lobbies();
+    const u32 first = mNextHost;
+    const auto isLost = [&](u64 user)
+    { return user != 0 && user != own && !lobbies.IsMember(mService->GetCurrentLobbyId(), user); };
+    for (; mNextHost + 1 < kLobbyCapacity && isLost(mNextHosts[mNextHost]); ++mNextHost)
+    {
+        if (LobbyMember *lost = mMembers->FindLobbyMemberByUser(mNextHosts[mNextHost]))
+        {
+            mMembers->RemoveLobbyMember(*lost);
+        }
+    }
+    if (mNextHost != first)
+    {
+        mHostLink->Close(true, LinkCode::HostClosed);
+        mHasLobbyBlock = false;
+        if (mNextHosts[mNextHost] == own)
+        {
+            SetTimer(kTimeToReturn);
+            BecomeHost();
+        }
     }
 }
 
@@ -105,6 +134,7 @@ void Lobby::UpdateMigration()
         UpdateHostHandover();
         return;
     }
+    mMembers->mIsHosting || !mService->IsLobbyReady() ? void() : SkipLostHosts();
     if (mMembers->mIsHosting)
     {
         if (!HaveAllReturned() && !IsTimeUp())
@@ -114,7 +144,7 @@ void Lobby::UpdateMigration()
     }
     else if (!mHasLobbyBlock || mHostLink->GetState() != LinkState::Connected)
     {
-        if (mNextHost == 0 || IsTimeUp())
+        if (mNextHosts[mNextHost] == 0 || IsTimeUp())
         {
             const bool isLoss = mState == LobbyState::MigratingAfterLoss;
             LeaveLobby(isLoss ? DisconnectReason::ServerQuit : DisconnectReason::Timeout);
@@ -125,7 +155,7 @@ void Lobby::UpdateMigration()
             request.mUser = mPeers->GetNode().GetUser();
             request.mIsInGame = mIsInGame;
             NetAddress address;
-            address.mUser = mNextHost;
+            address.mUser = mNextHosts[mNextHost];
             mHostLink->Connect(address, kLobbyLinkPort, GetMessageBytes(request));
         }
         return;

@@ -44,6 +44,23 @@ void NoteCampaignLevel(NameHash level)
     }
 }
 
+void NoteMissionWon(NameHash level, u32 playerCount)
+{
+    constexpr u32 kAllFriends = 4;
+    constexpr NameHash kHardest = HashName("hard");
+    const i32 mission = FindLevelIndex(level, LevelList::Campaign);
+    if (playerCount < kAllFriends || mission < 0 || mission >= static_cast<i32>(PlayerProfile::kMissionCount))
+    {
+        return;
+    }
+    const GameRuleOptions &options = gGameSettings.mOptions;
+    gPlayerProfile.mChaptersTogether[mission] = true;
+    gPlayerProfile.mChaptersTogetherElite[mission] |= options.mAiDifficulty == kHardest &&
+                                                      options.mWeaponDifficulty == kHardest &&
+                                                      options.mTacticalDifficulty == kHardest;
+    ChangeProfile(ProfileFile::Settings);
+}
+
 u32 GetCampaignProgressIndex(bool isAlone)
 {
     const CampaignProgress &progress = gPlayerProfile.mProgress;

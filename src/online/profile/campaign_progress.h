@@ -11,6 +11,9 @@ namespace Kovra
 /// He enters a level of the list. What he has reached that way he may choose from then on.
 void NoteCampaignLevel(NameHash level);
 
+/// Players have won it together. Four of them are honoured for it.
+void NoteMissionWon(NameHash level, u32 playerCount);
+
 /// Place in the list of the farthest one: LevelList::Solo, or what he has reached either way.
 u32 GetCampaignProgressIndex(bool isAlone);
 }

@@ -21,6 +21,7 @@ namespace Kovra
 {
 StatisticsTable gCareer[2];
 bool gWonAchievements[kAchievementCount];
+i32 gLastingStatistics[kLastingStatisticCount];
 GameCompletionRecord gGameCounts[2];
 
 static constexpr char kLocalFile[] = "PlayerProfile.prf";
@@ -138,6 +139,8 @@ static void StoreAchievements()
     {
         WriteStreamBool(stream, isWon);
     }
+    WriteStreamU32(stream, kNamedStatisticCount);
+    WriteStreamBytes(stream, kNamedStatisticCount * sizeof(i32), gLastingStatistics);
     StoreFile<ProfileFile::Achievements>(kAchievementsFile, stream);
 }
 
@@ -263,6 +266,11 @@ static void ReadAchievementsFile()
     {
         gWonAchievements[i] = ReadStreamBool(stream);
     }
+    const u32 statistics = ReadStreamCount(stream, sizeof(i32)); // older files have none
+    for (u32 i = 0; i < statistics && i < kNamedStatisticCount; ++i)
+    {
+        gLastingStatistics[i] = std::max(ReadStreamI32(stream), 0);
+    }
     if (count == 0)
     {
         SetCloudFileAside(kAchievementsFile);
@@ -303,6 +311,7 @@ void LoadProfile()
     gPlayerProfile = {};
     gCareer[0] = gCareer[1] = {};
     std::fill(std::begin(gWonAchievements), std::end(gWonAchievements), false);
+    std::fill(std::begin(gLastingStatistics), std::end(gLastingStatistics), 0);
     gGameCounts[0] = gGameCounts[1] = {};
     ReadLocalFile();
     const u32 version = ReadVersionFile();
@@ -319,6 +328,7 @@ void StartProfileStore()
     SetSaveRequestHandler(SaveRequest::LoadProfile, LoadProfile);
     RegisterIntVariable(u"Dravik2.FE.ProfileLoadAndSaveResult", &sState.mResult, 0, 5);
     RegisterBoolVariable(u"Dravik2.FE.ProfileAutosaveNeedPrompt", &sState.mNeedsPrompt);
+    RegisterLastingStatistics();
     LoadProfile();
     sState.mResult = static_cast<i32>(SaveResult::None);
 }

@@ -6,12 +6,13 @@
 //     PlayerProfile.prf          gLocalOptions
 //     generalgamesettings.cld    gPlayerProfile
 //     localstats.cld             gCareer
-//     achievements.cld           gWonAchievements
+//     achievements.cld           gWonAchievements, gLastingStatistics
 //     gamecomp.cld               gGameCounts
 //     playerprofile.cld          the version of those
 //
 // Main thread.
 
+#include "online/profile/lasting_statistics.h"
 #include "online/profile/statistics_table.h"
 
 namespace Kovra
@@ -31,6 +32,8 @@ extern StatisticsTable gCareer[2];
 /// By their numbers (game/achievements/achievements.h).
 inline constexpr u32 kAchievementCount = 35;
 extern bool gWonAchievements[kAchievementCount];
+/// Those with a name are stored (lasting_statistics.h).
+extern i32 gLastingStatistics[kLastingStatisticCount];
 
 /// How many games with others he has begun, and how many of them he has stayed in. It says how good a host he makes.
 struct GameCompletionRecord

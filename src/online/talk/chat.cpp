@@ -4,6 +4,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
@@ -209,6 +210,20 @@ static bool ShowAnswer(const char16_t *text)
     return true;
 }
 
+/// What else there is would show him where others hide, or change the game.
+static bool MayBeTyped(const char16_t *line)
+{
+    char16_t name[kMostChatText] = {};
+    for (u32 i = 0; line[i] != 0 && line[i] != u' ' && i + 1 < kMostChatText; ++i)
+    {
+        name[i] = line[i];
+    }
+    const ConsoleCommand *command = FindConsoleCommand(name);
+    const Var *variable = FindConsoleVariable(name);
+    const i32 permission = command ? command->mPermission : variable ? variable->mPermission : 0;
+    return (permission & kConsoleInputLine) != 0;
+}
+
 /// A line that begins with "/" is for the console, with what anybody may do there.
 static bool SubmitChatText(bool showHelp)
 {
@@ -217,7 +232,8 @@ static bool SubmitChatText(bool showHelp)
         return showHelp || SendOutgoing();
     }
     bool result = false;
-    if (!ExecuteConsoleLine(sText + 1, ConsoleLineSource::Restricted, &result, ShowAnswer) || !result)
+    if (!MayBeTyped(sText + 1) || !ExecuteConsoleLine(sText + 1, ConsoleLineSource::Restricted, &result, ShowAnswer) ||
+        !result)
     {
         AddMessageLine(u"Failed to execute command");
     }

@@ -5,6 +5,7 @@
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
 #include "core/maths/random.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
@@ -379,6 +380,14 @@ static void TellState()
     }
 }
 
+/// While a level loads the same keys choose weapons, and nobody sees the question.
+static bool CanPressKeys()
+{
+    const LevelState state = GetLevelState();
+    return GetApplicationState() == ApplicationState::FrontEnd || state == LevelState::Play ||
+           state == LevelState::Results;
+}
+
 void UpdateVotes()
 {
     if (GetVotes().UpdateVote())
@@ -386,7 +395,7 @@ void UpdateVotes()
         CarryOut();
     }
     TellState();
-    if (GetVotes().GetState() == VoteState::InProgress && !GetVotes().HasVoted())
+    if (GetVotes().GetState() == VoteState::InProgress && !GetVotes().HasVoted() && CanPressKeys())
     {
         const bool isYes = IsInputButtonDown(kKeyboardMouse, kKeyF1);
         if (isYes || IsInputButtonDown(kKeyboardMouse, kKeyF1 + 1))

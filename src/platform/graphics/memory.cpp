@@ -2,6 +2,7 @@
 
 #include "platform/graphics/device.h"
 #include "platform/graphics/list.h"
+#include "platform/graphics/memory_use.h"
 
 #include <iterator>
 
@@ -23,14 +24,23 @@ struct Wish
     VkMemoryPropertyFlags mWithout = 0;
 };
 
+/// What lies in a block together. Textures and buffers side by side would need gaps, and what only waits to be copied
+/// would keep blocks alive that nothing else needs.
+enum class Content : u8
+{
+    Textures,
+    Buffers,
+    Staging,
+};
+
 struct Block
 {
     VkDeviceMemory mHandle = VK_NULL_HANDLE;
     u64 mSize = 0;
     u8 *mMapped = nullptr;
     u32 mType = 0;
-    bool mForTextures = false; // textures and buffers side by side would need gaps
-    List<Range> mFree;         // in order, never touching each other
+    Content mContent = Content::Buffers;
+    List<Range> mFree; // in order, never touching each other
 };
 }
 
@@ -118,8 +128,8 @@ static bool IsSpare(const Block &block)
     bool hasOther = block.mSize != kBlockSize;
     for (const Block *other : sBlocks)
     {
-        hasOther |= other && other != &block && other->mType == block.mType &&
-                    other->mForTextures == block.mForTextures && other->mSize == kBlockSize && IsUnused(*other);
+        hasOther |= other && other != &block && other->mType == block.mType && other->mContent == block.mContent &&
+                    other->mSize == kBlockSize && IsUnused(*other);
     }
     return IsUnused(block) && hasOther;
 }
@@ -132,7 +142,7 @@ static void FreeBlock(u32 index)
 }
 
 /// Returns the block's index, or the list's length on failure.
-static u32 AddBlock(u64 size, u32 type, bool forTextures)
+static u32 AddBlock(u64 size, u32 type, Content content)
 {
     const VkMemoryAllocateInfo info = {
         .sType = VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO, .allocationSize = size, .memoryTypeIndex = type};
@@ -144,7 +154,7 @@ static u32 AddBlock(u64 size, u32 type, bool forTextures)
         return sBlocks.GetCount();
     }
     void *mapped = nullptr;
-    if (!forTextures && (kind.propertyFlags & kMapped) == kMapped &&
+    if (content != Content::Textures && (kind.propertyFlags & kMapped) == kMapped &&
         vkMapMemory(gVulkan.mDevice, handle, 0, VK_WHOLE_SIZE, 0, &mapped) != VK_SUCCESS)
     {
         vkFreeMemory(gVulkan.mDevice, handle, nullptr);
@@ -155,7 +165,7 @@ static u32 AddBlock(u64 size, u32 type, bool forTextures)
     block->mSize = size;
     block->mMapped = static_cast<u8 *>(mapped);
     block->mType = type;
-    block->mForTextures = forTextures;
+    block->mContent = content;
     block->mFree.Add({0, size});
     u32 index = 0;
     while (index < sBlocks.GetCount() && sBlocks[index])
@@ -182,19 +192,26 @@ static bool TakeFromBlock(u32 index, const VkMemoryRequirements &needs, DeviceMe
     return true;
 }
 
-static bool AllocateOfType(const VkMemoryRequirements &needs, u32 type, bool forTextures, DeviceMemory &outMemory)
+static bool AllocateOfType(const VkMemoryRequirements &needs, u32 type, Content content, DeviceMemory &outMemory)
 {
     const bool isLarge = needs.size > kBlockSize / 2;
     for (u32 i = 0; i < sBlocks.GetCount() && !isLarge; ++i)
     {
-        if (sBlocks[i] && sBlocks[i]->mType == type && sBlocks[i]->mForTextures == forTextures &&
+        if (sBlocks[i] && sBlocks[i]->mType == type && sBlocks[i]->mContent == content &&
             TakeFromBlock(i, needs, outMemory))
         {
             return true;
         }
     }
-    const u32 added = AddBlock(isLarge ? needs.size : kBlockSize, type, forTextures);
+    const u32 added = AddBlock(isLarge ? needs.size : kBlockSize, type, content);
     return added < sBlocks.GetCount() && TakeFromBlock(added, needs, outMemory);
+}
+
+static Content GetContent(MemoryUse use)
+{
+    return use == MemoryUse::Texture   ? Content::Textures
+           : use == MemoryUse::Staging ? Content::Staging
+                                       : Content::Buffers;
 }
 
 bool AllocateDeviceMemory(const VkMemoryRequirements &needs, MemoryUse use, DeviceMemory &outMemory)
@@ -208,7 +225,7 @@ bool AllocateDeviceMemory(const VkMemoryRequirements &needs, MemoryUse use, Devi
         {
             if ((untried & 1u << type) && Fits(type, wish))
             {
-                if (AllocateOfType(needs, type, use == MemoryUse::Texture, outMemory))
+                if (AllocateOfType(needs, type, GetContent(use), outMemory))
                 {
                     return true;
                 }
@@ -234,6 +251,18 @@ void FreeDeviceMemory(DeviceMemory &memory)
     }
 }
 
+void FreeUnusedBlocks()
+{
+    ScopedLock lock(sLock);
+    for (u32 i = 0; i < sBlocks.GetCount(); ++i)
+    {
+        if (sBlocks[i] && IsUnused(*sBlocks[i]))
+        {
+            FreeBlock(i);
+        }
+    }
+}
+
 void FreeMemoryBlocks()
 {
     ScopedLock lock(sLock);
@@ -245,6 +274,26 @@ void FreeMemoryBlocks()
         }
     }
     sBlocks.Clear();
+}
+
+GraphicsMemoryUse GetGraphicsMemoryUse()
+{
+    ScopedLock lock(sLock);
+    GraphicsMemoryUse use;
+    for (const Block *block : sBlocks)
+    {
+        if (block)
+        {
+            u64 empty = 0;
+            for (const Range &range : block->mFree)
+            {
+                empty += range.mEnd - range.mFirst;
+            }
+            use.mEmpty += empty;
+            (block->mContent == Content::Textures ? use.mTextures : use.mBuffers) += block->mSize - empty;
+        }
+    }
+    return use;
 }
 
 bool CreateVulkanBuffer(u64 size, VkBufferUsageFlags usage, MemoryUse use, VkBuffer &outBuffer, DeviceMemory &outMemory)

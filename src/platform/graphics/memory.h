@@ -30,6 +30,9 @@ struct DeviceMemory
 [[nodiscard]] bool AllocateDeviceMemory(const VkMemoryRequirements &needs, MemoryUse use, DeviceMemory &outMemory);
 void FreeDeviceMemory(DeviceMemory &memory);
 
+/// Some are kept for what comes next. When nothing does for a while, they are better given back.
+void FreeUnusedBlocks();
+
 /// Before the device goes. Nothing may be in use.
 void FreeMemoryBlocks();
 

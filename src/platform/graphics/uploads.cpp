@@ -229,6 +229,7 @@ bool TakeUploads(UploadSubmission &outUploads, u64 *frameCounter)
         if (frameCounter && ++sIdleFrames == kUntilNothingIsLoaded)
         {
             sStaging.Trim(0);
+            FreeUnusedBlocks();
         }
         return false;
     }

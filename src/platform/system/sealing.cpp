@@ -66,4 +66,60 @@ bool OpenSealed(const SealKeys &keys, u64 number, Span<const u8> open, Span<cons
                                                      Nonce(number).mBytes,
                                                      keys.mReceive) == 0;
 }
+
+DatagramSeal DatagramSeal::MakeBeside(const SealKeys &keys, u32 &outOwnToken)
+{
+    static constexpr char kPurpose[crypto_kdf_CONTEXTBYTES] = {'b', 'e', 's', 'i', 'd', 'e'};
+    struct
+    {
+        u8 mKey[32];
+        u32 mToken;
+    } sending, receiving;
+    static_assert(sizeof sending == 36 && sizeof keys.mSend == crypto_kdf_KEYBYTES);
+    crypto_kdf_derive_from_key(reinterpret_cast<u8 *>(&sending), sizeof sending, 1, kPurpose, keys.mSend);
+    crypto_kdf_derive_from_key(reinterpret_cast<u8 *>(&receiving), sizeof receiving, 1, kPurpose, keys.mReceive);
+    DatagramSeal seal;
+    memcpy(seal.mKeys.mSend, sending.mKey, sizeof sending.mKey);
+    memcpy(seal.mKeys.mReceive, receiving.mKey, sizeof receiving.mKey);
+    seal.mTheirToken = sending.mToken;
+    outOwnToken = receiving.mToken;
+    return seal;
+}
+
+u32 DatagramSeal::Seal(Span<const u8> data, u8 *outDatagram)
+{
+    ++mSent;
+    memcpy(outDatagram, &mTheirToken, sizeof mTheirToken);
+    memcpy(outDatagram + 4, &mSent, sizeof mSent);
+    SealData(mKeys, mSent, {outDatagram, 4}, data, outDatagram + 12);
+    return data.mCount + kAddedSize;
+}
+
+bool DatagramSeal::Open(Span<const u8> datagram, u8 *outData)
+{
+    if (datagram.mCount < kAddedSize)
+    {
+        return false;
+    }
+    u64 number;
+    memcpy(&number, datagram.mData + 4, sizeof number);
+    // Each number once, and none that is too old to tell.
+    const bool isNewest = number > mHighest;
+    const u64 distance = isNewest ? number - mHighest : mHighest - number;
+    if ((!isNewest && (distance >= 64 || mSeen >> distance & 1)) ||
+        !OpenSealed(mKeys, number, {datagram.mData, 4}, {datagram.mData + 12, datagram.mCount - 12}, outData))
+    {
+        return false;
+    }
+    if (isNewest)
+    {
+        mSeen = distance < 64 ? mSeen << distance | 1 : 1;
+        mHighest = number;
+    }
+    else
+    {
+        mSeen |= u64{1} << distance;
+    }
+    return true;
+}
 }

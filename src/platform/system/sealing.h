@@ -38,4 +38,32 @@ void SealData(const SealKeys &keys, u64 number, Span<const u8> open, Span<const 
 /// False when the other one hasn't sealed exactly this. outData has room for what is sealed, without the seal.
 [[nodiscard]] bool OpenSealed(const SealKeys &keys, u64 number, Span<const u8> open, Span<const u8> sealed,
                               u8 *outData);
+
+/// Datagrams between the two, which may get lost and overtake each other:
+///
+///     u32 token     the receiver's, names the conversation
+///     u64 number    never the same twice
+///     sealed data
+class DatagramSeal
+{
+public:
+    static constexpr u32 kAddedSize = 12 + kSealSize;
+
+    /// A second conversation of two who have agreed on `keys` for a first one. Both have to make it, of course.
+    static DatagramSeal MakeBeside(const SealKeys &keys, u32 &outOwnToken);
+
+    SealKeys mKeys; // before anything is sealed, and never again
+    u32 mTheirToken = 0;
+
+    /// outDatagram has room for kAddedSize bytes more than the data. Gives back its size.
+    u32 Seal(Span<const u8> data, u8 *outDatagram);
+    /// False for what the other one hasn't sealed, and for what has come before. outData has room for kAddedSize bytes
+    /// less than the datagram.
+    [[nodiscard]] bool Open(Span<const u8> datagram, u8 *outData);
+
+private:
+    u64 mSent = 0;
+    u64 mHighest = 0; // of the numbers that came
+    u64 mSeen = 0;    // which of the last 64, the highest in the lowest bit
+};
 }

@@ -104,6 +104,7 @@ public:
     void Stop() override
     {
         RemoveChildTaskOfType(*this, kReloadId);
+        SetMark(kNoEntity);
         if (Actor *actor = GetControlledActor(GetController()))
         {
             actor->mFlags.mAimsThroughSight = mWasAiming;
@@ -180,8 +181,17 @@ private:
         return target && target->GetHealth() <= 0 && (!node || node->mEndsWithTarget);
     }
 
+    void SetMark(EntityId mark)
+    {
+        if (CharacterAiController *mind = FindCharacterMind(GetController()))
+        {
+            mind->mAim.mMark = mark;
+        }
+    }
+
     void AimAtTarget()
     {
+        SetMark(FindActor(mTarget) ? kNoEntity : mTarget);
         Vector3 point;
         if (GetTargetPoint(mTarget, point))
         {

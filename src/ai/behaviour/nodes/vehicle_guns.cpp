@@ -59,6 +59,7 @@ public:
     void FireBursts(f32 step);
     /// A new target is in its sights for the first time.
     bool TakesNewAim(bool isAimed);
+    void TransferState(NodeFields &state) { state(mStartsBurst, mBurstDelay, mAimedAt); }
 
 private:
     const PerceptionRecord &GetRecord() const;
@@ -201,11 +202,11 @@ void Gunner::FireBursts(f32 step)
 namespace
 {
 template <u32 kId>
-class VehicleGunTask final : public TaskWithState<ActionTask, kId, 3>
+class VehicleGunTask final : public TaskWithState<ActionTask, kId, 4>
 {
 public:
     explicit VehicleGunTask(AiController &controller)
-        : TaskWithState<ActionTask, kId, 3>(controller), mGunner(controller, kId == kSecondGun ? 1 : 0)
+        : TaskWithState<ActionTask, kId, 4>(controller), mGunner(controller, kId == kSecondGun ? 1 : 0)
     {
     }
 
@@ -219,7 +220,11 @@ public:
         }
         return true;
     }
-    void TransferState(NodeFields &state) override { state(mOnlyAims); }
+    void TransferState(NodeFields &state) override
+    {
+        state(mOnlyAims);
+        mGunner.TransferState(state);
+    }
     void Think(f32 step) override
     {
         if (step <= 0 || !mGunner.FindVehicle())

@@ -52,7 +52,8 @@ void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, Enti
     mDeath.mKillerFov = GetBlueprintFloat(blueprint, HashName("KillerZoomFov"), mDeath.mKillerFov / kDegree) * kDegree;
 
     mMode = Mode::Death;
-    mKiller = killer == mTarget ? kNoEntity : killer;
+    const bool isKillerSecret = IsMultiplayerGame() && !gGameSettings.mOptions.mShowsPlayersKiller;
+    mKiller = killer == mTarget || isKillerSecret ? kNoEntity : killer;
     const ActorClient *own = FindActorClient(mTarget);
     mDeathPlace = own ? GetEyes(*own) : mPosition;
     EnterPhase(DeathPhase::Body, mDeath.mBodyTime);
@@ -324,6 +325,11 @@ void PlayerCamera::RiseAbove(const ActorClient &body, f32 time)
     }
 }
 
+static bool HasFriends()
+{
+    return !IsAdversarialGame() || IsTeamGameType(gGameSettings.mMode);
+}
+
 void PlayerCamera::DeathStep()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
@@ -357,7 +363,7 @@ void PlayerCamera::DeathStep()
         break;
     case DeathPhase::FreeLook:
         mFieldOfView = mFraming.mBaseFieldOfView;
-        if (IsCoopMultiplayerGame())
+        if (IsMultiplayerGame() && HasFriends() && gGameSettings.mOptions.mSpectatorCam)
         {
             StartSpectating();
         }

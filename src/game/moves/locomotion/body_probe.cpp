@@ -1,12 +1,14 @@
 #include "game/moves/locomotion/body_probe.h"
 
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -204,6 +206,11 @@ void LootCorpse(ActorClient &searcher, EntityId corpse)
     {
         SendReliably(searcher,
                      CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()));
+    }
+    const i32 kind = GetBlueprintInteger(FindObjectBlueprint(*body), kKillStatistic, 0);
+    if (&searcher == FindLocalPlayerActor() && kind == static_cast<i32>(Statistic::CaptainKills))
+    {
+        RaiseAchievementEvent(AchievementEvent::kCaptainSearched, 0);
     }
 }
 }

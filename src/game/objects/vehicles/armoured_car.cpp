@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 1;
+static constexpr u32 kVersion = 2;
 
 void ArmouredCar::SendState()
 {
@@ -24,16 +24,22 @@ void ArmouredCar::Write(Stream &stream) const
 {
     WriteStreamU32(stream, kVersion);
     GunVehicle::Write(stream);
+    WriteGuns(stream);
 }
 
 void ArmouredCar::Read(Stream &stream)
 {
-    if (ReadStreamU32(stream) != kVersion)
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
     {
-        stream.Fail("an armoured car of another version");
+        stream.Fail("an armoured car of a later version");
         return;
     }
     GunVehicle::Read(stream);
+    if (version > 1)
+    {
+        ReadGuns(stream);
+    }
 }
 
 namespace

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace Kovra
 {
@@ -117,7 +118,7 @@ constexpr RearDismount::Order RearDismount::kOrders[] = {
 const RearDismount::Order &RearDismount::ChooseOrder(const Vehicle &lorry)
 {
     constexpr u32 kEnemyIsLeft = 2, kInPeace = 4;
-    const Actor *enemy = FindActor(lorry.mNearestEnemy);
+    const GamePhysicalObject *enemy = FindGamePhysicalObject(lorry.mNearestEnemy); // or what he drives
     bool hasDead = false;
     for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
     {
@@ -179,11 +180,12 @@ void RearDismount::Update(Vehicle &lorry, u32 seats)
     {
         return;
     }
-    for (const Step &step : *mOrder)
+    for (const Step *step = std::begin(*mOrder); step != std::end(*mOrder); ++step)
     {
-        if ((seats >> step.mSeat & 1) && FindLivingRider(lorry, step.mSeat) && LetOff(lorry, step))
+        if ((seats >> step->mSeat & 1) && FindLivingRider(lorry, step->mSeat) && LetOff(lorry, *step))
         {
-            mPause = step.mExit == Exit::OwnSide ? RandomFloatInRange(1, 1.4f) : RandomFloatInRange(0.6f, 1.5f);
+            const bool leapsNext = step + 1 != std::end(*mOrder) && step[1].mExit == Exit::OwnSide;
+            mPause = leapsNext ? RandomFloatInRange(1, 1.4f) : RandomFloatInRange(0.6f, 1.5f);
             return;
         }
     }

@@ -6,7 +6,7 @@
 #include "entity/messages/entity_message.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -29,6 +29,43 @@ static bool IsAboutItems(const EntityMessage &message)
     default:
         return false;
     }
+}
+
+static void WriteGunState(Stream &stream, const GunState &state)
+{
+    for (const GunState::Pose &pose : state.mPoses)
+    {
+        WriteStreamF32(stream, pose.mYaw);
+        WriteStreamF32(stream, pose.mPitch);
+    }
+    for (const GunState::Pace &pace : state.mPaces)
+    {
+        WriteStreamF32(stream, pace.mWait);
+        WriteStreamU32(stream, pace.mBurstLeft);
+    }
+}
+
+static GunState ReadGunState(Stream &stream)
+{
+    GunState state;
+    for (GunState::Pose &pose : state.mPoses)
+    {
+        pose.mYaw = ReadStreamFiniteF32(stream);
+        pose.mPitch = ReadStreamFiniteF32(stream);
+    }
+    for (GunState::Pace &pace : state.mPaces)
+    {
+        pace.mWait = ReadStreamFiniteF32(stream);
+        pace.mBurstLeft = ReadStreamU32(stream);
+    }
+    return state;
+}
+
+/// All weapons of vehicles are firearms.
+static Firearm *FindGun(const ItemHolder &items, NameHash group)
+{
+    Item *weapon = items.GetCurrentCategoryItem(group);
+    return weapon && weapon->GetKind() == ItemKind::Firearm ? static_cast<Firearm *>(weapon) : nullptr;
 }
 
 // On the host
@@ -72,10 +109,17 @@ void GunVehicle::UpdateAwareness()
     }
 }
 
+GunState GunVehicle::GetGunState() const
+{
+    const PhysicalObjectClient *client = FindPhysicalObjectClient(GetId());
+    return client ? static_cast<const GunVehicleClient *>(client)->GetGunState() : mGunState;
+}
+
 /// They go with it, but not in the middle of a shot.
 void GunVehicle::Update()
 {
     IsDestroyed() ? mItems.RemoveAll() : mItems.UpdateInventoryCategories();
+    mGunState = GetGunState();
     UpdateAwareness();
     Vehicle::Update();
 }
@@ -109,7 +153,23 @@ void GunVehicle::WriteReplicatedState(Stream &stream) const
     if (!IsDestroyed())
     {
         mItems.WriteInventoryCategories(stream, true);
+        WriteGunState(stream, GetGunState());
     }
+}
+
+void GunVehicle::WriteGuns(Stream &stream) const
+{
+    mItems.WriteInventoryCategories(stream, false);
+    WriteGunState(stream, GetGunState());
+}
+
+void GunVehicle::ReadGuns(Stream &stream)
+{
+    if (!mItems.ReadInventoryCategories(stream, false))
+    {
+        stream.Fail("the guns of a vehicle are damaged");
+    }
+    mGunState = ReadGunState(stream);
 }
 
 // As it is seen
@@ -141,9 +201,21 @@ void GunVehicleClient::ReadSpawnData(Stream &stream, f32 time)
     VehicleClient::ReadSpawnData(stream, time);
     ReadStreamFiniteF32(stream);
     ReadStreamBool(stream);
-    if (!IsDestroyed() && !stream.HasFailed() && !mItems.ReadInventoryCategories(stream, true))
+    if (!IsDestroyed() && !stream.HasFailed())
     {
-        stream.Fail("the guns of a vehicle are damaged");
+        if (!mItems.ReadInventoryCategories(stream, true))
+        {
+            stream.Fail("the guns of a vehicle are damaged");
+        }
+        const GunState state = ReadGunState(stream);
+        std::copy_n(state.mPoses, GunState::kGuns, mGunPoses);
+        for (u32 i = 0; i < GunState::kGuns; ++i)
+        {
+            if (Firearm *weapon = FindGun(mItems, kGroups[i]))
+            {
+                weapon->ResumePace(state.mPaces[i].mWait, state.mPaces[i].mBurstLeft);
+            }
+        }
     }
     // On all machines it would hurt once for each.
     mItems.SetAuthority(FindGamePhysicalObject(GetId()) != nullptr);
@@ -167,14 +239,41 @@ void GunVehicleClient::Update()
         mItems.RemoveAll();
         return;
     }
-    for (const NameHash group : kGroups)
+    std::for_each(std::begin(kGroups), std::end(kGroups), [this](NameHash group) { DrawWeapon(group); });
+    mItems.UpdateInventoryCategories();
+}
+
+/// Once, as soon as it is loaded. After a checkpoint it first ends the burst that it was in.
+void GunVehicleClient::DrawWeapon(NameHash group)
+{
+    constexpr u8 kSingle = 3; // a shot, or a burst
+    Firearm *weapon = FindGun(mItems, group);
+    if (!weapon || !mItems.HasAuthority() || weapon->HasPendingChange())
     {
-        Item *weapon = mItems.GetCurrentCategoryItem(group);
-        if (weapon && mItems.HasAuthority() && weapon->GetState() == ItemState::Stowed && !weapon->HasPendingChange())
+        return;
+    }
+    const bool endsBurst = weapon->HasBurstToEnd();
+    if (weapon->GetState() == ItemState::Stowed && (endsBurst || !weapon->IsWaiting()))
+    {
+        RequestItemAction(*weapon, true, 0);
+    }
+    else if (weapon->GetState() == ItemState::Ready && endsBurst)
+    {
+        weapon->RequestWeaponAction(kSingle, 0);
+    }
+}
+
+GunState GunVehicleClient::GetGunState() const
+{
+    GunState state;
+    std::copy_n(mGunPoses, GunState::kGuns, state.mPoses);
+    for (u32 i = 0; i < GunState::kGuns; ++i)
+    {
+        if (const Firearm *weapon = FindGun(mItems, kGroups[i]))
         {
-            RequestItemAction(*weapon, true, 0);
+            state.mPaces[i] = {weapon->GetTimeToShot(), weapon->GetBurstLeft()};
         }
     }
-    mItems.UpdateInventoryCategories();
+    return state;
 }
 }

@@ -9,10 +9,26 @@
 
 namespace Kovra
 {
+/// How its guns stand and how soon they fire: for checkpoints, and for who joins.
+struct GunState
+{
+    static constexpr u32 kGuns = 2;
+
+    struct Pose
+    {
+        f32 mYaw = 0, mPitch = 0; // radians: to the right, and up
+    } mPoses[kGuns];
+    struct Pace
+    {
+        f32 mWait = 0;      // seconds until the next shot
+        u32 mBurstLeft = 0; // shots
+    } mPaces[kGuns];        // of the heavy weapon, and of the light one
+};
+
 class GunVehicle : public Vehicle
 {
 public:
-    static constexpr u32 kGuns = 2;
+    static constexpr u32 kGuns = GunState::kGuns;
 
     GunVehicle(u16 classId, EntityId id) : Vehicle(classId, id), mItems(id, nullptr) {}
 
@@ -32,13 +48,19 @@ public:
     void WriteReplicatedState(Stream &stream) const override;
 
 protected:
+    /// A part of its record.
+    void WriteGuns(Stream &stream) const;
+    void ReadGuns(Stream &stream);
+
     VehicleAwareness mAwareness; // as its client halves have been told
 
 private:
     void LoadWeapon(NameHash attribute, NameHash group);
     void UpdateAwareness();
+    GunState GetGunState() const;
 
     ItemHolder mItems;        // the mirror
+    GunState mGunState;       // for the next client half
     f32 mTimeToAwareness = 0; // seconds
 };
 
@@ -54,6 +76,8 @@ public:
     const VehicleAwareness *GetAwareness() const override { return &mAwareness; }
     /// From its rig.
     void SetGunTurnSpeed(f32 speed) { mGunTurnSpeed = speed; }
+    GunState::Pose &GetGunPose(u32 gun) { return mGunPoses[gun]; }
+    GunState GetGunState() const;
 
     ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
     Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
@@ -69,7 +93,10 @@ protected:
     VehicleAwareness mAwareness;
 
 private:
+    void DrawWeapon(NameHash group);
+
     ItemHolder mItems;
+    GunState::Pose mGunPoses[GunVehicle::kGuns];
     f32 mGunTurnSpeed = 0;
 };
 }

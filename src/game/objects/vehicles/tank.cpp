@@ -1,5 +1,6 @@
 #include "game/objects/vehicles/tank.h"
 
+#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
@@ -16,7 +17,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 5;
+static constexpr u32 kVersion = 6;
 
 static Tank *FindTank(EntityId id)
 {
@@ -75,8 +76,12 @@ void Tank::UpdateCommander()
     {
         mHasBoarded = BoardSeat(mCommander, kCommandersSeat);
     }
+    if (!mHasBoarded)
+    {
+        return;
+    }
     mShutTime = std::max(mShutTime - gFrameTimer.mScaledFrameTime, 0.0f);
-    const bool isOpen = mHasBoarded && client && client->IsAlive() && mShutTime == 0 && !mStaysShut;
+    const bool isOpen = client && client->IsAlive() && mShutTime == 0 && !mStaysShut;
     if (isOpen != mIsHatchOpen && (isOpen || !client || client->IsAlive())) // the dead leave it open
     {
         mIsHatchOpen = isOpen;
@@ -130,20 +135,31 @@ void Tank::Write(Stream &stream) const
     WriteStreamU32(stream, mCommander);
     WriteStreamBool(stream, mIsDriverDead);
     WriteStreamBool(stream, mStaysShut);
+    WriteStreamBool(stream, mIsHatchOpen);
+    WriteStreamF32(stream, mShutTime);
+    WriteGuns(stream);
 }
 
 void Tank::Read(Stream &stream)
 {
-    if (ReadStreamU32(stream) != kVersion)
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
     {
-        stream.Fail("a tank of another version");
+        stream.Fail("a tank of a later version");
         return;
     }
     GunVehicle::Read(stream);
-    ReadStreamBool(stream);
-    mCommander = ReadStreamU32(stream);
-    mIsDriverDead = ReadStreamBool(stream);
-    mStaysShut = ReadStreamBool(stream);
+    ReadStreamBool(stream); // whether it has a commander
+    mCommander = version > 1 ? ReadStreamU32(stream) : kNoEntity;
+    SkipStreamBytes(stream, version == 3 || version == 4 ? 1 : 0);
+    mIsDriverDead = version > 3 && ReadStreamBool(stream);
+    mStaysShut = version > 4 && ReadStreamBool(stream);
+    if (version > 5)
+    {
+        mIsHatchOpen = ReadStreamBool(stream);
+        mShutTime = ReadStreamFiniteF32(stream);
+        ReadGuns(stream);
+    }
 }
 
 namespace

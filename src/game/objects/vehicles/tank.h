@@ -32,8 +32,8 @@ public:
     bool IsHatchOpen() const { return mIsHatchOpen; }
 
     u32 GetRidingBit(u32) const override { return RidesAsTankCommander; }
-    /// 0 with a torn track: it can't turn either.
-    f32 GetSpeedOnRims() const override { return IsWheelBroken(0) || IsWheelBroken(1) ? 0 : 1; }
+    /// 0 with a torn track or without its driver: it can't turn either.
+    f32 GetSpeedOnRims() const override { return IsWheelBroken(0) || IsWheelBroken(1) || mIsDriverDead ? 0 : 1; }
     bool IsInside(u32) const override { return false; }
     NameHash GetSeatMove() const override;
     void ForgetPassenger(EntityId character) override;

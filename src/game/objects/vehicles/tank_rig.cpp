@@ -96,6 +96,7 @@ TankRig::TankRig(GunVehicleClient &owner, const bool &isHatchOpen)
       mBones(*owner.GetModel(), FindObjectBlueprint(owner))
 {
     using namespace TankTrackAttribute;
+    mBones.mHatch = isHatchOpen ? 1 : 0;
     const Blueprint *blueprint = FindObjectBlueprint(owner);
     const ModelResource *model = mModel.GetPart(0);
     for (u32 i = 0; i < kSides * kGroundWheels; ++i)

@@ -2,7 +2,6 @@
 
 #include "core/maths/scalar.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
-#include "game/objects/vehicles/vehicle_client.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -10,7 +9,8 @@
 
 namespace Kovra
 {
-VehicleGun::VehicleGun(const VehicleClient &owner, u32 gun) : BoneModifier(owner.GetModel(), false, true), mOwner(owner)
+VehicleGun::VehicleGun(GunVehicleClient &owner, u32 gun)
+    : BoneModifier(owner.GetModel(), false, true), mOwner(owner), mPose(owner.GetGunPose(gun))
 {
     constexpr f32 kDegree = kPi / 180;
     const Blueprint *blueprint = FindObjectBlueprint(owner);
@@ -33,22 +33,16 @@ void VehicleGun::Follow(const Vector3 &aim, f32 time)
     const bool isAimed = Dot3(aim, aim) > 0;
     const f32 yaw = isAimed ? std::atan2(local.x, local.z) : 0;
     const f32 pitch = isAimed ? std::atan2(-local.y, std::hypot(local.x, local.z)) : 0;
-    constexpr f32 kNew = 0.3f;
-    mAge += time;
-    if (mAge < kNew && isAimed)
-    {
-        mYaw = ClampValue(yaw, -mMostYaw, mMostYaw);
-        mPitch = ClampValue(pitch, mLowest, mHighest);
-        return;
-    }
     const bool turnsAllRound = mMostYaw >= kPi;
-    const f32 left = turnsAllRound ? std::remainder(yaw - mYaw, 2 * kPi) : ClampValue(yaw, -mMostYaw, mMostYaw) - mYaw;
+    const f32 left =
+        turnsAllRound ? std::remainder(yaw - mPose.mYaw, 2 * kPi) : ClampValue(yaw, -mMostYaw, mMostYaw) - mPose.mYaw;
     const f32 share = 1 - std::exp(-time / kSlowness);
     const f32 turn = ClampValue(left * share, -mTurnRate * time, mTurnRate * time);
-    mYaw = std::remainder(mYaw + turn, 2 * kPi);
+    mPose.mYaw = std::remainder(mPose.mYaw + turn, 2 * kPi);
     mTurnSpeed = std::fabs(turn) / time;
-    mPitch += ClampValue(
-        (ClampValue(pitch, mLowest, mHighest) - mPitch) * share, -0.6f * mTurnRate * time, 0.6f * mTurnRate * time);
+    mPose.mPitch += ClampValue((ClampValue(pitch, mLowest, mHighest) - mPose.mPitch) * share,
+                               -0.6f * mTurnRate * time,
+                               0.6f * mTurnRate * time);
 }
 
 void VehicleGun::Apply(u32 first, u32 last)
@@ -67,7 +61,7 @@ void VehicleGun::Apply(u32 first, u32 last)
             pose.mBones[bone].mRotation = pose.mBones[bone].mRotation * QuaternionFromAxisAngle(axis, angle);
         }
     };
-    turn(mMountBone, {0, 1, 0}, mYaw);
-    turn(mBone, {1, 0, 0}, mPitch);
+    turn(mMountBone, {0, 1, 0}, mPose.mYaw);
+    turn(mBone, {1, 0, 0}, mPose.mPitch);
 }
 }

@@ -1,0 +1,222 @@
+#pragma once
+
+// Fights in the valley's mission as a person does, and does there what is to be done: crank, fuel, ledge, tank.
+
+#include "data/column/column_mission.h"
+#include "data/column/convoy.h"
+#include "data/column/old_tank.h"
+#include "data/column/toll_bar.h"
+#include "data/column/valley.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/item_holder.h"
+#include "game/characters/players.h"
+#include "game/objects/trap.h"
+#include "game/objects/vehicles/vehicle_client.h"
+#include "game/weapons/item.h"
+#include "tests/program/column_places.h"
+#include "tests/program/fighter.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kSatchelItem = HashName("satchel");
+
+inline bool IsTask(EntityId id, ObjectiveState state)
+{
+    const Objective *task = GetObjectives().FindClassInstance(id);
+    return task && task->mContent.mState == state;
+}
+
+/// Between the road and the lorry.
+inline Vector3 BesideLorry(ConvoyBay bay, u32 lorry)
+{
+    const Bay &place = kBays[static_cast<u32>(bay)];
+    return FindPlaceByRoad(place.mNorth - kLorrySpacing * static_cast<f32>(lorry), place.mSide * 2.4f);
+}
+
+inline Vector3 BesideCrank()
+{
+    const Vector3 crank = GetTollCrank();
+    return OnValleyGround(crank.x - 1.2f, crank.z + 1.8f);
+}
+
+class ColumnFighter : public Fighter
+{
+public:
+    ColumnFighter(GameDriver &game, const FighterSkill &skill)
+        : Fighter(game, skill,
+                  {{BesideCrank(), {FindPlaceByRoad(430, 15), FindPlaceByRoad(450), FindPlaceByRoad(452, -14)}, false},
+                   {OnValleyGround(57, 866), {FindPlaceByRoad(1000), FindPlaceByRoad(960), FindPlaceByRoad(900)}}})
+    {
+    }
+
+protected:
+    void Plan() override
+    {
+        mIsAtPost = mIsAtBrake = mHasMark = false;
+        if (mTime > mLastSeenTime + 3 && !IsTask(StopTankObjective, ObjectiveState::Ready) && FetchRounds())
+        {
+        }
+        else if (IsTask(RaiseBarObjective, ObjectiveState::Ready))
+        {
+            mCrankTime += IsAt(BesideCrank(), 1) ? kFrame : 0;
+            Stand(0, mCrankTime < 3);
+            if (GetPlace().z < 398 && mCrankTime == 0)
+            {
+                Use(OnValleyGround(15.4f, 398.6f), 0.5f, false); // round the bar's end
+            }
+        }
+        else if (IsTask(FindFuelObjective, ObjectiveState::Ready) && !FindLocalPlayerActor()->mFlags.mCarriesPart)
+        {
+            const Objective *fuel = GetObjectives().FindClassInstance(FindFuelObjective);
+            Use(BesideCan(fuel->mContent.mCount), 0.7f, true);
+        }
+        else if (IsTask(CarryFuelObjective, ObjectiveState::Ready))
+        {
+            Use(BesideLorry(ConvoyBay::Sawmill, 0), 1, true);
+        }
+        else if (IsTask(HoldQuarryObjective, ObjectiveState::Ready))
+        {
+            Stand(1, false);
+        }
+        else if (IsTask(StopTankObjective, ObjectiveState::Ready))
+        {
+            StopTank();
+        }
+        GoAlong();
+        Protect();
+    }
+
+private:
+    /// He goes to meet whoever comes for the lorries, as soon as he is told.
+    void Protect()
+    {
+        constexpr f32 kFarthest = 90, kRange = 20; // metres
+        f32 health = 0;
+        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+        {
+            health += FindVehicle(kFirstConvoyLorryId + lorry)->GetHealth();
+        }
+        mAlarmTime = health < mLorryHealth ? mTime : mAlarmTime;
+        mLorryHealth = health;
+        const Actor *nearest = nullptr;
+        f32 least = mTime < mAlarmTime + 6 && mTime > 6 ? kFarthest : 0;
+        for (const Actor *actor : GetActors())
+        {
+            const std::string name = GetEnemyName(*actor);
+            const f32 distance = Length3(actor->GetPosition() - GetPlace());
+            if (actor->GetHealth() > 0 && (name == "Wrecker" || name == "Fuse") && distance < least)
+            {
+                least = distance;
+                nearest = actor;
+            }
+        }
+        if (nearest)
+        {
+            mIsAtPost = false;
+            Use(nearest->GetPosition(), kRange, false);
+        }
+    }
+
+    /// To the lorries when they are about to leave. He rides on the second one.
+    void GoAlong()
+    {
+        for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
+        {
+            const u32 number = static_cast<u32>(bay);
+            constexpr EntityId kNext[] = {RaiseBarObjective, FindFuelObjective, HoldQuarryObjective, EscortObjective};
+            const EntityId board = FirstBoardObjective + number;
+            const bool isOnRoad = IsTask(board, ObjectiveState::Completed) &&
+                                  !IsTask(kNext[number], ObjectiveState::Completed) &&
+                                  (bay == ConvoyBay::Quarry || IsTask(kNext[number], ObjectiveState::NotReady));
+            const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + FindLorry());
+            if (isOnRoad && Length3(lorry.GetPosition() - GetPlace()) > 3)
+            {
+                gLogicHooks.mPlaceObject(FindLocalCharacter(),
+                                         lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f +
+                                             kWorldUp * 1.3f,
+                                         lorry.GetOrientation());
+                mIsRiding = true;
+            }
+            else if (IsTask(board, ObjectiveState::Ready))
+            {
+                Use(BesideLorry(bay, FindLorry()), 1.5f, false);
+            }
+            if (isOnRoad)
+            {
+                mHasGoal = false;
+            }
+            else if (mIsRiding && lorry.mSpeed == 0 && IsTask(kNext[number], ObjectiveState::Ready))
+            {
+                mIsRiding = false;
+                gLogicHooks.mPlaceObject(
+                    FindLocalCharacter(), BesideLorry(static_cast<ConvoyBay>(number + 1), FindLorry()), {});
+            }
+        }
+    }
+
+    /// The first that is left.
+    static u32 FindLorry()
+    {
+        u32 lorry = 0;
+        while (lorry + 1 < kConvoyLorries && FindVehicle(kFirstConvoyLorryId + lorry)->IsDestroyed())
+        {
+            ++lorry;
+        }
+        return lorry;
+    }
+
+    void Stand(u32 post, bool isUsing)
+    {
+        mPost = post;
+        Use(mPosts[post].mPlace, 0.7f, isUsing);
+        mIsAtPost = !isUsing && IsAt(mPosts[post].mPlace, 1.2f);
+    }
+
+    /// He lays a satchel in its way, and shoots it from the woods when the tank is there.
+    void StopTank()
+    {
+        const ActorClient &me = *FindLocalPlayerActor();
+        const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+        const Trap *satchel = nullptr;
+        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+        {
+            satchel = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : satchel;
+        }
+        if (satchel)
+        {
+            const Vector3 place = satchel->GetPosition();
+            Use(FindPlaceByRoad(place.z - 16, 15), 1, false);
+            mMark = place;
+            mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
+        }
+        else if (!me.GetItemHolder()->FindItem(kSatchelItem))
+        {
+            Use(OnValleyGround(43.4f, 1023), 0.8f, true);
+        }
+        else
+        {
+            constexpr f32 kBeforeItsStop = 1078.5f; // metres north
+            const Vector3 place = FindPlaceByRoad(kBeforeItsStop, -2.2f);
+            Use(place, 1, false);
+            const Item *item = me.GetSelectedItem();
+            if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
+            {
+                Press('G');
+            }
+            else if (IsAt(place, 1.5f) && mTime > mHealTime + 0.6f)
+            {
+                mHealTime = mTime;
+                Press('F');
+            }
+        }
+    }
+
+    f32 mCrankTime = 0;
+    bool mIsRiding = false;
+    f32 mLorryHealth = 0, mAlarmTime = -100;
+};
+}
