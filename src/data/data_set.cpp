@@ -1,12 +1,14 @@
 #include "data/data_set.h"
 
 #include "core/cipher/byte_hash.h"
+#include "core/streams/primitives.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/files/data_id.h"
 
 #include <cstdio>
+#include <cstring>
 #include <deque>
 #include <memory>
 #include <string>
@@ -33,6 +35,7 @@ struct DataSet::Contents
     std::deque<StoredFile> mFiles; // in the order of their first use; they never move
     std::vector<Category> mCategories;
     std::deque<std::vector<BlueprintAttributeData>> mAttributes;
+    std::deque<std::vector<char>> mTexts; // of blueprints and failures that another process has sent
 
     StoredFile &FindFile(const char *path)
     {
@@ -124,6 +127,109 @@ void DataSet::Append(DataSet &&other)
         mContents->mAttributes.push_back(std::move(attributes)); // blueprints still point into it
     }
     other.mContents->mAttributes.clear();
+    for (auto &text : other.mContents->mTexts)
+    {
+        mContents->mTexts.push_back(std::move(text)); // the same
+    }
+    other.mContents->mTexts.clear();
+}
+
+static void WriteText(Stream &stream, const char *text)
+{
+    const auto size = static_cast<u32>(std::strlen(text)) + 1;
+    WriteStreamU32(stream, size);
+    stream.Write(size, text);
+}
+
+void DataSet::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, static_cast<u32>(mContents->mFiles.size()));
+    for (const Contents::StoredFile &file : mContents->mFiles)
+    {
+        const char *failure = file.mChunks ? file.mChunks->GetFailure() : nullptr;
+        const Span<const u8> content = file.mChunks
+                                           ? file.mChunks->GetData()
+                                           : Span<const u8>(file.mPlain.data(), static_cast<u32>(file.mPlain.size()));
+        WriteText(stream, file.mPath.c_str());
+        WriteText(stream, failure ? failure : "");
+        WriteStreamU32(stream, file.mChunks != nullptr);
+        WriteStreamU32(stream, content.mCount);
+        stream.Write(content.mCount, content.mData);
+    }
+    WriteStreamU32(stream, static_cast<u32>(mContents->mCategories.size()));
+    for (const Contents::Category &category : mContents->mCategories)
+    {
+        if (!category.mCurves.empty())
+        {
+            stream.Fail("a curve can't go to another process");
+        }
+        WriteStreamU32(stream, category.mName);
+        WriteStreamU32(stream, static_cast<u32>(category.mBlueprints.size()));
+        for (const BlueprintData &blueprint : category.mBlueprints)
+        {
+            WriteStreamU32(stream, blueprint.mName);
+            WriteStreamU32(stream, blueprint.mParent);
+            WriteStreamU32(stream, blueprint.mAttributes.mCount);
+            for (const BlueprintAttributeData &attribute : blueprint.mAttributes)
+            {
+                stream.Write(sizeof attribute, &attribute);
+                if (attribute.mValue.mKind == AttributeKind::String)
+                {
+                    WriteText(stream, attribute.mValue.mText);
+                }
+            }
+        }
+    }
+}
+
+bool DataSet::Read(Stream &stream)
+{
+    const auto readText = [&]
+    {
+        std::vector<char> &text = mContents->mTexts.emplace_back(ReadStreamCount(stream, 1) + 1);
+        ReadStreamBytes(stream, static_cast<u32>(text.size()) - 1, text.data());
+        return static_cast<const char *>(text.data());
+    };
+    for (u32 files = ReadStreamCount(stream, 1); files > 0; --files)
+    {
+        const char *path = readText(), *failure = readText();
+        const bool hasChunks = ReadStreamU32(stream) != 0;
+        std::vector<u8> content(ReadStreamCount(stream, 1));
+        ReadStreamBytes(stream, static_cast<u32>(content.size()), content.data());
+        if (!hasChunks)
+        {
+            SetPlainFile(path, {content.data(), static_cast<u32>(content.size())});
+            continue;
+        }
+        ChunkFileWriter &file = File(path);
+        file.Clear();
+        file.Write(static_cast<u32>(content.size()), content.data());
+        if (*failure)
+        {
+            file.Fail(failure);
+        }
+    }
+    for (u32 categories = ReadStreamCount(stream, 1); categories > 0; --categories)
+    {
+        Contents::Category &category = mContents->FindCategory(ReadStreamU32(stream));
+        for (u32 blueprints = ReadStreamCount(stream, 1); blueprints > 0; --blueprints)
+        {
+            BlueprintData blueprint = {ReadStreamU32(stream), ReadStreamU32(stream)};
+            auto &attributes =
+                mContents->mAttributes.emplace_back(ReadStreamCount(stream, sizeof(BlueprintAttributeData)));
+            for (BlueprintAttributeData &attribute : attributes)
+            {
+                ReadStreamBytes(stream, sizeof attribute, &attribute);
+                if (attribute.mValue.mKind == AttributeKind::String)
+                {
+                    attribute.mValue.mText = readText();
+                }
+            }
+            blueprint.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
+            category.mBlueprints.push_back(blueprint);
+        }
+    }
+    return !stream.HasFailed();
 }
 
 bool DataSet::Save(const char *folder)

@@ -9,7 +9,8 @@
 //     }
 //
 // Each function has its line in contents.inc; what they add stands in that order. Those that take long run beside the
-// others on any thread, and may share nothing with them that changes. Content is code: nothing binary is stored, and
+// others on any thread, and may share nothing with them that changes. Levels are made of entities, which belong to the
+// main thread: each has a process of its own. Content is code: nothing binary is stored, and
 // each chunk goes through the writer that stands beside its reader. What can't be made is a failure of its file:
 //
 //     file.Fail("nobody can walk there");
@@ -19,6 +20,7 @@
 namespace Kovra
 {
 class ChunkFileWriter;
+class Stream;
 
 class DataSet
 {
@@ -43,6 +45,11 @@ public:
     /// All of another one, behind what is there already. Only what it read from others must still be there.
     void Append(DataSet &&other);
 
+    /// All of it, for another process of the same program. Curves can't go along.
+    void Write(Stream &stream) const;
+    /// Into an empty one. False when it isn't whole.
+    [[nodiscard]] bool Read(Stream &stream);
+
     /// With an id of all that is in them (resources/files/data_id.h). False when a file has failed or can't be written;
     /// all those are named on stderr. Nothing may be added afterwards.
     [[nodiscard]] bool Save(const char *folder);
@@ -52,6 +59,6 @@ private:
     Contents *mContents;
 };
 
-/// Runs every function of contents.inc.
+/// Runs every function of contents.inc, on all processors. Before any thread has begun.
 void AddAllContents(DataSet &data);
 }

@@ -1,7 +1,5 @@
 #include "data/data_set.h"
 
-#include "core/threads/task_system.h"
-
 #include <cstdio>
 
 int main(int argumentCount, char **arguments)
@@ -12,8 +10,6 @@ int main(int argumentCount, char **arguments)
         return 2;
     }
     Kovra::DataSet data;
-    Kovra::InitTaskSystem();
     Kovra::AddAllContents(data);
-    Kovra::ShutdownTaskSystem();
     return data.Save(arguments[1]) ? 0 : 1;
 }

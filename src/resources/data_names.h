@@ -62,6 +62,7 @@ inline constexpr const char *kLobbyPage = "Lobby";         // in one team
 inline constexpr const char *kTeamLobbyPage = "TeamLobby"; // in two
 inline constexpr const char *kInvitePage = "Invite";
 inline constexpr const char *kPressKeyPage = "PressKey";
+inline constexpr const char *kPressButtonPage = "PressButton"; // of the pad
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";

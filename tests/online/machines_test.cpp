@@ -104,6 +104,9 @@ struct TwoMachines : LobbyTest
 
 TEST(Machines, FindAndJoinEachOther)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "its own thread can't move to another network";
+#endif
     const pid_t child = fork();
     if (child == 0)
     {

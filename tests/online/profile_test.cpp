@@ -56,13 +56,15 @@ void Achieve(u32 number)
     gCareer[1].mFloats[1] = f32(number);
     gLocalOptions.mVolumes[2] = 0.25f;
     gLocalOptions.mKeys[7] = 'F';
+    gLocalOptions.mPadButtons[3] = 5;
 }
 
 bool HasAchieved(u32 number)
 {
     return gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + number] &&
            gPlayerProfile.mBestScores[0] == number && gCareer[0].mCounters[5] == number &&
-           gCareer[1].mFloats[1] == f32(number) && gLocalOptions.mVolumes[2] == 0.25f && gLocalOptions.mKeys[7] == 'F';
+           gCareer[1].mFloats[1] == f32(number) && gLocalOptions.mVolumes[2] == 0.25f &&
+           gLocalOptions.mKeys[7] == 'F' && gLocalOptions.mPadButtons[3] == 5;
 }
 
 bool IsNew()

@@ -152,7 +152,7 @@ TEST_F(RemoteConsoleTest, ACommandMayEndTheLobby)
                         return ConsolePrint(u"done");
                     });
     Talker host((*this)[0], u"secret"), guest((*this)[1], u"secret");
-    EXPECT_EQ(Run(guest, u"T.End", 0.1f), u"[R Player 2] T.End|[R] done|No ban list to load|");
+    EXPECT_EQ(Run(guest, u"T.End", 0.1f), u"[R Player 2] T.End|[R] done|");
     EXPECT_FALSE(sLobby->IsInitialised());
 }
 }

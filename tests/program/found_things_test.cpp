@@ -34,10 +34,11 @@ static std::vector<ContainerEntity *> FindBottles()
     return bottles;
 }
 
-TEST(FoundThings, CountOnceTheyAreTakenOrShot)
+/// All four and five of the mission.
+static void TakeAll(const char *level, u32 mission)
 {
     Player player(kQuick);
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartLevel(level));
     player.Wait(2);
     Actor &soldier = *FindActor(FindLocalCharacter());
 
@@ -53,6 +54,7 @@ TEST(FoundThings, CountOnceTheyAreTakenOrShot)
         player.Wait(0.3f);
         const PickupObject *after = GetPickups().FindClassInstance(id);
         EXPECT_TRUE(!after || after->IsTaken()) << i << " can't be reached";
+        EXPECT_EQ(number, static_cast<i32>(PlayerProfile::kFirstGold + mission * PlayerProfile::kGoldInMission + i));
         EXPECT_TRUE(gPlayerProfile.mFoundGold[number]) << i;
     }
 
@@ -60,12 +62,24 @@ TEST(FoundThings, CountOnceTheyAreTakenOrShot)
     ASSERT_EQ(bottles.size(), PlayerProfile::kBottlesInMission);
     for (u32 i = 0; i < bottles.size(); ++i)
     {
-        EXPECT_FALSE(gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + i]);
+        const bool &isFound =
+            gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + mission * PlayerProfile::kBottlesInMission + i];
+        EXPECT_FALSE(isFound);
         SendDamageEvent(MakeDamageEvent(HashName("Bullet"), bottles[i]->GetId(), 50));
         player.Wait(0.3f);
-        EXPECT_TRUE(gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + i]) << i;
+        EXPECT_TRUE(isFound) << i;
     }
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(FoundThings, CountOnceTheyAreTakenOrShot)
+{
+    TakeAll(Names::kFortLevel, 0);
+}
+
+TEST(FoundThings, LieAtTheColumnsRoad)
+{
+    TakeAll("Column/Column_LVL02", 1);
 }
 
 TEST(FoundThings, DISABLED_Looks)

@@ -18,10 +18,12 @@
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_types.h"
+#include "gui/gui.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
+#include "tests/support/thread_time.h"
 
 namespace Kovra
 {
@@ -97,7 +99,15 @@ protected:
     }
 
     i32 mWarmupTime = 0; // seconds
-    GameDriver mGame{{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false}};
+    static GameOptions GetOptions()
+    {
+        GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
+        const char *shape = std::getenv("SHAPE"); // as in OnlinePages.DISABLED_Look
+        std::sscanf(shape ? shape : "", "%dx%d", &options.mWidth, &options.mHeight);
+        return options;
+    }
+
+    GameDriver mGame{GetOptions()};
 };
 }
 
@@ -355,7 +365,7 @@ TEST_F(MatchRules, DISABLED_Looks)
     {
         Begin(mode, 25);
         const std::string name = std::string("match_") + GetGameTypeShortName(mode);
-        for (EntityId id = kOther + 1; id < kHostId + 7; ++id)
+        for (EntityId id = kOther + 1; id < kHostId + 12; ++id)
         {
             EXPECT_TRUE(SpawnPlayer(id));
             FindPlayerRecord(id)->mScore.mScore = static_cast<i32>(id * 7 % 5);
@@ -367,9 +377,20 @@ TEST_F(MatchRules, DISABLED_Looks)
         ShowWorldPasses(true);
         mGame.Wait(0.3f);
         mGame.TakePicture(name);
+        const auto measure = []
+        {
+            const f64 start = GetThreadTime();
+            for (u32 i = 0; i < 200; ++i)
+            {
+                UpdateGUI();
+            }
+            return (GetThreadTime() - start) / 200;
+        };
+        const f64 without = measure();
         FeedKey(kKeyTab, true);
         mGame.Wait(0.6f);
         mGame.TakePicture(name + "_scores");
+        std::printf("%s: the scoreboard takes %.3f ms a frame\n", name.c_str(), measure() - without);
         FeedKey(kKeyTab, false);
         mGame.Wait(0.3f);
         mGame.PressKey('T');

@@ -16,8 +16,7 @@
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
-
-#include <ctime>
+#include "tests/support/thread_time.h"
 
 namespace Kovra
 {
@@ -247,14 +246,6 @@ TEST(OnlinePages, DISABLED_LeadIntoTheFort)
     ASSERT_TRUE(player.Choose("MessageBox.Yes") && player.See(Names::kCoopMenuPage));
 }
 
-/// Milliseconds for which this thread has worked: others may keep the machine busy.
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return f64(time.tv_sec) * 1000 + f64(time.tv_nsec) / 1e6;
-}
-
 /// SHAPE=1260x540: how they look on other screens.
 TEST(OnlinePages, DISABLED_Look)
 {
@@ -302,6 +293,7 @@ TEST(OnlinePages, DISABLED_Look)
     CloseAllMenuPages(true);
     OpenMenuPage(HashName(Names::kBrowserPage));
     measure("browser opens", 30);
+    player.Wait(0.3f);
     player.TakePicture("online_NoGames");
     FindMadeUpGames(SearchResults::kMost);
     measure("512 games come in", 30);

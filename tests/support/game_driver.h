@@ -30,6 +30,7 @@
 #include "program/application.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
+#include "resources/textures/texture_loading.h"
 #include "scenes/cutscene_registry.h"
 #include "tests/render/render_fixture.h"
 #include "tests/support/test_clock.h"
@@ -91,6 +92,9 @@ public:
         gAreCutscenesSkipped = !options.mHasScenes;
         const char *seed = std::getenv("SEED"); // by hand, to see another course
         SeedRandom(seed ? static_cast<u32>(std::atoi(seed)) : options.mSeed);
+        // As on a machine with a graphics card, but for what takes the processor long.
+        gGraphicsOptions = {};
+        SetTextureDetail(2);
         gGraphicsOptions.mShadowDetail = options.mShadowDetail;
         gGraphicsOptions.mAntiAliasing = options.mHasEffects ? 3 : 0;
         gGraphicsOptions.mUseSSAO = gGraphicsOptions.mUseMotionBlur = options.mHasEffects;

@@ -139,7 +139,22 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
     guest.Do(playNow);
     EXPECT_TRUE(waitUntil(guest, IsInLobbyPage<2>));
+
+    // Who has to go on without the host keeps the rules that he has chosen.
+    const auto hasRules = [](GameDriver &) { return GetLobby().GetMembers()->mBlock.mSettings.mRespawnTime == 17; };
+    host.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.ServerSettings.RespawnTimeSecs 17")); });
+    ASSERT_TRUE(waitUntil(guest, hasRules));
+    host.Kill();
+    guest.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(game.WaitUntil([] { return GetLobby().IsLobbyActive(); }));
+            game.Wait(0.5f);
+        });
+    EXPECT_TRUE(guest.Ask(IsInLobbyPage<1>));
+    EXPECT_TRUE(guest.Ask(hasRules));
 }
+
 /// What both see on their way into the fort: build/pictures/menus_*.png
 TEST(Menus, DISABLED_Look)
 {

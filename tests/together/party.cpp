@@ -215,7 +215,7 @@ bool Party::ReachPlay(u32 first, u32 end)
 {
     constexpr f32 kLoadingFrame = 0.1f;
     mJoiningTime = 0;
-    return WaitUntil(
+    const bool areAllIn = WaitUntil(
         [&]
         {
             bool isPlayed = true;
@@ -229,6 +229,13 @@ bool Party::ReachPlay(u32 first, u32 end)
             return isPlayed;
         },
         kLoadingFrame);
+    for (u32 i = 0; i < end && !areAllIn; ++i)
+    {
+        const auto state = mPrograms[i]->Ask([](GameDriver &) { return GetLevelState(); });
+        std::printf("program %u is in the level's state %d: %s\n", i, i32(state), mPrograms[i]->TakeOutput().c_str());
+    }
+    std::fflush(stdout); // the test may not survive it
+    return areAllIn;
 }
 
 bool Party::Begin(const char *level, u32 count)

@@ -24,6 +24,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/scope_glint.h"
+#include "gui/core/message_box.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -88,6 +89,20 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     EXPECT_EQ(See(0, 1).mPosture, Posture::Stand);
 
     EXPECT_TRUE(IsSeenToStep(0, 1, kEast)) << "he turns on the spot";
+
+    // He runs 5 metres a second, and what the guest knows of him is a fifth of a second old.
+    Put(0, kYard + kEast * 2, kNorth);
+    Host().Do([](GameDriver &) { FeedKey('W', true); });
+    f32 distance = 0;
+    for (u32 frame = 0; frame < 45; ++frame)
+    {
+        mParty->Frame();
+        distance += frame < 15 ? 0 : Length3(See(0, 0).mPlace - See(1, 0).mPlace) / 30;
+    }
+    Host().Do([](GameDriver &) { FeedKey('W', false); });
+    EXPECT_LT(distance, 0.6f) << "as he runs";
+    mParty->Wait(0.5f);
+    ExpectSameSight(0, "after a run");
 
     Put(1, {8.2f, 0, 2.2f}, kNorth);
     Hold(1, kKeySpace, 0.1f);
@@ -281,6 +296,35 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
     }
     EXPECT_TRUE(isInMenus());
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
+}
+
+/// After their end: who tries again asks the others.
+TEST_F(Together, DISABLED_FriendsTryAgain)
+{
+    Begin(2);
+    const auto isIn = [this](LevelState state)
+    {
+        return Host().Ask([state](GameDriver &) { return GetLevelState() == state; }) &&
+               Guest().Ask([state](GameDriver &) { return GetLevelState() == state; });
+    };
+    for (u32 time = 0; time < 2; ++time)
+    {
+        for (u32 i = 0; i < 2; ++i)
+        {
+            const EntityId character = Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); });
+            Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
+        }
+        ASSERT_TRUE(mParty->WaitUntil([&] { return isIn(LevelState::Results); }));
+        mParty->Wait(1);
+        Guest().Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+        mParty->Wait(1.5f);
+        TakePictures("again");
+        EXPECT_TRUE(Host().Ask([](GameDriver &) { return GetFirstMessageBox() != nullptr; }));
+        Host().Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(), CloseAllMessageBoxes(); });
+        ASSERT_TRUE(mParty->WaitUntil([&] { return isIn(LevelState::Play); }));
+        mParty->Wait(1);
+    }
+    ExpectSilence();
 }
 
 /// As long as one stands the other comes back.

@@ -169,8 +169,8 @@ static DecalPicture MakePicture(MarkRow row, u32 column, f32 halfSize)
 void AddMarks(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
-    const MaterialRecord materials[] = {WriteMarkMaterial(file, "marks", "\\Effects\\marks.dds", PaintMark, 512),
-                                        WriteMarkMaterial(file, "burns", "\\Effects\\burns.dds", PaintBurn, 256)};
+    const MaterialRecord materials[] = {WriteMarkMaterial(file, "marks", "\\SpecialFX\\marks.dds", PaintMark, 512),
+                                        WriteMarkMaterial(file, "burns", "\\SpecialFX\\burns.dds", PaintBurn, 256)};
     WritePlainMaterials(file, materials);
 
     const DecalTypeDesc types[] = {

@@ -129,13 +129,13 @@ static Texel PaintStar(const Vector2 &atlas)
     return {LerpVector3({1, 0.32f, 0.07f}, {1, 0.86f, 0.55f}, heat * heat), 0, heat};
 }
 
-static constexpr PictureRow kPictures[] = {{"\\Effects\\puff.dds", PaintPuff, 256},
-                                           {"\\Effects\\flame.dds", PaintTongue, 256},
-                                           {"\\Effects\\spark.dds", PaintSpark, 64},
-                                           {"\\Effects\\chip.dds", PaintChip, 64},
-                                           {"\\Effects\\splinter.dds", PaintSplinter, 128},
-                                           {"\\Effects\\drop.dds", PaintDrop, 128},
-                                           {"\\Effects\\star.dds", PaintStar, 128}};
+static constexpr PictureRow kPictures[] = {{"\\SpecialFX\\puff.dds", PaintPuff, 256},
+                                           {"\\SpecialFX\\flame.dds", PaintTongue, 256},
+                                           {"\\SpecialFX\\spark.dds", PaintSpark, 64},
+                                           {"\\SpecialFX\\chip.dds", PaintChip, 64},
+                                           {"\\SpecialFX\\splinter.dds", PaintSplinter, 128},
+                                           {"\\SpecialFX\\drop.dds", PaintDrop, 128},
+                                           {"\\SpecialFX\\star.dds", PaintStar, 128}};
 static_assert(sizeof(kPictures) / sizeof(PictureRow) == u32(ParticlePicture::Count));
 
 const char *GetPictureName(ParticlePicture picture)

@@ -16,8 +16,8 @@
 
 namespace Kovra
 {
-static constexpr char kCoronaPicture[] = "\\Fort\\corona.dds";
-static constexpr char kDustPicture[] = "\\Fort\\dust.dds";
+static constexpr char kCoronaPicture[] = "\\Environments\\corona.dds";
+static constexpr char kDustPicture[] = "\\Environments\\dust.dds";
 static constexpr f32 kCoronaOffset = 0.35f; // x size: lanterns have iron around them
 
 /// A bright middle in a wide halo, which is gone at the rim.

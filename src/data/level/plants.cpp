@@ -201,7 +201,7 @@ void WriteMeadow(Stream &file, GroundCover &cover)
     static constexpr GroundCoverStyle kStyles[] = {{.mWidth = 0.42f, .mHeight = 0.24f, .mRight = 0.5f},
                                                    {.mWidth = 0.34f, .mHeight = 0.42f, .mLeft = 0.5f, .mRight = 0.75f},
                                                    {.mWidth = 0.22f, .mHeight = 0.3f, .mLeft = 0.75f}};
-    static constexpr char kPicture[] = "\\Fort\\meadow.dds";
+    static constexpr char kPicture[] = "\\Environments\\meadow.dds";
     WriteComputedTexture(file, {.mPaint = PaintMeadow, .mMetres = 0, .mHasHoles = true}, kPicture, nullptr);
     GroundCoverPatch &patch = cover.mPatches[0];
     patch.mTextureKey = HashNameNoExtension(kPicture);

@@ -109,12 +109,12 @@ WorldSurface GetSurface(Stuff stuff)
 
 static std::string GetColoursName(const StuffRow &row)
 {
-    return std::string("\\Fort\\") + row.mName + ".dds";
+    return std::string("\\Environments\\") + row.mName + ".dds";
 }
 
 static std::string GetNormalsName(const StuffRow &row)
 {
-    return std::string("\\Fort\\") + row.mName + "_normals.dds";
+    return std::string("\\Environments\\") + row.mName + "_normals.dds";
 }
 
 static void UseTextures(const StuffRow &row, MaterialRecord &material)

@@ -718,6 +718,7 @@ static void AddMainPage(DataSet &data)
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
             Group &scores = AddGroup(group, "Scores");
             ShowWhen(scores, "Player.InScope", "0"); // that has its own
+            ShowWhenAnswered(scores, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0");
             AddScores(scores, 428);
             AddWaves(group);
             AddMatchClock(group);

@@ -45,6 +45,15 @@ static f32 GetHeart(f32 x, f32 y)
     return std::fmin(circle, std::fmax(tip, -y));
 }
 
+/// 64 texels wide.
+static f32 GetSkull(f32 x, f32 y)
+{
+    x = std::fabs(x - 32);
+    const f32 bone = std::fmin(std::hypot(x, y - 26) - 18, GetBox(x, y - 44, 9, 8));
+    const f32 holes = std::fmin(std::hypot(x - 7.5f, y - 28) - 5.2f, std::hypot(x, y - 38) - 2.6f);
+    return std::fmax(bone, -holes);
+}
+
 /// A crescent that lies ahead on a circle, and thins out to both ends. Angles in radians.
 static Vector4 PaintArc(f32 x, f32 y, f32 size, f32 radius, f32 halfAngle, f32 thickness)
 {
@@ -166,7 +175,7 @@ void AddHUDPictures(DataSet &data)
     // Of who dies without a killer, where others have the picture of a weapon: as wide as that.
     constexpr char kDeath[] = "\\HUD\\death.dds";
     const TextureTileData tile = {MatchNames::kDeathTile, 0, 0, 192, 64};
-    WriteSign(data, kDeath, 192, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x - 64, y), 5); });
+    WriteSign(data, kDeath, 192, 64, [](f32 x, f32 y) { return PaintSign(GetSkull(x - 64, y), 5); });
     WriteTextureTileChunk(data.File(Names::kMenuTexturesFile), kDeath, 192, 64, {&tile, 1});
     WriteSign(data, kPlaceSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlaceSign(x, y), 5); });
     WriteSign(data, kPlaceArrow, 64, 64, [](f32 x, f32 y) { return PaintSign(GetChevron(x, y), 5); });

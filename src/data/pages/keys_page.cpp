@@ -10,7 +10,7 @@ namespace Kovra
 
 static void AddListPage(DataSet &data)
 {
-    constexpr f32 kTop = 180, kRow = 34, kRows = 11, kWidth = 760;
+    constexpr f32 kTop = 180, kRow = 34, kRows = 10, kWidth = 760;
     PageBuilder page("KeyOptions");
     page.ShowBackdrop();
     page.AllowGoingBack();
@@ -28,8 +28,45 @@ static void AddListPage(DataSet &data)
                              {.mCommand = KEYS("Configuration.Keys"), .mColour = Look::kBright}});
     OptionList pad(body, kTop + kRow * kRows + 18);
     pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
+    pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
     pad.Link({&list});
     page.AddHints(true, {{"Hint.Reset", kInputX, KEYS("OnResetPressed")}});
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
+static void AddPadPage(DataSet &data)
+{
+    constexpr f32 kTop = 180, kRow = 34, kRows = 12, kWidth = 600;
+    PageBuilder page("PadButtons");
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    Group &body = page.GetBody();
+    AddHeading(body, "Keys.PadButtons", 140);
+    PreferFocus(AddList(body,
+                        {.mName = "List",
+                         .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRow * kRows),
+                         .mCapacity = 15,
+                         .mRowHeight = kRow,
+                         .mChoose = KEYS("Pad.ChangeButton")},
+                        {{.mCommand = KEYS("Pad.Commands"), .mWidth = 420},
+                         {.mCommand = KEYS("Pad.Buttons"), .mColour = Look::kBright}}));
+    page.AddHints(true, {{"Hint.Reset", kInputX, KEYS("Pad.Reset")}});
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
+/// Any button may be the new one, so none of them leads back.
+static void AddPressButtonPage(DataSet &data)
+{
+    PageBuilder page(Names::kPressButtonPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    page.GetPage().mPageFlags &= ~kHandleBack;
+    SetBindingName(page.GetPage().mUpdateCommand, KEYS("Pad.UpdateGetButton"));
+    Group &body = page.GetBody();
+    FillFrom(AddText(body, MakeCentredPlace(250, 800, 60), nullptr, 1.2f, Look::kAccent, kTextCentre),
+             KEYS("Pad.EditedCommand"));
+    AddText(body, MakeCentredPlace(325, 1000, 44), "PadButtons.Press", Look::kItemSize, Look::kBright, kTextCentre);
+    AddText(body, MakeCentredPlace(385, 900, 34), "PadButtons.Note", Look::kHintSize, Look::kMuted, kTextCentre);
     page.Write(data, Names::kOptionsPagesFile);
 }
 
@@ -52,5 +89,7 @@ void AddKeyPages(DataSet &data)
 {
     AddListPage(data);
     AddPressKeyPage(data);
+    AddPadPage(data);
+    AddPressButtonPage(data);
 }
 }

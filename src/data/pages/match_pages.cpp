@@ -105,7 +105,7 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
 static void AddBoards(GUIObject &parent, f32 y)
 {
     constexpr f32 kMiddle = Look::kPageSize.x / 2, kGap = 20;
-    constexpr u32 kRows = 6, kAll = 12;
+    constexpr u32 kRows = 10, kAll = 12; // without balance teams may be uneven
     Group &teams = AddObject<Group>(parent, {{}, Look::kPageSize}, "Teams");
     ShowWhenAnswered(teams, "Dravik2.Multiplayer.HasTeams", nullptr, "1");
     AddBoard(teams, {kMiddle - kGap - kBoardWidth, y}, 0, kRows, "Match.Red", kRedTeam);

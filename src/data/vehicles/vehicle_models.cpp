@@ -1,8 +1,12 @@
+#include "core/threads/parallel_for.h"
 #include "data/data_set.h"
 #include "data/people/figure_files.h"
 #include "data/vehicles/vehicles.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/stores/resource_chunks.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
@@ -21,16 +25,19 @@ void AddVehicleModels(DataSet &data)
         const char *mFile;
         void (*mWrite)(FigureWriter &writer);
     };
-    for (const Row &row : {Row{kLorryFile, WriteLorry},
-                           Row{kArmouredCarFile, WriteArmouredCar},
-                           Row{kTankFile, WriteTank},
-                           Row{kStaffCarFile, WriteStaffCar}})
+    constexpr Row kRows[] = {{kLorryFile, WriteLorry},
+                             {kArmouredCarFile, WriteArmouredCar},
+                             {kTankFile, WriteTank},
+                             {kStaffCarFile, WriteStaffCar}};
+    ChunkFileWriter *files[std::size(kRows)];
+    std::ranges::transform(kRows, files, [&data](const Row &row) { return &data.File(row.mFile); });
+    const auto write = [&](u32 row)
     {
-        ChunkFileWriter &file = data.File(row.mFile);
-        FigureWriter writer(file);
-        row.mWrite(writer);
-        writer.WritePictures(file);
+        FigureWriter writer(*files[row]);
+        kRows[row].mWrite(writer);
+        writer.WritePictures(*files[row]);
         writer.WriteMaterials();
-    }
+    };
+    ParallelFor(std::size(kRows), 1, write);
 }
 }

@@ -6,6 +6,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/server_settings.h"
+#include "frontend/screens/missions.h"
 #include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
 #include "net/service/join_request.h"
@@ -44,6 +45,7 @@ void TakeMenusOfLobby(GameMode mode)
 {
     sMenus = IsAdversarialMode(mode) ? Menus::Versus : Menus::Together;
     gGameSettings.mIsCampaign = false;
+    SelectMission(kNoMission); // he may have been about to begin one alone
 }
 
 /// From now on others can see this machine.

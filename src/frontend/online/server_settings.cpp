@@ -361,6 +361,16 @@ void ChangeHostedGame(const HostSettings &settings)
 
 void CommitEditedSettings()
 {
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    if (members && !members->mIsHosting) // he may have to go on with them
+    {
+        (void)ApplyLobbySettingsBlock(members->mBlock.mSettings);
+        if (sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
+        {
+            ApplyLobbyGameSettings(gGameSettings, false);
+        }
+        return;
+    }
     if (GetLobby().IsLobbyActive() && !IsSettingsPageOpen() &&
         sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
     {

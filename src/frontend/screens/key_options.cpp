@@ -9,13 +9,17 @@
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/player_options.h"
 #include "game/moves/player/key_commands.h"
+#include "game/moves/player/player_actions.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/button_signs.h"
 #include "gui/widgets/list_box.h"
 #include "resources/blueprints/input_bindings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+
+#include <iterator>
 
 namespace Kovra
 {
@@ -188,6 +192,107 @@ static bool PrintLayout(i32, bool noArgument, bool showHelp)
     return ListLayout(gControlChoice.mPadLayout, noArgument, showHelp);
 }
 
+namespace
+{
+/// What the button does, by one of its actions. Its text is that of the key for it.
+struct PadLine
+{
+    PlayerAction mAction;
+    const char *mName;
+};
+constexpr PadLine kPadLines[] = {{PlayerAction::Fire, "Fire"},
+                                 {PlayerAction::Aim, "Aim"},
+                                 {PlayerAction::ToggleScope, "Scope"},
+                                 {PlayerAction::Interact, "Use"},
+                                 {PlayerAction::ContextMove, "Vault"},
+                                 {PlayerAction::Crouch, "Crouch"},
+                                 {PlayerAction::Cover, "Cover"},
+                                 {PlayerAction::ToggleFast, "Sprint"},
+                                 {PlayerAction::NextWeapon, "NextWeapon"},
+                                 {PlayerAction::ReadyItem, "Throw"},
+                                 {PlayerAction::PreviousItem, "PreviousItem"},
+                                 {PlayerAction::NextItem, "NextItem"},
+                                 {PlayerAction::SwapShoulder, "Shoulder"},
+                                 {PlayerAction::ToggleBinoculars, "Binoculars"},
+                                 {PlayerAction::ShowMarkers, "Map"}};
+
+u32 sEditedLine;     // of those
+bool sAwaitsRelease; // the button that has chosen the line is still down
+}
+
+static u32 FindPressedButton()
+{
+    for (u32 button = kPadA; button <= kPadRightStick; ++button)
+    {
+        if (button != kPadStart && IsInputButtonDown(kFirstPad, button))
+        {
+            return button;
+        }
+    }
+    return kNoInput;
+}
+
+/// Each frame of the page that asks for a button. The pad's start leaves it, as escape does.
+static bool WaitForButton(bool showHelp)
+{
+    MenuPage *page = GetFocusedPage();
+    if (showHelp || !page || page->GetId() != HashName(Names::kPressButtonPage) || !page->IsPageAcceptingInput())
+    {
+        return true;
+    }
+    const u32 button = FindPressedButton();
+    const bool isLeft = IsInputButtonDown(kFirstPad, kPadStart) || IsInputButtonDown(kKeyboardMouse, kKeyEscape);
+    sAwaitsRelease &= button != kNoInput;
+    if (!isLeft && (sAwaitsRelease || button == kNoInput))
+    {
+        return true;
+    }
+    if (!isLeft)
+    {
+        ExchangePadButtons(GetActionPadButton(u32(kPadLines[sEditedLine].mAction)), button);
+        BindPlayerControls();
+        SavePlayerOptions(true);
+    }
+    GoBackFromPage(*page);
+    return true;
+}
+
+static bool PrintButtonUse(u32 line)
+{
+    return PrintText("Keys", kPadLines[line].mName);
+}
+
+static bool PrintButton(u32 line)
+{
+    const u32 button = GetActionPadButton(u32(kPadLines[line].mAction));
+    const char16_t sign[] = {GetPadButtonCode(button), u'\0'};
+    return ConsolePrintLine(*sign ? sign : button == kPadRightStick ? u"RS" : u"-");
+}
+
+static bool StartEditingButton(u32 line)
+{
+    sEditedLine = line;
+    sAwaitsRelease = true;
+    return LeadToPage(HashName(Names::kPressButtonPage));
+}
+
+template <bool (*Function)(u32)>
+static bool ForPadLine(i32 line, bool, bool showHelp)
+{
+    return showHelp || (static_cast<u32>(line) < std::size(kPadLines) && Function(static_cast<u32>(line)));
+}
+
+static bool ResetButtons(bool showHelp)
+{
+    if (!showHelp)
+    {
+        SetPadButtons({});
+        BindPlayerControls();
+        SavePlayerOptions(true);
+    }
+    return true;
+}
+
 static bool FollowLayout(bool showHelp)
 {
     if (!showHelp && sBoundLayout != gControlChoice.mPadLayout)
@@ -245,6 +350,12 @@ void RegisterKeyOptionCommands()
         u"Frontend.Options.Controls.Layout", &gControlChoice.mPadLayout, 0, ControlChoice::kPadLayouts - 1);
     RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout", PrintLayout);
     RegisterCommand(KEYS("ResetToDefault"), ResetKeys);
+    RegisterUnsignedCommand(KEYS("Pad.Commands"), ForPadLine<PrintButtonUse>);
+    RegisterUnsignedCommand(KEYS("Pad.Buttons"), ForPadLine<PrintButton>);
+    RegisterUnsignedCommand(KEYS("Pad.ChangeButton"), ForPadLine<StartEditingButton>);
+    RegisterCommand(KEYS("Pad.EditedCommand"), [](bool showHelp) { return showHelp || PrintButtonUse(sEditedLine); });
+    RegisterCommand(KEYS("Pad.UpdateGetButton"), WaitForButton);
+    RegisterCommand(KEYS("Pad.Reset"), ResetButtons);
     RegisterCommand(KEYS("UpdateKeyboardMouseList"), UpdateList);
     RegisterUnsignedCommand(u"Frontend.Options.ControlLayout.ListLayout", ListLayout);
     RegisterCommand(u"Frontend.Options.ControlLayout.OnInit", [](bool) { return true; });

@@ -14,7 +14,9 @@
 #include "play/subtitle.h"
 #include "resources/blueprints/input_bindings.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace Kovra
 {
@@ -29,6 +31,7 @@ static void ApplyKeys()
     gControlChoice = {};
     gControlChoice.mPadLayout =
         gLocalOptions.mPadLayout < ControlChoice::kPadLayouts ? static_cast<i32>(gLocalOptions.mPadLayout) : 0;
+    SetPadButtons(gLocalOptions.mPadButtons);
     for (u32 command = 0; command < kKeyCommandCount && gLocalOptions.mHasKeys; ++command)
     {
         const u32 key = gLocalOptions.mKeys[GetStoredKeyNumber(command)];
@@ -75,6 +78,7 @@ void KeepProfileOptions()
     gLocalOptions.mSmoothsMouse = gControlOptions.mSmoothsMouse;
     gLocalOptions.mReloads = gControlOptions.mReloads;
     gLocalOptions.mPadLayout = static_cast<u32>(gControlChoice.mPadLayout);
+    std::copy(std::begin(gControlChoice.mPadButtons), std::end(gControlChoice.mPadButtons), gLocalOptions.mPadButtons);
     gLocalOptions.mHasKeys = true;
     for (u32 command = 0; command < kKeyCommandCount; ++command)
     {

@@ -95,13 +95,7 @@ static u32 GetSourceInput(const ActionMap &controls, bool isPad, u32 action, u32
 /// Before there is a player: from the control settings that a new player gets.
 static u32 GetDefaultInput(bool isPad, u32 action)
 {
-    if (!isPad)
-    {
-        return GetActionKey(action);
-    }
-    const NameHash name = GetBlueprintInt(FindControlLayout("Game", true), GetActionBindingName(action), 0);
-    const Blueprint *binding = FindBlueprint(kControlsCategory, name);
-    return binding ? GetBindingInputIndex(binding, true, kFirstPad) : kNoInput;
+    return isPad ? GetActionPadButton(action) : GetActionKey(action);
 }
 
 static u32 GetActionInput(bool isPad, u32 action, u32 place)

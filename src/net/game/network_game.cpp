@@ -15,6 +15,7 @@
 #include "game/characters/player_spawn.h"
 #include "net/game/joining_players.h"
 #include "net/game/lobby_game.h"
+#include "net/links/socket_links.h"
 #include "net/packets/driver.h"
 #include "net/packets/game_messages.h"
 #include "net/replication/replication.h"
@@ -125,7 +126,8 @@ bool NetworkGame::Start(const GameSetup &setup)
 {
     // A host that only serves others takes no player's place.
     mMachineLimit = setup.mIsHost ? setup.mMachineSlots + (setup.mLocalPlayerCount == 0) : 1;
-    Transport *transport = IsLobbyGame() ? MakeLobbyTransport() : new (std::nothrow) SocketTransport;
+    Transport *transport =
+        IsLobbyGame() ? MakeLobbyTransport() : new (std::nothrow) SocketTransport(GetListeningAddress(false));
     if (!mDriver.StartConnections(transport, sPort))
     {
         return false;

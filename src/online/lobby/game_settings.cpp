@@ -112,6 +112,7 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
     options.mTacticalDifficulty = block.mTacticalDifficulty;
     gGameSettings.mMatchTimeLimit = std::min<u32>(block.mTimeLimit, 60);
     gGameSettings.mMaximumPlayerCount = std::clamp(block.mPlayerLimit, 2u, 12u);
+    gGameSettings.mLevel = block.mLevel;
     gGameSettings.mMode = GameMode(std::min(block.mGameMode, u32(GameMode::RifleVersusMachineGun)));
     ApplyGameModeFlags();
 

@@ -43,6 +43,9 @@ void WriteLocalOptions(const LocalOptions &options, Stream &stream)
     }
     WriteStreamBytes(stream, sizeof options.mSensitivity, options.mSensitivity);
     WriteStreamBytes(stream, sizeof options.mAimSensitivity, options.mAimSensitivity);
+
+    WriteStreamU32(stream, LocalOptions::kPadButtonCount);
+    WriteStreamBytes(stream, sizeof options.mPadButtons, options.mPadButtons);
 }
 
 static void ReadKeys(LocalOptions &options, Stream &stream)
@@ -122,6 +125,16 @@ static void ReadControls(LocalOptions &options, Stream &stream)
     }
 }
 
+/// Older files end before them, or have zeros there.
+static void ReadPadButtons(LocalOptions &options, Stream &stream)
+{
+    const bool isThere = stream.GetReadableBytes() >= sizeof(u32) + sizeof options.mPadButtons;
+    if (isThere && ReadStreamU32(stream) == LocalOptions::kPadButtonCount)
+    {
+        ReadStreamBytes(stream, sizeof options.mPadButtons, options.mPadButtons);
+    }
+}
+
 OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
 {
     constexpr u32 kFirstWithoutKeysAlone = 1000;
@@ -147,6 +160,7 @@ OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
         if (version == kVersion)
         {
             ReadControls(read, stream);
+            ReadPadButtons(read, stream);
         }
     }
     if (stream.HasFailed())

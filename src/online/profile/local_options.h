@@ -15,6 +15,7 @@ struct LocalOptions
 {
     static constexpr u32 kKeyCount = 44;
     static constexpr u32 kVolumeCount = 4;
+    static constexpr u32 kPadButtonCount = 16;
 
     LocalOptions();
 
@@ -23,6 +24,7 @@ struct LocalOptions
     f32 mVolumes[kVolumeCount] = {1, 1, 1, 1};
 
     u32 mPadLayout = 0;
+    u8 mPadButtons[kPadButtonCount] = {}; // as ControlChoice has them
     bool mInvertsY = false;
     bool mAcceleratesMouse = true;
     bool mSmoothsMouse = false;

@@ -6,6 +6,7 @@
 #include "core/startup/user_files.h"
 #include "core/text/wide_text.h"
 #include "platform/files/files.h"
+#include "play/server_mode.h"
 
 #include <cstdio>
 #include <cstring>
@@ -70,7 +71,7 @@ void LoadBanList(u16 port)
     char *data = sIsLoaded ? ReadWholeFile(sPath, kLargestFile, size) : nullptr;
     if (!data)
     {
-        ConsolePrint(u"No ban list to load");
+        IsDedicatedServer() ? ConsolePrint(u"No ban list to load") : false; // most players have none
         return;
     }
     ConsolePrint(u"Reading ban list from %s", sPath);

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <sched.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace Kovra
@@ -43,6 +44,18 @@ bool IsDebuggerAttached()
         std::fclose(status);
     }
     return tracer != 0;
+}
+
+i32 ForkProcess()
+{
+    std::fflush(nullptr);
+    return fork();
+}
+
+bool WaitForProcess(i32 id)
+{
+    i32 status = -1;
+    return waitpid(id, &status, 0) == id && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
 void EndProcess(i32 exitCode)

@@ -15,6 +15,12 @@ u32 GetProcessId();
 /// Whether a debugger watches the process.
 bool IsDebuggerAttached();
 
+/// Goes on in two processes: 0 in the new one, whose id the old one gets; -1 when there can't be one. Only the calling
+/// thread is in both, so do it before there are others.
+i32 ForkProcess();
+/// Until it ends. False when it ended with another code than 0.
+[[nodiscard]] bool WaitForProcess(i32 id);
+
 /// Ends the process while other threads run: nothing is cleaned up.
 [[noreturn]] void EndProcess(i32 exitCode);
 }

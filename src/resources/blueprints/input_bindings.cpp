@@ -2,6 +2,7 @@
 
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
+#include "core/input/key_codes.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprint_queries.h"
 
@@ -246,6 +247,61 @@ void ApplyChosenKeys(ActionMap &map)
         while ((source = source->mNext))
         {
             source->mSettings.mInput = IsKeyChosen(source->mSettings.mInput) ? u32(kNoInput) : source->mSettings.mInput;
+        }
+    }
+}
+
+// Buttons of the pad
+
+static_assert(kPadRightStick - kPadA + 1 == ControlChoice::kPadButtons);
+
+/// Sticks and what isn't a button stay.
+static u32 GetChosenButton(u32 button)
+{
+    const u32 place = button - kPadA;
+    const bool isMoved = place < ControlChoice::kPadButtons && gControlChoice.mPadButtons[place] != 0;
+    return isMoved ? kPadA + gControlChoice.mPadButtons[place] - 1 : button;
+}
+
+u32 GetActionPadButton(u32 action)
+{
+    const Blueprint *binding = FindBinding(FindControlLayout("Game", true), GetActionBindingName(action));
+    return binding ? GetChosenButton(GetBindingInputIndex(binding, true, kFirstPad)) : u32(kNoInput);
+}
+
+void ExchangePadButtons(u32 first, u32 second)
+{
+    ControlChoice choice = gControlChoice;
+    for (u32 place = 0; place < ControlChoice::kPadButtons; ++place)
+    {
+        const u32 button = GetChosenButton(kPadA + place);
+        const u32 chosen = button == first ? second : button == second ? first : button;
+        choice.mPadButtons[place] = static_cast<u8>(chosen == kPadA + place ? 0 : chosen - kPadA + 1);
+    }
+    gControlChoice = choice;
+}
+
+void SetPadButtons(const u8 (&buttons)[ControlChoice::kPadButtons])
+{
+    u32 taken = 0;
+    for (u32 place = 0; place < ControlChoice::kPadButtons; ++place)
+    {
+        taken |= 1u << (buttons[place] != 0 ? std::min<u32>(buttons[place] - 1, 31) : place);
+    }
+    const bool isExchange = taken == (1u << ControlChoice::kPadButtons) - 1;
+    for (u32 place = 0; place < ControlChoice::kPadButtons; ++place)
+    {
+        gControlChoice.mPadButtons[place] = isExchange ? buttons[place] : u8(0);
+    }
+}
+
+void ApplyChosenButtons(ActionMap &map)
+{
+    for (u32 action = 0; action < map.mCount; ++action)
+    {
+        for (InputBindingSource *source = map.mActions[action].mSources; source; source = source->mNext)
+        {
+            source->mSettings.mInput = GetChosenButton(source->mSettings.mInput);
         }
     }
 }

@@ -19,9 +19,11 @@ inline constexpr u32 kPlayerActionCount = 76;
 struct ControlChoice
 {
     static constexpr i32 kPadLayouts = 3;
+    static constexpr u32 kPadButtons = 16; // from kPadA to kPadRightStick
 
     u16 mKeys[kPlayerActionCount][2] = {}; // of an action, and of its opposite; 0: as the data says
     i32 mPadLayout = 0;
+    u8 mPadButtons[kPadButtons] = {}; // from 1 on: which one does what the layout gives to this; 0: itself
 };
 extern ControlChoice gControlChoice;
 
@@ -41,6 +43,17 @@ void BuildActionMapFromBlueprints(ActionMap &map, const Blueprint *layout, Span<
 
 /// Puts the chosen keys into a keyboard's map that was built from a layout.
 void ApplyChosenKeys(ActionMap &map);
+
+// Buttons of the pad, by PadCode. Each does something; the player may have them do it for each other.
+
+/// Of the player's game; kNoInput for an action that has none.
+u32 GetActionPadButton(u32 action);
+/// What each of them does, the other does from now on.
+void ExchangePadButtons(u32 first, u32 second);
+/// Stored ones may be damaged: what isn't an exchange of buttons leaves the layout as it is.
+void SetPadButtons(const u8 (&buttons)[ControlChoice::kPadButtons]);
+/// Puts them into a pad's map that was built from a layout.
+void ApplyChosenButtons(ActionMap &map);
 
 /// Null for no blueprint, and for one that is no binding.
 [[nodiscard]] InputBindingSource *CreateBindingSourceFromBlueprint(const Blueprint *binding);

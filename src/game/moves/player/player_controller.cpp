@@ -124,6 +124,7 @@ static void BindActionMap(ActionMap &map, const char *layout)
     {
         RemoveActionSources(*padMap);
         BuildActionMapFromBlueprints(*padMap, FindControlLayout(layout, true), names);
+        ApplyChosenButtons(*padMap);
     }
 }
 

@@ -38,7 +38,7 @@ void Truck::SendState()
 {
     TruckStateRecord state;
     FillWheeledState(state);
-    state.mIsDoorUsed = mIsDoorUsed;
+    state.mIsDoorUsed = IsDoorOpen(0);
     SendRecord(state);
 }
 
@@ -48,7 +48,7 @@ void Truck::Write(Stream &stream) const
     Vehicle::Write(stream);
     WritePassengers(stream);
     WriteStreamBool(stream, mUnloadsWhenStopped);
-    WriteStreamBool(stream, mIsDoorUsed);
+    WriteStreamBool(stream, IsDoorOpen(0));
 }
 
 void Truck::Read(Stream &stream)
@@ -65,7 +65,7 @@ void Truck::Read(Stream &stream)
         ReadPassengers(stream);
     }
     mUnloadsWhenStopped = version > 1 && ReadStreamBool(stream);
-    mIsDoorUsed = version > 2 && ReadStreamBool(stream);
+    SkipStreamBytes(stream, version > 2 ? 1 : 0); // whether the driver's door was used
 }
 
 namespace

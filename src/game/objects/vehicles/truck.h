@@ -35,6 +35,5 @@ protected:
 private:
     RearDismount mRear;
     bool mHasUnloaded = false;
-    bool mIsDoorUsed = false;
 };
 }

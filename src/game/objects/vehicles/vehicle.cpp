@@ -246,6 +246,7 @@ void Vehicle::ReleaseRider(u32 seat)
 
 void Vehicle::OpenDoor(u32 seat)
 {
+    mOpenDoors |= u8(1u << seat);
     const EntityFlagPayload door = {.mEntity = seat / 2, .mFlag = seat % 2 == 0}; // row, and whether on the left
     SendEntityMessage(*this, CreateEntityMessage(MessageId::PlayDoorClip, door, GetClassId()), ToClientObjects);
 }
@@ -507,6 +508,7 @@ void Vehicle::Update()
     {
         LetRidersOff(mEjectedSeats);
     }
+    mOpenDoors = mSpeed < 1 ? mOpenDoors : 0;
     HurtTouched();
 }
 
@@ -625,6 +627,7 @@ void Vehicle::WriteReplicatedState(Stream &stream) const
     GamePhysicalObject::WriteReplicatedState(stream);
     WriteStreamBool(stream, mIsDestroyed);
     WriteStreamU32(stream, mBrokenParts);
+    WriteStreamU32(stream, mOpenDoors);
 }
 
 void Vehicle::Write(Stream &stream) const
@@ -637,6 +640,7 @@ void Vehicle::Write(Stream &stream) const
     WriteStreamU32(stream, kNoEntity); // another object as its wreck
     WriteStreamBool(stream, mEjectsWhenDriverDies);
     WriteStreamU32(stream, mEjectedSeats);
+    WriteStreamU32(stream, mOpenDoors);
 }
 
 void Vehicle::Read(Stream &stream)
@@ -654,6 +658,7 @@ void Vehicle::Read(Stream &stream)
     SkipStreamBytes(stream, version > 5 ? 4 : 0);
     mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);
     mEjectedSeats = u8(version > 7 ? ReadStreamU32(stream) : mHasEjected ? kAllSeats : 0); // who was about to go goes
+    mOpenDoors = version > 7 ? u8(ReadStreamU32(stream)) : 0;
     if (mIsDestroyed)
     {
         DestroyAiController();

@@ -97,8 +97,9 @@ public:
     void EjectOccupants(u32 seats);
     /// He goes his own way from now on: a message says which.
     void ReleaseRider(u32 seat);
-    /// For who gets off there.
-    virtual void OpenDoor(u32 seat);
+    /// For who gets off there. It stands open until the vehicle drives off.
+    void OpenDoor(u32 seat);
+    bool IsDoorOpen(u32 seat) const { return (mOpenDoors >> seat & 1) != 0; }
     /// It was told to stop, and stands. Without a driver the others get off.
     void OnBraked();
 
@@ -165,6 +166,7 @@ private:
     DynamicArray<Touch> mHurt; // whom its sides have hurt just now
     EntityId mOccupants[kSeats];
     u8 mEjectedSeats = 0; // a bit each: who sits there is to get off
+    u8 mOpenDoors = 0;    // likewise, by their seats
     bool mIsDestroyed = false;
     bool mIsAtRest = false; // and so blocks the ways under it
     bool mReseats = false;  // its riders hang on it again as soon as it is shown

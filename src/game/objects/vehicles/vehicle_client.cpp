@@ -64,6 +64,7 @@ void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
     PhysicalObjectClient::ReadSpawnData(stream, time);
     mIsDestroyed = ReadStreamBool(stream);
     mBrokenParts = ReadStreamU32(stream);
+    mOpenDoors = ReadStreamU32(stream);
     if (MakeOwnBody(BodyKind::OwnerMoved))
     {
         GetClientBody()->SetPhysicsComponentShapeFromBox(FindVehicleShape(FindObjectBlueprint(*this)));
@@ -171,6 +172,13 @@ void VehicleClient::Update()
     else if (!mRig && GetModel())
     {
         mRig = MakeRig();
+        for (u32 door = 0; mRig && door < Vehicle::kSeats; ++door)
+        {
+            if (mOpenDoors >> door & 1)
+            {
+                mRig->OpenDoor(door);
+            }
+        }
         Vector3 wheels[VehicleSprings::kWheels];
         if (mRig && mRig->FindWheels(wheels))
         {

@@ -73,6 +73,7 @@ private:
     f32 mTurn = 0;
     f32 mSteering = 0; // radians
     u32 mBrokenParts = 0;
+    u32 mOpenDoors = 0; // when it was first seen: a bit each
     bool mIsDestroyed = false;
     bool mShowsWreck = false;
     ShakeId mShake = kNoShake;
