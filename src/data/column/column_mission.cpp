@@ -143,6 +143,7 @@ static EventLinkRef LinkToBoarding(LinkSets &links, ConvoyBay bay)
 {
     EventLinkSet done;
     AddEndOfRaid(done, bay);
+    AddRepairs(done);
     AddBoarding(done, bay, 1);
     done.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 2);
     return links.Add(Objective::EventCompleted, std::move(done));
@@ -249,6 +250,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     WriteArrival(file, links, arrivals, ConvoyBay::Quarry, std::move(comes));
 
     held.AddLink(MessageId::ReadyObjective, StopTankObjective);
+    AddRepairs(held);
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddStartOfTank(held);

@@ -333,6 +333,14 @@ void AddComradesGetOff(EventLinkSet &links)
     links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed << 1}, 12);
 }
 
+void AddRepairs(EventLinkSet &links)
+{
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        links.AddLink(MessageId::RestoreHealth, kFirstConvoyLorryId + lorry);
+    }
+}
+
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
 {
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
