@@ -9,6 +9,7 @@ static Span<const u8> BytesOf(const u32 &number)
 
 TEST_F(NodesTest, SeeEachOther)
 {
+    LoseDatagrams(0);
     TestNode &first = Add();
     TestNode &second = Add();
     const SigningKey key = MakeTestKey(400);
@@ -17,7 +18,7 @@ TEST_F(NodesTest, SeeEachOther)
     EXPECT_TRUE(elsewhere.Connect());
     first.mNode.AskAround();
     elsewhere.AskAround();
-    EXPECT_LT(StepUntil([&] { return first.mNode.GetPeople().mCount == 1; }), 0.3f);
+    EXPECT_LT(StepUntil([&] { return first.mNode.GetPeople().mCount == 1; }), 0.1f);
     StepUntil(
         [&]
         {
