@@ -89,4 +89,22 @@ TEST_F(VehicleDrive, TankThatWasSentSomewhereGoesOnBehindABend)
     EXPECT_EQ(GetMind().mLastNode, kLeft);
     EXPECT_EQ(mTank->mDriveState, DriveState::Stopped);
 }
+
+TEST_F(VehicleDrive, TankTurnsOnTheSpotOnASlope)
+{
+    TankDriveTask task(GetMind());
+    ASSERT_TRUE(task.Start());
+    Tell(task, MessageId::DriveToNode, WordPayload{kRight});
+    // The ground falls to the north-east.
+    const Vector3 up = Normalised(kWorldUp + Vector3{0.2f, 0, 0.2f});
+    mTank->SetTransform({0, 0, 19.9f}, BasisFromDirection(up, {0, 0, 1}), false);
+    Tell(task, MessageId::StartDriving, WordPayload{});
+    constexpr f32 kPatience = 8; // seconds
+    for (f32 time = 0; time < kPatience; time += kFrame)
+    {
+        task.Think(kFrame);
+    }
+    EXPECT_GT(mTank->GetOrientation().GetForward().x, 0.9f);
+    EXPECT_NEAR(Dot3(-mTank->GetOrientation().GetDown(), up), 1, 0.01f);
+}
 }

@@ -76,7 +76,7 @@ void TankDriveTask::Move(const Vector3 &target, f32 step)
     GetController().RequestVelocity({velocity.x, body->GetFrameVelocity().y, velocity.z}, kRequest);
     if (turn != 0)
     {
-        GetController().RequestFacing(heading * std::cos(turn) + right * std::sin(turn), kRequest);
+        Face(heading * std::cos(turn) + right * std::sin(turn));
     }
     mVehicle.mTurn = ClampValue(mTurnRate, -1, 1);
     mVehicle.mSpeed = mSpeed;

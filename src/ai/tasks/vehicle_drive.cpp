@@ -359,6 +359,16 @@ void VehicleDriveTask::OnTick(f32)
 
 // Moving
 
+/// On a slope it stays as steep as it is. A level request would be bent towards the slope in each step, by more than a
+/// tank turns.
+void VehicleDriveTask::Face(const Vector3 &heading)
+{
+    constexpr f32 kLeastUpright = 0.3f; // else it lies on its side
+    const Vector3 up = -mVehicle.GetOrientation().GetDown();
+    const f32 upright = std::max(Dot3(up, kWorldUp), kLeastUpright);
+    GetController().RequestFacing(heading - kWorldUp * (Dot3(heading, up) / upright), {false, 2});
+}
+
 /// Level, towards a place. Its rear wheels follow as they roll, so it turns only while it moves.
 void VehicleDriveTask::Move(const Vector3 &target, f32 step)
 {
@@ -382,7 +392,7 @@ void VehicleDriveTask::Move(const Vector3 &target, f32 step)
     GetController().RequestVelocity({velocity.x, body->GetFrameVelocity().y, velocity.z}, kRequest);
     if (mSpeed > 0)
     {
-        GetController().RequestFacing(Normalised(heading * trail + velocity * step), kRequest);
+        Face(Normalised(heading * trail + velocity * step));
     }
     mVehicle.mSteering = std::atan(2 * std::tan(angle));
     mVehicle.mSpeed = mSpeed;

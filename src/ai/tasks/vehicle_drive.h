@@ -36,6 +36,8 @@ protected:
     /// Something else than driving takes its time.
     virtual bool IsHeldUp() const { return false; }
 
+    /// Turns its front there. Level, of length 1.
+    void Face(const Vector3 &heading);
     void StandStill();
     const GuidanceSpline *FindWay() const;
 
