@@ -182,6 +182,32 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
 }
 
+TEST_F(LobbyTest, ANewHostAsksForThePasswordThoughHeWasInvited)
+{
+    LobbyMachine &host = Add();
+    Host(host, u"lantern");
+    LobbyMachine &invited = Add();
+    invited.mNode.AskAround();
+    StepUntil([&] { return invited.mNode.GetPeople().mCount == 1; });
+    host.mLobby.InviteUser(invited.GetUser());
+    EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+    invited.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
+    Kill(0);
+    mMachines.erase(mMachines.begin());
+    EXPECT_LT(StepUntil([&] { return Agree(1); }, 20), 3);
+
+    LobbyMachine &stranger = Add();
+    for (const char16_t *password : {u"candle", u"lantern"})
+    {
+        Join(stranger);
+        EXPECT_EQ(stranger.mLobby.GetState(), LobbyState::AwaitingPassword);
+        stranger.mLobby.SetLobbyPassword(password);
+        StepUntil([&] { return stranger.IsInLobby() || stranger.mLobby.GetState() == LobbyState::Idle; });
+    }
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
+}
+
 TEST_F(LobbyTest, GoesOnUnderANewHost)
 {
     Gather(4);
