@@ -30,8 +30,6 @@ game: configure
 
 # Copies that are started so find each other, and nobody else does. GRAVECALL_ROOM= opens them to the network.
 run launcher: export GRAVECALL_ROOM ?= 1
-# Large pages for the heap, as the launcher asks for: with small ones a level takes twice as long to load.
-run bench: export GLIBC_TUNABLES ?= glibc.malloc.hugetlb=1
 run: game
 	@tools/run $(OUT)/game/bin/Gravecall $(WINDOW) $(ARGS)
 

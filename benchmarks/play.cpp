@@ -1,17 +1,24 @@
 // The last attack on the fort's lamp: twelve of the dead around the player, who shoots. What a frame of it costs the
-// main thread, by subsystem. Only handing the picture over to the graphics driver doesn't count.
+// main thread, by subsystem. Only handing the picture over to the graphics driver doesn't count. Then the same with
+// friends, and as many of the dead as that brings.
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "bench.h"
 #include "core/time/step_watch.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "fort_game.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
+#include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
 #include "tests/support/world_passes.h"
 
@@ -180,6 +187,35 @@ static bool PlayFrames(u32 count, std::vector<FrameTimes> &outFrames)
     return true;
 }
 
+/// Three friends beside the player, and of the dead as many as there are to be.
+static void BringFriendsAndEnemies(u32 enemies)
+{
+    const auto beside = [](u32 i) { return At(-4 + 1.2f * f32(i % 6), -10.5f + 1.5f * f32(i / 6), 0); };
+    for (u32 friends = 1; friends < 4; ++friends)
+    {
+        const EntityId player = kHostId + friends;
+        if (SpawnPlayer(player))
+        {
+            Actor &character = *FindActor(FindPlayerCharacter(player));
+            character.SetActorOptionByte(true);
+            gLogicHooks.mPlaceObject(character.GetId(), beside(friends), MatrixFromDirection(GetDirection(Heading::North)));
+        }
+    }
+    const Vector3 player = FindLocalPlayerActor()->GetPosition();
+    for (u32 i = 6, missing = enemies - std::min(CountLivingEnemies(), enemies); i < 6 + missing; ++i)
+    {
+        FortGame::AddDrudge(beside(i), player - beside(i));
+    }
+    FortGame::Step();
+    for (Actor *actor : GetActors())
+    {
+        if (CharacterPerceptionBrain *brain = actor->mPlayer == kNoEntity ? GetCharacterBrain(*actor) : nullptr)
+        {
+            brain->AcquireNearestTarget(true);
+        }
+    }
+}
+
 void Bench_play()
 {
     constexpr u32 kFrames = 400;
@@ -208,5 +244,17 @@ void Bench_play()
     }
     ReportBenchmark("play: half of all frames", frames[kFrames / 2].mSeconds, 0, 6e-3);
     ReportBenchmark("play: 99 of 100", frames[kFrames * 99 / 100].mSeconds, 0, 10e-3);
+
+    ShowWorldPasses(false);
+    BringFriendsAndEnemies(30);
+    std::vector<FrameTimes> crowded;
+    if (!PlayFrames(kFrames, crowded))
+    {
+        return;
+    }
+    PrintSubsystems(crowded);
+    std::ranges::sort(crowded, {}, &FrameTimes::mSeconds);
+    std::printf("play: %u players, %u of the dead\n", GetPlayerInfos().GetCount(), CountLivingEnemies());
+    ReportBenchmark("play: half of all frames with four players, undrawn", crowded[kFrames / 2].mSeconds, 0, 2.5e-3);
 }
 }

@@ -278,8 +278,6 @@ void QJ3LauncherApp::ReadInstallDir()
 int QJ3LauncherApp::StartGameProcess(int language)
 {
     const std::string path = mInstallDir + mGame;
-    // Large pages for the game's heap: with small ones a level takes twice as long to load.
-    setenv("GLIBC_TUNABLES", "glibc.malloc.hugetlb=1", 0);
     int failure[2];
     if (pipe2(failure, O_CLOEXEC) != 0)
     {

@@ -9,6 +9,10 @@ cbuffer SkinConstants : register(b5)
     float4x4 g_xWorldViewProj;
     float4 g_xShadowFrustum;
     float4 g_xLightPos;
+};
+
+cbuffer SkinBones : register(b9)
+{
     float4 g_axBoneMatrices[kMostBones * 3]; // the columns of each bone's matrix, but see GetBone
 };
 

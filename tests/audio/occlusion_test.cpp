@@ -150,6 +150,32 @@ TEST_F(Occlusion, VoicesTakeTurnsWithinTheBudget)
     }
 }
 
+TEST_F(Occlusion, ARoundIsSharedOutWhereTimeStandsStill)
+{
+    static u32 sRays;
+    const TestClock clock;
+    gOcclusionRules.mOfSurface = [](const RayHit &)
+    {
+        ++sRays;
+        return 0.5f;
+    };
+    for (u32 count = 0; count < 20; ++count)
+    {
+        PlayAt(5).SetVoicePosition({0, 0, 15});
+    }
+    std::vector<u32> raysByFrame;
+    for (u32 frame = 0; frame < 12; ++frame)
+    {
+        sRays = 0;
+        RunFrames();
+        if (sRays > 0)
+        {
+            raysByFrame.push_back(sRays);
+        }
+    }
+    EXPECT_EQ(raysByFrame, (std::vector<u32>{16, 4}));
+}
+
 TEST_F(Occlusion, GameAsksTheBlueprintOfTheSurface)
 {
     StartGameOcclusion();

@@ -6,6 +6,8 @@
 #include "flow/front_end_loading.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
 #include "game/moves/player/player_object.h"
@@ -15,6 +17,7 @@
 #include "online/profile/local_options.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
+#include "play/subtitle.h"
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
 #include "tests/program/player.h"
@@ -226,6 +229,46 @@ static void SetSlider(Player &player, const std::string &widget)
     player.PressKey(kKeyRight);
 }
 
+/// What is set on the pages, in the running game.
+static void ExpectEffects(Player &player)
+{
+    const auto set = [&player](const std::string &page, const std::string &line)
+    {
+        EXPECT_TRUE(player.Run("Frontend.Options." + page + ".OnInit") && player.Run("Frontend.Options." + line) &&
+                    player.Run("Frontend.Options." + page + ".OnDeInit"))
+            << line;
+    };
+    /// How far the mouse turns him to the right and up.
+    const auto look = [&player]
+    {
+        const Vector3 before = FindLocalPlayerActor()->GetAimDirection();
+        player.MoveMouse(60, -40);
+        player.Wait(0.3f, GameDriver::kFrameTime);
+        const Vector3 after = FindLocalPlayerActor()->GetAimDirection();
+        player.MoveMouse(-60, 40);
+        player.Wait(0.3f, GameDriver::kFrameTime);
+        return Vector2{std::abs(std::atan2(after.x, after.z) - std::atan2(before.x, before.z)), before.y - after.y};
+    };
+    set("Controls", "Controls.XSensitivity 0.5");
+    set("Controls", "Controls.InvertYAxis 0"); // the keys that chose a line may have changed it
+    const Vector2 plain = look();
+    EXPECT_GT(plain.y, 0.01f);
+    set("Controls", "Controls.XSensitivity 1");
+    set("Controls", "Controls.InvertYAxis 1");
+    const Vector2 changed = look();
+    EXPECT_GT(changed.x, plain.x * 1.3f);
+    EXPECT_LT(changed.y, -0.01f);
+
+    player.TakeOutput();
+    for (const char *isOn : {"0", "1"})
+    {
+        set("Game", std::string("Game.DialogueSubtitles ") + isOn);
+        SetSubtitle(u"Who goes there?");
+        player.Run("Dravik2.HUD.SubtitlesPopFn");
+        EXPECT_EQ(player.TakeOutput(), *isOn == '1' ? "Who goes there?\n" : "");
+    }
+}
+
 TEST(OptionPages, LeadBackToWhereOneCameFrom)
 {
     Player player(kQuick);
@@ -275,6 +318,10 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     EXPECT_EQ(gGameSettings.mOptions.mDifficulty, HashName("easy"));
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("easy"));
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
+
+    ASSERT_TRUE(player.Choose("Pause.Resume"));
+    player.Wait(1);
+    ExpectEffects(player);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

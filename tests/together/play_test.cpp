@@ -90,6 +90,20 @@ TEST_F(Together, GuestsMoveLikeTheHost)
 
     EXPECT_TRUE(IsSeenToStep(0, 1, kEast)) << "he turns on the spot";
 
+    // He runs 5 metres a second, and what the guest knows of him is a fifth of a second old.
+    Put(0, kYard + kEast * 2, kNorth);
+    Host().Do([](GameDriver &) { FeedKey('W', true); });
+    f32 distance = 0;
+    for (u32 frame = 0; frame < 45; ++frame)
+    {
+        mParty->Frame();
+        distance += frame < 15 ? 0 : Length3(See(0, 0).mPlace - See(1, 0).mPlace) / 30;
+    }
+    Host().Do([](GameDriver &) { FeedKey('W', false); });
+    EXPECT_LT(distance, 0.6f) << "as he runs";
+    mParty->Wait(0.5f);
+    ExpectSameSight(0, "after a run");
+
     Put(1, {8.2f, 0, 2.2f}, kNorth);
     Hold(1, kKeySpace, 0.1f);
     EXPECT_EQ(See(1, 1).mMove, i32(MoveKind::Vault));

@@ -18,8 +18,8 @@ OcclusionRules gOcclusionRules;
 
 static bool sIsOcclusionFrame;
 static u16 sCycle;
-static f32 sCycleTime;  // seconds since it began
-static bool sHasTested; // in this frame
+static f32 sCycleTime; // seconds since it began
+static u32 sTestCount; // in this frame
 static u64 sTicksSpent;
 
 static f32 GetMaterialOcclusion(const RayHit &hit)
@@ -38,7 +38,7 @@ void StartGameOcclusion()
 void BeginOcclusionFrame(bool allowsRays)
 {
     sIsOcclusionFrame = allowsRays;
-    sHasTested = false;
+    sTestCount = 0;
     sTicksSpent = 0;
 }
 
@@ -46,7 +46,7 @@ void EndOcclusionFrame()
 {
     constexpr f32 kShortestCycle = 0.1f; // what is heard takes a second to change anyway
     sCycleTime += gFrameTimer.mFrameTime;
-    if (sIsOcclusionFrame && !sHasTested && sCycleTime >= kShortestCycle)
+    if (sIsOcclusionFrame && sTestCount == 0 && sCycleTime >= kShortestCycle)
     {
         ++sCycle;
         sCycleTime = 0;
@@ -119,8 +119,10 @@ static bool CanTestOcclusion(const VoiceSpace &voice)
     {
         return false;
     }
-    return !voice.mOcclusionInitialised ||
-           (voice.mOcclusionStamp != sCycle && f32(sTicksSpent) < gOcclusionRules.mBudget * kTicksPerSecond);
+    // As many as fit into the budget on a usual machine: where time stands still within a frame it would never end.
+    constexpr u32 kMostTests = 16;
+    return !voice.mOcclusionInitialised || (voice.mOcclusionStamp != sCycle && sTestCount < kMostTests &&
+                                            f32(sTicksSpent) < gOcclusionRules.mBudget * kTicksPerSecond);
 }
 
 void TestVoiceOcclusion(VoiceSpace &voice)
@@ -137,7 +139,7 @@ void TestVoiceOcclusion(VoiceSpace &voice)
         voice.mOcclusionCurrent = voice.mOcclusionTarget;
         voice.mOcclusionInitialised = true;
     }
-    sHasTested = true;
+    ++sTestCount;
     sTicksSpent += ReadPerformanceCounter() - start;
 }
 

@@ -15,6 +15,7 @@ namespace Kovra
 {
 static constexpr u32 kResourceType = 15;
 static constexpr u32 kVersion = 4;
+static constexpr u32 kIsFarLevel = 1; // flag of the resource
 
 static LoadSetStore<MeshRecord> sMeshes;
 
@@ -126,14 +127,23 @@ bool ReadMeshBlock(const Resource &resource, Stream &stream)
                                                        mesh->mVertices.GetData());
     mesh->mIndexBuffer = GraphicsDevice::CreateBuffer(
         mesh->mIndices.GetCount() * sizeof(u16), kBindIndex, BufferUsage::Immutable, mesh->mIndices.GetData());
+    if (resource.mFlags & kIsFarLevel)
+    {
+        mesh->mVertices.ClearBuffer();
+        mesh->mIndices.ClearBuffer();
+    }
     return sMeshes.InsertStoreEntry(id, mesh) != nullptr;
 }
 
 void WriteMeshBlock(Stream &stream, const char *name, Span<const ModelVertex> vertices, Span<const u16> indices,
-                    Span<const MeshGroup> groups)
+                    Span<const MeshGroup> groups, bool isFarLevel)
 {
-    const u32 body = BeginResource(
-        stream, {.mKind = ResourceKind::World, .mType = kResourceType, .mName = name, .mVersion = kVersion});
+    const u32 body = BeginResource(stream,
+                                   {.mKind = ResourceKind::World,
+                                    .mType = kResourceType,
+                                    .mName = name,
+                                    .mFlags = isFarLevel ? kIsFarLevel : 0,
+                                    .mVersion = kVersion});
     for (const u32 word : {groups.mCount, vertices.mCount, indices.mCount, 0u, 0u})
     {
         WriteStreamU32(stream, word);

@@ -45,7 +45,8 @@ struct MeshRecord
 {
     Ref<GraphicsBuffer> mIndexBuffer; // null without a device
     Ref<GraphicsBuffer> mVertexBuffer;
-    DynamicArray<ModelVertex> mVertices; // the same for decals and queries
+    // The same for decals, which only the finest level has; others keep none.
+    DynamicArray<ModelVertex> mVertices;
     DynamicArray<u16> mIndices;
     DynamicArray<MeshGroup> mGroups;
 };
@@ -80,7 +81,7 @@ u32 ListMeshMaterials(const MeshRecord &mesh, Span<NameHash> outMaterials);
 
 bool ReadMeshBlock(const Resource &resource, Stream &stream);
 void WriteMeshBlock(Stream &stream, const char *name, Span<const ModelVertex> vertices, Span<const u16> indices,
-                    Span<const MeshGroup> groups);
+                    Span<const MeshGroup> groups, bool isFarLevel = false);
 
 /// Packs the vertices and finds missing tangents. False without memory, and for indices that lead nowhere.
 [[nodiscard]] bool PackMeshVertices(const MeshDesc &mesh, DynamicArray<ModelVertex> &outVertices);

@@ -19,7 +19,7 @@
 #include "shaders/render.h"
 
 #include <algorithm>
-#include <cstring>
+#include <iterator>
 
 namespace Kovra
 {
@@ -32,14 +32,13 @@ struct ModelDrawState
     Ref<GraphicsBuffer> mSkinConstants;
 };
 
-/// The bones of an instance as SkinConstants has them, for all shadow maps and views of a frame.
+/// The bones of an instance, for all shadow maps and views of a frame.
 struct ShaderBones
 {
-    const ModelInstance *mInstance; // null: none
-    const ModelResource *mModel;
-    u32 mFrame;
-    u32 mCount;
-    Vector4 mBones[kMaxBones][3];
+    const ModelInstance *mInstance = nullptr; // null: none
+    const ModelResource *mModel = nullptr;
+    u32 mFrame = 0;
+    Ref<GraphicsBuffer> mBuffer; // of SkinBones; null before somebody needs it
 };
 }
 
@@ -89,6 +88,7 @@ void ReleaseModelRenderer()
     ReleaseXRayResources();
     ReleaseSkinEffectResources();
     ReleaseModelShadowResources();
+    std::fill(std::begin(sShaderBones), std::end(sShaderBones), ShaderBones());
     sState = {};
 }
 
@@ -172,50 +172,65 @@ void DropShaderBones(const ModelInstance &instance)
     slot.mInstance = slot.mInstance == &instance ? nullptr : slot.mInstance;
 }
 
-static const ShaderBones &GetShaderBones(ModelInstance &instance)
+static void FillSkinBones(SkinBones &bones, ModelInstance &instance)
+{
+    SkinningPalette palette;
+    BuildSkinningPalette(palette, instance);
+    for (u32 bone = 0; bone < palette.mCount; ++bone)
+    {
+        const f32(&m)[4][4] = palette.mMatrices[bone].m;
+        Vector4(&rows)[3] = bones.mBones[bone];
+        rows[0] = {m[0][0], m[1][0], m[2][0], m[3][0]};
+        rows[1] = {m[0][1], m[1][1], m[2][1], m[3][1]};
+        rows[2] = {m[0][2], m[1][2], 1 - instance.GetBoneValue(bone), m[3][2]};
+    }
+}
+
+/// Null without memory.
+static GraphicsBuffer *GetSkinBones(ModelInstance &instance)
 {
     ShaderBones &slot = GetShaderBonesSlot(instance);
     const u32 frame = gFrameTimer.mFrameCounter;
     if (slot.mInstance == &instance && slot.mModel == instance.GetPart(0) && slot.mFrame == frame)
     {
-        return slot;
+        return slot.mBuffer;
     }
-    SkinningPalette palette;
-    BuildSkinningPalette(palette, instance);
-    slot.mInstance = &instance;
+    if (!slot.mBuffer)
+    {
+        slot.mBuffer = GraphicsDevice::CreateBuffer(sizeof(SkinBones), kBindConstant, BufferUsage::Dynamic, nullptr, 2);
+    }
+    void *memory = gContext->MapBuffer(slot.mBuffer, MapMode::Discard);
+    slot.mInstance = memory ? &instance : nullptr;
     slot.mModel = instance.GetPart(0);
     slot.mFrame = frame;
-    slot.mCount = palette.mCount;
-    for (u32 bone = 0; bone < palette.mCount; ++bone)
+    if (!memory)
     {
-        const f32(&m)[4][4] = palette.mMatrices[bone].m;
-        Vector4(&rows)[3] = slot.mBones[bone];
-        rows[0] = {m[0][0], m[1][0], m[2][0], m[3][0]};
-        rows[1] = {m[0][1], m[1][1], m[2][1], m[3][1]};
-        rows[2] = {m[0][2], m[1][2], 1 - instance.GetBoneValue(bone), m[3][2]};
+        return nullptr;
     }
-    return slot;
+    FillSkinBones(*static_cast<SkinBones *>(memory), instance);
+    return slot.mBuffer;
 }
 
-void FillSkinConstants(SkinConstants &constants, ModelInstance &instance, const Matrix4 &viewProjection)
+bool BindSkinConstants(GraphicsBuffer *constants, ModelInstance &instance, const Matrix4 &viewProjection)
 {
     const Matrix4 &world = instance.GetModelBoneMatrices().mWorld; // drops the bones when the pose is another
-    constants.mWorld = world;
-    constants.mWorldViewProjection = world * viewProjection;
-    const ShaderBones &bones = GetShaderBones(instance);
-    std::memcpy(constants.mBones, bones.mBones, bones.mCount * sizeof(bones.mBones[0]));
-}
-
-bool UploadSkinConstants(ModelInstance &instance)
-{
-    void *memory = gContext->MapBuffer(sState.mSkinConstants, MapMode::Discard);
+    GraphicsBuffer *bones = GetSkinBones(instance);
+    void *memory = bones ? gContext->MapBuffer(constants, MapMode::Discard) : nullptr;
     if (!memory)
     {
         return false;
     }
-    FillSkinConstants(*static_cast<SkinConstants *>(memory), instance, sViewProjection);
-    gContext->SetConstants(ShaderStage::Vertex, 5, sState.mSkinConstants);
+    auto &skin = *static_cast<SkinConstants *>(memory);
+    skin.mWorld = world;
+    skin.mWorldViewProjection = world * viewProjection;
+    gContext->SetConstants(ShaderStage::Vertex, 5, constants);
+    gContext->SetConstants(ShaderStage::Vertex, 9, bones);
     return true;
+}
+
+bool UploadSkinConstants(ModelInstance &instance)
+{
+    return BindSkinConstants(sState.mSkinConstants, instance, sViewProjection);
 }
 
 const ModelResource *SelectModelLod(const ModelResource &model, f32 distance)

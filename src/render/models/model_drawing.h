@@ -9,18 +9,22 @@
 
 namespace Kovra
 {
-/// What the vertex shaders of shaders/render/models.hlsl read at b5.
+/// What the vertex shaders of shaders/render/models.hlsl read at b5, for each view and shadow map.
 struct SkinConstants
 {
     Matrix4 mWorld; // of the root bone
     Matrix4 mWorldViewProjection;
     Vector4 mShadowFrustum; // of shadow draws
     Vector4 mLightPosition;
-    /// The first three columns of each bone's matrix. The last number of the diagonal isn't its own but 1 - the bone's
-    /// value; shaders work it out from the others.
+};
+static_assert(sizeof(SkinConstants) == 160);
+
+/// And at b9, the same for all of them: the first three columns of each bone's matrix. The last number of the diagonal
+/// isn't its own but 1 - the bone's value; shaders work it out from the others.
+struct SkinBones
+{
     Vector4 mBones[kMaxBones][3];
 };
-static_assert(sizeof(SkinConstants) == 6304);
 
 /// While the draw list is open the instance is only entered there.
 void DrawModelItem(ModelInstance &instance, u32 viewMask, u32 drawFlags);
@@ -37,8 +41,9 @@ struct SkinningPalette
 };
 void BuildSkinningPalette(SkinningPalette &palette, ModelInstance &instance);
 
-/// For a view, or a shadow map. The bones are worked out once a frame for all of them.
-void FillSkinConstants(SkinConstants &constants, ModelInstance &instance, const Matrix4 &viewProjection);
+/// For a view, or a shadow map. The bones go to the graphics card once a frame for all of them. False: there is no
+/// memory.
+bool BindSkinConstants(GraphicsBuffer *constants, ModelInstance &instance, const Matrix4 &viewProjection);
 /// After changes within a frame.
 void DropShaderBones(const ModelInstance &instance);
 

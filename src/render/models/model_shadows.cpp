@@ -43,18 +43,6 @@ void BeginModelShadows(const Matrix4 &lightViewProjection)
     gContext->SetShader(ShaderStage::Pixel, nullptr);
 }
 
-static bool UploadShadowConstants(ModelInstance &instance)
-{
-    void *memory = gContext->MapBuffer(sResources.mConstants, MapMode::Discard);
-    if (!memory)
-    {
-        return false;
-    }
-    FillSkinConstants(*static_cast<SkinConstants *>(memory), instance, sLightViewProjection);
-    gContext->SetConstants(ShaderStage::Vertex, 5, sResources.mConstants);
-    return true;
-}
-
 /// Only what is solid where the picture says so throws a shadow there.
 static void BindAlphaTest(const MaterialRecord &material)
 {
@@ -101,7 +89,7 @@ static void DrawModelShadow(const ModelInstance &instance, const MeshRecord &mes
 
 void SubmitModelShadow(ModelInstance &instance)
 {
-    if (instance.GetPart(0) && UploadShadowConstants(instance))
+    if (instance.GetPart(0) && BindSkinConstants(sResources.mConstants, instance, sLightViewProjection))
     {
         for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
         {

@@ -91,7 +91,7 @@ static bool MakeBoneBoxes(const ModelDesc &model, const DynamicArray<BoneTransfo
 
 /// Without a skin the vertices stand in the space of their bone.
 static bool WriteMesh(Stream &file, const char *name, const MeshDesc &mesh, const DynamicArray<BoneTransform> &places,
-                      bool isSkinned)
+                      bool isSkinned, bool isFarLevel)
 {
     DynamicArray<MeshVertex> moved;
     MeshDesc desc = mesh;
@@ -121,7 +121,7 @@ static bool WriteMesh(Stream &file, const char *name, const MeshDesc &mesh, cons
     {
         return false;
     }
-    WriteMeshBlock(file, name, {vertices.GetData(), vertices.GetCount()}, mesh.mIndices, mesh.mGroups);
+    WriteMeshBlock(file, name, {vertices.GetData(), vertices.GetCount()}, mesh.mIndices, mesh.mGroups, isFarLevel);
     return true;
 }
 
@@ -158,14 +158,14 @@ bool WriteModel(Stream &file, const ModelDesc &model)
     {
         WriteModelSoundChunk(file, model.mName, model.mSounds);
     }
-    if (!WriteMesh(file, model.mName, model.mMesh, places, model.mIsSkinned))
+    if (!WriteMesh(file, model.mName, model.mMesh, places, model.mIsSkinned, false))
     {
         return false;
     }
     for (const ModelLevel &level : model.mLevels)
     {
         WriteModelLevelChunk(file, model.mName, level.mName, level.mDistance);
-        if (!WriteMesh(file, level.mName, level.mMesh, places, model.mIsSkinned))
+        if (!WriteMesh(file, level.mName, level.mMesh, places, model.mIsSkinned, true))
         {
             return false;
         }

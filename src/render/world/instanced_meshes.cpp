@@ -196,7 +196,7 @@ static bool BeginCulling()
     {
         return false;
     }
-    FinishOcclusionBuffer();
+    KickOcclusionBuffer();
     const bool isNewFrame = sFrame.mFrame != gFrameTimer.mFrameCounter;
     sFrame.mPlanes = planes;
     sFrame.mEye = GetCurrentView().mPosition;

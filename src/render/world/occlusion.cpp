@@ -16,6 +16,7 @@
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 
 // Each cell holds 1 / depth of the nearest occluder, 0 for none, so that the nearer one is the larger number. A cell of
@@ -66,6 +67,13 @@ struct OcclusionView
     Vector3 ToCamera(const Vector3 &place) const { return ToLocal(mOrientation, place - mPosition); }
 };
 
+enum class Drawn : u32
+{
+    No,
+    Begun,
+    Yes,
+};
+
 struct OcclusionBuffer
 {
     alignas(64) f32 mCells[kWidth * kHeight * 2]; // all levels
@@ -78,6 +86,7 @@ struct OcclusionBuffer
 
 static OccluderMesh sMesh;
 static OcclusionBuffer sBuffer;
+static std::atomic<Drawn> sDrawn = Drawn::Yes; // for its view
 static SingleCallJob *sJob = nullptr;
 static ScreenImageQuad sDebugImage;
 static i32 sDebugOpacity = 0;
@@ -302,6 +311,27 @@ static void DrawOccluders()
     BuildOcclusionLevels();
 }
 
+/// Whoever needs the buffer first draws it; the others wait for him. Any thread.
+static void DrawOnce()
+{
+    if (sDrawn == Drawn::Yes)
+    {
+        return;
+    }
+    Drawn drawn = Drawn::No;
+    if (sDrawn.compare_exchange_strong(drawn, Drawn::Begun))
+    {
+        DrawOccluders();
+        sDrawn = Drawn::Yes;
+        sDrawn.notify_all();
+        return;
+    }
+    while (sDrawn != Drawn::Yes)
+    {
+        sDrawn.wait(Drawn::Begun);
+    }
+}
+
 /// False when there is nothing to do.
 static bool BeginOcclusion()
 {
@@ -317,12 +347,13 @@ static bool BeginOcclusion()
     WaitForInstanceCulling();
     sBuffer.mView = view;
     sBuffer.mFrame = gFrameTimer.mFrameCounter;
+    sDrawn = Drawn::No;
     return true;
 }
 
 void KickOcclusionBuffer()
 {
-    if (sJob && BeginOcclusion())
+    if (BeginOcclusion())
     {
         SubmitJob(sJob);
     }
@@ -331,10 +362,8 @@ void KickOcclusionBuffer()
 void FinishOcclusionBuffer()
 {
     WaitJob(sJob);
-    if (BeginOcclusion())
-    {
-        DrawOccluders();
-    }
+    BeginOcclusion();
+    DrawOnce();
 }
 
 void UpdateOcclusionBuffer()
@@ -421,7 +450,12 @@ static bool IsSideSeen(const SeenBox &box, const u8 (&side)[4])
 bool TestBoxOcclusion(const Bounds &box, bool exact)
 {
     SeenBox seen;
-    if (sBuffer.mIsEmpty || sMesh.mIndices.IsEmpty() || !SeeBox(seen, box))
+    if (sMesh.mIndices.IsEmpty())
+    {
+        return true;
+    }
+    DrawOnce();
+    if (sBuffer.mIsEmpty || !SeeBox(seen, box))
     {
         return true;
     }
@@ -577,7 +611,7 @@ void StartOcclusion()
     sDebugOpacity = 0;
     RegisterIntVariable(u"Visibility.DebugRenderOpacity", &sDebugOpacity, 0, 10);
     SetChunkReader(ChunkCode("OCMH"), ReadOccluderChunk);
-    sJob = sJob ? sJob : new SingleCallJob(DrawOccluders);
+    sJob = sJob ? sJob : new SingleCallJob(DrawOnce);
     gTestBoxOcclusion = TestBoxOcclusion;
 }
 
@@ -587,6 +621,7 @@ void ReleaseOcclusionData()
     sMesh = OccluderMesh();
     sBuffer.mIsEmpty = true;
     sBuffer.mFrame = ~0u;
+    sDrawn = Drawn::Yes;
 }
 
 void StopOcclusion()

@@ -3,7 +3,8 @@
 // What walls hide. A small picture of the level's occluders, coarse solids that stand a little inside the real ones, is
 // drawn on the processor in each frame, and boxes are compared with it. It answers IsBoxVisible (visibility.h).
 //
-// A worker draws it while the main thread updates other things; who needs it waits.
+// A worker draws it while the main thread updates other things. Who asks about a box before it is done waits, on any
+// thread: the culling of the world does so on workers.
 
 #include "core/maths/bounds.h"
 
@@ -19,7 +20,7 @@ void StopOcclusion();
 /// When a level goes.
 void ReleaseOcclusionData();
 
-/// An update task, after all that moves the camera.
+/// An update task, after all that moves the camera. Begins anew when the view has changed since.
 void KickOcclusionBuffer();
 /// Main thread: from here on boxes are compared with the current view. Draws the buffer if nobody has.
 void FinishOcclusionBuffer();

@@ -49,7 +49,7 @@ static bool Begin()
         return false;
     }
     WaitForWorldCulling();
-    FinishOcclusionBuffer();
+    KickOcclusionBuffer();
     sCulling.mPlanes = planes;
     sCulling.mFrame = gFrameTimer.mFrameCounter;
     sCulling.mInstances = GetWorldInstances().mInstances.GetData();
