@@ -60,8 +60,12 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
     EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
     friends.mLobby.TakeJoinRequest();
     EXPECT_LT(StepUntil([&] { return Agree(4); }), 0.5f);
-    friends.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
-    StepUntil([&] { return third.CountMembers() == 3; });
+    host.mLobby.KickMember(*host.mLobby.GetMembers()->FindLobbyMemberByUser(friends.GetUser()));
+    StepUntil([&] { return third.CountMembers() == 3 && friends.mLobby.GetState() == LobbyState::Idle; });
+    friends.mLobby.SetLobbyPassword(u"any");
+    Join(friends);
+    StepUntil([&] { return friends.mLobby.GetState() == LobbyState::Idle; });
+    EXPECT_EQ(friends.mLobby.GetError(), DisconnectReason::Password) << "he isn't invited any more";
 
     guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);
