@@ -289,6 +289,15 @@ void ResampleAnimationTree(AnimationTree &tree)
     ++tree.mUpdateCount;
 }
 
+void KeepSampledTree(AnimationTree &tree)
+{
+    const u32 before = tree.mUpdateCount++;
+    for (u32 *stamp : {&tree.mRootBoneStamp, &tree.mRootMotionStamp, &tree.mActiveTagsStamp})
+    {
+        *stamp = *stamp == before ? tree.mUpdateCount : *stamp;
+    }
+}
+
 void ResetAnimationTreeStamps(AnimationTree &tree)
 {
     ResetPoses(*tree.mRoot);

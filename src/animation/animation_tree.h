@@ -84,6 +84,8 @@ u32 CollectActiveChildFlags(AnimationTree &tree);
 f32 GetTagShare(const AnimationTree &tree, u32 tags, u32 bone);
 /// The same moment once more, for all who ask from now on: something that changes the finished pose has moved.
 void ResampleAnimationTree(AnimationTree &tree);
+/// The same, for a pose that its owner has put back to what the clips say.
+void KeepSampledTree(AnimationTree &tree);
 /// Everything is computed anew when it is asked for.
 void ResetAnimationTreeStamps(AnimationTree &tree);
 

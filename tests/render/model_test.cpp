@@ -166,6 +166,34 @@ TEST_F(ModelTest, AttachmentsFollowAndAnswer)
     EXPECT_EQ(model.GetAttachments(), nullptr);
 }
 
+/// Lifts the root by how far the model stands to the right.
+struct LiftingRig final : PoseRig
+{
+    void ApplyToPose(ModelInstance &instance) override
+    {
+        instance.GetAnimationTree().GetPose().mBones[0].mPosition.y -= instance.GetPosition().x;
+    }
+};
+
+TEST_F(ModelTest, AMoveLetsTheRigBeginAgainFromTheClips)
+{
+    ModelInstance model(HashName("pole"));
+    LiftingRig rig;
+    model.SetPoseRig(&rig);
+    const auto getTop = [&model](f32 x)
+    {
+        model.SetModelTransform({x, 0, 0}, {});
+        return GetLocator(model, "top").y;
+    };
+    const f32 top = getTop(0);
+    EXPECT_FLOAT_EQ(getTop(1), top - 1);
+    EXPECT_FLOAT_EQ(getTop(3), top - 3);
+    const BendBone bend(model, 1, {0, 0, 1}, kQuarter); // comes between the two
+    EXPECT_FLOAT_EQ(getTop(2), top - 2 + 2);
+    EXPECT_FLOAT_EQ(getTop(1), top - 1 + 2);
+    model.SetPoseRig(nullptr);
+}
+
 /// As a ragdoll writes it: each bone where it lies in the world, whatever the model's own place says.
 void LayDown(ModelInstance &model, const Vector3 &foot)
 {

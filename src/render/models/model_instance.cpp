@@ -203,8 +203,24 @@ void ModelInstance::SetModelTransform(const Vector3 &position, const Matrix3 &or
     mRotation = QuaternionFromMatrix3(orientation);
     if (mRig && mRigStamp == mTree.mUpdateCount)
     {
-        ResampleAnimationTree(mTree); // its feet stand where the ground was under the old place
+        UndoRig(); // its feet stand where the ground was under the old place
     }
+}
+
+/// The clips say the same as before.
+void ModelInstance::UndoRig()
+{
+    Pose &pose = mTree.GetPose();
+    const bool hasClips =
+        mClipStamp == mTree.mUpdateCount && mAppliedModifiers.IsEmpty() && mClipBones.GetCount() == pose.GetBoneCount();
+    if (!hasClips)
+    {
+        ResampleAnimationTree(mTree);
+        return;
+    }
+    std::copy(mClipBones.begin(), mClipBones.end(), pose.mBones.begin());
+    KeepSampledTree(mTree);
+    mClipStamp = mTree.mUpdateCount;
 }
 
 void ModelInstance::InvalidateModelCaches()
@@ -216,6 +232,7 @@ void ModelInstance::InvalidateModelCaches()
     mBounds.mRadius = -1;
     mMatrices.mStamp = 0;
     mRigStamp = 0;
+    mClipStamp = 0;
     mLocatorCache.ClearHashTable();
     for (ModelAttachment *attachment = mAttachments; attachment; attachment = attachment->mNext)
     {
@@ -314,20 +331,40 @@ u32 ModelInstance::SelectLastBone(PoseDetail detail)
     return std::min(limit, last);
 }
 
-void ModelInstance::GetAnimatedPose(PoseDetail detail)
+/// False: the pose was there already, whole.
+bool ModelInstance::SampleClips(PoseDetail detail)
 {
-    if (!mParts[0] || mTree.mBonesStamp == mTree.mUpdateCount)
-    {
-        return;
-    }
     const u32 last = SelectLastBone(detail);
+    if (mClipStamp == mTree.mUpdateCount)
+    {
+        if (mLastClipBone == last && mAppliedModifiers.IsEmpty())
+        {
+            mTree.mBonesStamp = mTree.mUpdateCount;
+            return true;
+        }
+        ResampleAnimationTree(mTree); // it is nearer or farther now
+    }
     if (!SampleTreeBones(mTree, last))
     {
-        return;
+        return false;
     }
     for (BoneModifier *modifier : mAppliedModifiers)
     {
         modifier->Apply(1, last);
+    }
+    if (mRig)
+    {
+        mClipStamp = mClipBones.CopyArray(mTree.GetPose().mBones) ? mTree.mUpdateCount : 0;
+        mLastClipBone = last;
+    }
+    return true;
+}
+
+void ModelInstance::GetAnimatedPose(PoseDetail detail)
+{
+    if (!mParts[0] || mTree.mBonesStamp == mTree.mUpdateCount || !SampleClips(detail))
+    {
+        return;
     }
     if (mRig && mIsRigOn && detail != PoseDetail::Least && mRigStamp != mTree.mUpdateCount)
     {

@@ -221,6 +221,8 @@ private:
     void RebindAttachments(u32 slot, const ModelResource &before);
     void MergeBoneBoxes();
     u32 SelectLastBone(PoseDetail detail);
+    bool SampleClips(PoseDetail detail);
+    void UndoRig();
     void RefreshModelBoneMatrices();
     bool ComputeLocatorTransform(NameHash key, BoneTransform &outPlace) const;
     bool FindCachedLocatorTransform(NameHash key, ModelPlace &outPlace, bool toWorld);
@@ -244,6 +246,9 @@ private:
     DynamicArray<BoneModifier *> mAppliedModifiers;
     PoseRig *mRig = nullptr;
     u32 mRigStamp = 0;
+    DynamicArray<BoneTransform> mClipBones; // before the rig changed them
+    u32 mClipStamp = 0;                     // of the pose that has them again; 0: none
+    u32 mLastClipBone = 0;
 
     HashTable<CachedLocator> mLocatorCache{16};
     ModelBounds mBounds;

@@ -313,7 +313,7 @@ bool ContainerEntity::GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vect
 /// Takes the places of the bodies that have moved.
 void ContainerEntity::RecountMembers() const
 {
-    mIsMoving = mIsGoingOn = false;
+    mIsMoving = false;
     const ContainerClient *client = FindContainerClient(GetId());
     if (!client || !mState)
     {
@@ -326,9 +326,7 @@ void ContainerEntity::RecountMembers() const
             return;
         }
         const bool isMoving = !body.IsPhysicsBodyAtRest();
-        constexpr f32 kTremble = 0.05f; // metres a second, of what somebody stands on or leans against
         mIsMoving = mIsMoving || isMoving;
-        mIsGoingOn = mIsGoingOn || (isMoving && Length3(body.GetPhysicsBodyVelocity()) > kTremble);
         ObjectState *part = mState->FindByPath(AlignPath(model.mPath));
         // What never moved has no place of its own, so it isn't saved.
         if (part && (isMoving || part->GetTransform()))
@@ -374,9 +372,8 @@ void ContainerEntity::Update()
     const bool wasMoving = mIsMoving;
     RecountMembers();
     mInitialMotion.mIsSet = false;
-    const bool isNews = mIsGoingOn || (wasMoving && !mIsMoving);
-    mUntold = IsNetworkGame() && isNews ? 2 * mMovedCount : mUntold;
-    if (IsNetworkGame() && mIsTelling != (mUntold > 0))
+    mUntold = IsNetworkGame() && mIsMoving ? 2 * mMovedCount : mUntold;
+    if (IsNetworkGame() && mIsTelling != (mIsMoving || mUntold > 0))
     {
         mIsTelling = !mIsTelling;
         AddToSyncTable(*this, mIsTelling);

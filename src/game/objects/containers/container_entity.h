@@ -174,9 +174,8 @@ private:
     u32 mChangedCount = 0;
     u32 mPoseCount = 0;
     u32 mLostBodyCount = 0;
-    u32 mValueCount = 0;             // that may have values
-    mutable bool mIsMoving = false;  // some body isn't at rest
-    mutable bool mIsGoingOn = false; // and gets somewhere: others needn't hear of what only trembles
+    u32 mValueCount = 0; // that may have values
+    mutable bool mIsMoving = false;
     // Other machines are told of a few at a time, and twice of where each has come to rest.
     u32 mNextTold = 0;
     f32 mTurnTime = 0; // game clock

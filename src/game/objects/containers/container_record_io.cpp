@@ -197,7 +197,7 @@ u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
     {
         mTurnTime = gFrameTimer.mGameClock;
         mNextTold += count;
-        mUntold -= std::min(mUntold, mIsGoingOn ? 0 : count);
+        mUntold -= std::min(mUntold, mIsMoving ? 0 : count);
     }
     for (u32 i = 0; i < count; ++i)
     {
@@ -213,7 +213,7 @@ void ContainerEntity::SendState()
     if (IsNetworkGame() && mState)
     {
         RecountMembers();
-        payload.mCount = mIsGoingOn || mUntold > 0 ? ChooseMovedMembers(payload.mTransforms) : 0;
+        payload.mCount = mIsMoving || mUntold > 0 ? ChooseMovedMembers(payload.mTransforms) : 0;
     }
     // Here the bodies themselves know best where they are.
     EntityMessage *message =
