@@ -197,6 +197,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     player.Run("Network.Chat.OutgoingMessage Hello");
     player.Run("Network.Chat.ConsumeMessage");
     player.Run("Network.Chat.ClearMessage"); // too late
+    player.Run("Frontend.Lobby.UpdateLobby"); // as the page does, once no box lies over it
     player.Wait(0.1f);
     EXPECT_EQ(GetLobby().GetLocalMemberData().mCharacter, 2);
     EXPECT_EQ(FindConsoleVariable(u"Frontend.Lobby.PlayerCharacter4")->mStorage.mInt[0], 0) << "nobody is there";
