@@ -2,6 +2,7 @@
 #include "ai/guidance/guidance_entities.h"
 #include "ai/tasks/tank_drive.h"
 #include "game/objects/vehicles/tank.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra
@@ -106,5 +107,16 @@ TEST_F(VehicleDrive, TankTurnsOnTheSpotOnASlope)
     }
     EXPECT_GT(mTank->GetOrientation().GetForward().x, 0.9f);
     EXPECT_NEAR(Dot3(-mTank->GetOrientation().GetDown(), up), 1, 0.01f);
+}
+
+TEST_F(VehicleDrive, DataSayHowLongItWaitsBetweenBursts)
+{
+    constexpr NameHash kSlow = HashName("SlowTank");
+    const BlueprintAttributeData pause[] = {
+        Named(VehicleMindAttribute::kLongestPause, BlueprintAttributeData::Float("", 5))};
+    LoadBlueprints(kVehicleCategory, {{kSlow, 0, pause}});
+    GetMind().ApplyBlueprint(*FindBlueprint(kVehicleCategory, kSlow));
+    EXPECT_EQ(GetMind().GetBurstPause(kNoEntity).x, 1);
+    EXPECT_EQ(GetMind().GetBurstPause(kNoEntity).y, 5);
 }
 }
