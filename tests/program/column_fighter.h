@@ -20,6 +20,8 @@
 #include "tests/program/column_places.h"
 #include "tests/program/fighter.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 inline constexpr NameHash kSatchelItem = HashName("satchel");
@@ -177,7 +179,7 @@ private:
         mIsAtPost = !isUsing && IsAt(mPosts[post].mPlace, 1.2f);
     }
 
-    /// He lays a satchel in its way, and shoots it from the woods when the tank is there.
+    /// He lays a satchel in its way, goes back to where the tank doesn't see him, and shoots it when the tank is there.
     void StopTank()
     {
         const ActorClient &me = *FindLocalPlayerActor();
@@ -190,7 +192,7 @@ private:
         if (satchel)
         {
             const Vector3 place = satchel->GetPosition();
-            Use(FindPlaceByRoad(place.z - 16, 15), 1, false);
+            Use(FindPlaceByRoad(place.z - 34, 6), 1, false);
             mMark = place;
             mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
         }
@@ -200,8 +202,8 @@ private:
         }
         else
         {
-            constexpr f32 kBeforeItsStop = 1121; // metres north
-            const Vector3 place = FindPlaceByRoad(kBeforeItsStop, -2.2f);
+            constexpr f32 kBeforeItsStop = 1081, kPass = 1121, kAhead = 32; // metres north, metres
+            const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kBeforeItsStop, kPass), -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();
             if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)

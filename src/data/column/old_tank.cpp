@@ -21,7 +21,7 @@ namespace
 {
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
-constexpr f32 kWay[] = {1168, 1122}; // metres north: from there it sees who comes up the pass
+constexpr f32 kWay[] = {1168, 1082}; // metres north: who is late still finds road before it for a satchel
 constexpr f32 kAside = -2.2f;        // its wreck leaves room for the lorries
 constexpr f32 kSpeed = 1;            // metres a second
 constexpr f32 kSight = 26;           // metres
