@@ -228,7 +228,7 @@ TEST_F(Characters, ExplosionsTravelInTheOrderThatAllMachinesRead)
 {
     gGameSettings.mIsCampaign = false;
     gGameSettings.mIsAdversarial = true;
-    const ExplosionRecord blast = {.mDamageType = kSmoke,
+    const ExplosionRecord blast = {.mDamageType = kBullet,
                                    .mItem = 0x12345678,
                                    .mInstigator = kFirstPlayer,
                                    .mShot = 513,
@@ -248,7 +248,7 @@ TEST_F(Characters, ExplosionsTravelInTheOrderThatAllMachinesRead)
     expected.PackBits(0b0000000010'10000'1, 16);
     WriteEntityIdBits(expected, 12345);
     expected.PackBits(0, 1);
-    expected.PackBits(GetDamageTypeNumber(kSmoke), GetDamageTypeBits());
+    expected.PackBits(GetDamageTypeNumber(kBullet), GetDamageTypeBits());
     expected.PackBits(1, 1);
     expected.PackBits(0x12345678, 32);
     WriteEntityIdBits(expected, kNoEntity);
@@ -259,8 +259,8 @@ TEST_F(Characters, ExplosionsTravelInTheOrderThatAllMachinesRead)
     EntityMessage *message = CreateExplosionMessage(blast);
     ASSERT_TRUE(message);
     const Span<const u8> bits = expected.GetBitStreamBytes();
-    EXPECT_EQ(std::vector<u8>(message->mPayload, message->mPayload + message->mPayloadSize),
-              std::vector<u8>(bits.begin(), bits.end()));
+    const u8 *sent = static_cast<const u8 *>(message->mPayload);
+    EXPECT_EQ(std::vector<u8>(sent, sent + message->mPayloadSize), std::vector<u8>(bits.begin(), bits.end()));
     ExplosionRecord again;
     ASSERT_TRUE(ReadExplosionRecord(*message, again));
     EXPECT_EQ(std::tuple(again.mDamageType, again.mItem, again.mInstigator, again.mIgnored, again.mShot),

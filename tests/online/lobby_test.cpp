@@ -60,8 +60,12 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
     EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
     friends.mLobby.TakeJoinRequest();
     EXPECT_LT(StepUntil([&] { return Agree(4); }), 0.5f);
-    friends.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
-    StepUntil([&] { return third.CountMembers() == 3; });
+    host.mLobby.KickMember(*host.mLobby.GetMembers()->FindLobbyMemberByUser(friends.GetUser()));
+    StepUntil([&] { return third.CountMembers() == 3 && friends.mLobby.GetState() == LobbyState::Idle; });
+    friends.mLobby.SetLobbyPassword(u"any");
+    Join(friends);
+    StepUntil([&] { return friends.mLobby.GetState() == LobbyState::Idle; });
+    EXPECT_EQ(friends.mLobby.GetError(), DisconnectReason::Password) << "he isn't invited any more";
 
     guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);
@@ -180,6 +184,32 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     Host((*this)[1]);
     Join((*this)[2]);
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
+}
+
+TEST_F(LobbyTest, ANewHostAsksForThePasswordThoughHeWasInvited)
+{
+    LobbyMachine &host = Add();
+    Host(host, u"lantern");
+    LobbyMachine &invited = Add();
+    invited.mNode.AskAround();
+    StepUntil([&] { return invited.mNode.GetPeople().mCount == 1; });
+    host.mLobby.InviteUser(invited.GetUser());
+    EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+    invited.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
+    Kill(0);
+    mMachines.erase(mMachines.begin());
+    EXPECT_LT(StepUntil([&] { return Agree(1); }, 20), 3);
+
+    LobbyMachine &stranger = Add();
+    for (const char16_t *password : {u"candle", u"lantern"})
+    {
+        Join(stranger);
+        EXPECT_EQ(stranger.mLobby.GetState(), LobbyState::AwaitingPassword);
+        stranger.mLobby.SetLobbyPassword(password);
+        StepUntil([&] { return stranger.IsInLobby() || stranger.mLobby.GetState() == LobbyState::Idle; });
+    }
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
 }
 
 TEST_F(LobbyTest, GoesOnUnderANewHost)

@@ -107,7 +107,10 @@ static void ListEnemies()
         if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && actor->mVehicle == kNoEntity)
         {
             const Vector3 &place = actor->GetPosition();
-            std::printf(" %.4s(%.0f %.0f)", IsFriend(*actor) ? "FRIE" : GetEnemyName(*actor).c_str(), f64(place.x), f64(place.z));
+            std::printf(" %.4s(%.0f %.0f)",
+                        IsFriend(*actor) ? "FRIE" : GetEnemyName(*actor).c_str(),
+                        f64(place.x),
+                        f64(place.z));
         }
     }
     const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();

@@ -117,7 +117,7 @@ private:
         if (nearest)
         {
             mIsAtPost = false;
-            Use(nearest->GetPosition(), kRange, false);
+            Use(nearest->GetPosition(), CanSee(*nearest) ? kRange : 2, false);
         }
     }
 
@@ -149,7 +149,8 @@ private:
             {
                 mHasGoal = false;
             }
-            else if (mIsRiding && lorry.mSpeed == 0 && IsTask(kNext[number], ObjectiveState::Ready))
+            else if (mIsRiding && lorry.mSpeed == 0 && IsTask(board, ObjectiveState::Completed) &&
+                     IsTask(kNext[number], ObjectiveState::Ready))
             {
                 mIsRiding = false;
                 gLogicHooks.mPlaceObject(
@@ -199,7 +200,7 @@ private:
         }
         else
         {
-            constexpr f32 kBeforeItsStop = 1078.5f; // metres north
+            constexpr f32 kBeforeItsStop = 1121; // metres north
             const Vector3 place = FindPlaceByRoad(kBeforeItsStop, -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();

@@ -19,6 +19,7 @@
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
 #include "game/objects/explosion.h"
+#include "game/objects/turret.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_definition.h"
@@ -179,6 +180,10 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
         EXPECT_LT(
             Length3(FindVehicle(kFirstConvoyLorryId + lorry)->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, lorry)),
             1);
+    }
+    for (const TurretClient *gun : GetTurretClients())
+    {
+        EXPECT_EQ(gun->GetAttachParent(), kFirstConvoyLorryId);
     }
     EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 3; }, kFrame));
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)

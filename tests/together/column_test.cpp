@@ -78,7 +78,8 @@ TEST_F(Together, DISABLED_Column)
         for (const ObjectiveClient *objective : GetObjectiveClients())
         {
             const u32 number = objective->GetId() - EscortObjective;
-            progress.mDone |= objective->GetContent().mState == ObjectiveState::Completed && number < 32 ? 1u << number : 0;
+            progress.mDone |=
+                objective->GetContent().mState == ObjectiveState::Completed && number < 32 ? 1u << number : 0;
         }
         for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
         {

@@ -49,7 +49,7 @@ void Marksmanship::Read(const Blueprint &character)
     const i32 firstShots = GetBlueprintInteger(aim, 0xEA6E5EE0, 3);
     const i32 ruled = firstShots + GetBlueprintInteger(rules, 0x3531D745, 0);
     mFirstShots = ruled < 0 ? firstShots : ruled;
-    mFirstRange = GetBlueprintFloat(aim, 0xBAF73013, 30);
+    mFirstRange = GetBlueprintFloat(aim, AimAttribute::kFirstRange, 30);
     mHitChance = GetBlueprintFloat(aim, AimAttribute::kHitChance, 0.5f) *
                  GetBlueprintFloat(rules, AiRulesAttribute::kHitChance, 1);
     mCurveRange = GetBlueprintFloat(aim, AimAttribute::kCurveRange, 250);

@@ -15,6 +15,7 @@ namespace AimAttribute
 inline constexpr NameHash kHitChance = 0xE1C21328;                       // per cent
 inline constexpr NameHash kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7; // factor of it, and metres where that ends
 inline constexpr NameHash kWarning = 0x1C4938AB;                         // seconds
+inline constexpr NameHash kFirstRange = 0xBAF73013; // metres: nobody hits who is farther away until he has shot nearer
 }
 
 struct Marksmanship

@@ -425,13 +425,14 @@ void VehicleDriveTask::Drive(f32 step)
     const f32 left = way->mSpline.GetLength() - mDistance;
     if (EndsThere(*way))
     {
-        const EntityId node = way->mEndNode;
+        const EntityId old = mWay, node = way->mEndNode;
         mSpeed = std::max(mSpeed, IsHeldUp() ? 0 : std::min(kCreep, mClearSpeed));
         if (left < kArrived)
         {
             GetDriver(*this).mLastNode = node;
             mWay = kNoEntity;
             Stop(State::Waits);
+            FireAt(old, kLeftEvent);
             FireAt(node, kReachedEvent);
             return;
         }
@@ -490,13 +491,15 @@ void VehicleDriveTask::Think(f32 step)
         }
         break;
     case State::Waits:
+    {
         Stop(State::Waits);
-        if (const EntityId way = mGoal == kNoEntity ? ChooseWayOn(GetDriver(*this).mLastNode) : kNoEntity;
-            way != kNoEntity)
+        const EntityId wayOn = mGoal == kNoEntity ? ChooseWayOn(GetDriver(*this).mLastNode) : kNoEntity;
+        if (const EntityId way = mNextWay != kNoEntity ? mNextWay : wayOn; way != kNoEntity) // it only stopped to turn
         {
             TakeWay(way, 0);
         }
         break;
+    }
     }
 }
 
@@ -521,6 +524,7 @@ bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
         if (const auto *node = message.GetPayload<WordPayload>())
         {
             mGoal = node->mValue;
+            mNextWay = kNoEntity; // that may lead elsewhere
         }
         return true;
     case MessageId::ForceNextSpline:

@@ -28,8 +28,8 @@
 //   sawmill   they have no fuel
 //   quarry    the dead come down from the pass, then a tank
 //
-// When that is done players get on, and the lorries leave. Where they wait the dead shoot at them, and blow them up. One
-// that is lost stays behind; the mission is lost with the second.
+// When that is done players get on, and the lorries leave. Where they wait the dead shoot at them, and blow them up.
+// One that is lost stays behind; the mission is lost with the second.
 
 namespace Kovra
 {
@@ -126,8 +126,11 @@ static void WriteArrival(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     const EntityId id = kFirstArrivalId + static_cast<u32>(bay), start = kStartPointId + static_cast<u32>(bay);
     const Bay &place = kBays[static_cast<u32>(bay)];
     const f32 north = place.mNorth - kLorrySpacing;
-    WriteStartPoint(
-        file, start, FindPlaceByRoad(north, 2.4f * place.mSide), FindPlaceByRoad(north + 20, 2.4f * place.mSide), false);
+    WriteStartPoint(file,
+                    start,
+                    FindPlaceByRoad(north, 2.4f * place.mSide),
+                    FindPlaceByRoad(north + 20, 2.4f * place.mSide),
+                    false);
     begins.AddLink(MessageId::Deactivate, start - 1);
     begins.AddLink(MessageId::Activate, start);
     arrivals[static_cast<u32>(bay)].AddLink(MessageId::Trigger, id);
@@ -140,6 +143,7 @@ static EventLinkRef LinkToBoarding(LinkSets &links, ConvoyBay bay)
 {
     EventLinkSet done;
     AddEndOfRaid(done, bay);
+    AddRepairs(done);
     AddBoarding(done, bay, 1);
     done.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 2);
     return links.Add(Objective::EventCompleted, std::move(done));
@@ -228,12 +232,10 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     }
     WriteObjective(file, find, {});
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Sawmill);
-    WriteObjective(file,
-                   {CarryFuelObjective,
-                    "CarryFuel",
-                    kFuelCans,
-                    {{FindConvoyPlace(ConvoyBay::Sawmill, 0) + kWorldUp * 2, {}}}},
-                   {&done, 1});
+    WriteObjective(
+        file,
+        {CarryFuelObjective, "CarryFuel", kFuelCans, {{FindConvoyPlace(ConvoyBay::Sawmill, 0) + kWorldUp * 2, {}}}},
+        {&done, 1});
 }
 
 static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
@@ -248,6 +250,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     WriteArrival(file, links, arrivals, ConvoyBay::Quarry, std::move(comes));
 
     held.AddLink(MessageId::ReadyObjective, StopTankObjective);
+    AddRepairs(held);
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddStartOfTank(held);
@@ -301,7 +304,8 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     none.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0, .mWord = HashName("GameOver.Column")}, 3);
     CountedTrigger comers(kComersId), losses(kLossesId);
     comers.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(all)).mLinkSet});
-    losses.mThresholds.GrowAndAppend({.mCount = kConvoyLorries - kFewestLorries + 1, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
+    losses.mThresholds.GrowAndAppend(
+        {.mCount = kConvoyLorries - kFewestLorries + 1, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
     WriteEntityChunk(comers, 0, file);
     WriteEntityChunk(losses, 0, file);
 

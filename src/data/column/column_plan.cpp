@@ -131,7 +131,14 @@ static constexpr PlanLamp kLamps[] = {
     {LampKind::Brazier, At(8.6f, 402, 1.4f)},
     {LampKind::Hanging, At(12.4f, 411.8f, 2.7f), North, 0.4f},
     {LampKind::OnPost, At(-27.4f, 637, 8.2f), East, 2.5f},
+    // Where the cans are.
+    {LampKind::Hanging, At(-41.6f, 642.65f, 7.9f), North, 1.5f},
+    {LampKind::Hanging, At(-36, 647.35f, 7.9f), North, 1.5f},
     {LampKind::OnPost, At(16, 838, 11.8f), West, 2.5f},
+    // At the foot of the ramp, on the ledge, and at the ruins where a satchel lies.
+    {LampKind::OnPost, At(34.4f, 838.6f, 12.2f), East, 2.5f},
+    {LampKind::Brazier, At(53, 860.5f, 16.4f)},
+    {LampKind::Brazier, At(45.8f, 1024.6f, 24.35f)},
     {LampKind::OnPost, At(-3.9f, 1160, 40.4f), West, 2.5f},
 };
 

@@ -74,7 +74,8 @@ static void WriteOpening(Stream &file, EventLinkSet &&atStart)
              .mLookFrom = FindConvoyPlace(ConvoyBay::Start, 0) + At(0, 0, 1.8f),
              .mLookTo = FindConvoyPlace(ConvoyBay::Start, 0) + At(0, -3, 1.7f),
              .mAngle = 34});
-    scene.AddEvent<PlayDialogueEvent>(kLorries + 1.5f).mLine = HashName("Column.Memory");
+    scene.AddEvent<PlayDialogueEvent>(kLorries + 1).mLine = HashName("Column.Memory");
+    scene.AddEvent<PlayDialogueEvent>(kLorries + 4.4f).mLine = HashName("Column.Close");
     scene.mFinishLinks = std::move(atStart);
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kOpeningId, kOpening), 0, file);
@@ -104,6 +105,7 @@ static void WriteClosing(Stream &file, EventLinkSet &&atEnd)
              .mLookFrom = first + At(0, 0, 2),
              .mLookTo = LerpVector3(first, kLamp, 0.6f),
              .mAngle = 34});
+    scene.AddEvent<PlayDialogueEvent>(kHill + 0.8f).mLine = HashName("Column.Home");
     scene.AddEvent<FadeScreenEvent>(kEndOfClosing - 1).mFadeFlags = 0; // the results come out of the dark
     scene.mFinishLinks = std::move(atEnd);
     WriteCutscene(file, scene);

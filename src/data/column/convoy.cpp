@@ -1,5 +1,6 @@
 #include "data/column/convoy.h"
 
+#include "ai/characters/marksmanship.h"
 #include "ai/guidance/guidance_entities.h"
 #include "ai/perception/senses_settings.h"
 #include "core/text/name_hash.h"
@@ -36,7 +37,7 @@ namespace
 constexpr EntityId kFirstNodeId = 2340, kFirstWayId = 2355; // by lorry, then by bay
 constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorry
 constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
-constexpr char kComrade[] = "Comrade", kConvoyLorry[] = "Lorry.Convoy";
+constexpr char kComrade[] = "Comrade", kComradesAim[] = "Comrade.Aim", kConvoyLorry[] = "Lorry.Convoy";
 constexpr u32 kSeatsInCab = 2;
 constexpr f32 kBetweenStarts = 3; // seconds
 constexpr u16 kReachedEvent = 11; // of a node, when a lorry has come to it
@@ -280,7 +281,8 @@ static constexpr char kComradeTree[] = R"(first {
 
 void AddComrades(DataSet &data, ChunkFileWriter &file)
 {
-    const NamedPlace post = {"watch_post", FindPlaceByRoad(858)}; // between the quarry's lorries and those who come for them
+    const NamedPlace post = {"watch_post",
+                             FindPlaceByRoad(858)}; // between the quarry's lorries and those who come for them
     WriteTree(file, kComrade, kComradeTree, {&post, 1});
     const auto hash = [](NameHash name, NameHash value)
     {
@@ -289,7 +291,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
         return attribute;
     };
     std::vector<BlueprintAttributeData> comrade = {hash(ActorAttribute::kBehaviourTree, HashName(kComrade)),
-                                                   hash(ActorAttribute::kAiWeaponBlueprint, HashName("Aim"))};
+                                                   hash(ActorAttribute::kAiWeaponBlueprint, HashName(kComradesAim))};
     for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
@@ -300,13 +302,17 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
     data.AddBlueprint(
         "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
 
-    // Three kegs are the end of one. Two who shoot at it need a minute for it.
     const auto number = [](NameHash name, f32 value)
     {
         BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
         attribute.mName = name;
         return attribute;
     };
+    // They can hold the quarry while the players are elsewhere.
+    const BlueprintAttributeData range = number(AimAttribute::kFirstRange, 90);
+    data.AddBlueprint("AI", {HashName(kComradesAim), HashName("Aim"), {&range, 1}});
+
+    // Three kegs are the end of a lorry. Two who shoot at it need a minute for it.
     const NameHash boards = HashName("Lorry.Convoy.Boards");
     const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.2f), number(kBlastDamage, 1)};
     data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {boards, 0, factors});
@@ -325,6 +331,14 @@ void AddComradesGetOff(EventLinkSet &links)
 {
     constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1);
     links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed << 1}, 12);
+}
+
+void AddRepairs(EventLinkSet &links)
+{
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        links.AddLink(MessageId::RestoreHealth, kFirstConvoyLorryId + lorry);
+    }
 }
 
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)

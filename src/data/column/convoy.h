@@ -33,6 +33,8 @@ void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvo
 /// Those on the bed of the last lorry, who fight.
 void AddComrades(DataSet &data, ChunkFileWriter &file);
 void AddComradesGetOff(EventLinkSet &links);
+/// Their crews have mended what is left of them: else a checkpoint could come too late.
+void AddRepairs(EventLinkSet &links);
 /// They set out for that bay, one after the other.
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Where a lorry stands there.

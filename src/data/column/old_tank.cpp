@@ -21,10 +21,10 @@ namespace
 {
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
-constexpr f32 kWay[] = {1168, 1148, 1120, 1082}; // metres north: never a bend for which it has to stop
-constexpr f32 kAside = -2.2f;                    // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1;                        // metres a second
-constexpr f32 kSight = 32;                       // metres
+constexpr f32 kWay[] = {1168, 1122}; // metres north: from there it sees who comes up the pass
+constexpr f32 kAside = -2.2f;        // its wreck leaves room for the lorries
+constexpr f32 kSpeed = 1;            // metres a second
+constexpr f32 kSight = 26;           // metres
 }
 
 /// Weaker than those that still have a crew: a satchel is enough, or three grenades.
@@ -82,7 +82,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
 
 void AddStartOfTank(EventLinkSet &links)
 {
-    constexpr f32 kDelay = 35; // seconds: time to go and meet it
+    constexpr f32 kDelay = 70; // seconds: time to go and meet it
     links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = kSpeed}, kDelay);
     links.AddLink(MessageId::StartDriving, kOldTankId, kDelay + 0.1f);
 }

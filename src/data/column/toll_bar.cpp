@@ -17,8 +17,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kBarId = 2560, kWayId = 2561, kDownId = 2562, kUpId = 2563, kCrankId = 2564,
-                   kBlockerId = 2565;
+constexpr EntityId kBarId = 2560, kWayId = 2561, kDownId = 2562, kUpId = 2563, kCrankId = 2564, kBlockerId = 2565;
 constexpr char kBar[] = "TollBar";
 constexpr f32 kNorth = 397, kPivotAside = 4.2f, kHeight = 1.1f; // metres
 constexpr f32 kSeconds = 45;

@@ -32,7 +32,7 @@ struct Task
     std::vector<Station> mStations;
     f32 mTimeLimit = 0; // seconds in which it completes itself; 0: it has no clock
     std::vector<Objective::TimerEvent> mTimerEvents = {};
-    bool mWaits = false; // for something else than the objective before it; the first one of a level is ready else
+    bool mWaits = false;  // for something else than the objective before it; the first one of a level is ready else
     bool mIsMain = false; // though its id is one of those beside the mission
 };
 

@@ -76,7 +76,8 @@ void Turret::StandOnCarrier()
         FindModelClientObject(GetId()))
     {
         SendEntityMessage(
-            *this, CreateEntityMessage(MessageId::AttachToEntity, AttachPayload{mCarrier, mCarrierPlace}, GetClassId()));
+            *this,
+            CreateEntityMessage(MessageId::AttachToEntity, AttachPayload{mCarrier, mCarrierPlace}, GetClassId()));
     }
 }
 

@@ -52,6 +52,7 @@ void Lobby::ShutdownLobby()
     mState = LobbyState::Idle;
     mError = DisconnectReason::None;
     mPassword[0] = 0;
+    mIsLocked = false;
     mSearchResults.Clear();
 }
 
@@ -155,7 +156,8 @@ bool Lobby::SetLobbyPassword(const char16_t *password)
     }
     std::fill(std::begin(mPassword), std::end(mPassword), u'\0'); // it is compared as a whole
     CopyWideStringBounded(mPassword, password, std::size(mPassword));
-    mPasswordLock = HasPassword() ? MakePasswordLock(GetPasswordBytes()) : PasswordLock();
+    mIsLocked = HasPassword();
+    mPasswordLock = mIsLocked ? MakePasswordLock(GetPasswordBytes()) : PasswordLock();
     return true;
 }
 
@@ -233,6 +235,7 @@ void Lobby::JoinLobby(const PlayerSlot &slot)
     block.mCapacity = u8(std::min(slot.mAdvert.mCapacity, kLobbyCapacity));
     block.mSettings = GetGameSettings(slot);
     CreateMemberList(block, false);
+    mIsLocked = false; // until the host says so
     SetLobbyState(LobbyState::JoiningLobby);
 }
 
@@ -346,6 +349,7 @@ void Lobby::KickMember(LobbyMember &member)
 {
     if (IsLobbyActive() && !member.mIsLocal)
     {
+        std::replace(std::begin(mInvited), std::end(mInvited), member.mUser, u64{0});
         PutOut(member, LobbyRefusal::kKicked);
     }
 }
@@ -559,7 +563,7 @@ LobbyAdvert Lobby::BuildAdvert() const
     advert.mPrivateSlots = block.mPrivateSlots;
     advert.mMembers = mMembers->GetCount();
     advert.mFreePublicSlots = mMembers->GetFreePublicSlots();
-    advert.mHasPassword = HasPassword();
+    advert.mHasPassword = mIsLocked;
     return advert;
 }
 

@@ -333,7 +333,9 @@ private:
     PlayerSlot mTarget; // that is joined
     u32 mAttempts = 0;
     char16_t mPassword[32] = {};
-    PasswordLock mPasswordLock; // of who joins this machine's lobby
+    // All members have them, for each may be the next host, whether he has typed the password or was invited.
+    bool mIsLocked = false; // who joins has to know it
+    PasswordLock mPasswordLock;
     static constexpr u32 kMostInvited = 32;
     u64 mInvited[kMostInvited] = {}; // into the lobby that this machine hosts, the newest over the oldest
     u32 mNextInvited = 0;

@@ -80,7 +80,7 @@ void Lobby::SendToMembers(LobbyMessage type, const Message &message)
 
 Span<const u8> Lobby::GetGreeting()
 {
-    return HasPassword() ? Span<const u8>(mPasswordLock.mPoint) : Span<const u8>();
+    return mIsLocked ? Span<const u8>(mPasswordLock.mPoint) : Span<const u8>();
 }
 
 LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
@@ -106,7 +106,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
 {
     const u64 names[] = {mPeers->GetNode().GetUser(), user};
-    return !HasPassword() || std::find(mInvited, std::end(mInvited), user) != std::end(mInvited) ||
+    return !mIsLocked || std::find(mInvited, std::end(mInvited), user) != std::end(mInvited) ||
            CheckPassword(mPasswordLock, GetMessageBytes(names), proof);
 }
 
@@ -155,6 +155,10 @@ void Lobby::SendLobbyBlock()
 void Lobby::OnPeerConnected(u32 peer)
 {
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
+    if (mIsLocked && !IsServer()) // nobody takes over from a server
+    {
+        mLobbyLink->SendTo(peer, u16(LobbyMessage::Password), GetMessageBytes(mPasswordLock));
+    }
 }
 
 void Lobby::OnPeerClosed(u32 peer, LinkCode code)
@@ -380,6 +384,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
     LobbyBlock block;
     LobbyMemberRecord record;
     MemberUpdateMessage update;
+    PasswordLock lock;
     u32 linkId;
     f32 clock;
     switch (LobbyMessage(type))
@@ -406,6 +411,14 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         if (LobbyMember *member = ReadLobbyMessage(data, linkId) ? mMembers->FindLobbyMemberByLinkId(linkId) : nullptr)
         {
             mMembers->RemoveLobbyMember(*member);
+        }
+        break;
+    case LobbyMessage::Password:
+        if (ReadLobbyMessage(data, lock))
+        {
+            mPasswordLock = lock;
+            mIsLocked = true;
+            mMembers->mAreAttributesChanged = true;
         }
         break;
     case LobbyMessage::Clock:

@@ -23,8 +23,8 @@ enum class LobbyMessage : u16
     MemberUpdate,
     MemberLeft, // his link id
     Teams,
-    Clock, // the host's game clock, seconds
-    Password,
+    Clock,    // the host's game clock, seconds
+    Password, // PasswordLock, when there is one
     // The remote console's (online/talk/remote_console.h)
     CommandWanted,
     CommandChallenge,

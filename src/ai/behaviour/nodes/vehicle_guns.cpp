@@ -128,11 +128,15 @@ static Vector3 GetLevel(const Vector3 &way)
     return {way.x, 0, way.z};
 }
 
+/// Who stands so near that it can't be lowered to his middle is shot at above that.
 bool Gunner::Points(const Vector3 &target) const
 {
     constexpr f32 kLevelGap = 0.002f, kGap = 0.02f; // squares of distances between directions
     const Vector3 barrel = mBarrel.GetForward();
-    return GetGap(GetLevel(barrel), GetLevel(target - mPivot)) < kLevelGap && GetGap(barrel, target - mMuzzle) < kGap;
+    const Actor *actor = FindActor(GetRecord().mEntity);
+    return GetGap(GetLevel(barrel), GetLevel(target - mPivot)) < kLevelGap &&
+           (GetGap(barrel, target - mMuzzle) < kGap ||
+            (actor && GetGap(barrel, GetEntityUpperPoint(*actor) - mMuzzle) < kGap));
 }
 
 bool Gunner::Aim()

@@ -179,15 +179,44 @@ GunVehicleClient::~GunVehicleClient()
     mItems.ForgetClient();
 }
 
+void ShownAwareness::Take(const VehicleAwareness &told)
+{
+    constexpr f32 kPeriod = 0.5f; // seconds between two looks
+    for (u32 player = 0; player < VehicleAwareness::kPlayers; ++player)
+    {
+        const f32 doubt = told.mDoubts[player];
+        f32 &shown = mShown.mDoubts[player];
+        if (doubt == 0 || doubt >= shown)
+        {
+            shown = doubt;
+        }
+        else if (doubt != mTold.mDoubts[player])
+        {
+            mRates[player] = (shown - doubt) / kPeriod;
+        }
+    }
+    mTold = told;
+}
+
+void ShownAwareness::Update(f32 time)
+{
+    for (u32 player = 0; player < VehicleAwareness::kPlayers; ++player)
+    {
+        f32 &shown = mShown.mDoubts[player];
+        shown = std::max(shown - mRates[player] * time, mTold.mDoubts[player]);
+    }
+}
+
 /// On their way to other machines numbers are rounded, but it is sure of somebody or it isn't.
 void GunVehicleClient::TakeAwareness(const VehicleAwareness &told)
 {
     constexpr f32 kRounding = 0.01f;
-    for (u32 player = 0; player < VehicleAwareness::kPlayers; ++player)
+    VehicleAwareness rounded = told;
+    for (f32 &doubt : rounded.mDoubts)
     {
-        const f32 doubt = told.mDoubts[player];
-        mAwareness.mDoubts[player] = doubt < kRounding ? 0 : doubt > 1 - kRounding / 2 ? 1 : doubt;
+        doubt = doubt < kRounding ? 0 : doubt > 1 - kRounding / 2 ? 1 : doubt;
     }
+    mAwareness.Take(rounded);
 }
 
 void GunVehicleClient::Shutdown()
@@ -234,6 +263,7 @@ bool GunVehicleClient::HandleMessage(const EntityMessage &message)
 void GunVehicleClient::Update()
 {
     VehicleClient::Update();
+    mAwareness.Update(gFrameTimer.mScaledFrameTime);
     if (IsDestroyed())
     {
         mItems.RemoveAll();

@@ -64,6 +64,20 @@ private:
     f32 mTimeToAwareness = 0; // seconds
 };
 
+/// What it has made of the players, as it is shown. Its mind looks around only now and then: in between it grows surer
+/// evenly. Whom it loses, or is sure of, is so at once.
+class ShownAwareness
+{
+public:
+    void Take(const VehicleAwareness &told);
+    void Update(f32 time);
+    const VehicleAwareness &Get() const { return mShown; }
+
+private:
+    VehicleAwareness mTold, mShown;
+    f32 mRates[VehicleAwareness::kPlayers] = {}; // doubt a second
+};
+
 class GunVehicleClient : public VehicleClient
 {
 public:
@@ -73,7 +87,7 @@ public:
     /// As the host has told it.
     const Vector3 &GetAim(u32 gun) const { return mAims[gun]; }
     f32 GetGunTurnSpeed() const override { return mGunTurnSpeed; }
-    const VehicleAwareness *GetAwareness() const override { return &mAwareness; }
+    const VehicleAwareness *GetAwareness() const override { return &mAwareness.Get(); }
     /// From its rig.
     void SetGunTurnSpeed(f32 speed) { mGunTurnSpeed = speed; }
     GunState::Pose &GetGunPose(u32 gun) { return mGunPoses[gun]; }
@@ -90,11 +104,11 @@ protected:
     void TakeAwareness(const VehicleAwareness &told);
 
     Vector3 mAims[GunVehicle::kGuns];
-    VehicleAwareness mAwareness;
 
 private:
     void DrawWeapon(NameHash group);
 
+    ShownAwareness mAwareness;
     ItemHolder mItems;
     GunState::Pose mGunPoses[GunVehicle::kGuns];
     f32 mGunTurnSpeed = 0;

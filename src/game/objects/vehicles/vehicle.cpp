@@ -589,6 +589,8 @@ bool Vehicle::HandleMessage(const EntityMessage &message)
             EjectOccupants(seats->mValue & 1 ? kAllSeats : seats->mValue >> 1);
         }
         return true;
+    case MessageId::RestoreHealth: // a wreck stays one
+        return mIsDestroyed || GamePhysicalObject::HandleMessage(message);
     default:
         return GamePhysicalObject::HandleMessage(message);
     }

@@ -1,0 +1,52 @@
+#include "game/objects/vehicles/gun_vehicle.h"
+#include "game/objects/vehicles/truck.h"
+#include "tests/game/character_fixture.h"
+
+namespace Kovra
+{
+TEST(ShownAwareness, GrowsEvenlyAndIsLostAtOnce)
+{
+    ShownAwareness shown;
+    const auto &doubt = shown.Get().mDoubts[1];
+    VehicleAwareness told;
+    const auto tell = [&](f32 now)
+    {
+        told.mDoubts[1] = now;
+        shown.Take(told);
+    };
+    tell(0.6f);
+    shown.Update(0.25f);
+    EXPECT_NEAR(doubt, 0.8f, 0.001f);
+    tell(0.6f); // it is told again whenever the vehicle moves
+    shown.Update(0.25f);
+    EXPECT_NEAR(doubt, 0.6f, 0.001f);
+    shown.Update(1);
+    EXPECT_EQ(doubt, 0.6f);
+    tell(0.9f);
+    EXPECT_EQ(doubt, 0.9f);
+    tell(0);
+    EXPECT_EQ(doubt, 0) << "it shoots";
+    EXPECT_EQ(shown.Get().mDoubts[0], 1);
+}
+
+namespace
+{
+using Passengers = CharacterTest;
+}
+
+TEST_F(Passengers, ComeWithAVehicleThatWasKeptForLater)
+{
+    Actor &passenger = AddCharacter();
+    const EntityId id = passenger.GetId();
+    auto *truck = new Truck(kNoEntity);
+    truck->SetPassengers({&id, 1});
+    truck->SetEntityEnabled(false);
+    StartObject(*truck);
+    passenger.SetEntityEnabled(false);
+    Play(0.1f);
+    EXPECT_FALSE(passenger.IsActive());
+    truck->SetEntityEnabled(true);
+    Play(0.1f);
+    EXPECT_TRUE(passenger.IsActive());
+}
+}
