@@ -80,13 +80,18 @@ void ApplyDifficultySettings()
     SetTacticalDifficulty(options, choice.mTactics);
 }
 
+void TakeDifficultyFromProfile()
+{
+    sSpawnerPlayers = gPlayerProfile.mSpawnerPlayers;
+    ApplyDifficultySettings();
+}
+
 static void Choose(const DifficultyChoice &choice)
 {
     GetActiveChoice() = choice;
-    sSpawnerPlayers = gPlayerProfile.mSpawnerPlayers;
     ChangeProfile(ProfileFile::Settings);
     SaveProfile();
-    ApplyDifficultySettings();
+    TakeDifficultyFromProfile();
 }
 
 // The presets. They count at once, also in a level that runs.
