@@ -8,6 +8,7 @@
 #include "flow/benchmark.h"
 #include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
+#include "flow/content_box.h"
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
 #include "flow/level_commands.h"
@@ -122,6 +123,7 @@ static constexpr FlowStep kSteps[] = {
     {"checkpoints", StartCheckpoints},
     {"restarts with others", StartRestarts},
     {"who waits for others is told so", StartPartnerBox},
+    {"content that is installed meanwhile", StartContentBox},
     {"names of the in-game menus", RegisterLevelCommands},
     {"matches without a lobby", RegisterMatchCommands},
     {"campaign in the menus", RegisterCampaignCommands},

@@ -2,6 +2,7 @@
 #include "ai/guidance/guidance_entities.h"
 #include "ai/tasks/tank_drive.h"
 #include "game/objects/vehicles/tank.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra
@@ -88,5 +89,16 @@ TEST_F(VehicleDrive, TankThatWasSentSomewhereGoesOnBehindABend)
     Think(task);
     EXPECT_EQ(GetMind().mLastNode, kLeft);
     EXPECT_EQ(mTank->mDriveState, DriveState::Stopped);
+}
+
+TEST_F(VehicleDrive, DataSayHowLongItWaitsBetweenBursts)
+{
+    constexpr NameHash kSlow = HashName("SlowTank");
+    const BlueprintAttributeData pause[] = {
+        Named(VehicleMindAttribute::kLongestPause, BlueprintAttributeData::Float("", 5))};
+    LoadBlueprints(kVehicleCategory, {{kSlow, 0, pause}});
+    GetMind().ApplyBlueprint(*FindBlueprint(kVehicleCategory, kSlow));
+    EXPECT_EQ(GetMind().GetBurstPause(kNoEntity).x, 1);
+    EXPECT_EQ(GetMind().GetBurstPause(kNoEntity).y, 5);
 }
 }

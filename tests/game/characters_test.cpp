@@ -1,5 +1,6 @@
 // Characters without a screen: what hits do to them, who goes down and gets up again, what is saved and sent.
 
+#include "core/streams/packed_values.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
 #include "game/characters/actor_state.h"
@@ -14,6 +15,7 @@
 #include "play/game_rules.h"
 #include "play/level_state.h"
 #include "render/glow/light_shafts.h"
+#include "resources/blueprints/damage_types.h"
 #include "tests/game/character_fixture.h"
 
 namespace Kovra
@@ -220,6 +222,51 @@ TEST_F(Characters, RecordIsReadAndWrittenAgainAndRefusedWhenItIsCutShort)
             EXPECT_EQ(copy.mItems.GetCurrentCategoryItem(kItemGroup)->GetCount(), 2u);
         }
     }
+}
+
+TEST_F(Characters, ExplosionsTravelInTheOrderThatAllMachinesRead)
+{
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    const ExplosionRecord blast = {.mDamageType = kBullet,
+                                   .mItem = 0x12345678,
+                                   .mInstigator = kFirstPlayer,
+                                   .mShot = 513,
+                                   .mDamage = 150,
+                                   .mImpulse = -2.5f,
+                                   .mIgnored = 12345,
+                                   .mInnerRadius = 2,
+                                   .mOuterRadius = 6,
+                                   .mPosition = {3, -1, 5}};
+    u8 buffer[80] = {};
+    BitWriter expected(buffer);
+    WritePackedFloat(expected, 2);
+    WritePackedFloat(expected, 6);
+    expected.PackBits(1, 1);
+    WritePackedVector3(expected, {3, -1, 5});
+    expected.PackBits(0, 1);
+    expected.PackBits(0b0000000010'10000'1, 16);
+    WriteEntityIdBits(expected, 12345);
+    expected.PackBits(0, 1);
+    expected.PackBits(GetDamageTypeNumber(kBullet), GetDamageTypeBits());
+    expected.PackBits(1, 1);
+    expected.PackBits(0x12345678, 32);
+    WriteEntityIdBits(expected, kNoEntity);
+    WriteEntityIdBits(expected, kFirstPlayer);
+    expected.PackBits(513, 16);
+    WritePackedFloat(expected, 150);
+
+    EntityMessage *message = CreateExplosionMessage(blast);
+    ASSERT_TRUE(message);
+    const Span<const u8> bits = expected.GetBitStreamBytes();
+    const u8 *sent = static_cast<const u8 *>(message->mPayload);
+    EXPECT_EQ(std::vector<u8>(sent, sent + message->mPayloadSize), std::vector<u8>(bits.begin(), bits.end()));
+    ExplosionRecord again;
+    ASSERT_TRUE(ReadExplosionRecord(*message, again));
+    EXPECT_EQ(std::tuple(again.mDamageType, again.mItem, again.mInstigator, again.mIgnored, again.mShot),
+              std::tuple(blast.mDamageType, blast.mItem, blast.mInstigator, blast.mIgnored, blast.mShot));
+    EXPECT_EQ(std::tuple(again.mDamage, again.mImpulse, again.mOuterRadius), std::tuple(150.0f, -2.5f, 6.0f));
+    ReleaseEntityMessage(message);
 }
 
 TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)

@@ -193,6 +193,13 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     const EntityId attacker = defended == 0 ? kOther : kHostId;
     Put(attacker, bases[defended]);
     EXPECT_TRUE(Get(attacker).mFlags.mCarriesFlag);
+    DropFlagOf(Get(attacker));
+    Put(attacker, bases[defended] + Vector3{9, 0, 0});
+    mGame.Wait(1);
+    EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimer"), "00:03\n") << "until it goes home";
+    EXPECT_NE(Ask("DV2.HUD.RenderObjectiveTimerReason").find("home"), std::string::npos);
+    Put(attacker, bases[defended]);
+    EXPECT_TRUE(Get(attacker).mFlags.mCarriesFlag);
     mGame.Wait(9);
     EXPECT_EQ(GetTeamScore(1 - defended), 0);
     EXPECT_NE(Ask("DV2.HUD.RenderObjectiveTimerReason").find("flag"), std::string::npos);

@@ -191,6 +191,22 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(gGameSettings.mMode, GameMode::KeepTheFlag);
     EXPECT_EQ(gGameSettings.mOptions.mRespawnTime, 10);
     EXPECT_EQ(gGameSettings.mLevel, GetLevelEntryNameHash(*GetMapOfMode(1, GameMode::KeepTheFlag)));
+
+    player.Run("Frontend.Lobby.PlayerCharacter1 2");
+    player.Run("Frontend.Lobby.PlayerCharacter4 2");
+    player.Run("Network.Chat.OutgoingMessage Hello");
+    player.Run("Network.Chat.ConsumeMessage");
+    player.Run("Network.Chat.ClearMessage"); // too late
+    player.Run("Frontend.Lobby.UpdateLobby"); // as the page does, once no box lies over it
+    player.Wait(0.1f);
+    EXPECT_EQ(GetLobby().GetLocalMemberData().mCharacter, 2);
+    EXPECT_EQ(FindConsoleVariable(u"Frontend.Lobby.PlayerCharacter4")->mStorage.mInt[0], 0) << "nobody is there";
+    EXPECT_EQ(Answer("Network.Chat.GetMessageText 0"), "Hello");
+    EXPECT_NE(Answer("Multiplayer.GetSpamMessageByIndex 0"), "");
+    player.Run("Frontend.Lobby.ShutdownAndOnBackCutscene mainmenu");
+    player.Wait(0.1f);
+    EXPECT_FALSE(GetLobby().GetMembers());
+    EXPECT_EQ(Answer("Multiplayer.GetSpamMessageByIndex 0"), "") << "the next lobby has other people";
 }
 
 TEST(OnlinePages, MatchesRotate)

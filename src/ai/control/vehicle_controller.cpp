@@ -10,6 +10,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/objects/vehicles/tank.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <cmath>
 
@@ -32,6 +33,13 @@ TaskType VehicleAiController::GetTaskType(u32 type) const
     }
     const NodeType *row = FindNodeType(type);
     return row ? row->mVehicleTask : TaskType{};
+}
+
+void VehicleAiController::ApplyBlueprintFirst(const Blueprint &vehicle)
+{
+    mBrain.ApplyTuning(vehicle);
+    mBurstPause = {GetBlueprintFloat(&vehicle, VehicleMindAttribute::kShortestPause, 1),
+                   GetBlueprintFloat(&vehicle, VehicleMindAttribute::kLongestPause, 2)};
 }
 
 void VehicleAiController::ScheduleTick()

@@ -14,6 +14,12 @@ namespace Kovra
 {
 class Vehicle;
 
+/// Of its blueprint: seconds between two bursts of its guns.
+namespace VehicleMindAttribute
+{
+inline constexpr NameHash kShortestPause = 0x34FDAA02, kLongestPause = 0x9EDC4630;
+}
+
 /// Made before the controller, which refers to it.
 struct VehicleBodyHolder
 {
@@ -32,11 +38,13 @@ public:
 
     TaskType GetTaskType(u32 type) const override;
     bool HandleMessage(const EntityMessage &message) override;
-    void ApplyBlueprintFirst(const Blueprint &vehicle) override { mBrain.ApplyTuning(vehicle); }
+    void ApplyBlueprintFirst(const Blueprint &vehicle) override;
     void ScheduleTick() override;
     void UnscheduleTick() override;
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
+
+    Vector2 GetBurstPause(EntityId) const override { return mBurstPause; }
 
     Vehicle &GetVehicle() const { return mVehicle; }
     VehiclePerceptionBrain &GetBrain() { return mBrain; }
@@ -54,6 +62,7 @@ private:
     Vehicle &mVehicle;
     VehiclePerceptionBrain mBrain;
     i32 mBrainTick = -1;
+    Vector2 mBurstPause{1, 2};
 };
 
 /// Start-up.

@@ -212,6 +212,22 @@ Vector3 ReadPackedVector3(BitReader &reader)
     return {x, y, ReadPackedFloat(reader)};
 }
 
+void WriteFixedFloat16(BitWriter &writer, f32 value)
+{
+    const f32 size = __builtin_fminf(__builtin_fabsf(value), 1e6f);
+    const u32 whole = static_cast<u32>(size);
+    writer.PackBits(whole < 1023 ? whole : 1023, 10);
+    writer.PackBits(static_cast<u32>((size - static_cast<f32>(whole)) * 32), 5);
+    writer.WriteBool(value < 0);
+}
+
+f32 ReadFixedFloat16(BitReader &reader)
+{
+    const u32 whole = reader.ReadBits(10);
+    const f32 size = static_cast<f32>(whole) + static_cast<f32>(reader.ReadBits(5)) / 32;
+    return reader.ReadBool() ? -size : size;
+}
+
 void WriteRangedFloat(BitWriter &writer, f32 value, f32 minimum, f32 maximum, u32 bits)
 {
     if (bits == 32)

@@ -39,6 +39,9 @@ void WritePackedFloat(BitWriter &writer, f32 value);
 f32 ReadPackedFloat(BitReader &reader);
 void WritePackedVector3(BitWriter &writer, const Vector3 &value);
 Vector3 ReadPackedVector3(BitReader &reader);
+/// 16 bits: 10 before the point, 5 behind it, the sign. Beyond 1023 only the fraction is right.
+void WriteFixedFloat16(BitWriter &writer, f32 value);
+f32 ReadFixedFloat16(BitReader &reader);
 /// Evenly spread over the range; with 32 bits exact.
 void WriteRangedFloat(BitWriter &writer, f32 value, f32 minimum, f32 maximum, u32 bits);
 f32 ReadRangedFloat(BitReader &reader, f32 minimum, f32 maximum, u32 bits);

@@ -156,10 +156,10 @@ bool GetFlagTimeLeft(f32 &outSeconds)
 {
     for (const FlagSight &flag : sView.mFlags)
     {
-        if (HasTurns() && flag.mCarrier != kNoEntity)
+        if (HasTurns() && (flag.mCarrier != kNoEntity || flag.mIsLying))
         {
-            const f32 left = static_cast<f32>(gFlagTuning.mCaptureTime) - (gFrameTimer.mGameClock - flag.mSince);
-            outSeconds = std::max(left, 0.0f);
+            const f32 limit = flag.mIsLying ? gFlagTuning.mRespawnTime : static_cast<f32>(gFlagTuning.mCaptureTime);
+            outSeconds = std::max(limit - (gFrameTimer.mGameClock - flag.mSince), 0.0f);
             return true;
         }
     }
@@ -176,6 +176,10 @@ const char *GetFlagOrder()
             return flag.mCarrier == own                                 ? "Flag.HoldOn"
                    : GetPlayerTeam(flag.mCarrier) == GetPlayerTeam(own) ? "Flag.Protect"
                                                                         : "Flag.Eliminate";
+        }
+        if (HasTurns() && flag.mIsLying)
+        {
+            return "Flag.GoesHome";
         }
     }
     return nullptr;

@@ -13,9 +13,10 @@ namespace Kovra
 void RegisterModeNotices();
 void ResetModeNotices();
 
-/// Where one team defends a flag: seconds until who has it has won it. False while nobody has it.
+/// Where one team defends a flag: seconds until who has it has won it, or until it goes home from where it lies. False
+/// while it stands there.
 bool GetFlagTimeLeft(f32 &outSeconds);
-/// And what this machine's player has to do meanwhile: key of a text, or null.
+/// And what this machine's player has to do or to know meanwhile: key of a text, or null.
 const char *GetFlagOrder();
 /// Each frame of a match.
 void UpdateModeNotices();

@@ -13,6 +13,7 @@
 #include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
+#include "frontend/screens/menu_camera.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/open_pages.h"
@@ -36,8 +37,8 @@ static i32 sSelectedRow; // of the list of players
 // Others may come while the game runs: the host's choice, and whether the lobby has to hear of it.
 static bool sMayJoinLate = true; // console variable
 static bool sIsJoinChoiceNew;
-static bool sWasInLobby; // in the frame before
-static i32 sCharacter;   // this machine's player, as a console variable
+static bool sWasInLobby;   // in the frame before
+static i32 sCharacters[4]; // of the first members, as console variables
 static bool sIsCharacterNew;
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
@@ -108,14 +109,22 @@ static void SetCharacter(u8 character)
     GetLobby().SetLocalMemberData(data);
 }
 
-/// Who is ready stays who he is.
-static void UpdateCharacter()
+/// Each player chooses for himself, and who is ready stays who he is.
+static void UpdateCharacters()
 {
-    if (std::exchange(sIsCharacterNew, false) && !GetLobby().IsReady())
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const bool isNew = std::exchange(sIsCharacterNew, false) && !GetLobby().IsReady();
+    for (u32 i = 0; i < std::size(sCharacters); ++i)
     {
-        SetCharacter(static_cast<u8>(sCharacter));
+        const LobbyMember *member = members && i < members->GetCount() ? members->GetLobbyMember(i) : nullptr;
+        if (member && member->mIsLocal && isNew)
+        {
+            SetCharacter(static_cast<u8>(sCharacters[i]));
+        }
+        sCharacters[i] = !member            ? 0
+                         : member->mIsLocal ? GetLobby().GetLocalMemberData().mCharacter
+                                            : member->mData.mCharacter;
     }
-    sCharacter = GetLobby().GetLocalMemberData().mCharacter;
 }
 
 /// Another mode may have another number of teams, and so another page.
@@ -131,7 +140,7 @@ static void UpdateLobbyPage()
         }
     }
     CommitEditedSettings();
-    UpdateCharacter();
+    UpdateCharacters();
     if (GetLobby().IsLobbyActive() && std::exchange(sIsJoinChoiceNew, false))
     {
         GetLobby().SetAllowJoinInProgress(sMayJoinLate);
@@ -397,7 +406,7 @@ static bool CanUnready()
 {
     constexpr f32 kTooLate = 5; // seconds
     const f32 left = GetMatchCountdown();
-    return left < 0 || left > kTooLate;
+    return left < 0 || left > kTooLate || GetLobby().IsConnectedToServer();
 }
 
 static bool IsLaunching()
@@ -656,6 +665,19 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
+/// The way that the menus' camera takes back.
+static bool ShutdownAndMoveCamera(const char *way, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Called when leaving the lobby/multiplayer menus, ensures the lobby and network are "
+                            u"shutdown.");
+    }
+    ShutdownLobbyController();
+    ActivateCutscene(noArgument ? "" : way);
+    return true;
+}
+
 static bool IsInitialised()
 {
     return GetLobby().IsInitialised();
@@ -697,7 +719,7 @@ void RegisterLobbyPages()
     sMayJoinLate = true;
     sIsJoinChoiceNew = false;
     sWasInLobby = false;
-    sCharacter = 0;
+    std::ranges::fill(sCharacters, 0);
     sIsCharacterNew = false;
     RegisterPlayerList();
     RegisterTeamLists();
@@ -719,9 +741,13 @@ void RegisterLobbyPages()
                     { return !showHelp || ConsolePrint(u"Called when backing out of a lobby menu."); });
     RegisterCommand(LOBBY("Initialise"), [](bool showHelp) { return showHelp || InitLobbyController(); });
     RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
+    RegisterTextCommand(LOBBY("ShutdownAndOnBackCutscene"), ShutdownAndMoveCamera);
     RegisterCommand(LOBBY("GetLocalPlayerHasMic"), Answer<HasOwnMicrophone>);
     RegisterBoolVariable(LOBBY("AllowJoinInProgress"), &sMayJoinLate)->mChanged = &sIsJoinChoiceNew;
-    RegisterIntVariable(LOBBY("PlayerCharacter1"), &sCharacter, 0, 3)->mChanged = &sIsCharacterNew;
+    RegisterIntVariable(LOBBY("PlayerCharacter1"), &sCharacters[0], 0, 3)->mChanged = &sIsCharacterNew;
+    RegisterIntVariable(LOBBY("PlayerCharacter2"), &sCharacters[1], 0, 3)->mChanged = &sIsCharacterNew;
+    RegisterIntVariable(LOBBY("PlayerCharacter3"), &sCharacters[2], 0, 3)->mChanged = &sIsCharacterNew;
+    RegisterIntVariable(LOBBY("PlayerCharacter4"), &sCharacters[3], 0, 3)->mChanged = &sIsCharacterNew;
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
     RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
     RegisterCommand(LOBBY("CreateGame"), CreateGame);

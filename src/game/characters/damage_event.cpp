@@ -88,22 +88,6 @@ static i32 ReadOptionalIndex(BitReader &reader)
     return reader.ReadBool() ? static_cast<i32>(reader.ReadBits(32)) : -1;
 }
 
-/// 10 bits before the point, 5 behind it, the sign.
-static void WriteFixedFloat16(BitWriter &writer, f32 value)
-{
-    const f32 size = std::fmin(std::fabs(value), 1e6f);
-    const u32 whole = static_cast<u32>(size);
-    writer.PackBits(whole < 1023 ? whole : 1023, 10);
-    writer.PackBits(static_cast<u32>((size - static_cast<f32>(whole)) * 32), 5);
-    writer.WriteBool(value < 0);
-}
-static f32 ReadFixedFloat16(BitReader &reader)
-{
-    const u32 whole = reader.ReadBits(10);
-    const f32 size = static_cast<f32>(whole) + static_cast<f32>(reader.ReadBits(5)) / 32;
-    return reader.ReadBool() ? -size : size;
-}
-
 static void WriteNormalised(BitWriter &writer, const Vector3 &direction)
 {
     const bool isUnit = std::fabs(1 - Dot3(direction, direction)) < 1e-5f;

@@ -167,14 +167,15 @@ static void WriteExplosion(BitWriter &writer, const ExplosionRecord &record)
     writer.WriteBool(record.mStopsAtWalls != 0);
     WritePackedVector3(writer, record.mPosition);
     writer.WriteBool(record.mFlag != 0);
+    WriteFixedFloat16(writer, record.mImpulse);
+    WriteEntityIdBits(writer, record.mIgnored);
+    writer.WriteOptionalInt32(record.mZero);
     writer.PackBits(GetDamageTypeNumber(record.mDamageType), GetDamageTypeBits());
     writer.WriteOptionalInt32(record.mItem);
     WriteEntityIdBits(writer, record.mSource);
     WriteEntityIdBits(writer, record.mInstigator);
     writer.WriteStreamUInt16(static_cast<u16>(record.mShot));
     WritePackedFloat(writer, record.mDamage);
-    WritePackedFloat(writer, record.mImpulse);
-    WriteEntityIdBits(writer, record.mIgnored);
 }
 
 static ExplosionRecord ReadExplosion(BitReader &reader)
@@ -185,14 +186,15 @@ static ExplosionRecord ReadExplosion(BitReader &reader)
     record.mStopsAtWalls = reader.ReadBool();
     record.mPosition = ReadPackedVector3(reader);
     record.mFlag = reader.ReadBool();
+    record.mImpulse = ReadFixedFloat16(reader);
+    record.mIgnored = ReadEntityIdBits(reader);
+    record.mZero = reader.ReadOptionalInt32();
     record.mDamageType = GetDamageTypeByNumber(reader.ReadBits(GetDamageTypeBits()));
     record.mItem = reader.ReadOptionalInt32();
     record.mSource = ReadEntityIdBits(reader);
     record.mInstigator = ReadEntityIdBits(reader);
     record.mShot = reader.ReadUInt16Bits();
     record.mDamage = ReadPackedFloat(reader);
-    record.mImpulse = ReadPackedFloat(reader);
-    record.mIgnored = ReadEntityIdBits(reader);
     return record;
 }
 

@@ -34,6 +34,7 @@ namespace Kovra
 namespace
 {
 char16_t sText[kMostChatText]; // that the player writes
+bool sIsSending;               // it goes out with the next frame; console variable
 
 /// The last texts that have come, for pages that show them one by one.
 struct KeptText
@@ -97,6 +98,20 @@ static u8 GetOwnTeam()
     const LobbyMemberList *members = GetLobby().GetMembers();
     const LobbyMember *own = members ? members->FindLocalMember() : nullptr;
     return own ? own->mTeam : kNoLobbyTeam;
+}
+
+/// What was said in a lobby stays there: the next one has other people.
+static void ForgetTextsOfLobby()
+{
+    static bool sWasInLobby;
+    const bool isInLobby = GetLobby().GetMembers() != nullptr;
+    if (std::exchange(sWasInLobby, isInLobby) && !isInLobby)
+    {
+        sKeptCount = 0;
+        sHasNewText = false;
+        ClearMessageLog();
+        ShowChatBox(false);
+    }
 }
 
 static void KeepText(const char16_t *sender, const char16_t *text)
@@ -266,6 +281,11 @@ static void UpdateMicrophone()
 void UpdateChat()
 {
     UpdateMicrophone();
+    ForgetTextsOfLobby();
+    if (std::exchange(sIsSending, false))
+    {
+        SendOutgoing();
+    }
     if (!sIsListening && IsSteamRunning())
     {
         GetPeers().AddListener(PeerMessage::Chat, sReceiver);
@@ -373,18 +393,35 @@ void AddLeftLine(const LobbyMember &member)
     AddLineAbout("Chat.Left", member);
 }
 
+static bool ConsumeMessage(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Sends the message in the outgoing buffer (if it is not empty)");
+    }
+    sIsSending = sText[0] != 0;
+    return true;
+}
+
+static bool ClearMessage(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Clears the message from the outgoing buffer (if it is not being sent)");
+    }
+    sIsSending ? void() : ClearText();
+    return true;
+}
+
 void StartChat()
 {
     ClearText();
+    sIsSending = false;
     RegisterKeptTexts();
     RegisterStringVariable(u"Network.Chat.OutgoingMessage", sText, std::size(sText));
-    RegisterCommand(u"Network.Chat.ConsumeMessage", [](bool showHelp) { return showHelp || SendOutgoing(); });
-    RegisterCommand(u"Network.Chat.ClearMessage",
-                    [](bool showHelp)
-                    {
-                        showHelp ? void() : ClearText();
-                        return true;
-                    });
+    RegisterBoolVariable(u"Network.Chat.IsSendingMessage", &sIsSending);
+    RegisterCommand(u"Network.Chat.ConsumeMessage", ConsumeMessage);
+    RegisterCommand(u"Network.Chat.ClearMessage", ClearMessage);
     RegisterCommand(u"Dravik2.Chat.SubmitChatText", SubmitChatText);
     RegisterCommand(u"Dravik2.Chat.ClearChatText", ClearChatText);
 }

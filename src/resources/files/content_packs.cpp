@@ -9,6 +9,7 @@
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/files/digest.h"
+#include "resources/files/new_packs.h"
 #include "resources/files/scan_files.h"
 
 #include <cstdio>
@@ -223,6 +224,17 @@ void ForgetEnvironmentHeaders()
 }
 
 static bool sHearsOfInstalledPacks = false;
+static bool sHasNewPack = false;
+
+bool HasNewPack()
+{
+    return sHasNewPack;
+}
+
+void SetHasNewPack(bool hasOne)
+{
+    sHasNewPack = hasOne;
+}
 
 void RegisterDlcInstalledCallback()
 {
@@ -239,6 +251,7 @@ void OnDlcInstalled()
     if (sHearsOfInstalledPacks)
     {
         LoadDlcFileLists();
+        sHasNewPack = true;
     }
 }
 

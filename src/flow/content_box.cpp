@@ -1,0 +1,89 @@
+#include "flow/content_box.h"
+
+#include "core/startup/shutdown_callbacks.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "flow/async_loader.h"
+#include "gui/core/message_box.h"
+#include "play/program_state.h"
+#include "resources/blueprints/damage_types.h"
+#include "resources/blueprints/pack_records.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/files/new_packs.h"
+#include "resources/files/scan_files.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/loading/load_sets.h"
+#include "resources/text/text_tables.h"
+
+namespace Kovra
+{
+static bool IsInMenus()
+{
+    return GetApplicationState() == ApplicationState::FrontEnd &&
+           GetRequestedApplicationState() == ApplicationState::FrontEnd;
+}
+
+/// What the program's start loads of packs. It stays as long as the common files.
+static void LoadPacks()
+{
+    SetHasNewPack(false);
+    LoadContext context;
+    OpenLoadSet("Common", 1, context);
+    const LoadContextScope scope(context);
+    ScanFiles("DLCData\\", ".mdat", LoadChunkFile, true, false);
+    ScanFiles("DLCData\\", ".strm", LoadChunkFile, true, false);
+    LoadDlcTextTables();
+    RefreshDlcRecordValues();
+    FreeDamageTypeIndex();
+    BuildDamageTypeIndex();
+    BuildLevelLists();
+}
+
+namespace
+{
+constexpr const char *kText = "Content.faaclfzb";
+static_assert(HashName(kText) == 0xC545DB94); // the key that text files have for it
+
+class ContentBox final : public MessageBox
+{
+public:
+    ContentBox() : MessageBox(Activity, kPriority, HashName(kText)) {}
+
+    bool IsWanted() override { return HasNewPack() && IsInMenus() && IsLoaderIdle(); }
+
+    Result Poll() override
+    {
+        constexpr u32 kReadingTime = 2000; // milliseconds
+        if (HasNewPack() && !IsInMenus())
+        {
+            return Result::Remove; // it comes again with the menus
+        }
+        const u32 time = gFrameTimer.mMilliseconds - mShownTime;
+        if (HasNewPack() && time > 0 && IsLoaderIdle()) // the player sees the notice while the menus stand still
+        {
+            LoadPacks();
+        }
+        return !HasNewPack() && time > kReadingTime ? Result::Remove : Result::Keep;
+    }
+
+private:
+    static constexpr i32 kPriority = 3;
+};
+
+ContentBox *sContentBox;
+}
+
+static void DeleteContentBox()
+{
+    delete sContentBox;
+    sContentBox = nullptr;
+}
+
+void StartContentBox()
+{
+    static ShutdownCallback sCallback = {"notice of new content", DeleteContentBox};
+    RegisterShutdownCallback(sCallback);
+    DeleteContentBox();
+    sContentBox = new ContentBox;
+}
+}
