@@ -204,9 +204,13 @@ TEST(OldOptions, AreTakenOverOnce)
     look();
     EXPECT_FALSE(fs::exists(old));
 
+    game.Run("Frontend.SinglePlayer.Difficulty.SetNumPlayerOverride 2");
+    game.Run("Profile.CMD.Control.Save");
+    game.Wait(1);
     game.Run("Profile.CMD.Control.Load"); // in a later game
     game.Wait(1);
     look();
+    EXPECT_EQ(gGameSettings.mOptions.mSimulatedPlayers, 3) << "the campaign goes on with as many enemies";
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -269,10 +269,25 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
             Wait(0.3f);
             EXPECT_TRUE(host.Ask(ReadsHello) && guest.Ask(ReadsHello));
 
-            host.Do([](GameDriver &driver) { driver.Run("Rcon.Password fort"); });
-            guest.Do([](GameDriver &driver)
-                     { EXPECT_TRUE(driver.Run("Rcon.Password fort") && driver.Run("Rcon Match.ScoreLimit")); });
+            host.Do(
+                [](GameDriver &driver)
+                {
+                    driver.Run("Rcon.Password fort");
+                    driver.Run("Frontend.SinglePlayer.Difficulty.SetDifficulty hard");
+                });
+            guest.Do(
+                [](GameDriver &driver)
+                {
+                    EXPECT_TRUE(driver.Run("Rcon.Password fort") && driver.Run("Rcon Match.ScoreLimit"));
+                    driver.Run("Frontend.SinglePlayer.Difficulty.SetDifficulty easy");
+                });
             Wait(0.5f);
+            for (const auto &program : mPrograms)
+            {
+                EXPECT_TRUE(program->Ask([](GameDriver &)
+                                         { return gGameSettings.mOptions.mWeaponDifficulty == HashName("hard"); }))
+                    << "the host decides for all";
+            }
             EXPECT_NE(guest.TakeOutput().find("[R] Match.ScoreLimit: "), std::string::npos);
             WinAndGoBack();
         }

@@ -3,10 +3,12 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/missions.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/widgets/list_box.h"
+#include "online/lobby/lobby.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "play/game_settings.h"
@@ -63,7 +65,7 @@ static const char *GetPresetName(const DifficultyChoice &choice)
 
 void ApplyDifficultySettings()
 {
-    if (IsAdversarialGame())
+    if (IsAdversarialGame() || !gGameSettings.mIsHosting) // guests play by the rules of their host
     {
         return;
     }
@@ -80,13 +82,29 @@ void ApplyDifficultySettings()
     SetTacticalDifficulty(options, choice.mTactics);
 }
 
+void TakeDifficultyFromProfile()
+{
+    sSpawnerPlayers = gPlayerProfile.mSpawnerPlayers;
+    ApplyDifficultySettings();
+}
+
+/// Friends hear of it, also in the middle of a level.
+static void ShareDifficulty()
+{
+    if (IsCoopMultiplayerGame() && GetLobby().IsLobbyActive())
+    {
+        ApplyLobbyGameSettings(gGameSettings, false);
+        GetLobby().SendLobbySettings();
+    }
+}
+
 static void Choose(const DifficultyChoice &choice)
 {
     GetActiveChoice() = choice;
-    sSpawnerPlayers = gPlayerProfile.mSpawnerPlayers;
     ChangeProfile(ProfileFile::Settings);
     SaveProfile();
-    ApplyDifficultySettings();
+    TakeDifficultyFromProfile();
+    ShareDifficulty();
 }
 
 // The presets. They count at once, also in a level that runs.

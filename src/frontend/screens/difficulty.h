@@ -12,4 +12,6 @@ void RegisterDifficultyCommands();
 
 /// What he has chosen for the kind of game that is selected counts from now on.
 void ApplyDifficultySettings();
+/// The same, when the profile has just been read.
+void TakeDifficultyFromProfile();
 }

@@ -62,7 +62,7 @@ void ApplyProfileOptions()
     };
     SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
     ApplyKeys();
-    ApplyDifficultySettings();
+    TakeDifficultyFromProfile();
     ApplyVolumeOptions(gLocalOptions.mVolumes);
 }
 

@@ -506,6 +506,21 @@ static void ShareMembers()
     }
 }
 
+/// The host may make it easier or harder while the level runs.
+static void FollowHostsDifficulty()
+{
+    const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
+    if (members && !members->mIsHosting)
+    {
+        const LobbySettingsBlock &settings = members->mBlock.mSettings;
+        GameRuleOptions &options = gGameSettings.mOptions;
+        options.mDifficulty = settings.mDifficulty;
+        options.mAiDifficulty = settings.mAiDifficulty;
+        options.mWeaponDifficulty = settings.mWeaponDifficulty;
+        options.mTacticalDifficulty = settings.mTacticalDifficulty;
+    }
+}
+
 /// Nobody is left on a server for whom it could play on.
 static void LeaveEmptyGame()
 {
@@ -545,6 +560,7 @@ void UpdateLobbies()
         UpdateSteam();
         GetLobby().UpdateLobby();
         ShareMembers();
+        FollowHostsDifficulty();
         MeetFellows();
         LeaveEmptyGame();
     }
