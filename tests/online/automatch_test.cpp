@@ -86,6 +86,33 @@ TEST_F(AutomatchTest, TwoWhoWaitAloneFindEachOther)
     EXPECT_EQ(first.mAutomatch.GetMode(), AutomatchMode::Off);
 }
 
+TEST_F(AutomatchTest, GoesOnWhenTheLobbyIsLost)
+{
+    Seeker &host = Seek();
+    ASSERT_LT(SeekUntil([&] { return host.mAutomatch.GetMode() == AutomatchMode::Hosting; }), 1);
+    Seeker &guest = Seek();
+    Lobby &lobby = guest.mMachine.mLobby;
+    const auto isJoined = [&] { return guest.mAutomatch.GetMode() == AutomatchMode::Joined; };
+    ASSERT_LT(SeekUntil(isJoined), 1);
+
+    // Who leaves by himself has had enough.
+    lobby.LeaveLobby(DisconnectReason::ClientQuit);
+    EXPECT_LT(SeekUntil([&] { return lobby.GetState() == LobbyState::Idle; }), 1);
+    SeekUntil([] { return false; }, 1);
+    EXPECT_EQ(guest.mAutomatch.GetMode(), AutomatchMode::Off);
+    EXPECT_EQ(lobby.GetState(), LobbyState::Idle);
+
+    // Put out, he doesn't go back to the same host.
+    guest.mAutomatch.BeginAutomatch();
+    ASSERT_LT(SeekUntil(isJoined), 1);
+    LobbyMachine &other = Add();
+    Host(other);
+    host.mMachine.mLobby.KickMember(
+        *host.mMachine.mLobby.GetMembers()->FindLobbyMemberByUser(guest.mMachine.GetUser()));
+    EXPECT_LT(SeekUntil([&] { return other.CountMembers() == 2 && guest.mMachine.IsInLobby(); }), 2);
+    EXPECT_EQ(lobby.GetError(), DisconnectReason::None) << "there is nothing to read";
+}
+
 TEST_F(AutomatchTest, DemandsLessFromTimeToTime)
 {
     mCreates = false;

@@ -207,4 +207,26 @@ TEST(ServerPlay, DISABLED_WhoComesAtAMatchsEndGoesBackToTheLobby)
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 20));
     EXPECT_EQ(server.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
+
+TEST(ServerPlay, DISABLED_WhoCutsTheLineIsOutAtOnce)
+{
+    Programs programs;
+    ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
+    for (u32 i = 1; i < 3; ++i)
+    {
+        programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.ToggleReady"); });
+    }
+    ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsPlaying, 60));
+    const auto cutLine = [](GameDriver &game) { game.Run("Network.NetLink.Disconnect"); };
+    const auto isOut = [](GameDriver &) { return GetApplicationState() == ApplicationState::FrontEnd; };
+    programs[1]->Do(cutLine);
+    EXPECT_TRUE(RunUntil(
+        programs, [&] { return programs[1]->Ask(isOut); }, 2));
+    EXPECT_TRUE(programs[2]->Ask(IsPlaying));
+    programs[0]->Do(cutLine);
+    EXPECT_TRUE(RunUntilTrueFor(programs, 0, isOut, 2));
+    EXPECT_TRUE(RunUntil(
+        programs, [&] { return programs[0]->Ask(IsInLobby); }, 10))
+        << "the server opens its next lobby";
+}
 }

@@ -214,6 +214,12 @@ void UpdateQuickMatch()
         sBox->mAutomatch.AnswerPrompt(true); // nobody wants to be asked who has said "now"
         sBox->mAutomatch.UpdateAutomatch();
     }
+    const bool hasLostLobby =
+        sBox && sBox->mAutomatch.GetMode() == AutomatchMode::Searching && GetLobby().GetState() == LobbyState::Idle;
+    if (hasLostLobby && !IsMessageBoxQueued(*sBox))
+    {
+        ShowMessageBox(*sBox); // he can stop it
+    }
 }
 
 bool IsLookingForPlayers()

@@ -588,9 +588,8 @@ void ShutdownLobbyController()
     {
         AbortLaunch();
     }
-    GetLobby().ShutdownLobby();
+    GetLobby().ShutdownLobby(); // a game that runs ends by that
     GetLobby().SetObserver(nullptr);
-    sGame.mStage = GameStage::None;
     if (IsSteamRunning())
     {
         GetOnlineNode().Disconnect();
@@ -608,6 +607,10 @@ void StartLobbyGames()
     gFlowHooks.mGetSessionEnd = []
     {
         const Lobby &lobby = GetLobby();
+        if (IsLobbyGame() && !lobby.GetMembers() && lobby.GetError() == DisconnectReason::None)
+        {
+            return DisconnectReason::ConnectionDropped;
+        }
         if (IsLobbyGame() && (lobby.GetError() != DisconnectReason::None || IsMigrating(lobby.GetState())))
         {
             return lobby.GetError() != DisconnectReason::None ? lobby.GetError() : DisconnectReason::ServerQuit;

@@ -328,13 +328,32 @@ void Automatch::StepWaiting()
     }
 }
 
-void Automatch::StepJoined()
+/// The lobby has closed, or the player has left it.
+void Automatch::GoOnWithoutLobby()
 {
-    const LobbyMemberList *members = mLobby.GetMembers();
-    if (!members) // he reads why
+    const DisconnectReason reason = mLobby.GetError();
+    if (reason == DisconnectReason::None || reason == DisconnectReason::ClientQuit)
     {
         ResetLooseness();
         SetAutomatchMode(AutomatchMode::Off);
+    }
+    else if (mLobby.GetState() == LobbyState::Idle) // until then its lines still close
+    {
+        const u64 lostHost = mTried[mTried.GetCount() - 1];
+        mLobby.ClearError();
+        mPromptTime = 0;
+        Loosen();
+        StartAutomatchSearch();
+        (void)mTried.GrowAndAppend(lostHost); // he may have put the player out, or be found for a while yet
+    }
+}
+
+void Automatch::StepJoined()
+{
+    const LobbyMemberList *members = mLobby.GetMembers();
+    if (!members)
+    {
+        GoOnWithoutLobby();
     }
     else if (members->mIsHosting)
     {

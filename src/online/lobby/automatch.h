@@ -87,6 +87,7 @@ private:
     bool HasPlayerGoneElsewhere() const;
     void CountPlayers();
     void BeginHosting();
+    void GoOnWithoutLobby();
 
     void StepSearching();
     void StepChoosing();
