@@ -862,7 +862,7 @@ TEST_F(Company, HelpIsBrokenOff)
     EXPECT_FALSE(GetPlayer().mIsReviving);
     EXPECT_EQ(GetFriend().mReviver, kNoEntity);
     FeedKey('E', false);
-    EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive() && !GetFriend().IsAlive(); }));
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Results; })) << "nobody is left to help";
     EXPECT_EQ(mGame.TakeOutput(), "");
     ResetGameSettings();
 }

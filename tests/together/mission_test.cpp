@@ -1,6 +1,7 @@
-// Two friends play the whole mission, from the bridge to its end, and can die. By hand: SEED and DIFFICULTY choose how.
+// Two to four friends play the whole mission, from the bridge to its end, and can die. By hand: PLAYERS, SEED and
+// DIFFICULTY choose how.
 //
-//     SEED=3 build/dev/tests/together_test --gtest_also_run_disabled_tests --gtest_filter=Together.DISABLED_Mission
+//     PLAYERS=3 SEED=3 build/dev/tests/together_test --gtest_also_run_disabled_tests --gtest_filter=Together.DISABLED_Mission
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -130,7 +131,9 @@ TEST_F(Together, DISABLED_Mission)
 {
     const char *chosenSeed = std::getenv("SEED");
     const u32 seed = chosenSeed ? u32(std::atoi(chosenSeed)) : 1;
-    mParty = std::make_unique<Party>(2, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
+    const char *chosenPlayers = std::getenv("PLAYERS");
+    const u32 players = chosenPlayers ? u32(std::atoi(chosenPlayers)) : 2;
+    mParty = std::make_unique<Party>(players, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
     mParty->SetRules(
         []
         {
@@ -146,13 +149,16 @@ TEST_F(Together, DISABLED_Mission)
     for (f32 time = 0; time < kLongest; time += Fighter::kFrame)
     {
         Host().Do([seed](GameDriver &game) { Lead(game, seed); });
-        Guest().Do(
-            [seed](GameDriver &game)
-            {
-                GetRival().mSeed = seed;
-                GetRival().Step(Fighter::kFrame);
-                game.Frame(Fighter::kFrame);
-            });
+        for (u32 i = 1; i < players; ++i)
+        {
+            Get(i).Do(
+                [seed, i](GameDriver &game)
+                {
+                    GetRival().mSeed = seed + i - 1;
+                    GetRival().Step(Fighter::kFrame);
+                    game.Frame(Fighter::kFrame);
+                });
+        }
         if (!isCompared && time > lastReport + 1)
         {
             isCompared = true;
@@ -184,7 +190,7 @@ TEST_F(Together, DISABLED_Mission)
         }
     }
     mParty->Wait(3);
-    for (u32 i = 0; i < 2; ++i)
+    for (u32 i = 0; i < players; ++i)
     {
         EXPECT_TRUE(Get(i).Ask([](GameDriver &) { return IsShowingResults(); })) << i;
         EXPECT_TRUE(Get(i).Ask(GetProgress).mDone & 1u << (HoldLampObjective - GetInObjective)) << i;

@@ -116,20 +116,21 @@ Vector3 Rival::ChooseGoal() const
     return goal;
 }
 
-/// Who needs help comes first, then whoever is nearest. Null when he plays alone.
+/// Who needs help comes first, then the first player, so that friends don't wait for each other. Null when he plays alone.
 const ActorClient *Rival::FindFriend() const
 {
     const ActorClient &me = *FindLocalPlayerActor();
     const ActorClient *best = nullptr;
-    f32 least = 1e9f;
+    const auto isBefore = [](const ActorClient &one, const ActorClient &other)
+    {
+        const bool isDown = one.GetPosture() == Posture::Down, isOtherDown = other.GetPosture() == Posture::Down;
+        return isDown != isOtherDown ? isDown : one.GetPlayerId() < other.GetPlayerId();
+    };
     for (const ActorClient *other : GetActorClients())
     {
         const bool isFriend = other != &me && other->GetPlayerId() != kNoEntity && !other->IsHostile();
-        const f32 distance =
-            Length3(other->GetPosition() - me.GetPosition()) - (other->GetPosture() == Posture::Down ? 1000 : 0);
-        if (isFriend && other->IsAlive() && distance < least)
+        if (isFriend && other->IsAlive() && (!best || isBefore(*other, *best)))
         {
-            least = distance;
             best = other;
         }
     }
