@@ -5,8 +5,6 @@
 
 namespace Kovra
 {
-class GunVehicleClient;
-
 /// A gun on a vehicle's model. Its mount turns to the sides, the gun itself up and down, and both follow an aim as fast
 /// as the data let them (GunAttribute).
 class VehicleGun final : public BoneModifier
