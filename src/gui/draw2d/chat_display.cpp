@@ -119,7 +119,7 @@ void OnChatMessage(const ReceivedChat &message)
     char16_t name[kMostPlayerName + 1];
     CopyForeignText(name, message.mSender);
     ShortenName(name);
-    const bool isFriend = IsForTeam(message) || (gFeedViewer.mIsTeamGame && message.mIsFromLocalTeam);
+    const bool isFriend = IsForTeam(message) || message.mIsFromLocalTeam;
     const char16_t colour = IsInFrontEnd() ? kLobbyColourCode : isFriend ? kFriendColourCode : kOthersColourCode;
     const char16_t endOfColour = colour + kEndOfColour;
     char16_t line[kMostChatLine + 1];

@@ -177,30 +177,28 @@ bool ListBox::FillEntry(u32 index)
     return isFilled;
 }
 
-/// Whoever was there stays until somebody before him has gone: asking around the end is enough.
+/// Asks few of the entries: those around the former end, then in growing steps, and at last in halves between the last
+/// that is there and the first that isn't.
 u32 ListBox::FindEndOfContent()
 {
-    u32 count = mIsPopulated && !ShowsSingleEntry() ? mFilledCount : 0;
-    if (count > 0 && !FillEntry(count - 1))
+    const bool isSingle = ShowsSingleEntry(); // such lists may have gaps
+    u32 count = 0, end = mItems.GetCount();
+    u32 next = mIsPopulated && !isSingle && mFilledCount > 0 ? mFilledCount - 1 : 0;
+    u32 step = 0;
+    bool isEndKnown = false;
+    while (count < end)
     {
-        u32 first = 0;
-        for (--count; first < count;)
+        if (FillEntry(next))
         {
-            const u32 middle = (first + count) / 2;
-            if (FillEntry(middle))
-            {
-                first = middle + 1;
-            }
-            else
-            {
-                count = middle;
-            }
+            count = next + 1;
         }
-        return count;
-    }
-    while (count < mItems.GetCount() && FillEntry(count))
-    {
-        ++count;
+        else
+        {
+            end = next;
+            isEndKnown = true;
+        }
+        next = isEndKnown ? (count + end) / 2 : std::min(count + step, end - 1);
+        step = isSingle ? 0 : std::max(2 * step, 1u);
     }
     return count;
 }
