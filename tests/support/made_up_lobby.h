@@ -69,11 +69,12 @@ inline void HearMadeUpTexts()
     const std::u16string wide(127, u'W');
     const std::u16string name(32, u'M');
     const ReceivedChat texts[] = {
-        {.mSender = u"Anna", .mText = wide.c_str()},
+        {.mSender = u"Anna", .mText = wide.c_str(), .mIsFromLocalTeam = true},
         {.mSender = name.c_str(),
          .mText =
              u"Somebody is on the tower, and two more come up the stairs behind the powder store; I have no rounds "
-             u"left, so cover the gate, will you?"},
+             u"left, so cover the gate, will you?",
+         .mIsFromLocalTeam = true},
         {.mSender = u"Ben", .mText = u"On my way"},
         {.mSender = u"Chiara",
          .mText = u"Wait for me at the bridge, I have to look for bandages in the barracks first",

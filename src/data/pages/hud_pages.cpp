@@ -637,7 +637,8 @@ static void AddChat(GUIObject &parent)
 {
     constexpr f32 kBottom = 544, kLine = 24;
     constexpr u32 kLines = 6;
-    const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, 620, kLine * kLines);
+    constexpr f32 kWidth = 490; // up to what a shot was worth
+    const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
     ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite);
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");

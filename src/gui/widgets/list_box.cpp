@@ -41,10 +41,15 @@ void ListBox::SetDesignRect(const Rect &rect)
 
 Rect ListBox::GetScreenRect()
 {
-    Rect bounds = mFilledCount > 0 ? mItems[0]->GetScreenRect() : mRect;
-    for (u32 i = 1; i < mFilledCount; ++i)
+    Rect bounds = mRect;
+    bool isEmpty = true;
+    for (u32 i = 0; i < mFilledCount; ++i)
     {
-        bounds = GetRectAround(bounds, mItems[i]->GetScreenRect());
+        if (!mItems[i]->IsFullyHidden())
+        {
+            const Rect item = mItems[i]->GetScreenRect();
+            bounds = std::exchange(isEmpty, false) ? item : GetRectAround(bounds, item);
+        }
     }
     return bounds;
 }
@@ -224,7 +229,12 @@ void ListBox::RefreshEntries()
     {
         GetEntry(i).mIsOutOfDate = true;
     }
-    const u32 count = FillEntriesInSight(FindEndOfContent());
+    const u32 end = FindEndOfContent();
+    for (u32 i = before; i < end; ++i)
+    {
+        GetEntry(i).mIsInSight = false; // until the layout, which follows, says that it is
+    }
+    const u32 count = FillEntriesInSight(end);
     mFilledCount = count;
     mScroll.mRingLength = IsRing() ? f32(count) : 0;
     if (mPreviousSelection > GetLastIndex())
