@@ -410,9 +410,8 @@ TEST_F(MatchRules, DISABLED_Looks)
         mGame.PressKey('T');
         mGame.Wait(0.5f);
         mGame.TakePicture(name + "_chat_empty");
-        mGame.Type(
-            "To the gate, all of you who can still walk: they have a ladder there, and the captain himself climbs "
-            "it now, sword in hand");
+        mGame.Type("To the gate, all of you who can still walk: they have a ladder there, ");
+        mGame.Type("and the captain himself climbs it, sword in hand");
         mGame.Wait(0.3f);
         mGame.TakePicture(name + "_chat");
         mGame.PressKey(kKeyEscape);
