@@ -275,6 +275,7 @@ void ActorClient::AdvancePose()
     if (mRagdoll)
     {
         mRagdoll->MoveToGoal();
+        mRagdoll->UpdateProtection();
     }
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {
