@@ -242,11 +242,8 @@ TEST(HUD, CountsWhatThePlayerDoes)
         NoteShot(bullet.mShot, bullet.mHits, bullet.mPoints);
     }
     const auto kill = [](f32 value, f32 distance, u32 flags) {
-        NoteKill({.mValue = value,
-                  .mDistance = distance,
-                  .mIsCharacterOrVehicle = 1,
-                  .mIsCharacter = 1,
-                  .mFlags = flags});
+        NoteKill(
+            {.mValue = value, .mDistance = distance, .mIsCharacterOrVehicle = 1, .mIsCharacter = 1, .mFlags = flags});
     };
     kill(10, 41.2f, KillReport::HitHead | KillReport::Scoped);
     kill(0, 7, 0);

@@ -368,7 +368,8 @@ protected:
         for (const Actor *actor : GetActors())
         {
             if (actor->GetId() != GetController().GetHost().GetEntityId() && actor->GetHealth() > 0 &&
-                (!playersOnly || IsPlayerControlled(actor->GetId())) && Length3(actor->GetPosition() - place) < distance)
+                (!playersOnly || IsPlayerControlled(actor->GetId())) &&
+                Length3(actor->GetPosition() - place) < distance)
             {
                 return true;
             }
