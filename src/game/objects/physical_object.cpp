@@ -538,6 +538,7 @@ void PhysicalObject::OnStateChanged(u8 before, u8 now)
             if (!mAi->IsRunning())
             {
                 mAi->Start();
+                TellAi(*this, CreateEntityMessage(MessageId::Activate));
             }
             SetAiPaused(false);
         }
