@@ -280,7 +280,11 @@ static void LoadWeaponClips()
                                              BlueprintAttributeData::Integer("Head.FrontHit.NumberOfVersions", 2),
                                              BlueprintAttributeData::Hash("Head.FrontHit.Anim1", HashName("death")),
                                              BlueprintAttributeData::Hash("Head.FrontHit.Anim2", HashName("topples"))};
-    const BlueprintData sets[] = {{HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}};
+    const BlueprintAttributeData moods[] = {BlueprintAttributeData::Hash("Calm.Anim1", HashName("back")),
+                                            BlueprintAttributeData::Hash("Startled.Anim1", HashName("startled")),
+                                            BlueprintAttributeData::Hash("Fighting.Anim1", HashName("fighting"))};
+    const BlueprintData sets[] = {
+        {HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}, {HashName("moods"), 0, moods}};
     const BlueprintAttributeData felt[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true),
                                            BlueprintAttributeData::Bool("Arms.PlayLegsReaction", true)};
     const BlueprintData man{HashName("man"), 0, felt};
@@ -360,6 +364,21 @@ TEST_F(AnimationControllerTest, WhoLiesAimsThoughHisFeetAreFree)
     EXPECT_NEAR(Run(1), kLying + kMost / 2, 0.1f);
     mController.mState.mStance = PoseStance::Stand; // as somebody who vaults
     EXPECT_NEAR(Run(1), kLying, 0.1f);
+}
+
+TEST_F(AnimationControllerTest, TheStartledFightOnUntilTheyCalmDown)
+{
+    StoreClip(MakeTurningClip("startled", kBones, 4, 4, 0.7f, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("fighting", kBones, 9, 9, 1, AnimationClip::Additive));
+    LoadWeaponClips();
+    mController.mState.mMoodClips = HashName("moods");
+    mController.mState.mAlertness = 2;
+    EXPECT_NEAR(Run(0.4f), 4, 0.1f);
+    EXPECT_NEAR(Run(1.5f), 9, 0.1f);
+    EXPECT_NEAR(Run(20), 9, 0.1f);
+    mController.mState.mAlertness = 0;
+    EXPECT_NEAR(Run(1), 20, 0.1f);
+    ClearBlueprints();
 }
 
 TEST_F(AnimationControllerTest, MindsHaveTemplatesPlayed)
