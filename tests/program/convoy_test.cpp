@@ -1,13 +1,17 @@
 // The mission in the valley: three lorries on their way to the fort.
 
 #include "data/column/column_mission.h"
+#include "data/column/column_music.h"
 #include "data/column/convoy.h"
 #include "data/column/dead.h"
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/logic/logic_trigger.h"
 #include "entity/classes/objectives/objective.h"
+#include "entity/core/entity_lists.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
@@ -141,6 +145,7 @@ protected:
 }
 
 /// They leave when a player has come to them, and stop before the bar. Who turns its crank wakes those behind the mill.
+/// Nobody fights to music any more when it is up, whoever is left. A lorry that burns is dark.
 TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
 {
     Start(kQuick);
@@ -158,6 +163,24 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     mGame->Wait(0.4f);
     mGame->PressKey('E');
     EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    const auto *fight = static_cast<const LogicTrigger *>(FindEntity(kColumnMusicId + Fighting));
+    EXPECT_TRUE(fight->GetResult());
+    SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
+                      CreateEntityMessage(MessageId::CompleteObjective));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !fight->GetResult(); }, kFrame));
+    const auto isLit = [&]
+    {
+        bool isLit = false;
+        for (const BaseEntity *entity : WalkEntities())
+        {
+            isLit |= entity->GetClassId() == DynamicLight::kClass && entity->IsActive() &&
+                     static_cast<const DynamicLight &>(*entity).GetDefinition().mTarget == kFirstConvoyLorryId;
+        }
+        return isLit;
+    };
+    EXPECT_TRUE(isLit());
+    lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 1e6f), true, true);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -61,6 +61,10 @@ constexpr EntityId GetNodeId(u32 lorry, u32 bay)
 {
     return kFirstNodeId + lorry * kConvoyBays + bay;
 }
+constexpr EntityId GetHeadlightId(u32 lorry, u32 side)
+{
+    return kFirstHeadlightId + 2 * lorry + side;
+}
 }
 
 static f32 GetNorth(u32 bay, u32 lorry)
@@ -181,7 +185,7 @@ static void WriteHeadlights(Stream &file, u32 lorry)
         lamp.mShape.mOuterLimit = kPi * 80 / 180;
         lamp.mFlags |= LightDefinition::LimitCone;
         AddCorona(lamp, 0.9f);
-        DynamicLight entity(kFirstHeadlightId + 2 * lorry + side);
+        DynamicLight entity(GetHeadlightId(lorry, side));
         entity.SetDefinition(lamp);
         WriteEntityChunk(entity, 0, file);
     }
@@ -251,6 +255,10 @@ void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvo
             {
                 SwitchLoads(takesAlong, lorry, bay, false);
             }
+        }
+        for (u32 side = 0; side < 2; ++side)
+        {
+            takesAlong.AddLink(MessageId::Deactivate, GetHeadlightId(lorry, side));
         }
         if (lorry == 0)
         {
