@@ -276,6 +276,7 @@ void ActorClient::AdvancePose()
     if (mRagdoll)
     {
         mRagdoll->MoveToGoal();
+        mRagdoll->UpdateProtection();
     }
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {

@@ -53,6 +53,13 @@ PlayerInfoRecord *FindPlayerRecord(EntityId player)
     return player != kNoEntity ? sRecords.FindHashTableEntry(player) : nullptr;
 }
 
+bool AreRivals(EntityId player, EntityId other)
+{
+    const PlayerInfoRecord *one = FindPlayerRecord(player), *two = FindPlayerRecord(other);
+    return IsAdversarialGame() && one && two && one != two &&
+           (one->mTeamSlot != two->mTeamSlot || one->mTeamSlot == kNoTeam);
+}
+
 /// Until he says what he is called.
 static void NameByNumber(PlayerInfoRecord &record)
 {

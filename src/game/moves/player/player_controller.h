@@ -152,7 +152,7 @@ public:
     bool mIsProneLatched = false;
     bool mIsInteractionOffered = false;
     u32 mInteractionOfferFrame = 0;   // the last one in which a trigger did so
-    bool mHasFiredOutOfCover = false; // the trigger counts for nothing until it is let go
+    bool mHasFiredOutOfCover = false; // the trigger counts for nothing
 
 private:
     ActionMap mActionMaps[u32(ControlMap::Count)];
