@@ -214,11 +214,12 @@ static void CutToLargestTemplate(GUIObject &holder, char16_t *line)
     const f32 room = text ? MeasureLine(*text, u"A\nA\nA") : 0;
     u32 length = GetWideTextLength(line);
     const char16_t last = length > 0 ? line[length - 1] : u'\0';
+    const u32 ending = IsTextColourCode(last) ? 1 : 0; // it stays, or the colour would go on in the next line
     while (text && length > 4 && MeasureLine(*text, line) > room)
     {
         --length;
-        std::fill_n(line + length - 4, 4, u'.');
-        line[length - 1] = IsTextColourCode(last) ? last : u'.'; // or the colour would go on in the next line
+        std::fill_n(line + length - 3 - ending, 3, u'.');
+        std::fill_n(line + length - ending, ending, last);
         line[length] = 0;
     }
 }
