@@ -398,7 +398,6 @@ static constexpr FlowStep kResetSteps[] = {
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
     {"ground cover", FreeGroundCover},
-    {"menu actions", nullptr},
     {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},

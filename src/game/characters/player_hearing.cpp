@@ -3,7 +3,9 @@
 #include "audio/mixer/mixer_states.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
+#include "audio/space/listeners.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/exertion_meter.h"
 #include "game/moves/player/player_controller.h"
@@ -14,6 +16,30 @@
 namespace Kovra
 {
 static constexpr f32 kLowHealth = 0.35f; // of his health
+
+namespace
+{
+/// How long he has neither used a weapon nor been hurt.
+struct QuietTime
+{
+    f32 mSeconds = 0;
+    const Item *mWeapon = nullptr; // only compared
+    f32 mHealth = 0;
+};
+}
+
+static QuietTime sQuiet;
+
+static bool IsCalm(const ActorClient &character)
+{
+    constexpr f32 kCalmDelay = 30; // seconds
+    const Item *weapon = character.GetCurrentWeapon();
+    const bool isBusy = weapon && weapon->GetState() != ItemState::Ready;
+    const f32 health = character.GetHealth();
+    const bool isQuiet = !isBusy && weapon == sQuiet.mWeapon && health >= sQuiet.mHealth && health > 0;
+    sQuiet = {isQuiet ? sQuiet.mSeconds + gFrameTimer.mScaledFrameTime : 0, weapon, health};
+    return sQuiet.mSeconds >= kCalmDelay;
+}
 
 /// 0 to 1.
 static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &meter, f32 health, ViewMode view)
@@ -26,6 +52,8 @@ static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &met
 
 void UpdatePlayerHearing(const ActorClient &character)
 {
+    SetListenerEntity(character.GetId(), 0);
+    SetMixerStateActive(IsCalm(character), kCalmMixerState);
     const f32 health = character.GetHealth() / character.GetMaximumHealth();
     const ViewMode view = character.GetPlayerController()->mViewMode;
     const Item *weapon = character.GetCurrentWeapon();
@@ -45,7 +73,10 @@ void UpdatePlayerHearing(const ActorClient &character)
 
 void ResetPlayerHearing()
 {
-    for (const NameHash state : {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState})
+    SetListenerEntity(kNoEntity, 0);
+    sQuiet = {};
+    for (const NameHash state :
+         {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState, kCalmMixerState})
     {
         SetMixerStateActive(false, state);
     }

@@ -145,7 +145,10 @@ void SortDrawListPass()
     BeginModelBatch();
     for (u32 first = 0, end; first < sItems.GetCount(); first = end)
     {
-        for (end = first + 1; end < sItems.GetCount() && sItems[end].mKey == sItems[first].mKey;)
+        end = first + 1;
+        // The key of a translucent one is its distance alone, and says nothing of its model.
+        while (end < sItems.GetCount() && sItems[end].mKey == sItems[first].mKey &&
+               !(sItems[end].mKey & kTranslucentKey))
         {
             ++end;
         }
