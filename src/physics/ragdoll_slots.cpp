@@ -138,7 +138,8 @@ bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity)
         const Ragdoll *ragdoll = GetRagdollOfSlot(slot);
         const bool isSpared = slot.mEntity == sparedEntity && sparedEntity != kNoEntity;
         const bool goesAlready = !deletesNow && slot.IsFading();
-        if (isSpared || goesAlready || !IsRagdollOwnerValid(slot) || (onlyMoving && !(ragdoll && !IsRagdollAtRest(*ragdoll))))
+        if (isSpared || goesAlready || !IsRagdollOwnerValid(slot) ||
+            (onlyMoving && !(ragdoll && !IsRagdollAtRest(*ragdoll))))
         {
             continue;
         }

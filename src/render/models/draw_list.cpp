@@ -34,6 +34,18 @@ Span<const DrawItem> GetDrawItems()
     return {sItems.GetData(), sItems.GetCount()};
 }
 
+DrawHook::~DrawHook()
+{
+    for (DrawHook **link = &sHooks; mIsQueued && *link; link = &(*link)->mNext)
+    {
+        if (*link == this)
+        {
+            *link = mNext;
+            break;
+        }
+    }
+}
+
 void PushDrawHook(DrawHook &hook)
 {
     if (!hook.mIsOnStack)
