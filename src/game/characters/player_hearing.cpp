@@ -5,7 +5,6 @@
 #include "audio/sounds/sound_events.h"
 #include "audio/space/listeners.h"
 #include "core/maths/scalar.h"
-#include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/exertion_meter.h"
 #include "game/moves/player/player_controller.h"
@@ -16,30 +15,6 @@
 namespace Kovra
 {
 static constexpr f32 kLowHealth = 0.35f; // of his health
-
-namespace
-{
-/// How long he has neither used a weapon nor been hurt.
-struct QuietTime
-{
-    f32 mSeconds = 0;
-    const Item *mWeapon = nullptr; // only compared
-    f32 mHealth = 0;
-};
-}
-
-static QuietTime sQuiet;
-
-static bool IsCalm(const ActorClient &character)
-{
-    constexpr f32 kCalmDelay = 30; // seconds
-    const Item *weapon = character.GetCurrentWeapon();
-    const bool isBusy = weapon && weapon->GetState() != ItemState::Ready;
-    const f32 health = character.GetHealth();
-    const bool isQuiet = !isBusy && weapon == sQuiet.mWeapon && health >= sQuiet.mHealth && health > 0;
-    sQuiet = {isQuiet ? sQuiet.mSeconds + gFrameTimer.mScaledFrameTime : 0, weapon, health};
-    return sQuiet.mSeconds >= kCalmDelay;
-}
 
 /// 0 to 1.
 static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &meter, f32 health, ViewMode view)
@@ -53,7 +28,6 @@ static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &met
 void UpdatePlayerHearing(const ActorClient &character)
 {
     SetListenerEntity(character.GetId(), 0);
-    SetMixerStateActive(IsCalm(character), kCalmMixerState);
     const f32 health = character.GetHealth() / character.GetMaximumHealth();
     const ViewMode view = character.GetPlayerController()->mViewMode;
     const Item *weapon = character.GetCurrentWeapon();
@@ -74,9 +48,7 @@ void UpdatePlayerHearing(const ActorClient &character)
 void ResetPlayerHearing()
 {
     SetListenerEntity(kNoEntity, 0);
-    sQuiet = {};
-    for (const NameHash state :
-         {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState, kCalmMixerState})
+    for (const NameHash state : {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState})
     {
         SetMixerStateActive(false, state);
     }
