@@ -162,7 +162,9 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
     MaterialRecord material;
     material.mHash = HashName(name.c_str());
     material.mPhysicalClass = physicalClass;
-    const std::string path = "\\People\\" + name;
+    // The option for textures limits what lies in "Characters". The player sees his own soldier from near: he stays
+    // whole.
+    const std::string path = (name.starts_with("soldier") ? "\\People\\" : "\\Characters\\") + name;
     const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
     {
         const std::string file = path + suffix + ".dds";

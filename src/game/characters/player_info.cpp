@@ -53,6 +53,13 @@ PlayerInfoRecord *FindPlayerRecord(EntityId player)
     return player != kNoEntity ? sRecords.FindHashTableEntry(player) : nullptr;
 }
 
+bool AreRivals(EntityId player, EntityId other)
+{
+    const PlayerInfoRecord *one = FindPlayerRecord(player), *two = FindPlayerRecord(other);
+    return IsAdversarialGame() && one && two && one != two &&
+           (one->mTeamSlot != two->mTeamSlot || one->mTeamSlot == kNoTeam);
+}
+
 /// Until he says what he is called.
 static void NameByNumber(PlayerInfoRecord &record)
 {
@@ -266,9 +273,19 @@ void PlayerInfo::Read(Stream &stream)
     mCharacterChangeTime = gFrameTimer.mGameClock;
 }
 
+/// From a checkpoint, which doesn't have his side.
 static BaseEntity *CreatePlayerInfoEntity(EntityId player)
 {
-    return EnsurePlayerInfoRecord(player) ? new (std::nothrow) PlayerInfo(player) : nullptr;
+    PlayerInfoRecord *record = EnsurePlayerInfoRecord(player);
+    if (!record)
+    {
+        return nullptr;
+    }
+    if (!IsAdversarialGame() && record->mSide == PlayerInfoRecord().mSide)
+    {
+        record->mSide = static_cast<i32>(player & 1);
+    }
+    return new (std::nothrow) PlayerInfo(player);
 }
 
 PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag)

@@ -351,7 +351,8 @@ static f32 ComputeDamage(const Bullet &bullet, const RayHit &hit, const ActorCli
         damage *= GetBlueprintFloat(rules, factor, 1);
     }
     const GameRuleOptions &options = gGameSettings.mOptions;
-    if (options.mHeadShotsOnly && !body.mIsHead)
+    const bool isInHead = hit.mBone >= 0 && GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone;
+    if (options.mHeadShotsOnly && !isInHead) // at any distance, unlike body.mIsHead
     {
         return 0;
     }
@@ -441,12 +442,14 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mHitsHead = body.mIsHead;
     event.mHitsHeadSphere = body.mIsHeart;
     event.mHitsNeck = body.mIsBelly;
-    if (IsWeakPoint(bullet, hit))
+    const bool isWeakPoint = IsWeakPoint(bullet, hit);
+    if (isWeakPoint)
     {
         event.mType = bullet.mIsScoped ? kScopedWeakPartDamage : kWeakPartDamage;
         event.mAmount = kDeadly;
+        bullet.mPower = 0; // it stays in there
     }
-    SendShotDamage(bullet, event, way.mPenetrates ? &way.mPosition : nullptr);
+    SendShotDamage(bullet, event, way.mPenetrates && !isWeakPoint ? &way.mPosition : nullptr);
 }
 
 // What is seen of it

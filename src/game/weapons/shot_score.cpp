@@ -136,7 +136,7 @@ static f32 GetZoneScore(const ScoreRules &rules, i32 bone)
     return rules.mZones[zone < 4 ? 0 : zone < kHeadZone ? 1 : zone == kHeadZone ? 2 : zone == 9 ? 3 : 4];
 }
 
-f32 ShotScore::ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const
+f32 ShotScore::ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const
 {
     const f32 score = GetBlueprintFloat(FindObjectBlueprint(victim), ScoreAttribute::kScore, 0);
     const ScoreRules rules = ReadScoreRules();
@@ -197,6 +197,27 @@ void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &ob
     {
         mKilled = {mPointCount - 1, camera, event.mDistance};
         mScore += GetBlueprintFloat(blueprint, ScoreAttribute::kScore, 0) * GetDistanceScore(event.mDistance);
+    }
+}
+
+void ShotScore::NoteVehicle(const DamageEvent &event, const PhysicalObjectClient &vehicle)
+{
+    constexpr f32 kStands = 0.2f; // metres that it goes until the bullet comes: nothing holds it there meanwhile
+    BulletPathSegment &entry = mPath[mPointCount - 1];
+    const Vector3 lead = FindBulletLead(vehicle);
+    entry.mTargetPosition = vehicle.GetPosition() + lead;
+    const f32 damage = event.mAmount * GetDamageTypeMultiplier(vehicle, event.mType, false);
+    entry.mKills = vehicle.GetHealth() > 0 && vehicle.GetHealth() <= damage;
+    if (!entry.mKills)
+    {
+        return;
+    }
+    ++mKillCount;
+    mScore += ComputeHitScore(event, vehicle);
+    const NameHash camera = GetBlueprintInt(FindObjectBlueprint(vehicle), ScoreAttribute::kKillCamera, 0);
+    if (camera != 0 && mKilled.mSegment == 0 && Length3(lead) < kStands)
+    {
+        mKilled = {mPointCount - 1, camera, event.mDistance};
     }
 }
 
@@ -304,6 +325,11 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     else if (const ContainerClient *object = FindContainerClient(event.mTarget))
     {
         ChooseObject(event, *object);
+    }
+    else if (const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(event.mTarget);
+             vehicle && vehicle->IsDrivenObject())
+    {
+        NoteVehicle(event, *vehicle);
     }
     if (exit)
     {

@@ -28,12 +28,12 @@ bool IsHeldByBulletCam(EntityId character)
     return camera && camera->IsHolding(character);
 }
 
-/// A friend's. Nothing when this machine can't show it.
+/// A friend's. Nothing when this machine can't show it, and never in matches: it would stop everybody.
 static bool ReplayBulletCam(const EntityMessage &message)
 {
     PlayerObject *player = GetLocalPlayer();
     // The host shows one after the other.
-    if (!player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
+    if (IsAdversarialGame() || !player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
         (IsHost() && player->mBulletCam.IsActive()))
     {
         return true;
