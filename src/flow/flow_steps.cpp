@@ -397,7 +397,6 @@ static constexpr FlowStep kResetSteps[] = {
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
     {"ground cover", FreeGroundCover},
-    {"menu actions", nullptr},
     {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},

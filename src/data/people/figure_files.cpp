@@ -173,11 +173,13 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
         material.mShaderKey |= GetMapBit(slot);
     };
     std::vector<Vector4> normals;
+    normals.reserve(texture.mNormals.size());
     for (const Vector3 &normal : texture.mNormals)
     {
         normals.push_back(Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f);
     }
     std::vector<Vector4> gloss; // changes slowly: a quarter of the texels will do
+    gloss.reserve(texture.mGloss.size() / 4);
     for (u32 i = 0; i < texture.mGloss.size() / 4; ++i)
     {
         const u32 half = texture.mSide / 2;
