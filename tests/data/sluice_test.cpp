@@ -88,6 +88,19 @@ TEST_F(SluiceWays, AreAsLongForBothTeams)
     }
 }
 
+/// Who follows them turns the same corners in both halves, and is shot at as often there.
+TEST_F(SluiceWays, AreAlikeInBothHalves)
+{
+    u32 others = 0;
+    for (u32 node = 0; node < GetNavNodeCount(); ++node)
+    {
+        const Vector3 twin = Turned(GetNavNode(node)->mPosition);
+        const NavNode *nearest = GetNavNode(FindNearestNavNode(twin, {}));
+        others += !nearest || Length3(nearest->mPosition - twin) > 0.02f;
+    }
+    EXPECT_LT(others * 20, GetNavNodeCount()) << others;
+}
+
 TEST_F(SluiceWays, BeginWhereThereIsRoom)
 {
     std::vector<Vector3> starts = WithTwins(kSluiceStarts);

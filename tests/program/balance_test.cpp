@@ -1,11 +1,12 @@
 // The whole mission, fought by somebody who plays about as people do. By hand: SEED, DIFFICULTY and POST choose how.
-// With STAYS he never leaves his post to shut a way in.
+// With STAYS he never leaves his post to shut a way in; with LAMP he begins beside it, six minutes before the end.
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/screens/missions.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
@@ -63,6 +64,10 @@ TEST(Balance, DISABLED_WholeMission)
     ASSERT_TRUE(game.ReachFrontEnd());
     SetDifficultyPreset(gGameSettings.mOptions, HashName(GetChoice("DIFFICULTY", "medium")));
     gGameSettings.mOptions.mBulletCam = false;
+    if (std::getenv("LAMP"))
+    {
+        SelectChallenge(0);
+    }
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     gGameSettings.mOptions.mBulletCam = false;
     Fighter fighter(game, {.mSeed = seed, .mShutsWays = !std::getenv("STAYS")}, MakePosts(GetChoice("POST", "tower")));

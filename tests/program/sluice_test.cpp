@@ -295,17 +295,18 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches.
+/// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches. FIRST=21 goes on with other seeds.
 TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
 {
     const auto get = [](const char *name, i32 usual)
     { return std::getenv(name) ? std::atoi(std::getenv(name)) : usual; };
     const u32 side = static_cast<u32>(get("SIDE", 2)), seeds = static_cast<u32>(get("SEEDS", 20));
+    const u32 first = static_cast<u32>(get("FIRST", 1));
     const auto minutes = static_cast<f32>(get("MINUTES", 4));
-    GameDriver game({.mDrawsWorld = false});
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
     i32 points[2] = {};
     u32 stuck = 0;
-    for (u32 seed = 1; seed <= seeds; ++seed)
+    for (u32 seed = first; seed < first + seeds; ++seed)
     {
         SeedRandom(seed);
         BeginMatch(game, GameMode::TeamDeathmatch, minutes);

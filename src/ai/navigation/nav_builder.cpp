@@ -54,6 +54,7 @@ struct ShortCut
 struct BuiltNode : Place
 {
     i32 mX = 0, mZ = 0; // cell
+    i32 mTurn = 1;      // -1: it was found from the twin of the start, and so looks around the other way
     std::vector<u32> mLinks;
     std::vector<ShortCut> mShortCuts; // one-way
 };
@@ -86,7 +87,8 @@ private:
     f32 MeasureRoom(const Vector3 &floor) const;
     bool CanWalk(const Vector3 &from, const Vector3 &to) const;
 
-    u32 AddNode(const Place &place, i32 x, i32 z);
+    u32 AddNode(const Place &place, i32 x, i32 z, i32 turn);
+    bool AddStart(const Vector3 &start, i32 turn);
     void Link(u32 from, u32 to);
     const std::vector<u32> &GetNodesIn(i32 x, i32 z) const;
     bool IsOnFloorOf(u32 node, u32 other) const;
@@ -193,10 +195,10 @@ bool Builder::CanWalk(const Vector3 &from, const Vector3 &to) const
     return std::fabs(feet.y - to.y) < step;
 }
 
-u32 Builder::AddNode(const Place &place, i32 x, i32 z)
+u32 Builder::AddNode(const Place &place, i32 x, i32 z, i32 turn)
 {
     const u32 index = static_cast<u32>(mNodes.size());
-    mNodes.push_back({place, x, z, {}});
+    mNodes.push_back({place, x, z, turn});
     mCells[MakeKey(static_cast<u32>(x), static_cast<u32>(z))].push_back(index);
     return index;
 }
@@ -223,13 +225,14 @@ bool Builder::IsOnFloorOf(u32 node, u32 other) const
 bool Builder::FindPlace(u32 from, i32 x, i32 z, Place &outPlace) const
 {
     const Vector3 start = mNodes[from].mPosition;
+    const i32 turn = mNodes[from].mTurn;
     std::vector<Place> places;
     for (i32 spot = 0; spot < 9; ++spot)
     {
         const f32 size = mSettings.mCellSize;
-        const Vector3 middle = {(static_cast<f32>(x) + 0.5f + static_cast<f32>(spot % 3 - 1) / 3) * size,
+        const Vector3 middle = {(static_cast<f32>(x) + 0.5f + static_cast<f32>(turn * (spot % 3 - 1)) / 3) * size,
                                 start.y,
-                                (static_cast<f32>(z) + 0.5f + static_cast<f32>(spot / 3 - 1) / 3) * size};
+                                (static_cast<f32>(z) + 0.5f + static_cast<f32>(turn * (spot / 3 - 1)) / 3) * size};
         Place place;
         if (FindFloor(middle, 0.9f, 0.9f, place.mPosition) &&
             mSettings.mArea.Overlaps({{place.mPosition.x, place.mPosition.x},
@@ -291,30 +294,42 @@ void Builder::AddCell(u32 from, const Cell &cell)
     mIsFull |= cell.mHasNew && mNodes.size() >= kMostNavNodes;
     if (cell.mHasNew && !mIsFull)
     {
-        const u32 node = AddNode(cell.mNew, cell.mX, cell.mZ);
+        const u32 node = AddNode(cell.mNew, cell.mX, cell.mZ, mNodes[from].mTurn);
         mTried.insert(MakeKey(std::min(from, node), std::max(from, node)));
         Link(from, node);
     }
 }
 
-bool Builder::Flood()
+bool Builder::AddStart(const Vector3 &start, i32 turn)
 {
-    constexpr i32 kAround[8][2] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
-    Place start;
-    if (!FindFloor(mSettings.mStart, 1, 2, start.mPosition))
+    Place place;
+    if (!FindFloor(start, 1, 2, place.mPosition))
     {
         return false;
     }
-    start.mRoom = MeasureRoom(start.mPosition);
+    place.mRoom = MeasureRoom(place.mPosition);
     const f32 size = mSettings.mCellSize;
-    AddNode(start,
-            static_cast<i32>(std::floor(start.mPosition.x / size)),
-            static_cast<i32>(std::floor(start.mPosition.z / size)));
+    AddNode(place,
+            static_cast<i32>(std::floor(place.mPosition.x / size)),
+            static_cast<i32>(std::floor(place.mPosition.z / size)),
+            turn);
+    return true;
+}
+
+bool Builder::Flood()
+{
+    constexpr i32 kAround[8][2] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
+    const Vector3 &start = mSettings.mStart;
+    if (!AddStart(start, 1) || (mSettings.mHasTwinHalves && !AddStart({-start.x, start.y, -start.z}, -1)))
+    {
+        return false;
+    }
     for (u32 node = 0; node < mNodes.size(); ++node)
     {
         Cell cells[8];
+        const i32 x = mNodes[node].mX, z = mNodes[node].mZ, turn = mNodes[node].mTurn;
         const auto explore = [&](u32 i)
-        { cells[i] = ExploreCell(node, mNodes[node].mX + kAround[i][0], mNodes[node].mZ + kAround[i][1]); };
+        { cells[i] = ExploreCell(node, x + turn * kAround[i][0], z + turn * kAround[i][1]); };
         ParallelFor(8, 1, explore);
         for (const Cell &cell : cells)
         {

@@ -12,6 +12,7 @@ struct NavBuildSettings
     Vector3 mStart; // somewhere on the ground: what can't be reached from there has no nodes
     Bounds mArea;   // nothing outside it
     bool (*mIsWanted)(const Vector3 &place) = nullptr; // none elsewhere. Null: everywhere
+    bool mHasTwinHalves = false; // one half is the other turned around the origin: their ways are alike, too
 
     f32 mCellSize = 0.75f; // metres
     f32 mBodyRadius = 0.3f;

@@ -241,6 +241,7 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
                                         {.mStart = plan.mStart,
                                          .mArea = plan.mGround,
                                          .mIsWanted = plan.mIsWalked,
+                                         .mHasTwinHalves = plan.mHasTwinHalves,
                                          .mCellSize = plan.mStride});
     if (failure)
     {

@@ -158,6 +158,7 @@ struct LevelPlan
     Bounds mGround;              // where people may walk
     bool (*mIsWalked)(const Vector3 &place) = nullptr; // nobody does elsewhere. Null: everywhere
     f32 mStride = 0.75f;                               // metres from one place of their ways to the next
+    bool mHasTwinHalves = false;                       // one is the other turned around the middle
     LevelLight mLight;
 };
 }

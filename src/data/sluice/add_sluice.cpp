@@ -118,6 +118,7 @@ void AddSluice(DataSet &data)
                             .mStart = kStart,
                             .mAhead = {0, kStart.y, kStart.z},
                             .mGround = kSluiceGround,
+                            .mHasTwinHalves = true,
                             .mLight = GetSluiceLight()};
     ChunkFileWriter &file = data.File(kSluiceFile);
     WorldMesh mesh;
