@@ -277,7 +277,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
     ClearShotTrails(); // so slowly and so near one would be a beam
     PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, BulletCamAttribute::kStartSound, 0))});
-    mHasPushedMix = PushMixerState(kBulletCamMixerState);
+    mHasPushedMix = HoldMixerState(kBulletCamMixerState);
     StartBulletPicture(*blueprint);
     ShowHUD(false);
     PlayWeaponClip();
@@ -354,7 +354,7 @@ void BulletCam::StopBulletCam(bool isFinished)
     StopSound(&mFlightSound);
     if (mHasPushedMix)
     {
-        PopMixerState(kBulletCamMixerState);
+        ReleaseMixerState(kBulletCamMixerState);
         mHasPushedMix = false;
     }
     EndBulletPicture();
