@@ -8,6 +8,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
@@ -17,13 +18,16 @@
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/player_results.h"
 #include "game/match/teams.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "play/game_settings.h"
 #include "play/last_checkpoint.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
+#include <algorithm>
 #include <cstring>
 #include <iterator>
 #include <new>
@@ -125,6 +129,8 @@ void PlayerInfo::SetCharacter(EntityId character)
     mCharacter = character;
     mCharacterChangeTime = gFrameTimer.mGameClock;
     SendState();
+    const Span<const EntityId> players = GetPlayers();
+    SetFadeEntity(u32(std::find(players.begin(), players.end(), GetId()) - players.begin()), character);
 }
 
 static PlayerStandingPayload GetStanding(const PlayerInfoRecord &record)
@@ -226,6 +232,11 @@ void PlayerInfo::RequestResume()
 
 bool PlayerInfo::HandleMessage(const EntityMessage &message)
 {
+    if (message.mId == kPlayerResults)
+    {
+        RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
+        return true;
+    }
     switch (message.mId)
     {
     case MessageId::PauseRequestOn:
@@ -355,6 +366,11 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
 {
     if (TakeMatchMessage(message, GetId()))
     {
+        return true;
+    }
+    if (const auto *results = message.mId == kPlayerResults ? message.GetPayload<PlayerResultsPayload>() : nullptr)
+    {
+        TakePlayerResults(GetId(), *results);
         return true;
     }
     switch (message.mId)

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "game/cameras/fly_camera.h"
@@ -19,6 +20,7 @@
 #include "play/game_settings.h"
 #include "play/subtitle.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -150,9 +152,22 @@ static void PlaceCharacter(EntityId character, const Vector3 &position, const Qu
     }
 }
 
+u32 CountCompany()
+{
+    const i32 simulated = gGameSettings.mOptions.mSimulatedPlayers;
+    return simulated > 0             ? u32(simulated)
+           : IsCoopMultiplayerGame() ? std::max(GetPlayers().mCount, GetPlayerInfos().GetCount())
+                                     : 1;
+}
+
 void SpawnLocalPlayer()
 {
-    if (!GetLocalPlayer() || !RunsEntities())
+    if (!RunsEntities())
+    {
+        return;
+    }
+    SetFadePlacer(PlaceCharacter); // for teleporters
+    if (!GetLocalPlayer())
     {
         return;
     }
@@ -165,9 +180,7 @@ void SpawnLocalPlayer()
     {
         StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }
-    // Teleporters move him.
-    SetFadeEntity(0, FindLocalCharacter());
-    SetFadePlacer(PlaceCharacter);
+    SetFadeEntity(0, FindLocalCharacter()); // a checkpoint may have had him
 }
 
 /// Somebody who is about to strike him, or comes for it.
