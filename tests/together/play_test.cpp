@@ -202,10 +202,10 @@ TEST_F(Together, GuestsCanCreepUpOnSomebody)
     Begin(2);
     Put(0, kYard + kSouth * 4, kNorth);
     Put(1, kYard, kNorth);
-    const EntityId drudge = Host().Ask(
+    const EntityId rifleman = Host().Ask(
         [](GameDriver &)
         {
-            Actor &actor = AddEnemy("Drudge", kYard + kNorth * 16);
+            Actor &actor = AddEnemy("Rifleman", kYard + kNorth * 16);
             actor.SetAiPaused(true);
             return actor.GetId();
         });
@@ -218,15 +218,21 @@ TEST_F(Together, GuestsCanCreepUpOnSomebody)
     };
     EXPECT_TRUE(Guest().Ask(isNoiseShown)) << "he runs";
     EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetAwarenessMeter().Get().mCount; }), 0u);
-    Host().Do([drudge](GameDriver &) { FindActor(drudge)->SetAiPaused(false); });
+    Put(1, kYard + kNorth * 10, kNorth);
+    Host().Do([rifleman](GameDriver &) { FindActor(rifleman)->SetAiPaused(false); });
     EXPECT_TRUE(mParty->WaitUntil(
         [&]
         {
             return Guest().Ask(
-                [drudge](GameDriver &)
+                [rifleman](GameDriver &)
                 {
-                    const AwarenessIndicator *sign = GetAwarenessMeter().FindAwarenessIndicator(drudge);
-                    return sign && sign->mState == AwarenessIndicator::State::Sees;
+                    const Span<const AwarenessIndicator> signs = GetAwarenessMeter().Get();
+                    return std::any_of(signs.begin(),
+                                       signs.end(),
+                                       [rifleman](const AwarenessIndicator &sign) {
+                                           return sign.mEnemy == rifleman &&
+                                                  sign.mState == AwarenessIndicator::State::Sees;
+                                       });
                 });
         }));
     ExpectSilence();
@@ -398,12 +404,10 @@ TEST_F(Together, TheEndIsForThoseWhoHavePlayed)
     {
         Get(player).Do([player](GameDriver &) { AddToStatistic(Statistic::Score, 1200 + player); });
     }
-    mParty->EnterLevel(2, Names::kFortLevel);
     const auto getState = [&](u32 who) { return Get(who).Ask([](GameDriver &) { return GetLevelState(); }); };
-    ASSERT_TRUE(mParty->WaitUntil([&] { return getState(2) > LevelState::WaitForHost; }));
     Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Dravik2.Cheat.SkipLevel")); });
-    ASSERT_TRUE(mParty->WaitUntil(
-        [&] { return getState(0) == LevelState::Results && getState(1) == LevelState::Results; }));
+    ASSERT_TRUE(
+        mParty->WaitUntil([&] { return getState(0) == LevelState::Results && getState(1) == LevelState::Results; }));
     mParty->Wait(0.5f);
     for (const u32 player : {0u, 1u})
     {
@@ -423,6 +427,8 @@ TEST_F(Together, TheEndIsForThoseWhoHavePlayed)
             });
     }
     TakePictures("won");
+    mParty->EnterLevel(2, Names::kFortLevel);
+    ASSERT_TRUE(mParty->WaitUntil([&] { return getState(2) == LevelState::Play; }, 0.1f));
     EXPECT_TRUE(mParty->WaitUntil(
         [&]
         {

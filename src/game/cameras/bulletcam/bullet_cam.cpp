@@ -668,7 +668,8 @@ void BulletCam::UpdateThirdPersonCamera()
         SetSoundPosition(mLoopSound, mBulletPosition);
         if (before > mOutroTime && GetRemainingTime() <= mOutroTime)
         {
-            PlaySound({.mEvent = FindSoundEvent(mOutroSound), .mOutHandle = &mLastSound, .mPosition = &mBulletPosition});
+            PlaySound(
+                {.mEvent = FindSoundEvent(mOutroSound), .mOutHandle = &mLastSound, .mPosition = &mBulletPosition});
         }
         AdvanceBullet();
     }
