@@ -1,6 +1,6 @@
 #pragma once
 
-// The program in the fort, as players have it but without a window. Time only passes in steps.
+// The program in the fort or another level, as players have it but without a window. Time only passes in steps.
 
 #include "bench.h"
 #include "core/console/run.h"
@@ -24,7 +24,7 @@ namespace Kovra
 class FortGame
 {
 public:
-    explicit FortGame(const char *arguments)
+    explicit FortGame(const char *arguments, const char *level = Names::kFortLevel)
     {
         const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
         const std::string data = program.parent_path().parent_path() / "game";
@@ -37,7 +37,7 @@ public:
         InitAsyncLoader(true);
         SeedRandom(1);
         StepUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; });
-        const std::string start = std::string("Core.StartGame ") + Names::kFortLevel;
+        const std::string start = std::string("Core.StartGame ") + level;
         const f64 click = GetWorkedTime();
         RunConsoleLine(std::u16string(start.begin(), start.end()).c_str());
         StepUntil([] { return GetLevelState() == LevelState::Play; });

@@ -1,6 +1,6 @@
 // The last attack on the fort's lamp: twelve of the dead around the player, who shoots. What a frame of it costs the
 // main thread, by subsystem. Only handing the picture over to the graphics driver doesn't count. Then the same with
-// friends, and as many of the dead as that brings.
+// friends, and as many of the dead as that brings. And the valley's worst fight, when comrades hold the quarry.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -20,6 +20,8 @@
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
+#include "scenes/cutscene_registry.h"
+#include "tests/program/column_places.h"
 #include "tests/support/world_passes.h"
 
 #include <algorithm>
@@ -198,7 +200,8 @@ static void BringFriendsAndEnemies(u32 enemies)
         {
             Actor &character = *FindActor(FindPlayerCharacter(player));
             character.SetActorOptionByte(true);
-            gLogicHooks.mPlaceObject(character.GetId(), beside(friends), MatrixFromDirection(GetDirection(Heading::North)));
+            gLogicHooks.mPlaceObject(
+                character.GetId(), beside(friends), MatrixFromDirection(GetDirection(Heading::North)));
         }
     }
     const Vector3 player = FindLocalPlayerActor()->GetPosition();
@@ -216,25 +219,16 @@ static void BringFriendsAndEnemies(u32 enemies)
     }
 }
 
-void Bench_play()
+static constexpr u32 kFrames = 400;
+
+/// With everything that is to be seen.
+static bool MeasureDrawn(const char *half, const char *nearlyAll)
 {
-    constexpr u32 kFrames = 400;
-    FortGame game("-subwindow -winsize=160,90"); // the size costs only the driver
-    ReportBenchmark("play: from the click on", game.mLoadingTime, 0, 0.5);
-    ShowWorldPasses(false); // drawn in software, a picture takes long: only the measured ones are
-    GoToTheLastAttack();
-    std::printf("play: %u of the dead\n", CountLivingEnemies());
-    std::vector<FrameTimes> undrawn, frames;
-    if (!PlayFrames(kFrames, undrawn))
-    {
-        return;
-    }
-    std::ranges::sort(undrawn, {}, &FrameTimes::mSeconds);
-    ReportBenchmark("play: half of all frames, undrawn", undrawn[kFrames / 2].mSeconds, 0, 1.4e-3);
+    std::vector<FrameTimes> frames;
     ShowWorldPasses(true);
     if (!PlayFrames(kFrames, frames))
     {
-        return;
+        return false;
     }
     PrintSubsystems(frames);
     std::ranges::sort(frames, {}, &FrameTimes::mSeconds);
@@ -242,8 +236,29 @@ void Bench_play()
     {
         PrintSlowFrame(frame);
     }
-    ReportBenchmark("play: half of all frames", frames[kFrames / 2].mSeconds, 0, 6e-3);
-    ReportBenchmark("play: 99 of 100", frames[kFrames * 99 / 100].mSeconds, 0, 10e-3);
+    ReportBenchmark(half, frames[kFrames / 2].mSeconds, 0, 6e-3);
+    ReportBenchmark(nearlyAll, frames[kFrames * 99 / 100].mSeconds, 0, 10e-3);
+    return true;
+}
+
+void Bench_play()
+{
+    FortGame game("-subwindow -winsize=160,90"); // the size costs only the driver
+    ReportBenchmark("play: from the click on", game.mLoadingTime, 0, 0.5);
+    ShowWorldPasses(false); // drawn in software, a picture takes long: only the measured ones are
+    GoToTheLastAttack();
+    std::printf("play: %u of the dead\n", CountLivingEnemies());
+    std::vector<FrameTimes> undrawn;
+    if (!PlayFrames(kFrames, undrawn))
+    {
+        return;
+    }
+    std::ranges::sort(undrawn, {}, &FrameTimes::mSeconds);
+    ReportBenchmark("play: half of all frames, undrawn", undrawn[kFrames / 2].mSeconds, 0, 1.4e-3);
+    if (!MeasureDrawn("play: half of all frames", "play: 99 of 100"))
+    {
+        return;
+    }
 
     ShowWorldPasses(false);
     BringFriendsAndEnemies(30);
@@ -256,5 +271,25 @@ void Bench_play()
     std::ranges::sort(crowded, {}, &FrameTimes::mSeconds);
     std::printf("play: %u players, %u of the dead\n", GetPlayerInfos().GetCount(), CountLivingEnemies());
     ReportBenchmark("play: half of all frames with four players, undrawn", crowded[kFrames / 2].mSeconds, 0, 2.5e-3);
+}
+
+void Bench_play_column()
+{
+    constexpr u32 kMost = 14;
+    constexpr f32 kStep = 0.1f, kLongest = 80; // seconds
+    gAreCutscenesSkipped = true;
+    FortGame game("-subwindow -winsize=160,90", "Column/Column_LVL02");
+    ShowWorldPasses(false);
+    FortGame::Step(1);
+    const EntityId player = FindLocalPlayerActor()->GetId();
+    FindActor(player)->SetActorOptionByte(true);
+    BringLorries(ConvoyBay::Quarry, 20);
+    gLogicHooks.mPlaceObject(player, OnValleyGround(57, 866), MatrixFromDirection(GetRoadHeading(866)));
+    for (f32 time = 0; time < kLongest && CountLivingEnemies() < kMost; time += kStep)
+    {
+        FortGame::Step(kStep);
+    }
+    std::printf("play: %u of the dead come for the lorries\n", CountLivingEnemies());
+    MeasureDrawn("play: half of all frames in the valley", "play: 99 of 100 in the valley");
 }
 }

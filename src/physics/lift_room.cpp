@@ -2,6 +2,8 @@
 
 #include "physics/physics_world.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 /// Boards of a crate, a bottle: they are pushed aside, or lie below it.
@@ -45,5 +47,17 @@ bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion)
     outMotion =
         tracker ? tracker->CarryPoint(rider.GetPhysicsBodyPosition()) - rider.GetPhysicsBodyPosition() : Vector3{};
     return tracker != nullptr;
+}
+
+BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading)
+{
+    const PhysicsBody *carrier = FindPhysicsBodyById(rider.GetBody()->mCarrier);
+    if (!carrier || !carrier->mIsCarrier)
+    {
+        return kNoBody;
+    }
+    const Vector4 &forward = carrier->mRotation.mAxes[2];
+    outHeading = std::atan2(forward.x, forward.z);
+    return rider.GetBody()->mCarrier;
 }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/maths/matrix.h"
+#include "physics/body_id.h"
 
 namespace Kovra
 {
@@ -20,4 +21,8 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
 
 /// How far what the body stands on has taken it in the last frame. False: it stands on nothing that carries.
 bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion);
+
+/// What carries the body, and where that points, in radians about the vertical. kNoBody: it stands on nothing that
+/// does.
+BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading);
 }

@@ -79,6 +79,15 @@ TEST_F(ChangedCharacters, FollowTheDifficulty)
     EXPECT_EQ(brain.GetSettings().mDoubtLimit, doubt / 2);
 }
 
+/// A level keeps somebody for later.
+TEST_F(ChangedCharacters, ThinkOnceTheyAreSwitchedOn)
+{
+    mActor->SetEntityEnabled(false);
+    EXPECT_FALSE(mMind->IsRunning());
+    mActor->SetEntityEnabled(true);
+    EXPECT_TRUE(mMind->IsRunning());
+}
+
 /// Level logic notes things about somebody, and finds them again after a checkpoint.
 TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
 {

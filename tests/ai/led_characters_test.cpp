@@ -2,6 +2,7 @@
 
 #include "ai/guidance/guidance_task.h"
 #include "ai/navigation/nav_graph.h"
+#include "ai/navigation/nav_store.h"
 #include "ai/navigation/navigation.h"
 #include "entity/messages/message_router.h"
 #include "tests/ai/character_mind_fixture.h"
@@ -38,13 +39,19 @@ protected:
         return *node;
     }
 
-    static EntityId AddWay(const GuidanceNode &from, const GuidanceNode &to)
+    enum Travel : u32
+    {
+        AsTheWaySays = 2, // as fast
+        OnFoot = 3,
+    };
+
+    static EntityId AddWay(const GuidanceNode &from, const GuidanceNode &to, Travel kind = AsTheWaySays)
     {
         auto *spline = new GuidanceSpline(kNoEntity);
         const Vector3 points[] = {from.mPosition, to.mPosition};
         EXPECT_TRUE(spline->Connect(from.GetId(), to.GetId(), points));
         auto *travel = new StateMachineNodeB(8);
-        travel->mCount = 2; // as fast as the way says
+        travel->mCount = kind;
         EXPECT_TRUE(spline->mTree.Own(travel, std::to_string(spline->GetId()).c_str()));
         return spline->GetId();
     }
@@ -82,6 +89,44 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
     DestroyEntityAndNotify(*mActor);
     FlushDestroyQueue();
     EXPECT_EQ(goal.GetComing(), 0u);
+}
+
+/// Nobody moves his body here, as if his way was barred.
+TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerIsNear)
+{
+    StartNavigation();
+    NavGraph graph;
+    ASSERT_TRUE(graph.mNodes.ReserveArray(2) && graph.mLinks.ReserveArray(2));
+    for (const u16 other : {1, 0})
+    {
+        graph.mNodes.AppendToArray({.mPosition = {0, 0, other ? 0.0f : 9.0f}, .mLinkCount = 1, .mRadius = 500});
+        graph.mLinks.AppendToArray({.mTarget = other, .mCost = 900});
+    }
+    ASSERT_TRUE(FinishNavGraph(graph));
+    ChunkFileWriter file;
+    WriteNavigationGraph(file, graph);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "way"));
+
+    const GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
+    GuidanceNode &start = AddNode({}, nullptr);
+    const EntityId way = AddWay(start, goal, OnFoot);
+    start.SetNodeLinks({&way, 1});
+    const Actor &player = AddCharacter(kFirstPlayer, {0, 0, 1.2f});
+    Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
+    const auto think = [&]
+    {
+        for (u32 i = 0; i < 150; ++i)
+        {
+            mMind->Think(0.1f);
+        }
+    };
+    think();
+    EXPECT_LT(mActor->GetPosition().z, 1);
+    FindActor(player.GetId())->SetTransform({0, 0, 5}, {}, false);
+    think();
+    EXPECT_NEAR(mActor->GetPosition().z, 9, 0.1f);
+    StopNavigation();
 }
 
 TEST_F(LedCharacters, GoRoundWhatTheyCouldntCrossForAWhile)

@@ -7,6 +7,7 @@
 #include "ai/tasks/detour.h"
 #include "core/maths/random.h"
 #include "core/maths/spline.h"
+#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -146,6 +147,32 @@ TEST_F(Navigation, ReadsPastWhatOnlyToolsNeed)
     ASSERT_TRUE(stream.SetPosition(0));
     EXPECT_TRUE(ReadNavigationGraph({.mVersion = 21, .mFourth = 8}, stream));
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
+}
+
+TEST_F(Navigation, ReadsOldGraphsPastTheirTree)
+{
+    constexpr u32 kTreeNodes = 3, kTreeSize = 24 + 24; // bytes: its bounds, and two pairs of nodes
+    MemoryStream stream;
+    WriteStreamVector3(stream, {1, 2, 3});
+    WriteStreamF32(stream, 0.5f);
+    for (const u8 byte : {0, 0, 0, 0, 0, 0}) // links, zone, flags, direction
+    {
+        WriteStreamU8(stream, byte);
+    }
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, kTreeNodes);
+    for (u32 i = 0; i < kTreeSize; ++i)
+    {
+        WriteStreamU8(stream, 0xFF);
+    }
+    WriteStreamU32(stream, 0);
+    WriteStreamBool(stream, false); // nothing about sight
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, 0);
+    ASSERT_TRUE(stream.SetPosition(0));
+    EXPECT_TRUE(ReadNavigationGraph({.mVersion = 20, .mMore = {1}}, stream));
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
+    EXPECT_EQ(GetNavNodeCount(), 1u);
 }
 
 TEST_F(Navigation, FindsTheNodeUnderAPlace)

@@ -254,6 +254,7 @@ static void LoadWeaponClips()
     StoreClip(reload);
     StoreClip(MakeTurningClip("shot", kBones, 5, 5, 0.2f, AnimationClip::Additive));
     StoreClip(MakeTurningClip("prone.reload", kBones, -80, -80));
+    StoreClip(MakeTurningClip("draw", kBones, 33, 33, 2));
 
     const BlueprintAttributeData clips[] = {BlueprintAttributeData::Hash("Reload", HashName("reload")),
                                             BlueprintAttributeData::Hash("Reload.Crouch", HashName("prone.reload")),
@@ -279,7 +280,11 @@ static void LoadWeaponClips()
                                              BlueprintAttributeData::Integer("Head.FrontHit.NumberOfVersions", 2),
                                              BlueprintAttributeData::Hash("Head.FrontHit.Anim1", HashName("death")),
                                              BlueprintAttributeData::Hash("Head.FrontHit.Anim2", HashName("topples"))};
-    const BlueprintData sets[] = {{HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}};
+    const BlueprintAttributeData moods[] = {BlueprintAttributeData::Hash("Calm.Anim1", HashName("back")),
+                                            BlueprintAttributeData::Hash("Startled.Anim1", HashName("startled")),
+                                            BlueprintAttributeData::Hash("Fighting.Anim1", HashName("fighting"))};
+    const BlueprintData sets[] = {
+        {HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}, {HashName("moods"), 0, moods}};
     const BlueprintAttributeData felt[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true),
                                            BlueprintAttributeData::Bool("Arms.PlayLegsReaction", true)};
     const BlueprintData man{HashName("man"), 0, felt};
@@ -323,6 +328,56 @@ TEST_F(AnimationControllerTest, HandsReloadWhileTheLegsWalk)
     EXPECT_NEAR(Run(0.1f), 75, 0.5f);
     EXPECT_NEAR(Run(0.5f), 70, 0.1f);
     EXPECT_LE(CountNodes(), nodes + 1);
+
+    // What isn't the weapon's own goes on when he gets up, though he reloaded last.
+    PlayWeaponAction(mController, weapon, WeaponAction::Reload);
+    Run(1.5f);
+    mController.PlayActionA(HashName("draw"), 0, 0);
+    Run(0.3f);
+    mController.mState.mStance = PoseStance::Stand;
+    EXPECT_NEAR(Run(0.5f), 33, 0.1f);
+    ClearBlueprints();
+}
+
+TEST_F(AnimationControllerTest, WhoLiesAimsThoughHisFeetAreFree)
+{
+    constexpr f32 kLying = 15, kMost = 8; // degrees
+    AnimationClip *lying = MakeTurningClip("lying", kBones, kLying, kLying);
+    lying->mTagRanges.GrowAndAppend({ClipTag::FeetFree, 0, 1});
+    StoreClip(lying);
+    StoreClip(MakeTurningClip("aims", kBones, -kMost, kMost, 1, AnimationClip::Additive));
+    PoseTable *table = new PoseTable;
+    for (const PoseStance stance : {PoseStance::Prone, PoseStance::Stand})
+    {
+        for (const PoseSpeed speed : {PoseSpeed::Idle, PoseSpeed::Slow})
+        {
+            table->At(PoseAim::Ready, stance, speed) = new PoseTableEntry;
+            table->At(PoseAim::Ready, stance, speed)->mClips = {.mClip = HashName("lying"),
+                                                                .mAimPitchClip = HashName("aims")};
+        }
+    }
+    ASSERT_TRUE(StorePoseTable(kTable + 1, table));
+    mController.mState.mPoseTable = kTable + 1;
+    mController.mState.mHasWeapon = mController.mState.mIsPlayerControlled = true;
+    mController.mState.mAimDirection = Normalised({0, -1, 1}); // half-way up
+    mController.mState.mStance = PoseStance::Prone;
+    EXPECT_NEAR(Run(1), kLying + kMost / 2, 0.1f);
+    mController.mState.mStance = PoseStance::Stand; // as somebody who vaults
+    EXPECT_NEAR(Run(1), kLying, 0.1f);
+}
+
+TEST_F(AnimationControllerTest, TheStartledFightOnUntilTheyCalmDown)
+{
+    StoreClip(MakeTurningClip("startled", kBones, 4, 4, 0.7f, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("fighting", kBones, 9, 9, 1, AnimationClip::Additive));
+    LoadWeaponClips();
+    mController.mState.mMoodClips = HashName("moods");
+    mController.mState.mAlertness = 2;
+    EXPECT_NEAR(Run(0.4f), 4, 0.1f);
+    EXPECT_NEAR(Run(1.5f), 9, 0.1f);
+    EXPECT_NEAR(Run(20), 9, 0.1f);
+    mController.mState.mAlertness = 0;
+    EXPECT_NEAR(Run(1), 20, 0.1f);
     ClearBlueprints();
 }
 

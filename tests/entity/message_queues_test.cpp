@@ -2,8 +2,10 @@
 
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/network/missing_clients.h"
 #include "entity/messages/network/packed_message.h"
 #include "entity/messages/remote_messages.h"
 
@@ -76,6 +78,33 @@ struct MessageQueuesTest : testing::Test, MessageCarrier
     ReceivedMessages mReceived;
     MessageQueues mQueues{*this, 4};
 };
+}
+
+/// An object that is switched off and on within one frame has its client half again.
+TEST_F(MessageQueuesTest, WhatIsMadeAnewAfterItsEndIsntTooLate)
+{
+    constexpr EntityId kObject = 5;
+    constexpr f32 kEnd = 12.5f;
+    StartMissingClients();
+    gEntityHooks.mClientDestroyed(kObject, kEnd);
+    const auto isTooLate = [](MessageId id, f32 time, bool isReliable)
+    {
+        EntityMessage message;
+        message.mId = id;
+        message.mSecondId = kObject;
+        message.mTimeStamp = time;
+        message.mReliable = isReliable;
+        return gMessageHooks.mIsTooLate(message);
+    };
+    EXPECT_FALSE(isTooLate(MessageId::CreateClient, kEnd, true));
+    EXPECT_TRUE(isTooLate(MessageId::CreateClient, kEnd, false)) << "it was sent before";
+    EXPECT_TRUE(isTooLate(MessageId::CreateClient, kEnd - 0.1f, true));
+    EXPECT_FALSE(isTooLate(MessageId::CreateClient, kEnd + 0.1f, false));
+    EXPECT_TRUE(isTooLate(MessageId::ClassState, kEnd, true));
+    FlushDestroyedIds();
+    gMessageHooks.mIsTooLate = nullptr;
+    gMessageHooks.mMissingClient = nullptr;
+    gEntityHooks = {};
 }
 
 TEST_F(MessageQueuesTest, ManyTravelTogetherAndArriveInTheirOrder)

@@ -112,6 +112,13 @@ TEST_F(SoundEntities, ControllerHasALineSpokenWithEachTriggerAndFollowsItUp)
     EXPECT_EQ(TakeAsked(), "204:" + std::to_string(HashName("a")) + " ");
     Send(kController, MessageId::PlayLineOfController, WordPayload{HashName("b")});
     EXPECT_EQ(TakeAsked(), Says("b"));
+    end();
+    Send(kController, MessageId::EnableLine, KeyValuePayload{HashName("c"), 1});
+    Send(kController, MessageId::Trigger);
+    EXPECT_EQ(TakeAsked(), Says("c"));
+    end();
+    Send(kController, MessageId::Trigger);
+    EXPECT_EQ(TakeAsked(), Says("a")) << "after the last one";
 }
 
 TEST_F(SoundEntities, MusicAndAmbienceChangeOnAllMachines)

@@ -6,6 +6,7 @@
 #include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/objects/objects.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -79,10 +80,16 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     TeleportPayload request;
     request.mDestinations = 3;
     request.mPositions[0] = {1, 2, 3};
+    request.mPositions[1] = {1, 2, 9};
+    constexpr EntityId kSecondPlayer = 1001;
+    ASSERT_TRUE(SpawnPlayer(kSecondPlayer));
     StartTeleportFade(request);
     Frame();
     Frame();
     EXPECT_EQ(getCharacter().GetPosition().z, 3);
+    Actor &second = *FindActor(FindPlayerCharacter(kSecondPlayer));
+    EXPECT_EQ(second.GetPosition().z, 9);
+    second.MarkForDestroy();
 
     const auto askForCharacter = []
     {

@@ -111,6 +111,12 @@ TEST_F(Spawners, KeepsAsManyAliveAsAllowedUntilAllHaveCome)
     KillOne();
     Play(0.5f);
     EXPECT_EQ(TakeHeard(), "3 252 3 120 253 ");
+    Send(kController, MessageId::SetMaxToSpawn, RelativeValuePayload{1, 1});
+    Play(0.5f);
+    EXPECT_EQ(controller.GetInPlayCount(), 1u) << "another one";
+    TakeHeard();
+    KillOne();
+    EXPECT_EQ(TakeHeard(), "3 120 ");
     Send(kController, MessageId::ResetSpawnCount);
     Play(0.5f);
     EXPECT_EQ(controller.GetInPlayCount(), 2u);

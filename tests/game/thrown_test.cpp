@@ -246,6 +246,36 @@ TEST_F(Thrown, TrapsKnowFriendFromFoe)
     }
 }
 
+TEST_F(Thrown, MinesKnowThoseOfAMatchWhoAreAllOfOneKind)
+{
+    constexpr EntityId kOther = kFirstPlayer + 1;
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mMode = GameMode::TeamDeathmatch;
+    ApplyGameModeFlags();
+    EntityId owner = AddThrower(kMine, kFirstPlayer, {0, 0, 20}).GetId();
+    Actor &other = AddCharacter(kOther, {0, 0, 40});
+    other.SetTeam(FindActor(owner)->GetTeam());
+    const EntityId mine = Lay(*FindActor(owner), kMine, {}).GetId();
+    for (const bool isRival : {false, true})
+    {
+        FindPlayerRecord(kFirstPlayer)->mTeamSlot = 0;
+        FindPlayerRecord(kOther)->mTeamSlot = isRival;
+        other.SetTransform({0.1f, 0, 0}, {}, false);
+        Play(1);
+        EXPECT_EQ(FindGamePhysicalObject(mine) == nullptr, isRival);
+        if (!isRival)
+        {
+            // He dies, and comes back as somebody else.
+            other.SetTransform({0, 0, 40}, {}, false);
+            DestroyEntityAndNotify(*FindActor(owner));
+            FlushDestroyQueue();
+            owner = AddCharacter(kFirstPlayer, {0, 0, 20}).GetId();
+        }
+    }
+    EXPECT_LT(other.GetHealth(), 100);
+    EXPECT_EQ(other.GetLastAttacker(), owner);
+}
+
 TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
 {
     LoadBoxModel("Plain");

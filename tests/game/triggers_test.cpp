@@ -79,8 +79,11 @@ TEST_F(GameTriggers, VolumesFindWhomTheyLookFor)
     EXPECT_EQ(select(Mode(4)), kAllPlayers);
     EXPECT_EQ(count(Mode(4)), 2u);
     EXPECT_EQ(select(Mode(6)), second.GetId()) << "a dead player is still there";
+    trigger.mFilter = enemy.GetId();
+    EXPECT_EQ(select(Mode(0)), enemy.GetId());
     enemy.SetHealth(0);
     EXPECT_EQ(select(Mode(9)), kNoEntity);
+    EXPECT_EQ(select(Mode(0)), kNoEntity);
 }
 
 TEST_F(GameTriggers, SearchesTakeTheirTime)

@@ -2,6 +2,8 @@
 // (ford, sawmill, quarry, pass), SEED and DIFFICULTY choose which.
 //
 //     BEAT=quarry SEED=3 program_test --gtest_also_run_disabled_tests --gtest_filter=ColumnFight.*
+//
+// PICTURES=20 leaves one every so many seconds of the whole way: build/pictures/column_SECONDS.png.
 
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
@@ -10,6 +12,7 @@
 #include "game/spawners/spawn_controller.h"
 #include "play/game_settings.h"
 #include "tests/program/column_fighter.h"
+#include "tests/program/look.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -125,7 +128,13 @@ static void ListEnemies()
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         const Vehicle &vehicle = *FindVehicle(kFirstConvoyLorryId + lorry);
-        std::printf(" %.0f at %.0f", f64(vehicle.GetHealth()), f64(vehicle.GetPosition().z));
+        u32 riders = 0;
+        for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
+        {
+            const Actor *rider = FindActor(vehicle.GetOccupant(seat));
+            riders += rider && rider->GetHealth() > 0;
+        }
+        std::printf(" %.0f at %.0f with %u", f64(vehicle.GetHealth()), f64(vehicle.GetPosition().z), riders);
     }
     std::printf("\n");
 }
@@ -134,12 +143,15 @@ static void ListEnemies()
 TEST(ColumnFight, DISABLED_Whole)
 {
     const u32 seed = u32(std::atoi(GetWish("SEED", "1")));
-    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
+    const f32 betweenPictures = f32(std::atof(GetWish("PICTURES", "0")));
+    const i32 size = betweenPictures > 0 ? 6 : 1;
+    GameDriver game({.mWidth = 160 * size, .mHeight = 90 * size, .mDrawsWorld = false, .mSeed = seed});
     ASSERT_TRUE(game.ReachFrontEnd());
     SetDifficultyPreset(gGameSettings.mOptions, HashName(GetWish("DIFFICULTY", "medium")));
     ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
     gGameSettings.mOptions.mBulletCam = false;
     ColumnFighter fighter(game, {.mSeed = seed});
+    f32 pictured = 0;
     const u32 mostDeaths = u32(std::atoi(GetWish("DEATHS", "6")));
     u32 deaths = 0, lost = 0;
     f32 listed = 0;
@@ -160,6 +172,11 @@ TEST(ColumnFight, DISABLED_Whole)
         {
             listed = fighter.mTime;
             ListEnemies();
+        }
+        if (betweenPictures > 0 && fighter.mTime > pictured + betweenPictures)
+        {
+            pictured = fighter.mTime;
+            Look(game, "column_" + std::to_string(i32(pictured)));
         }
         if (!isOn)
         {

@@ -58,8 +58,13 @@ public:
 protected:
     void Plan() override
     {
+        constexpr f32 kFarthest = 70; // metres: to the next lorry
         mIsAtPost = mIsAtBrake = mHasMark = false;
-        if (mTime > mLastSeenTime + 3 && !IsTask(StopTankObjective, ObjectiveState::Ready) && FetchRounds())
+        // Without any for his rifle he goes though they see him.
+        const bool mayFetch = mTime > (HasRifleRounds() ? mLastSeenTime : mNearTime) + 3;
+        const bool isTankNear = IsTask(StopTankObjective, ObjectiveState::Ready) && GetPlace().z > 930;
+        const bool fetches = mayFetch && !isTankNear && FetchRounds(kFarthest);
+        if (fetches)
         {
         }
         else if (IsTask(RaiseBarObjective, ObjectiveState::Ready))
@@ -74,7 +79,14 @@ protected:
         else if (IsTask(FindFuelObjective, ObjectiveState::Ready) && !FindLocalPlayerActor()->mFlags.mCarriesPart)
         {
             const Objective *fuel = GetObjectives().FindClassInstance(FindFuelObjective);
-            Use(BesideCan(fuel->mContent.mCount), 0.7f, true);
+            if (const Actor *sleeper = FindSleeper())
+            {
+                Use(sleeper->GetPosition(), CanSee(*sleeper) ? 10 : 2, false); // from the door
+            }
+            else
+            {
+                Use(BesideCan(fuel->mContent.mCount), 0.7f, true);
+            }
         }
         else if (IsTask(CarryFuelObjective, ObjectiveState::Ready))
         {
@@ -89,7 +101,10 @@ protected:
             StopTank();
         }
         GoAlong();
-        Protect();
+        if (!fetches)
+        {
+            Protect();
+        }
     }
 
 private:
@@ -123,7 +138,24 @@ private:
         }
     }
 
-    /// To the lorries when they are about to leave. He rides on the second one.
+    /// In the sawmill.
+    const Actor *FindSleeper() const
+    {
+        const Actor *nearest = nullptr;
+        f32 least = 30; // metres
+        for (const Actor *actor : GetActors())
+        {
+            const f32 distance = Length3(actor->GetPosition() - GetPlace());
+            if (actor->GetHealth() > 0 && distance < least && GetEnemyName(*actor) == "Sleeper")
+            {
+                least = distance;
+                nearest = actor;
+            }
+        }
+        return nearest;
+    }
+
+    /// To the lorries when they are about to leave. He rides on the first that is left.
     void GoAlong()
     {
         for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
@@ -202,8 +234,8 @@ private:
         }
         else
         {
-            constexpr f32 kBeforeItsStop = 1081, kPass = 1121, kAhead = 32; // metres north, metres
-            const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kBeforeItsStop, kPass), -2.2f);
+            constexpr f32 kPass = 1100, kAhead = 32; // metres north, metres
+            const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();
             if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)

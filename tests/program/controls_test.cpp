@@ -6,6 +6,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/actor.h"
 #include "game/characters/player_spawn.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
@@ -293,6 +294,21 @@ TEST(Controls, HeComesBackByHimselfInAMatch)
     soldier.mGame.Wait(3);
     EXPECT_TRUE(soldier.Get().IsAlive());
     EXPECT_FALSE(gRespawnDisplay.mShowsTimer);
+
+    // Where the host wants it he has to ask for it, but not by what he writes.
+    gGameSettings.mOptions.mForcesRespawn = false;
+    FindActor(soldier.Get().GetId())->mDowned.mProtectionTime = 0; // he has just come
+    KillCharacter(soldier.Get().GetId());
+    soldier.mGame.Wait(6.5f);
+    EXPECT_TRUE(!soldier.Get().IsAlive() && gRespawnDisplay.mShowsMessage);
+    soldier.Tap('T');
+    soldier.mGame.Type("Wait for me");
+    soldier.mGame.PressKey(kKeyEscape);
+    soldier.mGame.Wait(0.3f);
+    EXPECT_TRUE(!soldier.Get().IsAlive() && gRespawnDisplay.mShowsMessage);
+    soldier.mGame.HoldKey('W', 0.3f);
+    soldier.mGame.Wait(0.3f);
+    EXPECT_TRUE(soldier.Get().IsAlive() && !gRespawnDisplay.mShowsMessage);
     ResetGameSettings();
 }
 

@@ -1,13 +1,17 @@
 // The mission in the valley: three lorries on their way to the fort.
 
 #include "data/column/column_mission.h"
+#include "data/column/column_music.h"
 #include "data/column/convoy.h"
 #include "data/column/dead.h"
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/logic/logic_trigger.h"
 #include "entity/classes/objectives/objective.h"
+#include "entity/core/entity_lists.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
@@ -88,21 +92,6 @@ protected:
         std::fflush(stdout);
         return task->mContent.mState == state;
     }
-    /// They drive there from so many metres before.
-    static void PutLorries(ConvoyBay bay, f32 before)
-    {
-        for (u32 number = 0; number < kConvoyLorries; ++number)
-        {
-            const Vector3 place = FindConvoyPlace(bay, number);
-            const f32 aside = place.x - FindRoadMiddle(place.z), north = place.z - before;
-            FindVehicle(kFirstConvoyLorryId + number)
-                ->Teleport(FindPlaceByRoad(north, aside) + kWorldUp * 0.1f,
-                           QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(north))));
-        }
-        EventLinkSet leave;
-        AddDeparture(leave, bay);
-        FireLinkSet(leave, kNoEntity);
-    }
     /// From the bed, as long as the lorry waits. Then he lets go of it.
     void ManGun(const Vehicle &lorry)
     {
@@ -141,6 +130,7 @@ protected:
 }
 
 /// They leave when a player has come to them, and stop before the bar. Who turns its crank wakes those behind the mill.
+/// Nobody fights to music any more when it is up, whoever is left. A lorry that burns is dark.
 TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
 {
     Start(kQuick);
@@ -158,6 +148,24 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     mGame->Wait(0.4f);
     mGame->PressKey('E');
     EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    const auto *fight = static_cast<const LogicTrigger *>(FindEntity(kColumnMusicId + Fighting));
+    EXPECT_TRUE(fight->GetResult());
+    SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
+                      CreateEntityMessage(MessageId::CompleteObjective));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !fight->GetResult(); }, kFrame));
+    const auto isLit = [&]
+    {
+        bool isLit = false;
+        for (const BaseEntity *entity : WalkEntities())
+        {
+            isLit |= entity->GetClassId() == DynamicLight::kClass && entity->IsActive() &&
+                     static_cast<const DynamicLight &>(*entity).GetDefinition().mTarget == kFirstConvoyLorryId;
+        }
+        return isLit;
+    };
+    EXPECT_TRUE(isLit());
+    lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 1e6f), true, true);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -167,7 +175,7 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     Start(kQuick);
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
-    PutLorries(ConvoyBay::Ford, 20);
+    BringLorries(ConvoyBay::Ford, 20);
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
     mGame->Wait(8, kFrame);
     SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
@@ -193,6 +201,26 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// Else nothing would drive the players to meet it.
+TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    BringLorries(ConvoyBay::Quarry, 20);
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 20));
+    EventLinkSet begins;
+    AddStartOfTank(begins, 3);
+    FireLinkSet(begins, kNoEntity);
+    constexpr f32 kBefore = 6; // metres
+    FindVehicle(kOldTankId)
+        ->Teleport(FindPlaceByRoad(kTanksEnd + kBefore, -2.2f) + kWorldUp * 0.1f,
+                   QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kTanksEnd + kBefore))));
+    const auto isLost = [](u32 lorry) { return FindVehicle(kFirstConvoyLorryId + lorry)->IsDestroyed(); };
+    EXPECT_TRUE(mGame->WaitUntil([&] { return isLost(0) && isLost(1); }, kFrame));
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// All three come through the pass, each in its own lane, and nothing stands in it.
 TEST_F(Convoy, IsWonAtTheFort)
 {
@@ -200,7 +228,7 @@ TEST_F(Convoy, IsWonAtTheFort)
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     gAreCutscenesSkipped = false;
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
-    PutLorries(ConvoyBay::Fort, 110);
+    BringLorries(ConvoyBay::Fort, 110);
     EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 45));
     ExpectVictory();
     EXPECT_EQ(mGame->TakeOutput(), "");
@@ -266,7 +294,7 @@ TEST_F(Convoy, DISABLED_ComradesFight)
     Start(kQuick);
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
-    PutLorries(ConvoyBay::Quarry, 20);
+    BringLorries(ConvoyBay::Quarry, 20);
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 20));
     const EntityId first = kFirstConvoyRiderId + 2 * Vehicle::kSeats + 2;
     for (f32 time = 0; time < 80; time += 10)

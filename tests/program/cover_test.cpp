@@ -115,6 +115,17 @@ TEST(Cover, GoesRoundAnInnerCorner)
     soldier.Hold({}, 5);
     ASSERT_EQ(GetStance(soldier), Stance::InCover);
     EXPECT_GT(soldier.Get().GetFacing().z, 0.98f);
+    // There is no way out to aim, and he doesn't shoot the wall.
+    const i32 rounds = soldier.Get().GetCurrentWeapon()->GetUnits();
+    FeedMouseButton(1, true);
+    soldier.Hold({}, 2);
+    FeedMouseButton(0, true);
+    soldier.Hold({}, 2);
+    FeedMouseButton(0, false);
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 2);
+    ASSERT_EQ(GetStance(soldier), Stance::InCover);
+    EXPECT_EQ(soldier.Get().GetCurrentWeapon()->GetUnits(), rounds);
     bool hasTurned = false;
     FeedKey('D', true);
     for (i32 frame = 0; frame < 120; ++frame)

@@ -31,7 +31,7 @@ static void (*sShowHit)(const ActorClient &, const DamageRecord &) = nullptr;
 
 std::string GetEnemyName(const Actor &actor)
 {
-    for (const char *name : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain", "Wrecker"})
+    for (const char *name : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain", "Wrecker", "Sleeper"})
     {
         const NameHash hash = HashName(name);
         for (const char *ending : {"", kAttackerEnding, ".Ford", ".Sawmill", ".Quarry", ".Pass"})
@@ -357,7 +357,7 @@ void Fighter::Use(const Vector3 &place, f32 radius, bool isUsing)
 }
 
 /// The nearest one that he can take when he is short of it.
-bool Fighter::FetchRounds()
+bool Fighter::FetchRounds(f32 farthest)
 {
     const ActorClient &me = *FindLocalPlayerActor();
     const auto isShort = [&](u32 gun)
@@ -373,7 +373,7 @@ bool Fighter::FetchRounds()
         return false;
     }
     const GamePhysicalObject *best = nullptr;
-    f32 least = IsReady(HoldLampObjective) ? 16.0f : 25.0f; // metres that he would go
+    f32 least = farthest;
     for (const GamePhysicalObject *object : GetGamePhysicalObjects())
     {
         if (!object->IsKindOf(PickupObject::kClass))
@@ -405,15 +405,23 @@ bool Fighter::FetchRounds()
     {
         return false;
     }
-    constexpr f32 kPatience = 10; // seconds, with the way there
+    const f32 patience = std::max(10.0f, farthest / 3); // seconds, with the way there
     mFetchTime = best->GetId() == mFetched ? mFetchTime + kFrame : 0;
     mFetched = best->GetId();
-    if (mFetchTime > kPatience)
+    if (mFetchTime > patience)
     {
         mOutOfReach.insert(mFetched);
     }
     Use(best->GetPosition(), 0.8f, true);
     return true;
+}
+
+bool Fighter::HasRifleRounds() const
+{
+    Item *item = FindLocalPlayerActor()->GetInventoryWeapon(kRifle);
+    const Firearm *rifle = item ? static_cast<Firearm *>(item) : nullptr;
+    const AmmoRecord *rounds = rifle ? rifle->GetWeaponAmmoRecord() : nullptr;
+    return rifle && rifle->GetClipRounds() + (rounds ? rounds->GetCount() : 0) > 0;
 }
 
 void Fighter::HuntSleepers()
@@ -434,6 +442,23 @@ void Fighter::HuntSleepers()
     {
         Use(nearest->GetPosition(), CanSee(*nearest) ? 12 : 2, false);
     }
+}
+
+bool Fighter::HelpFriend()
+{
+    constexpr f32 kFarthest = 60; // metres
+    for (const ActorClient *other : GetActorClients())
+    {
+        if (other != FindLocalPlayerActor() && other->GetPlayerId() != kNoEntity && other->IsAlive() &&
+            other->GetPosture() == Posture::Down && mTime > mNearTime + 1 &&
+            Length3(other->GetPosition() - GetPlace()) < kFarthest)
+        {
+            mIsAtPost = mHasMark = false;
+            Use(other->GetPosition(), 1.2f, true);
+            return true;
+        }
+    }
+    return false;
 }
 
 static const Trap *FindSatchel()
@@ -533,7 +558,7 @@ void Fighter::Defend()
             return;
         }
     }
-    if (ShutWays() || (mTime > mNearTime + 3 && FetchRounds()))
+    if (ShutWays() || (mTime > mNearTime + 3 && FetchRounds(16)))
     {
         return;
     }
@@ -947,7 +972,7 @@ bool Fighter::Step()
     const ActorClient &me = *FindLocalPlayerActor();
     const f32 distance = target ? Length3(target->GetPosition() - me.GetPosition()) : 1000;
     const std::string name = target ? GetEnemyName(*target) : "";
-    const bool isStriking = name == "Drudge" || name == "Climber" || name == "Fuse";
+    const bool isStriking = name == "Drudge" || name == "Sleeper" || name == "Climber" || name == "Fuse";
     const bool isAtGoal = IsAt(mGoal, mGoalRadius + 0.3f);
     Aim(target);
     if (!target)

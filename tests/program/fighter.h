@@ -82,7 +82,10 @@ protected:
     bool ShutWays();
     void BuryTunnel();
     void HuntSleepers();
-    bool FetchRounds();
+    /// A friend who lies there, when nobody is near. False: there is none.
+    bool HelpFriend();
+    bool FetchRounds(f32 farthest = 25); // metres that he would go
+    bool HasRifleRounds() const;
     void Hide();
     void Heal();
     void FollowWay();

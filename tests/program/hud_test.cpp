@@ -241,12 +241,17 @@ TEST(HUD, CountsWhatThePlayerDoes)
     {
         NoteShot(bullet.mShot, bullet.mHits, bullet.mPoints);
     }
-    NoteKill({.mValue = 10, .mDistance = 41.2f, .mFlags = KillReport::HitHead | KillReport::Scoped});
-    NoteKill({.mDistance = 7});
+    const auto kill = [](f32 value, f32 distance, u32 flags) {
+        NoteKill(
+            {.mValue = value, .mDistance = distance, .mIsCharacterOrVehicle = 1, .mIsCharacter = 1, .mFlags = flags});
+    };
+    kill(10, 41.2f, KillReport::HitHead | KillReport::Scoped);
+    kill(0, 7, 0);
+    NoteKill({.mDistance = 90, .mFlags = KillReport::Scoped | KillReport::WasExplosion}); // a keg of powder
     // One falls, is finished as he lies there, and is one kill.
-    NoteKill({.mValue = 20, .mDistance = 60, .mFlags = KillReport::Lies});
+    kill(20, 60, KillReport::Lies);
     EXPECT_EQ(GetStatValue(1004), 2u) << "he may rise again";
-    NoteKill({.mValue = 20, .mDistance = 1, .mFlags = KillReport::Lies | KillReport::LiesForGood});
+    kill(20, 1, KillReport::Lies | KillReport::LiesForGood);
     const std::pair<u32, u32> values[] = {{1004, 3},
                                           {1011, score + 230},
                                           {1012, 120},
@@ -537,11 +542,11 @@ TEST(HUD, KeepsWhatThePlayerHasAchieved)
     Player game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     NoteShot(1, 1, 10);
-    NoteKill({.mDistance = 41.2f});
+    NoteKill({.mDistance = 41.2f, .mIsCharacterOrVehicle = 1, .mIsCharacter = 1});
     game.Wait(0.2f);
     ASSERT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 0u);
-    NoteKill({.mDistance = 7});
+    NoteKill({.mDistance = 7, .mIsCharacterOrVehicle = 1, .mIsCharacter = 1});
     game.Wait(0.2f);
     SaveProfile();
     LoadProfile();

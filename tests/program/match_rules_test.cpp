@@ -14,6 +14,7 @@
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "core/time/frame_timer.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
@@ -126,6 +127,7 @@ TEST_F(MatchRules, FlagsAreTakenDroppedAndBroughtHome)
 
     Put(kHostId, blue);
     EXPECT_TRUE(FindLocalPlayerActor()->mFlags.mCarriesFlag);
+    EXPECT_TRUE(FindLocalPlayerActor()->GetAnimationEntries()->IsPlaying(kFlagPickups[1])) << "on his back";
     EXPECT_FALSE(Find(PickupKind::Flag, 1));
     const Vector3 way = blue + Vector3{2.5f, 0, 0};
     Put(kHostId, way);

@@ -126,14 +126,30 @@ TEST(MotionSheets, DISABLED_Looks)
              }
              column > 4 ? FeedMouseMotion(120, 0) : void();
          }},
+        {"crawl to the side", 5, hold('D', 1, 10)},
+        {"crawl back", 5, hold('S', 1, 10)},
+        {"lie and look up", 3, [](Soldier &, u32 column) { column > 0 ? FeedMouseMotion(0, -90) : void(); }},
+        {"lie and look round", 3, [](Soldier &, u32 column) { column > 0 ? FeedMouseMotion(90, 0) : void(); }},
+        {"lie and aim",
+         3,
+         [&](Soldier &soldier, u32 column)
+         {
+             aim(soldier, column);
+             column > 2 && column < 11 ? FeedMouseMotion(-60, -40) : void();
+         }},
     };
+    constexpr u32 kLyingRows = 5; // the last ones
     Soldier soldier(kFrameRate);
     MotionSheet sheet(std::size(acts)), behind(std::size(acts));
     for (u32 row = 0; row < std::size(acts); ++row)
     {
         gLogicHooks.mPlaceObject(soldier.Get().GetId(), {0, 0, -9}, {});
         soldier.Get().GetCharacterCamera()->SetCameraLookDirection({0, 0, 1});
-        soldier.mGame.Wait(1, 1 / kFrameRate);
+        if (row == std::size(acts) - kLyingRows)
+        {
+            soldier.Tap('X');
+        }
+        soldier.mGame.Wait(1.5f, 1 / kFrameRate);
         for (u32 column = 0; column < kColumns; ++column)
         {
             acts[row].mBefore(soldier, column);

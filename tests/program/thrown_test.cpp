@@ -13,6 +13,7 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/thrown_item.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -232,6 +233,22 @@ TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal
         }
         game.Wait(0.1f, Scene::kFrame);
     }
+    // Where only shots into the head count, they do so from any distance.
+    gGameSettings.mOptions.mHeadShotsOnly = true;
+    for (const bool isInHead : {true, false})
+    {
+        Actor &drudge = Scene::AddSomebody("Drudge", place);
+        game.Wait(0.2f, Scene::kFrame);
+        const f32 health = drudge.GetHealth();
+        const ActorClient &client = *drudge.FindClient();
+        const Vector3 aim = isInHead ? GetCharacterUpperPoint(client) : GetCharacterMiddlePoint(client);
+        const Vector3 from = isInHead ? kWorldUp * 30 : client.GetFacing() * 3;
+        FireShot(getGun("pistol"), aim + from, -Normalised(from), 1);
+        EXPECT_EQ(drudge.GetHealth() < health, isInHead);
+        DestroyEntityAndNotify(drudge);
+        game.Wait(0.1f, Scene::kFrame);
+    }
+    gGameSettings.mOptions.mHeadShotsOnly = false;
 
     const EntityId carrier = Scene::AddSomebody("Rifleman", place).GetId();
     const EntityId friendId = Scene::AddSomebody("Drudge", place + Vector3{1.2f, 0, 0.3f}).GetId();

@@ -245,6 +245,16 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     ride(0.2f);
     FeedMouseButton(0, false);
     EXPECT_EQ(player->GetCurrentWeapon()->GetState(), ItemState::Acting);
+
+    // In a bend his view goes round with the lorry.
+    const auto getHeading = [](const Vector3 &way) { return std::atan2(way.x, way.z); };
+    const auto getLorrys = [&] { return getHeading(lorry->GetOrientation().GetForward()); };
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBend - 10; }));
+    const f32 lorrys = getLorrys();
+    const f32 aside = std::remainder(getHeading(player->GetAimDirection()) - lorrys, 2 * kPi);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBend + 25; }));
+    EXPECT_GT(std::fabs(std::remainder(getLorrys() - lorrys, 2 * kPi)), 0.25f);
+    EXPECT_NEAR(std::remainder(getHeading(player->GetAimDirection()) - getLorrys(), 2 * kPi), aside, 0.03f);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -6,6 +6,7 @@
 #include "data/characters/character_names.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
@@ -17,6 +18,7 @@
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
@@ -174,6 +176,15 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     shot.mBone = ShootAt(kCar, {5, -0.5f, 1.45f}, {0, -0.45f, 1.45f}).mBone;
     SendDamageEvent(shot);
     EXPECT_LT(FindVehicle(kCar)->GetSpeedOnRims(), 0.8f);
+    // A rifle that finds it is paid for the whole car.
+    DamageEvent drum = MakeDamageEvent(kWeakPartDamage, kCar, 1023);
+    drum.mPart = static_cast<i32>(VehicleAttribute::kWeakParts[0]);
+    ShotScore score(static_cast<const Firearm &>(*FindLocalPlayerActor()->GetCurrentWeapon()), 1, true);
+    score.NotePoint(GetEntityMiddlePoint(GetPlayer()), BulletPathSegment::Kind::Start, {});
+    score.NoteHit(shot, nullptr);
+    EXPECT_EQ(score.GetScore(), 0);
+    score.NoteHit(drum, nullptr);
+    EXPECT_GT(score.GetScore(), 0);
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 

@@ -21,21 +21,6 @@ static Vector3 GetMyPlace(GameDriver &)
     return me ? me->GetPosition() : Vector3();
 }
 
-/// They drive there from a few metres before.
-static void BringLorries(GameDriver &)
-{
-    for (u32 number = 0; number < kConvoyLorries; ++number)
-    {
-        const Vector3 place = FindConvoyPlace(ConvoyBay::Ford, number);
-        FindVehicle(kFirstConvoyLorryId + number)
-            ->Teleport(FindPlaceByRoad(place.z - 20, place.x - FindRoadMiddle(place.z)) + kWorldUp * 0.1f,
-                       QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(place.z - 20))));
-    }
-    EventLinkSet leave;
-    AddDeparture(leave, ConvoyBay::Ford);
-    FireLinkSet(leave, kNoEntity);
-}
-
 /// He doesn't have to walk after them from where they set out. It is over when all lie there.
 TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
 {
@@ -43,7 +28,7 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     ASSERT_TRUE(mParty->Begin(kColumn, 1));
     ASSERT_TRUE(mParty->WaitUntil(
         [this] { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }); }));
-    Host().Do(BringLorries);
+    Host().Do([](GameDriver &) { BringLorries(ConvoyBay::Ford, 20); });
     const auto isBarShut = [](GameDriver &) { return IsTask(RaiseBarObjective, ObjectiveState::Ready); };
     ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isBarShut); }));
     ASSERT_TRUE(mParty->Join(1, kColumn));
@@ -57,90 +42,143 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     EXPECT_TRUE(mParty->WaitUntil([this] { return Guest().Ask([](GameDriver &) { return IsShowingResults(); }); }));
 }
 
-/// By hand: SEED. One does what there is to do, his friend goes along and fights, from the first lorry to the fort.
+namespace
+{
+/// The host. He does what there is to do, and helps his friends up.
+class ColumnLeader final : public ColumnFighter
+{
+public:
+    using ColumnFighter::ColumnFighter;
+
+private:
+    void Plan() override
+    {
+        if (!HelpFriend())
+        {
+            ColumnFighter::Plan();
+        }
+    }
+};
+
+struct Journey
+{
+    Vector3 mPlace;
+    f32 mHealth = 0;
+    u32 mDone = 0; // objectives, as bits
+    u32 mLorries = 0;
+    bool mIsDown = false, mIsOver = false;
+};
+
+Journey GetJourney(GameDriver &)
+{
+    Journey journey;
+    for (const ObjectiveClient *objective : GetObjectiveClients())
+    {
+        const u32 number = objective->GetId() - EscortObjective;
+        const bool isDone = objective->GetContent().mState == ObjectiveState::Completed;
+        journey.mDone |= isDone && number < 32 ? 1u << number : 0;
+    }
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        const PlacedClientObject *vehicle = FindPlacedObject(kFirstConvoyLorryId + lorry);
+        journey.mLorries += vehicle && !static_cast<const VehicleClient *>(vehicle)->IsDestroyed();
+    }
+    if (const ActorClient *me = FindLocalPlayerActor())
+    {
+        journey.mPlace = me->GetPosition();
+        journey.mHealth = me->GetHealth();
+        journey.mIsDown = me->GetPosture() == Posture::Down;
+    }
+    journey.mIsOver = GetLevelState() != LevelState::Play;
+    return journey;
+}
+
+void LeadColumn(GameDriver &game, u32 seed)
+{
+    static ColumnLeader *sLeader = nullptr;
+    static bool sWasAlive = true;
+    if (!sLeader)
+    {
+        sLeader = new ColumnLeader(game, {.mSeed = seed});
+        sLeader->mIsTalkative = std::getenv("TELLS");
+    }
+    const ActorClient *me = FindLocalPlayerActor();
+    const bool isAlive = me && me->IsAlive() && me->GetCharacterCamera();
+    if (isAlive != std::exchange(sWasAlive, isAlive))
+    {
+        sLeader->BeginAgain();
+    }
+    if (!isAlive || !sLeader->Step())
+    {
+        game.Frame(Fighter::kFrame);
+    }
+}
+
+u32 GetNumber(const char *name, u32 otherwise)
+{
+    const char *value = std::getenv(name);
+    return value ? u32(std::atoi(value)) : otherwise;
+}
+}
+
+/// By hand: PLAYERS, SEED, DIFFICULTY. One does what there is to do, his friends go along and fight, from the first
+/// lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
-    const char *chosenSeed = std::getenv("SEED");
-    const u32 seed = chosenSeed ? u32(std::atoi(chosenSeed)) : 1;
-    mParty = std::make_unique<Party>(2, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
-    mParty->SetRules([] { SetDifficultyPreset(gGameSettings.mOptions, HashName("medium")); });
+    const u32 seed = GetNumber("SEED", 1), players = GetNumber("PLAYERS", 2);
+    mParty = std::make_unique<Party>(players, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
+    mParty->SetRules(
+        []
+        {
+            const char *difficulty = std::getenv("DIFFICULTY");
+            SetDifficultyPreset(gGameSettings.mOptions, HashName(difficulty ? difficulty : "medium"));
+        });
     ASSERT_TRUE(mParty->Begin(kColumn));
-    struct Progress
-    {
-        Vector3 mPlace;
-        f32 mHealth = 0;
-        u32 mDone = 0, mLorries = 0;
-        bool mIsOver = false;
-    };
-    const auto look = [](GameDriver &)
-    {
-        Progress progress;
-        for (const ObjectiveClient *objective : GetObjectiveClients())
-        {
-            const u32 number = objective->GetId() - EscortObjective;
-            progress.mDone |=
-                objective->GetContent().mState == ObjectiveState::Completed && number < 32 ? 1u << number : 0;
-        }
-        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
-        {
-            const PlacedClientObject *vehicle = FindPlacedObject(kFirstConvoyLorryId + lorry);
-            progress.mLorries += vehicle && !static_cast<const VehicleClient *>(vehicle)->IsDestroyed();
-        }
-        if (const ActorClient *me = FindLocalPlayerActor())
-        {
-            progress.mPlace = me->GetPosition();
-            progress.mHealth = me->GetHealth();
-        }
-        progress.mIsOver = GetLevelState() != LevelState::Play;
-        return progress;
-    };
-    const char *limit = std::getenv("LIMIT");
     f32 reported = 0;
-    for (f32 time = 0; time < (limit ? f32(std::atof(limit)) : 1500); time += Fighter::kFrame)
+    for (f32 time = 0; time < f32(GetNumber("LIMIT", 1800)); time += Fighter::kFrame)
     {
-        Host().Do(
-            [seed](GameDriver &game)
-            {
-                static ColumnFighter *sFighter = nullptr;
-                sFighter = sFighter ? sFighter : new ColumnFighter(game, {.mSeed = seed});
-                sFighter->mIsTalkative = false;
-                const ActorClient *me = FindLocalPlayerActor();
-                if (!me || !me->IsAlive() || !me->GetCharacterCamera() || !sFighter->Step())
+        Host().Do([seed](GameDriver &game) { LeadColumn(game, seed); });
+        for (u32 i = 1; i < players; ++i)
+        {
+            Get(i).Do(
+                [seed, i](GameDriver &game)
                 {
-                    sFighter->BeginAgain();
+                    GetRival().mSeed = seed + i - 1;
+                    GetRival().Step(Fighter::kFrame);
                     game.Frame(Fighter::kFrame);
-                }
-            });
-        Guest().Do(
-            [seed](GameDriver &game)
-            {
-                GetRival().mSeed = seed;
-                GetRival().Step(Fighter::kFrame);
-                game.Frame(Fighter::kFrame);
-            });
+                });
+        }
         if (time < reported + 10)
         {
             continue;
         }
         reported = time;
-        const Progress host = Host().Ask(look), guest = Guest().Ask(look);
-        std::printf("%5.0f s done %X %X, lorries %u %u; host (%.0f %.0f) %.0f; guest (%.0f %.0f) %.0f\n",
-                    time,
-                    host.mDone,
-                    guest.mDone,
-                    host.mLorries,
-                    guest.mLorries,
-                    host.mPlace.x,
-                    host.mPlace.z,
-                    host.mHealth,
-                    guest.mPlace.x,
-                    guest.mPlace.z,
-                    guest.mHealth);
+        std::printf("%5.0f s", time);
+        bool isOver = true;
+        for (u32 i = 0; i < players; ++i)
+        {
+            const Journey journey = Get(i).Ask(GetJourney);
+            isOver &= journey.mIsOver;
+            std::printf("; done %X, lorries %u, (%.0f %.0f) %.0f%s",
+                        journey.mDone,
+                        journey.mLorries,
+                        journey.mPlace.x,
+                        journey.mPlace.z,
+                        journey.mHealth,
+                        journey.mIsDown ? " lies there" : "");
+        }
+        std::printf("\n");
         std::fflush(stdout);
-        if (host.mIsOver && guest.mIsOver)
+        if (isOver)
         {
             break;
         }
+    }
+    mParty->Wait(3);
+    for (u32 i = 0; i < players; ++i)
+    {
+        EXPECT_TRUE(Get(i).Ask([](GameDriver &) { return IsShowingResults(); })) << i;
+        EXPECT_TRUE(Get(i).Ask(GetJourney).mDone & 1) << "they have lost, says " << i;
     }
     TakePictures("column_end");
     ExpectSilence();

@@ -1,7 +1,8 @@
 // Two to four friends play the whole mission, from the bridge to its end, and can die. By hand: PLAYERS, SEED and
 // DIFFICULTY choose how.
 //
-//     PLAYERS=3 SEED=3 build/dev/tests/together_test --gtest_also_run_disabled_tests --gtest_filter=Together.DISABLED_Mission
+//     PLAYERS=3 SEED=3 build/dev/tests/together_test --gtest_also_run_disabled_tests
+//     --gtest_filter=Together.DISABLED_Mission
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -28,17 +29,10 @@ public:
 private:
     void Plan() override
     {
-        for (const ActorClient *other : GetActorClients())
+        if (!HelpFriend())
         {
-            if (other != FindLocalPlayerActor() && other->GetPlayerId() != kNoEntity && other->IsAlive() &&
-                other->GetPosture() == Posture::Down && mTime > mNearTime + 1)
-            {
-                mIsAtPost = mHasMark = false;
-                Use(other->GetPosition(), 1.2f, true);
-                return;
-            }
+            Fighter::Plan();
         }
-        Fighter::Plan();
     }
 };
 

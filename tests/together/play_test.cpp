@@ -117,6 +117,24 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     EXPECT_GT(See(1, 1).mPlace.z, 3.5f) << "he is over the wall";
     ExpectSameSight(1, "after a vault");
 
+    // A fall lasts as long for his friends as for him, and then they see him land.
+    Host().Do([id = mCharacters[1]](GameDriver &)
+              { gLogicHooks.mPlaceObject(id, kYard + kWorldUp * 3.4f, MatrixFromDirection(kNorth)); });
+    f32 landsAt = -1;
+    for (u32 frame = 0; frame < 90 && landsAt < 0; ++frame)
+    {
+        mParty->Frame();
+        landsAt = Host().Ask(
+            [id = mCharacters[1]](GameDriver &)
+            {
+                const ActorClient *friendOfHis = FindActorClient(id);
+                const Move *move = friendOfHis->GetMoveManager()->GetCurrentMove();
+                return move && move->GetId() == HashName("Dravik2_Move_Impact") ? -friendOfHis->GetPosition().y : -1;
+            });
+    }
+    EXPECT_GE(landsAt, 0);
+    EXPECT_LT(landsAt, 0.4f) << "above the ground";
+
     Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
     Hold(1, 'E', 0.1f);
     mParty->Wait(1.7f);

@@ -38,7 +38,7 @@ static constexpr f32 kBrainPeriod = 0.3f;     // seconds
 static constexpr f32 kNearbyPeriod = 0.1f;
 static constexpr f32 kTurnRate = 4; // radians a second, of the look
 static constexpr NameHash kVariables = 0x1AE5194C;
-static constexpr NameHash kCrossesAll = 0x41C7978E; // false: links of type 4 are refused
+static constexpr NameHash kNeverJumps = 0x41C7978E;
 
 CharacterAiController *GetCharacterMind(const Actor &actor)
 {
@@ -55,10 +55,10 @@ CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor)
 
 void CharacterNavQueryFilter::Refresh(const Actor &actor)
 {
-    constexpr u32 kNotWhileDown = 0x400;
+    constexpr u32 kNotForSpecial = 0x400;
     const CharacterType type = actor.GetCharacterType();
     mAnchor = actor.mFlags.mKeepsToAnchor ? actor.mAnchor : kNoEntity;
-    mForbiddenTypes = (actor.GetPosture() == Posture::Down ? kNotWhileDown : 0) |
+    mForbiddenTypes = (type == CharacterType::Special ? kNotForSpecial : 0) |
                       (type != CharacterType::Jumper ? u32(NavLinkSniperJump) : 0) |
                       (type == CharacterType::Big ? u32(NavLinkVault) : 0) |
                       (gFrameTimer.mScaledTime < mAvoidsUntil ? mAvoidedTypes : 0);
@@ -151,8 +151,8 @@ void CharacterAiController::StartTree()
 void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
 {
     AiController::ApplyBlueprint(blueprint);
-    constexpr u32 kAlwaysRefused = 3, kFourthType = 0x10;
-    mFilter.mLinkMask = kAlwaysRefused | (GetBlueprintBool(&blueprint, kCrossesAll, false) ? kFourthType : 0);
+    constexpr u32 kAlwaysRefused = 3;
+    mFilter.mLinkMask = kAlwaysRefused | (GetBlueprintBool(&blueprint, kNeverJumps, false) ? u32(NavLinkJump) : 0);
     mFilter.mAgentRadius = 0.42f;
     mFilter.mNeedsOpenLink = true;
     mFilter.mAllowsScan = false;
@@ -255,15 +255,22 @@ void CharacterAiController::Think(f32 step)
     mCharacterHost.KeepHold();
     mIsAimWanted = false;
     AiController::Think(step);
-    if (IsRunning() && !HasFlag(Paused))
+    if (!IsRunning() || HasFlag(Paused))
     {
-        if (!StepAside())
-        {
-            UpdateHeading();
-        }
-        UpdateAim(step);
-        UpdateGun();
+        return;
     }
+    if (actor.GetPosture() == Posture::Down)
+    {
+        RequestGait(SpeedClass::Idle); // whatever his tree asks for: he lies as he fell
+        UpdateHeading();
+        return;
+    }
+    if (!StepAside())
+    {
+        UpdateHeading();
+    }
+    UpdateAim(step);
+    UpdateGun();
 }
 
 /// One that has gone, or that somebody else mans, is nothing for him any more.

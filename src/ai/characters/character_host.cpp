@@ -1,6 +1,7 @@
 #include "ai/characters/character_host.h"
 
 #include "animation/root_motion.h"
+#include "audio/dialogue/dialogue.h"
 #include "core/maths/scalar.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -196,7 +197,7 @@ void ObjectAiHost::PlaySound(NameHash event)
 bool ObjectAiHost::IsDialoguePlaying(NameHash event)
 {
     const ModelClientObject *client = FindModelClientObject(mEntity.GetId());
-    return client && client->IsSpeaking(event);
+    return client && (client->IsSpeaking(event) || IsSpeakerTalking(client->GetId()));
 }
 
 bool ObjectAiHost::IsSoundPlaying(NameHash event)

@@ -1,6 +1,9 @@
 #include "ai/control/body_collector.h"
 
 #include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "game/characters/actor.h"
+#include "game/characters/character_types.h"
 
 namespace Kovra
 {
@@ -25,9 +28,9 @@ Bounds CharacterBodyCollector::ComputeBox() const
 
 u32 CharacterBodyCollector::GetGroupMask() const
 {
-    constexpr u32 kNotWhileFree = 0x20, kNotWhileMoved = 0x2;
-    const u32 all = ~0u;
-    return mOwner.GetHost().GetState() == HostState(BodyKind::Free) ? all & ~kNotWhileMoved : all | kNotWhileFree;
+    constexpr u32 kNotForSuicides = 0x2; // whoever wants to blow himself up doesn't get out of their way
+    const Actor *actor = GetControlledActor(mOwner);
+    return actor && actor->GetCharacterType() == CharacterType::Suicide ? ~kNotForSuicides : ~0u;
 }
 
 bool CharacterBodyCollector::IsExcluded(BodyId body) const

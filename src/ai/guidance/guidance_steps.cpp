@@ -363,14 +363,13 @@ protected:
         return true;
     }
 
-    /// Somebody else stands there.
-    bool IsGoalTaken() const
+    bool IsAnybodyNear(const Vector3 &place, f32 distance, bool playersOnly) const
     {
-        constexpr f32 kRoom = 0.8f; // metres
         for (const Actor *actor : GetActors())
         {
             if (actor->GetId() != GetController().GetHost().GetEntityId() && actor->GetHealth() > 0 &&
-                Length3(actor->GetPosition() - mGoal) < kRoom)
+                (!playersOnly || IsPlayerControlled(actor->GetId())) &&
+                Length3(actor->GetPosition() - place) < distance)
             {
                 return true;
             }
@@ -402,7 +401,13 @@ protected:
             WalkTo(node);
             return false;
         }
-        if (!IsGoalTaken()) // else it waits beside him
+        constexpr f32 kInTheWay = 3, kRoom = 0.8f; // metres
+        if (walk && IsAnybodyNear(GetController().GetHostPosition(), kInTheWay, true))
+        {
+            WalkTo(node); // a player who bars the way would see it vanish
+            return false;
+        }
+        if (!IsAnybodyNear(mGoal, kRoom, false)) // else it waits beside him
         {
             GetController().SetHostTransform(mGoal, mOrientation, true);
         }
@@ -557,12 +562,13 @@ private:
         return spline ? GetGuidanceNodes().FindClassInstance(spline->mEndNode) : nullptr;
     }
 
-    /// That of its animation: what is led has no other.
-    f32 GetOwnSpeed()
+    /// That of its animation: what is led has no other. False: nothing moves it.
+    bool GetOwnSpeed(f32 &outSpeed)
     {
         Vector3 velocity;
         const bool isMoved = GetController().GetHost().GetAnimDisplacement(velocity);
-        return Length3(isMoved ? velocity : GetController().GetHostVelocity());
+        outSpeed = Length3(isMoved ? velocity : GetController().GetHostVelocity());
+        return isMoved || outSpeed > 0;
     }
 
     /// Markers fire as they are passed, and all others when it leaves the way.
@@ -598,15 +604,20 @@ private:
         AiController &agent = GetController();
         const f32 length = spline.mSpline.GetLength();
         const f32 fraction = length > 0 ? mDistance / length : 1;
-        const f32 speed = mTravel == Travel::BySpline     ? EvaluateSampledCurve(spline.mSpeed, fraction)
-                          : mTravel == Travel::AtOwnSpeed ? GetOwnSpeed()
-                                                          : length / mDuration;
         constexpr f32 kPatience = 0.25f, kSettles = 1; // seconds
-        if (mTravel == Travel::AtOwnSpeed && speed == 0 && mElapsed > kPatience)
+        f32 speed = 0;
+        if (mTravel == Travel::AtOwnSpeed)
         {
-            Leave();
-            FailStep();
-            return 0;
+            if (!GetOwnSpeed(speed) && mElapsed > kPatience)
+            {
+                Leave();
+                FailStep();
+                return 0;
+            }
+        }
+        else
+        {
+            speed = mTravel == Travel::BySpline ? EvaluateSampledCurve(spline.mSpeed, fraction) : length / mDuration;
         }
         const f32 aim = mDistance + speed * step;
         Vector3 point;

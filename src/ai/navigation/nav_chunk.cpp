@@ -87,9 +87,10 @@ static void SkipOldTree(Stream &stream, u32 version, u32 nodes)
 {
     if (version == kWithBoxTree)
     {
+        constexpr u32 kPair = 12; // bytes of two nodes, which stand together
         const u32 count = ReadStreamU32(stream);
         SkipStreamBytes(stream, 6 * sizeof(f32));
-        SkipStreamBytes(stream, count > 1 ? CheckStreamCount(stream, count - 1, 6) * 6 : 0);
+        SkipStreamBytes(stream, CheckStreamCount(stream, count / 2 + count % 2, kPair) * kPair);
         return;
     }
     SkipStreamBytes(stream, 6 * sizeof(f32));

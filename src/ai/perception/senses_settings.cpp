@@ -63,7 +63,7 @@ void ReadVisionCones(const Blueprint *eyes, DynamicArray<VisionCone> &outCones)
     constexpr NameHash kRangeScale = 0x523CD378;
     constexpr f32 kRadians = 0.0174532924f;
     outCones.TruncateArray(0);
-    const f32 scale = GetBlueprintFloat(GetGameRulesBlueprint(), kRangeScale, 1);
+    const f32 scale = GetBlueprintFloat(GetAIRulesBlueprint(), kRangeScale, 1);
     AttributeValue range;
     for (u32 i = 0; GetBlueprintAttribute(eyes, GetConeAttribute(i, "Range"), range); ++i)
     {

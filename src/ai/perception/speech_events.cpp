@@ -2,6 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -40,7 +41,8 @@ static bool IsUrgent(u32 event)
 void PlayAiSpeech(Actor &character, u32 event)
 {
     const bool isLast = event == AiSpeech::kDeath || event == AiSpeech::kLastWords;
-    const bool isHeld = IsBulletCamActive() && !isLast; // nobody talks over it
+    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    const bool isHeld = (IsBulletCamActive() || isInCutscene) && !isLast; // nobody talks over them
     if (event >= AiSpeech::kCount || character.mPlayer != kNoEntity || isHeld || (!character.IsAlive() && !isLast))
     {
         return;

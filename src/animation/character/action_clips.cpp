@@ -182,27 +182,21 @@ bool CharacterAnimationController::PlayActionA(NameHash clip, NameHash delta, f3
     return true;
 }
 
-/// A reload that began standing goes on lying.
+/// A reload that began standing goes on lying. What else the hands do, drawing or throwing, ends as it began.
 void CharacterAnimationController::RestartActionForStance(PoseStance oldStance)
 {
     WeaponAnimationState *weapon = mState.mWeaponAnimation;
-    const AnimationBlendNode *group = mActionGroup ? FindBlendNode(mTree, mActionGroup) : nullptr;
-    if (mState.mStance == oldStance || !group || group->mChildren.IsEmpty() || !weapon ||
-        weapon->mLastAction == WeaponAction::None)
-    {
-        return;
-    }
-    const AnimationClipPlayer *first = group->mChildren[0]->AsPlayer();
-    if (!first || first->IsFinished())
+    const AnimationClipPlayer *player = weapon && weapon->mClipNode ? FindPlayerNode(weapon->mClipNode) : nullptr;
+    if (mState.mStance == oldStance || !player || player->IsFinished())
     {
         return;
     }
     const NameHash clip = GetWeaponActionClip(*this, weapon->mLastAction).mClip;
-    if (clip == 0 || clip == first->GetClipId())
+    if (clip == 0 || clip == player->GetClipId())
     {
         return;
     }
-    const f32 position = first->GetPosition();
+    const f32 position = player->GetPosition();
     StopActionGroup();
     PlayWeaponAction(*this, *weapon, weapon->mLastAction, position);
 }

@@ -100,8 +100,10 @@ void AimRig::SetAimLayer(const Layer &layer, f32 position, bool isActive, f32 dt
 void AimRig::UpdateAimRig(const PoseClips *clips, f32 dt)
 {
     const CharacterAnimationState &state = mController.mState;
-    const bool isActive = clips && state.mIsAlive && !state.mIsRagdoll && state.mHasWeapon &&
-                          !(CollectActiveChildFlags(mController.GetTree()) & ClipTag::FeetFree) &&
+    // Who lies has his feet free all the time, and aims with his trunk and arms.
+    const bool isOffHisFeet =
+        state.mStance != PoseStance::Prone && (CollectActiveChildFlags(mController.GetTree()) & ClipTag::FeetFree);
+    const bool isActive = clips && state.mIsAlive && !state.mIsRagdoll && state.mHasWeapon && !isOffHisFeet &&
                           mController.GetAimState() != PoseAim::Neutral && !mController.IsShowingIdleVariation();
     if (isActive)
     {

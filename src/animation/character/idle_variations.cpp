@@ -72,9 +72,16 @@ void IdleVariationPlayer::UpdateMood(f32 dt)
     {
         return;
     }
-    const u32 mood = std::min(state.mAlertness, 3u);
+    constexpr u32 kStartled = 2, kFighting = 3;
+    u32 mood = std::min(state.mAlertness, kFighting);
+    AnimationClipPlayer *old = mMoodClip ? FindAnimationNode(mController.GetTree(), mMoodClip) : nullptr;
+    const bool hasStartled = mMood == kStartled && (!old || old->IsFinished());
+    if (mood == kStartled && (mMood == kFighting || hasStartled))
+    {
+        mood = kFighting; // until he calms down
+    }
     mMoodTime -= dt;
-    if (mood == mMood && (mMoodTime > 0 || mood == 2))
+    if (mood == mMood && (mMoodTime > 0 || mood == kStartled))
     {
         return;
     }
@@ -85,8 +92,7 @@ void IdleVariationPlayer::UpdateMood(f32 dt)
         EnvelopeWeightModifier *link = new EnvelopeWeightModifier(0.2f);
         link->mPlayOnHold = true;
         const u32 flags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand |
-                          (mood == 2 ? 0 : u32(AnimationNode::Loop));
-        AnimationClipPlayer *old = mMoodClip ? FindAnimationNode(mController.GetTree(), mMoodClip) : nullptr;
+                          (mood == kStartled ? 0 : u32(AnimationNode::Loop));
         mMoodClip = mController.PlayClip(flags, kMoodPriority, clip, link, mController.GetMoodLayer());
         if (old && old->mOwnLink)
         {

@@ -102,6 +102,29 @@ BodyStance GetProneStance()
     return stance;
 }
 
+/// He props himself up on his elbows to aim up, and bends sideways to aim there. The legs stay.
+static BodyStance GetProneAim(f32 pitch, f32 yaw)
+{
+    BodyStance stance = GetProneStance();
+    const f32 raised = ClampValue(pitch, -22, 62); // lower, the muzzle would be in the ground
+    const f32 turned = ClampValue(yaw, -72, 72);
+    const f32 arched = raised > 0 ? 0.55f * raised : -0.25f * raised;
+    stance.mHipsTurn.mYaw += 0.2f * turned;
+    stance.mBelly.mPitch += 0.25f * arched;
+    for (Turn *part : {&stance.mRibs, &stance.mChest})
+    {
+        part->mPitch += 0.375f * arched;
+    }
+    for (Turn *part : {&stance.mBelly, &stance.mRibs, &stance.mChest})
+    {
+        part->mRoll += 0.2f * turned;
+    }
+    stance.mAim = {raised, turned, 0};
+    stance.mLook.mPitch += 0.95f * raised;
+    stance.mLook.mYaw += turned;
+    return stance;
+}
+
 /// Lowered, as somebody carries it who knows of no enemy.
 static BodyStance Relax(BodyStance stance)
 {
@@ -288,6 +311,11 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
         AddTo(plan, "soldier_aim_pitch", 1, ahead, 13, [](f32 time) { return GetAimedStance(180 * time - 90, 0); }));
     clips.push_back(
         AddTo(plan, "soldier_aim_yaw", 1, ahead, 13, [](f32 time) { return GetAimedStance(0, 90 - 180 * time); }));
+    const BodyStance prone = GetProneStance();
+    clips.push_back(
+        AddTo(plan, "soldier_aim_prone_pitch", 1, prone, 13, [](f32 time) { return GetProneAim(180 * time - 90, 0); }));
+    clips.push_back(
+        AddTo(plan, "soldier_aim_prone_yaw", 1, prone, 13, [](f32 time) { return GetProneAim(0, 90 - 180 * time); }));
     // Who only looks turns his trunk less, and the rifle goes with it.
     const auto look = [](f32 pitch, f32 yaw)
     {
@@ -710,13 +738,15 @@ static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
 
 static void AddCrawling(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    for (u32 i = 0; i < 4; ++i)
+    constexpr const char *kDirections[] = {"0", "45", "90", "135", "180", "225", "270", "315", "90_back", "270_back"};
+    for (u32 i = 0; i < std::size(kDirections); ++i)
     {
-        const f32 angle = 0.5f * kPi * static_cast<f32>(i);
+        // To the sides he crawls the same way, whether he came from ahead or from behind.
+        const f32 angle = 0.25f * kPi * static_cast<f32>(i == 8 ? 2 : i == 9 ? 6 : i);
         const Vector3 speed = Vector3{std::sin(angle), 0, std::cos(angle)} * 0.5f;
         MadeClip clip =
             MakeClip(plan,
-                     {.mName = "soldier_crawl_" + std::to_string(90 * i),
+                     {.mName = std::string("soldier_crawl_") + kDirections[i],
                       .mSeconds = 1.2f,
                       .mIsLoop = true,
                       .mSpeed = speed,

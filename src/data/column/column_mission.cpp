@@ -298,7 +298,9 @@ static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries]
 /// All lorries are at the fort, or lost.
 static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
-    arrivals[static_cast<u32>(ConvoyBay::Fort)].AddLink(MessageId::Trigger, kComersId);
+    EventLinkSet &arrival = arrivals[static_cast<u32>(ConvoyBay::Fort)];
+    arrival.AddLink(MessageId::IncrementObjective, EscortObjective);
+    arrival.AddLink(MessageId::Trigger, kComersId);
     EventLinkSet all, none;
     all.AddLink(MessageId::CompleteObjective, EscortObjective);
     none.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0, .mWord = HashName("GameOver.Column")}, 3);
@@ -327,7 +329,7 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     WriteObjective(file,
                    {EscortObjective,
                     "Escort",
-                    0,
+                    kConvoyLorries,
                     {{.mMarker = FindConvoyPlace(ConvoyBay::Fort, 0) + kWorldUp * 2}},
                     0,
                     {},

@@ -5,6 +5,7 @@
 #include "ai/perception/senses_settings.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "data/column/old_tank.h"
 #include "data/column/valley.h"
 #include "data/data_set.h"
 #include "data/level/glows.h"
@@ -61,6 +62,10 @@ constexpr EntityId GetNodeId(u32 lorry, u32 bay)
 {
     return kFirstNodeId + lorry * kConvoyBays + bay;
 }
+constexpr EntityId GetHeadlightId(u32 lorry, u32 side)
+{
+    return kFirstHeadlightId + 2 * lorry + side;
+}
 }
 
 static f32 GetNorth(u32 bay, u32 lorry)
@@ -68,10 +73,10 @@ static f32 GetNorth(u32 bay, u32 lorry)
     return kBays[bay].mNorth - kLorrySpacing * static_cast<f32>(lorry);
 }
 
-/// Before the pass they keep to the right: the tank's wreck may stand on the left.
+/// Behind the quarry they keep to the right: the tank's wreck may stand on the left.
 static f32 GetLane(u32 lorry, f32 north)
 {
-    return kBetweenLanes * (static_cast<f32>(lorry) - 1) + 2.5f * SmoothStep(1035, 1060, north);
+    return kBetweenLanes * (static_cast<f32>(lorry) - 1) + 2.5f * SmoothStep(kTanksEnd - 28, kTanksEnd - 8, north);
 }
 
 Vector3 FindConvoyPlace(ConvoyBay bay, u32 lorry)
@@ -181,13 +186,14 @@ static void WriteHeadlights(Stream &file, u32 lorry)
         lamp.mShape.mOuterLimit = kPi * 80 / 180;
         lamp.mFlags |= LightDefinition::LimitCone;
         AddCorona(lamp, 0.9f);
-        DynamicLight entity(kFirstHeadlightId + 2 * lorry + side);
+        DynamicLight entity(GetHeadlightId(lorry, side));
         entity.SetDefinition(lamp);
         WriteEntityChunk(entity, 0, file);
     }
 }
 
-/// A driver and a second man in each; the last one also has comrades on its bed.
+/// A driver and a second man in each; the last one also has comrades on its bed. As long as they sit there they only
+/// die with their lorry: they can't defend themselves.
 static void WriteLorry(Stream &file, u32 lorry, Span<const EventLinkRef> events)
 {
     const Vector3 place = FindConvoyPlace(ConvoyBay::Start, lorry);
@@ -199,6 +205,7 @@ static void WriteLorry(Stream &file, u32 lorry, Span<const EventLinkRef> events)
         Actor rider(riders[seat] = kFirstConvoyRiderId + Vehicle::kSeats * lorry + seat);
         rider.mBlueprintName = seat < kSeatsInCab ? CharacterName::kSoldier : HashName(kComrade);
         rider.GiveFirstItems();
+        rider.SetDamageable(false);
         rider.SetTransform(FindPlaceByRoad(GetNorth(0, lorry) - 2 + static_cast<f32>(seat), -4), heading, false);
         WriteEntityChunk(rider, 0, file);
     }
@@ -251,6 +258,10 @@ void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvo
             {
                 SwitchLoads(takesAlong, lorry, bay, false);
             }
+        }
+        for (u32 side = 0; side < 2; ++side)
+        {
+            takesAlong.AddLink(MessageId::Deactivate, GetHeadlightId(lorry, side));
         }
         if (lorry == 0)
         {
@@ -329,8 +340,14 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
 
 void AddComradesGetOff(EventLinkSet &links)
 {
-    constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1);
-    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kConvoyLorries - 1, WordPayload{kOnBed << 1}, 12);
+    constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1), kLast = kConvoyLorries - 1;
+    constexpr f32 kDelay = 12; // seconds: by then the last lorry is there
+    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kLast, WordPayload{kOnBed << 1}, kDelay);
+    for (u32 seat = kSeatsInCab; seat < Vehicle::kSeats; ++seat)
+    {
+        const EntityId comrade = kFirstConvoyRiderId + Vehicle::kSeats * kLast + seat;
+        links.AddLink(MessageId::SetDamageable, comrade, FlagPayload{1}, kDelay + 1);
+    }
 }
 
 void AddRepairs(EventLinkSet &links)

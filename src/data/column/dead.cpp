@@ -181,11 +181,14 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
         controller.mPoints.GrowAndAppend({id});
     }
     controller.SetEntityEnabled(false);
-    EventLinkSet comes, allDead;
-    AddMood(comes, kColumnMusicId, GetWaveMood(static_cast<u32>(&wave - GetWaves().data())), Mood::Fights);
-    AddMood(allDead, kColumnMusicId, GetWaveMood(static_cast<u32>(&wave - GetWaves().data())), Mood::Calm);
+    const u32 mood = GetWaveMood(static_cast<u32>(&wave - GetWaves().data()));
+    EventLinkSet comes, allDead, ends;
+    AddMood(comes, kColumnMusicId, mood, Mood::Fights);
+    AddMood(allDead, kColumnMusicId, mood, Mood::Calm);
+    AddMood(ends, kColumnMusicId, mood, Mood::Calm); // once the raid is over it no longer tells that all are dead
     const EventLinkRef events[] = {links.Add(SpawnerEvent::kSpawned, std::move(comes)),
-                                   links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
+                                   links.Add(SpawnerEvent::kAllDead, std::move(allDead)),
+                                   links.Add(EventDeactivated, std::move(ends))};
     if (controller.SetEventLinks(events))
     {
         WriteEntityChunk(controller, 0, file);

@@ -3,12 +3,14 @@
 #include "ai/guidance/guidance_entities.h"
 #include "ai/perception/vehicle_sight.h"
 #include "core/text/name_hash.h"
+#include "data/column/convoy.h"
 #include "data/column/valley.h"
 #include "data/data_set.h"
 #include "data/level/link_sets.h"
 #include "data/name_for_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
+#include "game/objects/markup_nodes.h"
 #include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 
@@ -19,12 +21,13 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386;
+constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 2390;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
-constexpr f32 kWay[] = {1168, 1082}; // metres north: who is late still finds road before it for a satchel
-constexpr f32 kAside = -2.2f;        // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1;            // metres a second
-constexpr f32 kSight = 26;           // metres
+constexpr f32 kWay[] = {1168, kTanksEnd}; // metres north
+constexpr u16 kReachedEvent = 11;         // of a node
+constexpr f32 kAside = -2.2f;             // its wreck leaves room for the lorries
+constexpr f32 kSpeed = 1;                 // metres a second
+constexpr f32 kSight = 26;                // metres
 }
 
 /// Weaker than those that still have a crew: a satchel is enough, or three grenades.
@@ -46,8 +49,27 @@ void AddOldTank(DataSet &data)
     data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), {&range, 1}});
 }
 
+/// One after the other, from where it stands at last.
+static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
+{
+    constexpr f32 kForEach = 20; // seconds
+    EventLinkSet comes;
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        ShootAtTarget target(kFirstTargetId + lorry);
+        target.mPosition = FindConvoyPlace(ConvoyBay::Quarry, lorry) + kWorldUp * 1.2f;
+        WriteEntityChunk(target, 0, file);
+        comes.AddLink(MessageId::SetShootAt,
+                      kOldTankId,
+                      EntityFlagPayload{.mEntity = target.GetId(), .mFlag = true},
+                      kForEach * static_cast<f32>(lorry));
+    }
+    return links.Add(kReachedEvent, std::move(comes));
+}
+
 void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
 {
+    const EventLinkRef hasCome = LinkToLorries(file, links);
     constexpr u32 kNodes = std::size(kWay);
     for (u32 node = 0; node < kNodes; ++node)
     {
@@ -56,7 +78,10 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
         post.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kWay[node]))));
         const EntityId wayOn = kFirstWayId + node;
         post.SetNodeLinks({&wayOn, node + 1 < kNodes ? 1u : 0u});
-        WriteEntityChunk(post, 0, file);
+        if (post.SetEventLinks({&hasCome, node + 1 < kNodes ? 0u : 1u}))
+        {
+            WriteEntityChunk(post, 0, file);
+        }
         std::vector<Vector3> places;
         for (f32 north = kWay[node]; node + 1 < kNodes && north >= kWay[node + 1]; north -= 4)
         {
@@ -80,10 +105,9 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
     }
 }
 
-void AddStartOfTank(EventLinkSet &links)
+void AddStartOfTank(EventLinkSet &links, f32 delay)
 {
-    constexpr f32 kDelay = 70; // seconds: time to go and meet it
-    links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = kSpeed}, kDelay);
-    links.AddLink(MessageId::StartDriving, kOldTankId, kDelay + 0.1f);
+    links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = kSpeed}, delay);
+    links.AddLink(MessageId::StartDriving, kOldTankId, delay + 0.1f);
 }
 }

@@ -4,9 +4,11 @@
 #include "data/data_set.h"
 #include "data/level/plan.h"
 #include "data/name_for_hash.h"
+#include "data/people/people.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/ammo_marker.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/pickup_records.h"
 #include "game/objects/thing_attributes.h"
 #include "game/weapons/weapon_attributes.h"
@@ -105,11 +107,20 @@ static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind)
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(name), 0, attributes});
 }
 
+/// Who has taken one has it on his back, for all to see.
+static void AddFlag(DataSet &data, const char *name, const char *carried)
+{
+    AddMatchPickup(data, name, PickupKind::Flag);
+    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Hash("Model", HashName(carried)),
+                                                 BlueprintAttributeData::Hash("Locator", HashName(kYokeLocator))};
+    data.AddBlueprint(NameForHash("", kCarriedSetCategory).mText, {HashName(name), 0, attributes});
+}
+
 /// What can be taken.
 void AddPropBlueprints(DataSet &data)
 {
-    AddMatchPickup(data, "flag_red", PickupKind::Flag);
-    AddMatchPickup(data, "flag_blue", PickupKind::Flag);
+    AddFlag(data, "flag_red", "carried_flag_red");
+    AddFlag(data, "flag_blue", "carried_flag_blue");
     AddMatchPickup(data, "tag", PickupKind::Tag);
     for (const PickupRow &row : kKinds)
     {

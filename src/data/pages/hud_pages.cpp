@@ -656,6 +656,10 @@ static void AddReturn(GUIObject &parent)
     AddSign(group, MakeCentredPlace(372, 600, 28), nullptr, 0.56f, kSoft, kTextCentre)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.Return"));
     AddSign(group, MakeCentredPlace(398, 200, 50), "DV2.HUD.RenderRespawnTimer", 1.1f, Look::kAccent, kTextCentre);
+    Group &question = AddGroup(parent, "Press to return");
+    ShowWhen(question, "Dravik2.Player.DisplayRespawnMessage", "1");
+    AddSign(question, MakeCentredPlace(384, 600, 28), nullptr, 0.62f, Look::kWhite, kTextCentre)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.PressToReturn"));
 }
 
 /// Nobody can move yet: he must know why.

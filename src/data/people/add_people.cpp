@@ -108,6 +108,8 @@ static void WriteWeapons(FigureWriter &writer)
                   {"grenades", MakeGrenades(), 128, {}},
                   {"flag_red", MakeFlag(kTeamColours[0]), 256, {}},
                   {"flag_blue", MakeFlag(kTeamColours[1]), 256, {}},
+                  {"carried_flag_red", MakeCarriedFlag(kTeamColours[0]), 256, {}},
+                  {"carried_flag_blue", MakeCarriedFlag(kTeamColours[1]), 256, {}},
                   {"tag", MakeTag(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
                   {"bullet", MakeBullet(), 64, {}},

@@ -165,6 +165,13 @@ static void WriteTable(Stream &file, const char *name, const std::string &figure
                 clips.mAimYawClip = Clip(figure, "look_yaw");
                 clips.mAimPitchClip = Clip(figure, "look_pitch");
             }
+            if (row.mStance == PoseStance::Prone)
+            {
+                // He lies on his belly, and is always ready to fire.
+                clips.mAimYawClip = Clip(figure, "aim_prone_yaw");
+                clips.mAimPitchClip = Clip(figure, "aim_prone_pitch");
+                clips.mIdlePoseClip = clips.mLeanLeftClip = clips.mLeanRightClip = 0;
+            }
             if (IsCoverPose(stance))
             {
                 // His back stays at the wall, wherever he looks.
@@ -196,7 +203,7 @@ void WritePoseTables(Stream &file)
         {PoseStance::CoverFaceRight, PoseAim::Ready, {"cover_right", "cover_sneak_right"}},
         {PoseStance::CarryingBody, PoseAim::Ready, {"carry", "carry_walk_"}},
         {PoseStance::Incapacitated, PoseAim::Ready, {"down"}},
-        {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
+        {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_"}}};
     constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
     constexpr StanceRow kClimber[] = {{PoseStance::Stand, PoseAim::Ready, {"low_idle", "low_walk", "low_run"}}};
     constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle_armed", "walk_armed"}},

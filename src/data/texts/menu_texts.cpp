@@ -868,6 +868,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.KilledBy", {u"You were killed by", u"Vous avez été tué par", u"Sei stato ucciso da", u"Getötet von", u"Te ha matado"}},
     {"Match.Begins", {u"The match begins in", u"La partie commence dans", u"La partita inizia tra", u"Das Spiel beginnt in", u"La partida empieza en"}},
     {"Match.Return", {u"You are back in", u"De retour dans", u"Torni tra", u"Zurück in", u"Vuelves en"}},
+    {"Match.PressToReturn", {u"Press any key to return", u"Appuyez sur une touche pour revenir", u"Premi un tasto per tornare", u"Drücke eine Taste, um zurückzukehren", u"Pulsa una tecla para volver"}},
     {"Flag.HoldOn", {u"Hold on to the flag until the timer runs out!", u"Gardez le drapeau jusqu’à la fin du décompte !", u"Tieni la bandiera fino allo scadere del tempo!", u"Halte die Flagge, bis die Zeit um ist!", u"¡Conserva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Protect", {u"Protect the flag carrier until the timer runs out!", u"Protégez le porteur du drapeau jusqu’à la fin du décompte !", u"Proteggi chi porta la bandiera fino allo scadere del tempo!", u"Schütze den Träger der Flagge, bis die Zeit um ist!", u"¡Protege a quien lleva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Eliminate", {u"Eliminate the flag carrier before the timer runs out!", u"Éliminez le porteur du drapeau avant la fin du décompte !", u"Elimina chi porta la bandiera prima che scada il tempo!", u"Schalte den Träger der Flagge aus, ehe die Zeit um ist!", u"¡Elimina a quien lleva la bandera antes de que acabe el tiempo!"}},

@@ -12,6 +12,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -40,6 +41,7 @@ struct VehicleRow
     f32 mHurtByBullets = 1, mHurtByBlasts = 1; // elsewhere than at its weak parts
     f32 mSight = 0;                            // metres, all round
     bool mStopsToFight = false;
+    f32 mScore = 0; // for whoever destroys it; one of the dead is worth 10
 };
 }
 
@@ -135,6 +137,7 @@ static void AddArmour(DataSet &data, const VehicleRow &row, std::vector<Attribut
     data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {name, 0, factors});
     vehicle.push_back(Hash(ActorAttribute::kDamageTable, name));
     vehicle.push_back(Bool(VehicleAttribute::kStopsToFight, row.mStopsToFight));
+    vehicle.push_back(Float(ScoreAttribute::kScore, row.mScore));
     vehicle.push_back(Hash(PenetrationAttribute::kWeakParts[0], VehicleAttribute::kWeakParts[0]));
     vehicle.push_back(Hash(PenetrationAttribute::kWeakParts[1], VehicleAttribute::kWeakParts[1]));
 }
@@ -321,7 +324,8 @@ void AddVehicles(DataSet &data)
                                 .mLightWeapon = "car_gun",
                                 .mHurtByBullets = 0.12f,
                                 .mHurtByBlasts = 1.5f,
-                                .mSight = 90},
+                                .mSight = 90,
+                                .mScore = 30},
                                {.mName = "Tank",
                                 .mModel = GetTankModel(),
                                 .mTeam = kDeadTeam,
@@ -338,7 +342,8 @@ void AddVehicles(DataSet &data)
                                 .mHurtByBullets = 0,
                                 .mHurtByBlasts = 2,
                                 .mSight = 110,
-                                .mStopsToFight = true}};
+                                .mStopsToFight = true,
+                                .mScore = 60}};
     for (const VehicleRow &row : rows)
     {
         AddVehicle(data, row);

@@ -18,21 +18,23 @@ static void Add(Figure &figure, Surface surface, u32 segments, u32 rows, const P
                 .mLining = lining});
 }
 
-Figure MakeFlag(u32 colour)
+/// Metres. The pole goes from `foot` to `height`; the cloth hangs beside it, to the left where `width` is below 0.
+static void AddFlag(Figure &flag, u32 colour, f32 foot, f32 height, f32 width, f32 drop)
 {
-    constexpr f32 kHeight = 2.5f, kWidth = 0.95f, kDrop = 0.65f; // metres
-    Figure flag(GetBodyPlan(Build::Soldier), 1);
-    Add(flag, Rod(Measure(0, 0, 0), Measure(0, kHeight, 0), 0.022f, 0.016f), 8, 6, Wood(0x5a4634));
+    Add(flag, Rod(Measure(0, foot, 0), Measure(0, height, 0), 0.022f, 0.016f), 8, 6, Wood(0x5a4634));
     Add(flag,
-        Rod(Measure(0, kHeight, 0), Measure(0, kHeight + 0.12f, 0), 0.03f, 0.004f),
+        Rod(Measure(0, height, 0), Measure(0, height + 0.12f, 0), 0.03f, 0.004f),
         8,
         4,
         Metal({.mColour = 0x9d875a}));
-    Add(flag, Box(Measure(0, 0.05f, 0), 0.16f, 0.05f, 0.16f, 0, 4), 12, 5, Wood(0x48392f));
     // It hangs from a bar, and the wind has left folds in it.
-    Add(flag, Rod(Measure(0, kHeight - 0.08f, 0), Measure(kWidth, kHeight - 0.05f, 0), 0.012f), 6, 4, Wood(0x5a4634));
-    Surface cloth =
-        Box(Measure(0.02f + kWidth / 2, kHeight - 0.09f - kDrop / 2, 0), kWidth / 2, kDrop / 2, 0.006f, 0, 9);
+    Add(flag, Rod(Measure(0, height - 0.08f, 0), Measure(width, height - 0.05f, 0), 0.012f), 6, 4, Wood(0x5a4634));
+    Surface cloth = Box(Measure(std::copysign(0.02f, width) + width / 2, height - 0.09f - drop / 2, 0),
+                        std::fabs(width) / 2,
+                        drop / 2,
+                        0.006f,
+                        0,
+                        9);
     cloth.mShape = [shape = cloth.mShape](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     {
         if (shape)
@@ -42,6 +44,21 @@ Figure MakeFlag(u32 colour)
         place.z += 0.05f * std::sin(11 * place.x) + 0.02f * std::sin(7 * place.y + 4 * place.x);
     };
     Add(flag, cloth, 40, 14, Cloth({.mColour = colour, .mFolds = 0.7f, .mHem = 0, .mFoldsRunDown = true}));
+}
+
+Figure MakeFlag(u32 colour)
+{
+    Figure flag(GetBodyPlan(Build::Soldier), 1);
+    AddFlag(flag, colour, 0, 2.5f, 0.95f, 0.65f);
+    Add(flag, Box(Measure(0, 0.05f, 0), 0.16f, 0.05f, 0.16f, 0, 4), 12, 5, Wood(0x48392f));
+    return flag;
+}
+
+/// Above his head, and to the left: he looks over his right shoulder.
+Figure MakeCarriedFlag(u32 colour)
+{
+    Figure flag(GetBodyPlan(Build::Soldier), 1);
+    AddFlag(flag, colour, -0.55f, 1.3f, -0.65f, 0.45f);
     return flag;
 }
 

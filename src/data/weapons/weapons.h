@@ -43,6 +43,7 @@ Figure MakeGrenades();
 
 // Of matches.
 Figure MakeFlag(u32 colour);
+Figure MakeCarriedFlag(u32 colour); // on somebody's back
 Figure MakeTag();
 
 Figure MakeCasing();

@@ -222,13 +222,20 @@ static void TellWhetherActive(const BaseEntity &entity, EntityId player)
     }
 }
 
+/// Its client half begins as the level has it, on or off, and hears the rest by its creation data.
+static bool IsToldWhenInactive(const BaseEntity &entity)
+{
+    constexpr u16 kSoundController = 14;
+    return entity.GetClassId() == kSoundController;
+}
+
 static void ReplicateEntityTo(BaseEntity &entity, EntityId player, bool isElsewhere)
 {
     if (isElsewhere)
     {
         TellWhetherActive(entity, player);
     }
-    if (!entity.IsActive())
+    if (!entity.IsActive() && !IsToldWhenInactive(entity))
     {
         return;
     }

@@ -108,9 +108,7 @@ bool ActorClient::IsHostile() const
         return mFlags.mIsAiDriven;
     }
     const PlayerObjectBase *player = GetLocalPlayerObject();
-    const PlayerInfoRecord *own = player ? FindPlayerRecord(player->GetId()) : nullptr;
-    const PlayerInfoRecord *other = FindPlayerRecord(mPlayer);
-    return own && other && own != other && (own->mTeamSlot != other->mTeamSlot || own->mTeamSlot == kNoTeam);
+    return player && AreRivals(player->GetId(), mPlayer);
 }
 
 void ActorClient::SetHealth(f32 health)
@@ -141,9 +139,9 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     {
         return;
     }
+    mPlayer = player;
     SetCarriesFlag(carriesFlag);
     SetSecondAppearance(isSecond);
-    mPlayer = player;
     mMaximumHealth = maximumHealth;
     mPosture = mPreviousPosture = static_cast<Posture>(posture & 3);
     mLookDirection = GetOrientation().GetForward();

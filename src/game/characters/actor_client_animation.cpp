@@ -3,6 +3,7 @@
 #include "animation/character/animation_controller.h"
 #include "animation/character/character_rig.h"
 #include "animation/clip_tags.h"
+#include "audio/dialogue/dialogue.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -103,7 +104,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mHealth = GetHealth();
     state.mMaximumHealth = mMaximumHealth;
     state.mIsRagdoll = IsRagdoll();
-    state.mIsSpeaking = IsSpeaking();
+    state.mIsSpeaking = IsSpeaking() || IsSpeakerTalking(GetId());
     state.mIsHeld = mFlags.mIsHeldByBulletCam;
     state.mStance = GetPoseStance(*this);
     state.mCover = GetCover(GetCharacterStance());
@@ -275,6 +276,7 @@ void ActorClient::AdvancePose()
     if (mRagdoll)
     {
         mRagdoll->MoveToGoal();
+        mRagdoll->UpdateProtection();
     }
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {

@@ -4,8 +4,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/animation_events.h"
-#include "game/characters/player_info.h"
-#include "game/characters/players.h"
+#include "game/match/flags.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
 #include "render/models/model_instance.h"
@@ -166,14 +165,11 @@ void ActorClient::SetSecondAppearance(bool isSecond)
     swap(findSet("TorsoSet0"), "TorsoAttachment");
 }
 
-/// Friend or enemy, as this machine's player sees it.
+/// On his back, in its colour: it is always that of the other team.
 static NameHash ChooseCarrierMarker(const ActorClient &carrier)
 {
-    constexpr NameHash kFriendly = 0x13143305, kEnemy = 0xD1C597A4, kNeutral = 0xD32EED26;
-    const PlayerObjectBase *player = GetLocalPlayerObject();
-    const PlayerInfoRecord *own = player ? FindPlayerRecord(player->GetId()) : nullptr;
-    const PlayerInfoRecord *other = FindPlayerRecord(carrier.GetPlayerId());
-    return !own || !other ? kNeutral : own->mTeamSlot == other->mTeamSlot ? kFriendly : kEnemy;
+    const i32 team = carrier.GetActorTeam();
+    return team == 0 || team == 1 ? kFlagPickups[1 - team] : 0;
 }
 
 void ActorClient::SetCarriesFlag(bool carries)

@@ -300,12 +300,25 @@ bool CharacterRagdoll::IsSeen() const
     return slot && IsRagdollSeenInAnyView(*slot);
 }
 
+bool CharacterRagdoll::MayRise() const
+{
+    const Actor *entity = mCharacter.FindEntityHalf();
+    return entity ? entity->IsDown() : mCharacter.mFlags.mMayRise;
+}
+
+void CharacterRagdoll::UpdateProtection()
+{
+    if (RagdollSlot *slot = FindRagdollSlot(mSlot))
+    {
+        const bool isProtected = mCharacter.mFlags.mIsRagdollProtected || MayRise();
+        slot->mFlags = isProtected ? slot->mFlags | RagdollSlotProtected : slot->mFlags & ~u32(RagdollSlotProtected);
+    }
+}
+
 /// A player waits for whoever may help him up, and sees himself lie there.
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
-    const Actor *entity = mCharacter.FindEntityHalf();
-    const bool mayRise = entity ? entity->IsDown() : mCharacter.mFlags.mMayRise;
-    return !mCharacter.IsAlive() && !mayRise && !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
+    return !mCharacter.IsAlive() && !MayRise() && !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
 }
 
 void CharacterRagdoll::ReleaseCharacterRagdoll()

@@ -41,6 +41,8 @@ public:
     /// Not at once, so that nobody sees him jump.
     void LieDownAs(DynamicArray<BodyPlace> &&bodies);
     void MoveToGoal();
+    /// Each frame: whoever may get up again is given up last.
+    void UpdateProtection();
 
     bool MayGiveRagdollUp() const override;
     void ReleaseCharacterRagdoll() override;
@@ -48,6 +50,8 @@ public:
 
 private:
     CharacterRagdoll(ActorClient &character, ModelInstance &model, RagdollHandle slot);
+
+    bool MayRise() const;
 
     ActorClient &mCharacter;
     bool mIsAtRest = false;

@@ -94,12 +94,12 @@ void NoteKill(const KillReport &report)
 {
     const f32 score = report.GetScore();
     AddToStatistic(Statistic::Score, score > 0 ? static_cast<u32>(score + 0.5f) : 0);
-    if (!report.IsKill())
+    if (!report.IsKill() || !report.mIsCharacterOrVehicle)
     {
-        return;
+        return; // a thing only scores
     }
     AddToStatistic(Statistic::Kills, 1);
-    AddToStatistic(Statistic::VehiclesDestroyed, report.mIsCharacterOrVehicle && !report.mIsCharacter);
+    AddToStatistic(Statistic::VehiclesDestroyed, !report.mIsCharacter);
     AddToStatistic(Statistic::HeadShots, (report.mFlags & KillReport::HitHead) != 0);
     AddToStatistic(Statistic::ScopedKills, (report.mFlags & KillReport::Scoped) != 0);
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);

@@ -266,7 +266,10 @@ bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message)
     const auto item = cleared ? static_cast<NameHash>(cleared->mValue) : 0;
     const ItemDefinition *charge =
         cleared && carrier.mItems.FindItem(cleared->mKey, item) ? FindOrCreateItemDefinition(item) : nullptr;
-    if (!shooter || shooter->GetTeam() == carrier.GetTeam() || !charge || charge->mExplosionDamage <= 0)
+    if (!shooter ||
+        !(IsAdversarialGame() ? AreRivals(shooter->mPlayer, carrier.mPlayer)
+                              : shooter->GetTeam() != carrier.GetTeam()) ||
+        !charge || charge->mExplosionDamage <= 0)
     {
         return false;
     }

@@ -8,7 +8,6 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/machine_table.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
@@ -20,14 +19,12 @@
 #include "game/characters/kill_report.h"
 #include "game/characters/player_results.h"
 #include "game/match/teams.h"
-#include "gui/draw2d/teleport_fade.h"
 #include "play/game_settings.h"
 #include "play/last_checkpoint.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
-#include <algorithm>
 #include <cstring>
 #include <iterator>
 #include <new>
@@ -55,6 +52,13 @@ const ClassInstanceTable<PlayerInfoClient> &GetPlayerInfoClients()
 PlayerInfoRecord *FindPlayerRecord(EntityId player)
 {
     return player != kNoEntity ? sRecords.FindHashTableEntry(player) : nullptr;
+}
+
+bool AreRivals(EntityId player, EntityId other)
+{
+    const PlayerInfoRecord *one = FindPlayerRecord(player), *two = FindPlayerRecord(other);
+    return IsAdversarialGame() && one && two && one != two &&
+           (one->mTeamSlot != two->mTeamSlot || one->mTeamSlot == kNoTeam);
 }
 
 /// Until he says what he is called.
@@ -129,8 +133,6 @@ void PlayerInfo::SetCharacter(EntityId character)
     mCharacter = character;
     mCharacterChangeTime = gFrameTimer.mGameClock;
     SendState();
-    const Span<const EntityId> players = GetPlayers();
-    SetFadeEntity(u32(std::find(players.begin(), players.end(), GetId()) - players.begin()), character);
 }
 
 static PlayerStandingPayload GetStanding(const PlayerInfoRecord &record)
@@ -277,9 +279,19 @@ void PlayerInfo::Read(Stream &stream)
     mCharacterChangeTime = gFrameTimer.mGameClock;
 }
 
+/// From a checkpoint, which doesn't have his side.
 static BaseEntity *CreatePlayerInfoEntity(EntityId player)
 {
-    return EnsurePlayerInfoRecord(player) ? new (std::nothrow) PlayerInfo(player) : nullptr;
+    PlayerInfoRecord *record = EnsurePlayerInfoRecord(player);
+    if (!record)
+    {
+        return nullptr;
+    }
+    if (!IsAdversarialGame() && record->mSide == PlayerInfoRecord().mSide)
+    {
+        record->mSide = static_cast<i32>(player & 1);
+    }
+    return new (std::nothrow) PlayerInfo(player);
 }
 
 PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag)

@@ -41,6 +41,8 @@ PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player);
 /// Null when there is none.
 PlayerInfoRecord *FindPlayerRecord(EntityId player);
 void ClearPlayerInfoRecords();
+/// Whether two players fight each other: only in matches, and not within a team.
+bool AreRivals(EntityId player, EntityId other);
 
 /// Payload of the state message: the layout can't change.
 struct PlayerInfoState

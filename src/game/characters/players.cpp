@@ -144,11 +144,12 @@ bool SpawnPlayer(EntityId player)
     return point && CreatePlayerCharacter(player, *point, FindRoomAt(point->mPosition));
 }
 
-static void PlaceCharacter(EntityId character, const Vector3 &position, const Quaternion &rotation)
+/// The host does it for all machines.
+static void PlacePlayer(EntityId player, const Vector3 &position, const Quaternion &rotation)
 {
     if (gLogicHooks.mPlaceObject)
     {
-        gLogicHooks.mPlaceObject(character, position, MatrixFromQuaternion(rotation));
+        gLogicHooks.mPlaceObject(FindPlayerCharacter(player), position, MatrixFromQuaternion(rotation));
     }
 }
 
@@ -160,14 +161,19 @@ u32 CountCompany()
                                      : 1;
 }
 
+/// Whoever he is by then: the character that he has now may die.
+static void SetTeleportedPlayers()
+{
+    constexpr EntityId kFirstPlayer = 1000;
+    SetFadeEntity(0, kFirstPlayer);
+    SetFadeEntity(1, kFirstPlayer + 1);
+    SetFadePlacer(PlacePlayer);
+}
+
 void SpawnLocalPlayer()
 {
-    if (!RunsEntities())
-    {
-        return;
-    }
-    SetFadePlacer(PlaceCharacter); // for teleporters
-    if (!GetLocalPlayer())
+    SetTeleportedPlayers();
+    if (!GetLocalPlayer() || !RunsEntities())
     {
         return;
     }
@@ -180,7 +186,6 @@ void SpawnLocalPlayer()
     {
         StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }
-    SetFadeEntity(0, FindLocalCharacter()); // a checkpoint may have had him
 }
 
 /// Somebody who is about to strike him, or comes for it.

@@ -167,6 +167,7 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
     {
         const auto *owner = message.GetPayload<FlagPayload>();
         mTeam = owner ? owner->mValue : mTeam;
+        mBeams.Update(mData.mPosition, mTeam);
         return true;
     }
     if (message.mId != MessageId::CreateClient)
@@ -179,6 +180,7 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
     if (!stream.HasFailed())
     {
         mData = std::move(data);
+        mBeams.Update(mData.mPosition, mTeam);
     }
     return true;
 }

@@ -7,6 +7,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 #include "game/characters/character_types.h"
+#include "game/objects/team_beams.h"
 #include "physics/collision/volume_shapes.h"
 
 namespace Kovra
@@ -81,5 +82,6 @@ public:
 private:
     ZoneData mData;
     i32 mTeam = kNoTeam;
+    TeamBeams mBeams; // it is seen from everywhere
 };
 }

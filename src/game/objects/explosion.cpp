@@ -5,6 +5,7 @@
 #include "core/maths/scalar.h"
 #include "core/streams/packed_values.h"
 #include "effects/effects.h"
+#include "entity/core/volume_base.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
@@ -245,6 +246,19 @@ static bool HandleExplosionMessage(const EntityMessage &message)
         ApplyExplosion(record);
     }
     return true;
+}
+
+bool FindBlastOrigin(const EntityMessage &message, const BlastPayload &request, const Vector3 &place,
+                     Vector3 &outOrigin)
+{
+    if (request.mSource == kNoEntity)
+    {
+        const f32 yaw = request.mAngles[0], pitch = request.mAngles[1];
+        outOrigin = place - Vector3{std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw)};
+        return true;
+    }
+    BaseEntity *source = FindEntity(request.mSource), *sender = FindEntity(message.mSecondId);
+    return (source && GetEntityPosition(*source, outOrigin)) || (sender && GetEntityPosition(*sender, outOrigin));
 }
 
 // Shown

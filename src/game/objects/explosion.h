@@ -15,6 +15,7 @@
 
 namespace Kovra
 {
+struct BlastPayload;
 struct EntityMessage;
 
 /// Payload of MessageId::Explosion: the layout can't change.
@@ -50,6 +51,11 @@ void ApplyExplosion(const ExplosionRecord &record);
 
 /// How much of a blast is left at a distance, 0 to 1.
 f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius);
+
+/// Where a request to blast an object comes from: a source, else the sender. Without a source the request says in which
+/// direction the object at `place` is thrown. False when nobody is there.
+[[nodiscard]] bool FindBlastOrigin(const EntityMessage &message, const BlastPayload &request, const Vector3 &place,
+                                   Vector3 &outOrigin);
 
 /// What this machine shows of an explosion: a flash, and sound, effect and camera shake of that name.
 void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect);

@@ -5,6 +5,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
 #include "game/objects/explosion.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
@@ -33,7 +34,19 @@ void ExplosiveObject::TakeDamage(const DamageEvent &event, bool isCounted, bool 
 
 EntityId ExplosiveObject::FindInstigator() const
 {
-    return mKiller != kNoEntity && IsPlayerControlled(mKiller) ? mKiller : GetOwnerId();
+    return mKiller != kNoEntity && IsPlayerControlled(mKiller) ? mKiller : FindOwner();
+}
+
+EntityId ExplosiveObject::FindOwner() const
+{
+    const EntityId returned = FindActor(GetOwnerId()) ? kNoEntity : FindPlayerCharacter(mOwnerPlayer);
+    return returned != kNoEntity ? returned : GetOwnerId();
+}
+
+void ExplosiveObject::NoteOwnerPlayer()
+{
+    const Actor *owner = mOwnerPlayer == kNoEntity ? FindActor(GetOwnerId()) : nullptr;
+    mOwnerPlayer = owner ? owner->mPlayer : mOwnerPlayer;
 }
 
 void ExplosiveObject::EndExploded()

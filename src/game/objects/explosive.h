@@ -30,9 +30,14 @@ protected:
     virtual void EndExploded();
     /// Who gets the credit: the player who has shot it, else its owner.
     EntityId FindInstigator() const;
+    /// The character whose it is. Of a player who has died and come back: his new one.
+    EntityId FindOwner() const;
+    /// Remembers which player its owner belongs to, while that character is there.
+    void NoteOwnerPlayer();
 
     bool mHasExploded = false;
-    EntityId mKiller = kNoEntity; // who has destroyed it
+    EntityId mOwnerPlayer = kNoEntity; // not saved
+    EntityId mKiller = kNoEntity;      // who has destroyed it
     i32 mKillerShot = 0;
 };
 }

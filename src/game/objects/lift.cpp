@@ -511,10 +511,7 @@ void Lift::SendState()
     SendEntityMessage(
         *this, CreateEntityMessage(MessageId::ClassState, GetFullObjectState(), GetClassId()), ToClientObjects);
     const auto playSound = [this](NameHash sound)
-    {
-        SendEntityMessage(
-            *this, CreateEntityMessage(MessageId::PlaySoundEvent, WordPayload{sound}, GetClassId()), ToClientObjects);
-    };
+    { SendToClientObjects(*this, CreateEntityMessage(MessageId::PlaySoundEvent, WordPayload{sound}, GetClassId())); };
     if ((mFlags & StartIsNews) && mStartSound)
     {
         playSound(mStartSound);

@@ -9,6 +9,7 @@
 #include "game/objects/game_physical_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
@@ -50,7 +51,7 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
                     .mIsCounted = isCounted,
                     .mWasDown = IsDown()};
     hit.mApplies = (IsDamageable() && !wasDead && !gIsDamageOff) || hit.mWasDown;
-    if (IsPlayerSide() && IsBulletCamActive())
+    if (IsPlayerSide() && !IsAdversarialGame() && IsBulletCamActive())
     {
         hit.mApplies = false;
     }

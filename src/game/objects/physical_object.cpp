@@ -7,6 +7,7 @@
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 #include "game/objects/blocked_links.h"
+#include "game/objects/explosion.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/thing_attributes.h"
@@ -478,24 +479,8 @@ void PhysicalObject::HandleBlastRequest(const EntityMessage &message)
     }
     const BlastPayload request = *payload;
     Vector3 origin;
-    if (request.mSource == kNoEntity)
-    {
-        const f32 yaw = request.mAngles[0], pitch = request.mAngles[1];
-        origin = GetPosition() - Vector3{__builtin_cosf(pitch) * __builtin_sinf(yaw),
-                                         -__builtin_sinf(pitch),
-                                         __builtin_cosf(pitch) * __builtin_cosf(yaw)};
-    }
-    else
-    {
-        BaseEntity *source = FindEntity(request.mSource);
-        BaseEntity *sender = FindEntity(message.mSecondId);
-        if (!(source && GetEntityPosition(*source, origin)) && !(sender && GetEntityPosition(*sender, origin)))
-        {
-            return;
-        }
-    }
     BlastDefinition blast;
-    if (ReadBlastDefinition(request.mBlueprint, blast))
+    if (FindBlastOrigin(message, request, GetPosition(), origin) && ReadBlastDefinition(request.mBlueprint, blast))
     {
         ApplyBlastImpulse(origin, request.mOffset, blast);
     }
@@ -553,6 +538,7 @@ void PhysicalObject::OnStateChanged(u8 before, u8 now)
             if (!mAi->IsRunning())
             {
                 mAi->Start();
+                TellAi(*this, CreateEntityMessage(MessageId::Activate));
             }
             SetAiPaused(false);
         }

@@ -47,6 +47,7 @@ const ClassInstanceTable<GenericProjectile> &GetProjectiles()
 GenericProjectile::GenericProjectile(EntityId id, EntityId thrower) : ExplosiveObject(kClass, id)
 {
     SetOwnerId(thrower);
+    NoteOwnerPlayer();
     SetPhysicsComponent(CreatePhysicsComponent(BodyKind::Free));
     if (PhysicsComponent *physics = GetPhysicsComponent())
     {

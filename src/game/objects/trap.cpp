@@ -11,6 +11,8 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/objects/vehicles/vehicle.h"
@@ -18,6 +20,7 @@
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -47,6 +50,7 @@ void Trap::SetPlacer(const Actor &placer)
 {
     SetOwnerId(placer.GetId());
     SetTeam(placer.GetTeam());
+    NoteOwnerPlayer();
 }
 
 void Trap::InitFromPlacement(const PlacementRecord &record)
@@ -109,8 +113,16 @@ static bool GetBodyBox(const GamePhysicalObject &object, OrientedBox &outBox)
     return shape != nullptr;
 }
 
+/// All players are of one kind; in a match they fight each other.
+bool Trap::IsEnemy(const Actor &character) const
+{
+    return IsAdversarialGame() && mOwnerPlayer != kNoEntity ? AreRivals(character.mPlayer, mOwnerPlayer)
+                                                            : character.GetTeam() != GetTeam();
+}
+
 void Trap::Update()
 {
+    NoteOwnerPlayer(); // after a checkpoint
     if (!IsArmed())
     {
         return;
@@ -119,7 +131,7 @@ void Trap::Update()
     for (const Actor *actor : GetActors())
     {
         OrientedBox body;
-        if (IsEntityLive(*actor) && actor->GetHealth() > 0 && actor->GetTeam() != GetTeam() && !actor->IsDown() &&
+        if (IsEntityLive(*actor) && actor->GetHealth() > 0 && IsEnemy(*actor) && !actor->IsDown() &&
             GetBodyBox(*actor, body) && IntersectOrientedBoxes(volume, body))
         {
             Detonate();
@@ -209,7 +221,7 @@ void Trap::Write(Stream &stream) const
 void Trap::WriteReplicatedState(Stream &stream) const
 {
     GamePhysicalObject::WriteReplicatedState(stream);
-    WriteStreamU32(stream, GetOwnerId());
+    WriteStreamU32(stream, FindOwner());
     WriteStreamF32(stream, mPlacementTime);
 }
 
@@ -339,13 +351,16 @@ void TrapClient::ReadSpawnData(Stream &stream, f32 time)
     }
 }
 
-bool TrapClient::IsFriendly() const
+bool TrapClient::IsFriendly()
 {
-    const ActorClient *player = FindLocalPlayerActor();
-    const ActorClient *placer = FindActorClient(mPlacer);
-    return player && placer &&
-           (player == placer ||
-            (player->GetActorTeam() != kNoTeam && player->GetActorTeam() == placer->GetActorTeam()));
+    if (const ActorClient *placer = FindActorClient(mPlacer))
+    {
+        mPlacerPlayer = placer->GetPlayerId();
+    }
+    const PlayerObjectBase *player = GetLocalPlayerObject();
+    const PlayerInfoRecord *own = player ? FindPlayerRecord(player->GetId()) : nullptr;
+    const PlayerInfoRecord *other = FindPlayerRecord(mPlacerPlayer);
+    return own && other && (own == other || (own->mTeamSlot != kNoTeam && own->mTeamSlot == other->mTeamSlot));
 }
 
 void TrapClient::PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const

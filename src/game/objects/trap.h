@@ -71,7 +71,7 @@ public:
     explicit Trap(EntityId id) : Trap(kClass, id) {}
     ~Trap() override;
 
-    /// For the owner's team it isn't there.
+    /// For him and his friends it isn't there.
     void SetPlacer(const Actor &placer);
     virtual void InitFromPlacement(const PlacementRecord &record);
     virtual OrientedBox GetTriggerVolume() const;
@@ -89,6 +89,7 @@ protected:
 private:
     Charge GetCharge() const override;
     void EndExploded() override;
+    bool IsEnemy(const Actor &character) const;
 
     NameHash mEffect = 0; // of the explosion
     NameHash mDamageType = 0;
@@ -133,13 +134,14 @@ public:
 protected:
     TrapClient(u16 classId, EntityId id);
     /// Whether the player of this machine has nothing to fear from it.
-    bool IsFriendly() const;
+    bool IsFriendly();
     /// A mark on the ground below.
     void PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const;
 
 private:
     EntityId mPlacer = kNoEntity;
-    u32 mArmedEffect = 0; // an EffectHandle
+    EntityId mPlacerPlayer = kNoEntity; // who may die and come back as somebody else
+    u32 mArmedEffect = 0;               // an EffectHandle
 };
 
 class TripmineClient : public TrapClient

@@ -13,9 +13,10 @@ namespace Kovra
 {
 namespace
 {
-/// By their bits in VolumeTrigger::mModes. The first is the trigger's own.
+/// By their bits in VolumeTrigger::mModes.
 enum Mode : u32
 {
+    NamedObject = 0,
     AnyPlayer = 1,
     Anybody = 2,
     Vehicle = 3,
@@ -140,8 +141,12 @@ static Finding Find(const VolumeTrigger &trigger, Mode mode)
     case Anybody:
     case NotPlayed:
         return FindObjects(trigger, mode == Anybody);
+    case NamedObject:
     case Vehicle:
-        return Accepts(trigger, FindGamePhysicalObject(trigger.mTarget)) ? Finding{trigger.mTarget, 1} : Finding{};
+    {
+        const EntityId id = mode == Vehicle ? trigger.mTarget : trigger.mFilter;
+        return Accepts(trigger, FindGamePhysicalObject(id)) ? Finding{id, 1} : Finding{};
+    }
     case AllPlayersInside:
     case AllLivingPlayers:
         return FindAllPlayers(trigger, mode == AllLivingPlayers);
@@ -152,7 +157,7 @@ static Finding Find(const VolumeTrigger &trigger, Mode mode)
 
 EntityId SelectVolumeEntity(const VolumeTrigger &trigger)
 {
-    for (u32 mode = AnyPlayer; mode < ModeCount; ++mode)
+    for (u32 mode = NamedObject; mode < ModeCount; ++mode)
     {
         if (trigger.mModes & (1u << mode))
         {
@@ -169,7 +174,7 @@ EntityId SelectVolumeEntity(const VolumeTrigger &trigger)
 u32 CountVolumeEntities(const VolumeTrigger &trigger)
 {
     u32 count = 0;
-    for (u32 mode = AnyPlayer; mode < ModeCount; ++mode)
+    for (u32 mode = NamedObject; mode < ModeCount; ++mode)
     {
         count += trigger.mModes & (1u << mode) ? Find(trigger, static_cast<Mode>(mode)).mCount : 0;
     }

@@ -262,7 +262,7 @@ bool SpawnController::MayUsePoint(const SpawnPoint &point) const
     for (const PlayerInfo *player : GetPlayerInfos())
     {
         const Actor *character = FindActor(player->GetCharacter());
-        if (character && !MayUsePointNear(point, *character))
+        if (character && character->GetHealth() > 0 && !MayUsePointNear(point, *character))
         {
             return false;
         }
@@ -387,6 +387,7 @@ bool SpawnController::NoteSpawnedEnd(EntityId object, bool wasKilled)
     {
         FireEvent(SpawnerEvent::kKilled);
     }
+    mControllerFlags &= ~u32(HasToldAllDead); // a higher limit may have brought more
     CheckLimits();
     if (wasKilled && total <= SpawnerEvent::kLastCount)
     {

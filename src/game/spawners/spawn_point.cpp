@@ -215,6 +215,7 @@ bool SpawnPoint::NoteSpawnedEnd(EntityId object, bool wasKilled)
         {
             FireEvent(SpawnerEvent::kKilled);
         }
+        mSpawnPointFlags &= ~u32(HasToldAllDead); // a higher limit may have brought more
         CheckLimits();
     }
     return true;

@@ -265,9 +265,9 @@ void SearchTrigger::OnTrigger()
         return;
     }
     SetCarriesPart(mSearcher, mSearch.mGivesPart);
+    InteractionTrigger::OnTrigger(); // its links may ask who it was
     mIsSearched = false;
     mSearcher = kNoEntity;
-    InteractionTrigger::OnTrigger();
 }
 
 void SearchTrigger::OnUntrigger()

@@ -351,7 +351,8 @@ static f32 ComputeDamage(const Bullet &bullet, const RayHit &hit, const ActorCli
         damage *= GetBlueprintFloat(rules, factor, 1);
     }
     const GameRuleOptions &options = gGameSettings.mOptions;
-    if (options.mHeadShotsOnly && !body.mIsHead)
+    const bool isInHead = hit.mBone >= 0 && GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone;
+    if (options.mHeadShotsOnly && !isInHead) // at any distance, unlike body.mIsHead
     {
         return 0;
     }

@@ -122,7 +122,10 @@ static void ShowTrail(const Bullet &bullet, const Vector3 &direction)
                           .mSpeed = bullet.mWeapon.GetTuning().mBulletSpeed};
     std::copy(bullet.mPoints, bullet.mPoints + bullet.mPointCount, trail.mPoints);
     Matrix3 orientation;
-    bullet.mWeapon.ComputeMuzzlePosition(trail.mPoints[0], orientation);
+    if (!bullet.mWeapon.FindPlace(kMuzzleLocator, trail.mPoints[0], orientation))
+    {
+        bullet.mWeapon.ComputeMuzzlePosition(trail.mPoints[0], orientation);
+    }
     TellShotTrail(trail, bullet.mShooter);
 }
 

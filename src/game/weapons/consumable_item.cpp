@@ -53,7 +53,10 @@ void ConsumableItem::OnItemStateChanged(ItemState before, ItemState now)
     Item::OnItemStateChanged(before, now);
     if (now == ItemState::Starting && GetHolder().GetClient())
     {
-        PlaySound({.mEvent = FindSoundEvent(ActionSound::kBandage)});
+        const ActorClient *owner = GetHolder().GetActorClient();
+        const Vector3 place = GetHolder().GetClient()->GetPosition();
+        PlaySound({.mEvent = FindSoundEvent(ActionSound::kBandage),
+                   .mPosition = owner && owner->IsControlledByPlayer() ? nullptr : &place});
     }
     if (now == ItemState::Acting && GetHolder().HasAuthority())
     {

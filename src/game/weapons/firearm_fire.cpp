@@ -322,7 +322,8 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 {
     const ActorClient *owner = GetHolder().GetActorClient();
     const bool isBlocked = !owner || owner->GetHealth() <= 0 || owner->IsDowned() || !owner->IsCurrentMoveFree();
-    mIsTriggerHeld = isHeld && !isBlocked;
+    const bool isHidden = owner && owner->HasStance() && !owner->IsInCoverStance(); // a wall is before the muzzle
+    mIsTriggerHeld = isHeld && !isBlocked && !isHidden;
     if (GetFireMode() == FireMode::Reload && mIsTriggerHeld && mTuning.mLoadsOneByOne && !IsEmpty())
     {
         RequestItemUse(false, 0); // the next shot is more urgent than the next round
@@ -335,7 +336,7 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
     {
         RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0);
     }
-    else if (GetState() == ItemState::Ready && (isFirePressed || (IsAutomatic() && isHeld && !IsEmpty())))
+    else if (GetState() == ItemState::Ready && !isHidden && (isFirePressed || (IsAutomatic() && isHeld && !IsEmpty())))
     {
         RequestWeaponAction(static_cast<u8>(IsAutomatic() ? FireMode::Automatic : FireMode::Single), 0);
     }
@@ -347,8 +348,9 @@ void HandlePlayerWeapon(const ActorClient &character)
     Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
     if (weapon && weapon->mClassCode != WeaponPlace::kBinoculars)
     {
-        static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
-                                                                controller->IsHeld(PlayerAction::FireWeapon),
+        const bool mayFire = !controller->mHasFiredOutOfCover; // that has taken him out of cover instead
+        static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(mayFire && controller->IsHeld(PlayerAction::Fire),
+                                                                mayFire && controller->IsHeld(PlayerAction::FireWeapon),
                                                                 controller->IsHeld(PlayerAction::Reload));
     }
 }

@@ -151,7 +151,7 @@ void Firearm::PlayShotPresentation()
     {
         EjectCasing();
     }
-    mHasFlash = !mTuning.mIsQuiet;
+    mHasFlash = true;
 }
 
 /// In the frame after the shot: by then the weapon has been thrown up, and its muzzle is elsewhere.
@@ -167,7 +167,10 @@ void Firearm::ShowMuzzle()
         ComputeMuzzlePosition(muzzle, orientation);
     }
     const AmmoRecord *ammo = GetWeaponAmmoRecord();
-    ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
+    if (!mTuning.mIsQuiet)
+    {
+        ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
+    }
     if (!IsTooNearToSee(*this))
     {
         SpawnEffect(muzzle, orientation, ammo && ammo->mMuzzleFlash ? ammo->mMuzzleFlash : mTuning.mMuzzleFlash);

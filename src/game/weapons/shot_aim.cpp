@@ -15,6 +15,8 @@
 #include "render/core/view.h"
 #include "render/models/model_instance.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 /// Whether the picture of this machine is that of whoever holds the weapon.
@@ -33,6 +35,17 @@ void Firearm::ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientatio
     }
     if (!IsSeenThrough(owner) || !owner->mFlags.mAimsThroughSight)
     {
+        return;
+    }
+    const PlayerController *controller = owner->GetPlayerController();
+    if (controller && controller->mViewMode == ViewMode::Scope)
+    {
+        // From his eye: what he looks over or past isn't in the way. The picture may still be on its way there.
+        const RenderView &view = GetCurrentView();
+        const Vector3 forward = view.mOrientation.GetForward();
+        outPosition =
+            view.mPosition + forward * std::max(Dot3(GetCharacterUpperPoint(*owner) - view.mPosition, forward), 0.0f);
+        outOrientation = view.mOrientation;
         return;
     }
     // Whoever aims hits what he sees: the shot starts on his line of sight. Against other players only near it.

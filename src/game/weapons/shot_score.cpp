@@ -136,7 +136,7 @@ static f32 GetZoneScore(const ScoreRules &rules, i32 bone)
     return rules.mZones[zone < 4 ? 0 : zone < kHeadZone ? 1 : zone == kHeadZone ? 2 : zone == 9 ? 3 : 4];
 }
 
-f32 ShotScore::ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const
+f32 ShotScore::ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const
 {
     const f32 score = GetBlueprintFloat(FindObjectBlueprint(victim), ScoreAttribute::kScore, 0);
     const ScoreRules rules = ReadScoreRules();
@@ -304,6 +304,15 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     else if (const ContainerClient *object = FindContainerClient(event.mTarget))
     {
         ChooseObject(event, *object);
+    }
+    else if (const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(event.mTarget);
+             vehicle && vehicle->IsDrivenObject())
+    {
+        entry.mTargetPosition = vehicle->GetPosition() + FindBulletLead(*vehicle);
+        entry.mKills = vehicle->GetHealth() > 0 &&
+                       vehicle->GetHealth() <= event.mAmount * GetDamageTypeMultiplier(*vehicle, event.mType, false);
+        mKillCount += entry.mKills;
+        mScore += entry.mKills ? ComputeHitScore(event, *vehicle) : 0;
     }
     if (exit)
     {

@@ -20,6 +20,7 @@ class ActorClient;
 class ContainerClient;
 class Firearm;
 class Item;
+class PhysicalObjectClient;
 struct DamageEvent;
 struct EntityMessage;
 
@@ -51,7 +52,7 @@ private:
     /// It counts for whoever plays him.
     void TellShooter(NameHash event, i32 value, f32 travelled) const;
     void NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const;
-    f32 ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const;
+    f32 ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const;
     bool IsShowable(const ActorClient &victim) const;
     void ChooseObject(const DamageEvent &event, const ContainerClient &object);
     void ChooseCandidate(const DamageEvent &event, const ActorClient &victim, bool isKill);

@@ -19,10 +19,10 @@ void ResetScreenFade();
 bool HandleTeleportMessage(const EntityMessage &message);
 bool StartTeleportFade(const TeleportPayload &request);
 
-/// Who is moved: the characters of the first two players.
+/// Who is moved: the first two players.
 void SetFadeEntity(u32 player, EntityId entity);
 
-/// How they are moved: on the host for all machines, elsewhere their part on this one. Its owner sets it.
+/// How they are moved. Its owner sets it.
 using FadePlacer = void (*)(EntityId entity, const Vector3 &position, const Quaternion &rotation);
 void SetFadePlacer(FadePlacer placer);
 

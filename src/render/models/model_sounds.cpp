@@ -100,9 +100,9 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
     if (entry->mDialogue != 0)
     {
         const bool isAlone = instance.mOwner == kNoEntity;
-        return StartDialogueEvent({.mEvent = FindDialogueEvent(entry->mDialogue),
-                                   .mSpeaker = instance.mOwner,
-                                   .mPosition = isAlone ? &position : nullptr});
+        StartDialogueEvent({.mEvent = FindDialogueEvent(entry->mDialogue),
+                            .mSpeaker = instance.mOwner,
+                            .mPosition = isAlone ? &position : nullptr});
     }
     if (entry->mSample != 0)
     {
@@ -126,12 +126,28 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
                .mOwner = instance.mOwner});
 }
 
+/// The model may have another sound for it by now.
+static void GoOnWith(ModelInstance &instance, ModelSoundRecord &record)
+{
+    const ModelSound *entry = FindAnimationSoundEntry(instance, record.mEvent);
+    const NameHash name = entry ? GetSoundEvent(instance, *entry) : 0;
+    if (name != record.mSoundEvent)
+    {
+        StopSound(&record.mSound);
+        record.mSoundEvent = name;
+    }
+}
+
 void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *set, NameHash locator)
 {
     for (ModelSoundRecord *record = instance.mSounds; record; record = record->mNext)
     {
         if (record->mIsRanged && record->mEvent == event)
         {
+            if (!record->mIsTouched && record->mSet != set)
+            {
+                GoOnWith(instance, *record); // another clip has taken over
+            }
             record->mIsTouched = true;
             record->mSet = set;
             return;

@@ -6,6 +6,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -251,7 +252,16 @@ void MovieControllerClient::Update()
 {
     if (mPlayer && mPlayer->HasEnded())
     {
-        Stop();
+        End();
+    }
+}
+
+/// Each machine plays it for itself, but the host's is the one that counts.
+void MovieControllerClient::End()
+{
+    Stop();
+    if (RunsEntities())
+    {
         SendEntityMessage(*this, CreateEntityMessage(MessageId::FilmEnded));
     }
 }
@@ -272,8 +282,7 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
     case MessageId::StopFilm:
         if (mPlayer)
         {
-            Stop();
-            SendEntityMessage(*this, CreateEntityMessage(MessageId::FilmEnded));
+            End();
         }
         return true;
     case MessageId::FilmEnded:

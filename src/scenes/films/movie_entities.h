@@ -62,6 +62,7 @@ private:
     void PlayIfBegun();
     void Play();
     void Stop();
+    void End();
 
     DynamicString mName;
     u32 mFlags = 0;

@@ -11,6 +11,8 @@
 #include "game/characters/actor.h"
 #include "physics/physics_component.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr f32 kAlmostOver = 0.025f; // of its length
@@ -218,6 +220,12 @@ public:
         }
         HoldBody(true);
         return true;
+    }
+    /// Whether something moves it isn't in the body's record.
+    void OnFrame() override
+    {
+        AnimationTask::OnFrame();
+        HoldBody(std::exchange(mIsHeld, false));
     }
     void Think(f32) override
     {

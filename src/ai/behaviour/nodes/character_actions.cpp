@@ -10,6 +10,8 @@
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/one_step_task.h"
 #include "core/maths/matrix.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "game/characters/actor.h"
 #include "game/characters/damage_event.h"
@@ -144,11 +146,15 @@ public:
         f32 distance;
         const bool isRight =
             node && EvaluateEntity(node->mEntity, *this, entity) && EvaluateFloat(node->mDistance, *this, distance);
-        const PhysicalObject *object = isRight ? FindPhysicalObject(entity) : nullptr;
-        return object && SetTaskVariable(*this,
-                                         node->mOutput,
-                                         MakeVector3Value(object->GetPosition() -
-                                                          object->GetOrientation().GetForward() * distance));
+        BaseEntity *found = isRight ? FindEntity(entity) : nullptr;
+        Vector3 place;
+        Quaternion rotation;
+        if (!found || !GetEntityPosition(*found, place) || !GetEntityRotation(*found, rotation))
+        {
+            return isRight; // the variable keeps its value
+        }
+        place -= MatrixFromQuaternion(rotation).GetForward() * distance;
+        return SetTaskVariable(*this, node->mOutput, MakeVector3Value(place));
     }
 };
 

@@ -117,6 +117,7 @@ private:
         mGoal = place;
         mSinceReplan = 0;
         mIsFleeing = distance < mNearest;
+        mIsStrolling = false;
         mWanted = GetPreferred();
         if ((mIsFleeing ? WalkAwayFrom(place, mWanted) : WalkTo(place)) == Walk::Failed)
         {
@@ -131,11 +132,13 @@ private:
         const FollowPathTask *path = FindPathTask(*this);
         const f32 left = path && !path->GetPath().IsEmpty() ? GetPathLengthLeft(*path) : distance;
         const bool isThere = mIsFleeing ? distance >= mWanted : std::max(distance, left) <= mWanted;
+        const bool mustChange =
+            mIsStrolling ? distance < mNearest || distance > mFarthest : Length3(place - mGoal) >= kMoved;
         if (isThere && !mIsStrolling)
         {
             StopWalking();
         }
-        else if (mSinceReplan > kReplan && Length3(place - mGoal) >= kMoved && !mIsStrolling)
+        else if (mSinceReplan > kReplan && mustChange)
         {
             GoTowardsBand(place, distance);
         }

@@ -87,9 +87,12 @@ public:
             EndTask(*this, false);
             return false;
         }
-        const bool hasStarted = DecoratorTask::Start();
+        if (!DecoratorTask::Start())
+        {
+            return false;
+        }
         CallAtEnd();
-        return hasStarted;
+        return true;
     }
     void OnTick(f32 step) override
     {

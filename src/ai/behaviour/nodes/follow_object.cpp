@@ -68,6 +68,10 @@ public:
 
     void Think(f32 step) override
     {
+        if (HasFlag(Done) && HasFlag(Failed))
+        {
+            return;
+        }
         FollowPathTask *path = FindPathTask(*this);
         Vector3 place;
         ReadRange();

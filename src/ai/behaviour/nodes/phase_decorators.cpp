@@ -94,9 +94,12 @@ public:
             EndTask(*this, false);
             return false;
         }
-        const bool hasStarted = DecoratorTask::Start();
+        if (!DecoratorTask::Start())
+        {
+            return false;
+        }
         NoteEnd();
-        return hasStarted;
+        return true;
     }
     void OnTick(f32 step) override
     {

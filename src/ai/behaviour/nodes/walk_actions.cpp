@@ -123,7 +123,7 @@ public:
             return;
         }
         const Walk walk = UpdateWalk();
-        const bool mustReplan = walk == Walk::Arrived || Length3(mThreat - before) > kFarMoved;
+        const bool mustReplan = walk == Walk::Arrived || walk == Walk::Idle || Length3(mThreat - before) > kFarMoved;
         if (walk == Walk::Failed || (mustReplan && WalkAwayFrom(mThreat, mDistance) == Walk::Failed))
         {
             EndTask(*this, false);

@@ -9,6 +9,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_record.h"
+#include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
@@ -130,6 +131,7 @@ static void ReadOldSettings(PfxEffectSettings &settings, Stream &stream)
 PfxEffect::PfxEffect(EntityId id) : BaseEntity(kClass, id)
 {
     SetUpdateListExcluded(true);
+    RemoveFromSyncTable(*this);
 }
 
 bool PfxEffect::GetPosition(Vector3 &outPosition) const

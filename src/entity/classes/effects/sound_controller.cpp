@@ -6,6 +6,7 @@
 #include "core/streams/primitives.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/entity_record.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
@@ -76,7 +77,12 @@ void SoundController::Read(Stream &stream)
     LogicBlock::Read(stream);
     const u32 version = ReadStreamU32(stream);
     mPhonon = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version > 0 ? 12 : 0); // where its phonon was
+    const Vector3 place = version > 0 ? ReadVector3(stream) : Vector3();
+    Phonon *phonon = version > 0 && IsReadingSavedState() ? FindPhonon(mPhonon) : nullptr;
+    if (phonon && !stream.HasFailed())
+    {
+        SetPhononPosition(*phonon, place); // a scene may have moved it
+    }
     SetUpdateListExcluded(true);
 }
 

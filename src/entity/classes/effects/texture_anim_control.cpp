@@ -3,6 +3,7 @@
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
 
 #include <algorithm>
@@ -10,6 +11,11 @@
 
 namespace Kovra
 {
+TextureAnimControl::TextureAnimControl(EntityId id) : BaseEntity(kClass, id)
+{
+    AddToSyncTable(*this, false);
+}
+
 void TextureAnimControl::ReapplyState()
 {
     BaseEntity::ReapplyState();

@@ -12,7 +12,7 @@ class TextureAnimControl final : public BaseEntity
 public:
     static constexpr u16 kClass = 43;
 
-    explicit TextureAnimControl(EntityId id) : BaseEntity(kClass, id) {}
+    explicit TextureAnimControl(EntityId id);
 
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;

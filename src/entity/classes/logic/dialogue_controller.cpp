@@ -44,10 +44,7 @@ void DialogueController::Shuffle()
     mOrder.TruncateArray(0);
     for (u32 i = 0; i < mLines.GetCount(); ++i)
     {
-        if (IsPlayable(i))
-        {
-            mOrder.GrowAndAppend(i);
-        }
+        mOrder.GrowAndAppend(i); // also those that can only be said later
     }
     const i32 last = static_cast<i32>(mOrder.GetCount()) - 1;
     for (i32 i = last; i > 0; --i)
@@ -221,6 +218,10 @@ void DialogueController::EndCurrentLine()
     }
     if (mState == State::Idle || !line.mIsFollowed)
     {
+        const DialogueEvent *event = FindDialogueEvent(mEvent);
+        const bool isThrough = event && event->mSelection == DialogueEvent::Selection::All &&
+                               mCurrent + 1 == static_cast<i32>(mLines.GetCount());
+        mCurrent = isThrough ? -1 : mCurrent; // the next trigger begins anew
         mState = State::Idle;
     }
     else if (line.mDelay > 0 || mWaitsAtRandom)

@@ -208,7 +208,7 @@ bool Objective::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::RequestState:
         SendState();
-        return true;
+        return BaseEntity::HandleMessage(message); // his machine may lack the client half
     default:
         return BaseEntity::HandleMessage(message);
     }

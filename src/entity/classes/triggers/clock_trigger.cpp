@@ -64,10 +64,11 @@ void ClockTrigger::CheckClock()
         FireSignal(HourSignal);
     }
     // One look a second can miss the second of the alarm, and then sees the next one.
+    constexpr u32 kDay = 24 * 60 * 60;
     const u32 alarm = GetSecondOfDay(mAlarm[0], mAlarm[1], mAlarm[2]);
     const u32 second = GetSecondOfDay(now.mHour, now.mMinute, now.mSecond);
     const u32 seenSecond = GetSecondOfDay(seen.mHour, seen.mMinute, seen.mSecond);
-    if ((mFlags & Alarm) && second - alarm <= 1 && seenSecond != alarm && seenSecond != second)
+    if ((mFlags & Alarm) && (second + kDay - alarm) % kDay <= 1 && seenSecond != alarm && seenSecond != second)
     {
         FireSignal(AlarmSignal);
     }

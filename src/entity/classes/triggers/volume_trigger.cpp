@@ -18,12 +18,14 @@ void VolumeTrigger::ReapplyState()
     VolumeTriggerBase::ReapplyState();
 }
 
-/// By its position alone.
+/// By its position alone. What has a body is left to the game.
 bool VolumeTrigger::IsNamedEntityInside() const
 {
+    constexpr u16 kPhysicalObject = 2;
     BaseEntity *entity = mModes & kNamedEntity ? FindEntity(mFilter) : nullptr;
     Vector3 position;
-    return entity && entity->IsActive() && GetEntityPosition(*entity, position) && ContainsPoint(position);
+    return entity && entity->IsActive() && !entity->IsKindOf(kPhysicalObject) && GetEntityPosition(*entity, position) &&
+           ContainsPoint(position);
 }
 
 EntityId VolumeTrigger::SelectOccupant()

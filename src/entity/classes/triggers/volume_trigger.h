@@ -11,8 +11,8 @@ class VolumeTrigger : public VolumeTriggerBase
 public:
     static constexpr u16 kClass = 78;
 
-    // Bits of mModes, which say whom it looks for; the lowest one that finds somebody decides. Those not named here are
-    // for gLogicHooks.mSelectVolumeEntity.
+    // Bits of mModes, which say whom it looks for; the lowest one that finds somebody decides. Whoever has a body is
+    // found by gLogicHooks.mSelectVolumeEntity.
     static constexpr u32 kNamedEntity = 1 << 0; // mFilter
     static constexpr u32 kAnyPlayer = 1 << 1;
     static constexpr u32 kNotPlayed = 1 << 9;      // characters and things that no player has

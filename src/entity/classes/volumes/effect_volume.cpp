@@ -4,6 +4,7 @@
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_sync.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 #include "render/environment/environment_zones.h"
@@ -17,6 +18,7 @@ static constinit ClassInstanceTable<EffectVolumeClient> sClients{64};
 EffectVolume::EffectVolume(EntityId id) : BaseEntity(kClass, id)
 {
     SetUpdateListExcluded(true);
+    RemoveFromSyncTable(*this);
 }
 
 void EffectVolume::Read(Stream &stream)

@@ -58,11 +58,13 @@ static void AgeDestroyed()
     }
 }
 
-/// Only what makes the object anew, and was sent after its end, may reach it.
+/// Only what makes the object anew, and was sent after its end, may reach it. Within one frame reliable messages come
+/// in their order.
 static bool IsTooLate(const EntityMessage &message)
 {
     const f32 *time = FindDestroyedId(message.mSecondId);
-    return time && (message.mId != MessageId::CreateClient || message.mTimeStamp <= *time);
+    return time && (message.mId != MessageId::CreateClient || message.mTimeStamp < *time ||
+                    (message.mTimeStamp == *time && !message.mReliable));
 }
 
 static bool HandleMessageForMissingClientObject(const EntityMessage &message)

@@ -540,7 +540,7 @@ void BulletCam::OnBulletExit(u32 segment)
                     .mEffect = HashName("Body"),
                     .mInstigator = mShooter,
                     .mStruck = mSegments[segment].mTarget,
-                    .mPart = mSegments[segment].mBone});
+                    .mBone = mSegments[segment].mBone});
     }
 }
 

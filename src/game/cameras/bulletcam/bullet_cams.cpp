@@ -28,13 +28,13 @@ bool IsHeldByBulletCam(EntityId character)
     return camera && camera->IsHolding(character);
 }
 
-/// A friend's. Nothing when this machine can't show it.
+/// A friend's. Nothing when this machine can't show it, and never in matches: it would stop everybody.
 static bool ReplayBulletCam(const EntityMessage &message)
 {
     PlayerObject *player = GetLocalPlayer();
     BulletCamRecord record;
     BitReader reader(message.mPayload, std::min(message.mPayloadSize, kLargestBulletCamRecord));
-    if (!player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
+    if (IsAdversarialGame() || !player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
         !ReadBulletCamRecord(reader, record))
     {
         return true;

@@ -6,6 +6,7 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/player_controller.h"
+#include "game/weapons/item.h"
 #include "physics/collision/surface.h"
 
 #include <cmath>
@@ -342,6 +343,8 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
     const CoverInput input = ReadInput(loco, wanted);
     const bool isBlocked = controller->IsActionBlocked(PlayerAction::Cover);
     const bool isAiming = controller->mRequestedViewMode != ViewMode::Normal || character.mFlags.mAimsThrow;
+    const Item *weapon = character.GetCurrentWeapon();
+    const bool isDrawing = weapon && weapon->GetState() == ItemState::Drawing; // he waits for it behind the wall
     const bool wantsOut = controls.mPressesCover || character.mPostureRequest != Posture::None || controls.mSprints ||
                           (controls.mFires && !isOut && !isAiming);
     if (!isBlocked && (wantsOut || (!isOut && IsPullingAway(loco, input))))
@@ -350,11 +353,12 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
         LeaveCover(loco, wanted);
         return;
     }
-    if (!isOut && (TryToVault(loco, *controller) || TryToEmerge(loco, *controller, isAiming)))
+    if (!isOut &&
+        (TryToVault(loco, *controller) || (isAiming && isDrawing) || TryToEmerge(loco, *controller, isAiming)))
     {
         return;
     }
-    if (isOut && !isAiming)
+    if (isOut && (!isAiming || isDrawing))
     {
         ReturnToCover(loco);
         return;

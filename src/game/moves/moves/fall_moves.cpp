@@ -1,5 +1,6 @@
 #include "animation/character/clip_names.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/move_clips.h"
@@ -60,6 +61,12 @@ bool FallMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
+    if (!character.IsSimulatedHere())
+    {
+        constexpr f32 kLongest = 3;
+        mTimeLeft = kLongest;
+        character.mFallStartHeight = character.GetPosition().y;
+    }
     if (character.IsProne())
     {
         character.SetCharacterPosture(Posture::Stand, true);
@@ -72,6 +79,7 @@ bool FallMove::Begin(const MoveRequestView &view)
 
 Move *FallMove::Update()
 {
+    mTimeLeft -= gFrameTimer.mScaledFrameTime;
     Move *next = GameMove::Update();
     TakeOwnerPlace();
     return next;
@@ -79,8 +87,9 @@ Move *FallMove::Update()
 
 bool FallMove::IsFinished()
 {
-    // Then the landing takes over, or nothing does.
-    const bool hasLanded = !GetCharacter().IsAirborne();
+    // Then the landing takes over, or nothing does. Only his own machine knows when, and it announces the landing.
+    const ActorClient &character = GetCharacter();
+    const bool hasLanded = character.IsSimulatedHere() ? !character.IsAirborne() : mTimeLeft <= 0;
     mIsHolding = mIsHolding && !hasLanded;
     return hasLanded;
 }
@@ -92,7 +101,7 @@ ImpactMove::ImpactMove(GameMoveManager &manager, NameHash id, MoveKind kind) : G
 
 bool ImpactMove::CanAutoStart()
 {
-    return !GetCharacter().mFlags.mHasLandedHard;
+    return GetCharacter().IsSimulatedHere() && !GetCharacter().mFlags.mHasLandedHard;
 }
 
 /// 0 to 4, by how far he has fallen.

@@ -282,6 +282,9 @@ public:
 
 protected:
     bool HasMoveInput() const override { return false; }
+
+private:
+    f32 mTimeLeft = 0; // seconds that others see him fall, if they never hear of the landing
 };
 
 /// The landing after it. The camera dips with him.

@@ -8,6 +8,7 @@
 #include "core/input/action_map.h"
 #include "core/maths/vector.h"
 #include "game/moves/player/player_actions.h"
+#include "physics/body_id.h"
 
 namespace Kovra
 {
@@ -143,6 +144,8 @@ public:
     bool mIsScopeLookAtActive = false;
     EntityId mLookAtTarget = kNoEntity;
     f32 mLookAtCone = 0;
+    BodyId mCarrier = kNoBody;                    // what he stood on in the last frame, if that carries him
+    f32 mCarrierHeading = 0;                      // where it pointed, radians
     f32 mTurretPitchLeft = 0, mTurretYawLeft = 0; // radians that the gun is behind his hands
     bool mIsSpecialMapActive = false;
 
@@ -152,7 +155,7 @@ public:
     bool mIsProneLatched = false;
     bool mIsInteractionOffered = false;
     u32 mInteractionOfferFrame = 0;   // the last one in which a trigger did so
-    bool mHasFiredOutOfCover = false; // the trigger counts for nothing until it is let go
+    bool mHasFiredOutOfCover = false; // the trigger counts for nothing
 
 private:
     ActionMap mActionMaps[u32(ControlMap::Count)];

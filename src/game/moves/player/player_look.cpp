@@ -6,6 +6,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/framework/move_manager.h"
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/breath.h"
 #include "game/moves/player/control_options.h"
@@ -13,6 +14,8 @@
 #include "game/objects/turret.h"
 #include "game/weapons/aim_assist.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/lift_room.h"
+#include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
 
@@ -367,6 +370,23 @@ static void SetAimDirection(ActorClient &character, const Vector3 &direction)
     }
 }
 
+/// Whoever stands on a lorry or a lift turns with it.
+static void TurnWithCarrier(PlayerController &controller, ActorClient &character)
+{
+    const PhysicsComponent *body = character.GetPhysicsComponent();
+    f32 heading = 0;
+    const BodyId carrier = body ? FindCarrierHeading(*body, heading) : kNoBody;
+    const f32 turn = heading - controller.mCarrierHeading;
+    const bool isSame = carrier != kNoBody && carrier == controller.mCarrier;
+    controller.mCarrier = carrier;
+    controller.mCarrierHeading = heading;
+    const Move *move = character.GetMoveManager() ? character.GetMoveManager()->GetCurrentMove() : nullptr;
+    if (isSame && turn != 0 && !(move && move->IsTurning()))
+    {
+        SetAimDirection(character, ToWorld(MatrixFromEulerAngles({0, turn, 0}), character.GetAimDirection()));
+    }
+}
+
 void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
 {
     ThirdPersonCamera *camera = character.GetCharacterCamera();
@@ -375,6 +395,7 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
         camera->mMirrorsShoulder = !camera->mMirrorsShoulder;
     }
     LookAngles turn = ReadLook(controller, character);
+    TurnWithCarrier(controller, character);
     const Vector3 aim = character.GetAimDirection();
     const Vector3 facing = character.GetOrientation().GetForward();
     const Matrix3 heading = MatrixFromEulerAngles({0, GetHeading(facing), 0});

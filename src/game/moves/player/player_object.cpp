@@ -11,6 +11,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_checkpoint.h"
+#include "gui/core/open_pages.h"
+#include "gui/draw2d/chat_display.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -189,6 +191,19 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     return mHasAskedForRespawn;
 }
 
+/// Pauses and what he writes to others don't count.
+static bool HasPressedSomething(const PlayerController &controller)
+{
+    for (const PlayerAction action : {PlayerAction::Pause, PlayerAction::Chat, PlayerAction::TeamChat})
+    {
+        if (controller.IsPressed(action))
+        {
+            return false;
+        }
+    }
+    return IsAnyDeviceInputActive(false) && !IsMenuPageOpen(kChatEntryPage);
+}
+
 /// In a match he comes back after a while: by himself, or when he presses something, as the match wants it.
 void PlayerObject::UpdateRespawn()
 {
@@ -199,7 +214,7 @@ void PlayerObject::UpdateRespawn()
     {
         mHasAskedForRespawn = false;
         mRespawnCountdown = IsMultiplayerGame() ? delay : 0;
-        gRespawnDisplay.mShowsTimer = false;
+        gRespawnDisplay.mShowsTimer = gRespawnDisplay.mShowsMessage = false;
         return;
     }
     const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(GetId());
@@ -208,8 +223,8 @@ void PlayerObject::UpdateRespawn()
         return;
     }
     mRespawnCountdown -= gFrameTimer.mFrameTime;
-    const bool wantsBack = gGameSettings.mOptions.mForcesRespawn ||
-                           (IsAnyDeviceInputActive(false) && !mController.IsPressed(PlayerAction::Pause));
+    const bool comesByHimself = gGameSettings.mOptions.mForcesRespawn;
+    const bool wantsBack = comesByHimself || HasPressedSomething(mController);
     if (mHasAskedForRespawn ? mRespawnCountdown <= kAskAgain : mRespawnCountdown <= 0)
     {
         mRespawnCountdown = 0;
@@ -218,6 +233,7 @@ void PlayerObject::UpdateRespawn()
             RequestRespawn(false);
         }
     }
+    gRespawnDisplay.mShowsMessage = mRespawnCountdown <= 0 && !mHasAskedForRespawn && !comesByHimself;
     constexpr f32 kLeastDelay = 4, kShownAfter = 2; // seconds: he first sees who has killed him
     gRespawnDisplay.mSeconds = static_cast<i32>(std::ceil(std::fmax(mRespawnCountdown, 0)));
     gRespawnDisplay.mShowsTimer =

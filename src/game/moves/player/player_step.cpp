@@ -18,6 +18,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
 namespace Kovra
 {
@@ -256,7 +257,7 @@ static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
     constexpr NameHash kScoreboard = 0xAF6AD6B0;
     if (IsAdversarialGame())
     {
-        const bool isWanted = controller.IsHeld(PlayerAction::Scoreboard);
+        const bool isWanted = controller.IsHeld(PlayerAction::Scoreboard) && !IsLevelComplete();
         isWanted ? OpenMenuPage(kScoreboard, false) : CloseMenuPage(kScoreboard, true);
     }
     const bool isForTeam = controller.IsPressed(PlayerAction::TeamChat) && IsTeamGameType(gGameSettings.mMode);

@@ -167,7 +167,12 @@ void TaggingObject::UpdateMarkers(const ActorClient *character)
     {
         if (!UpdateMarker(sMarkers[i], gFrameTimer.mScaledFrameTime))
         {
+            const TagMarker gone = sMarkers[i];
             sMarkers.RemoveArrayElements(i);
+            if (gone.mTarget != kGroundMark && !gone.mIsRemote && !gone.mIsAutomatic)
+            {
+                SendTagMessage(gone.mTarget, false); // he can be marked anew
+            }
         }
     }
     const TagMarker *looked = character ? FindMarker(mLookTarget) : nullptr;

@@ -144,8 +144,11 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         controller.mIsScopeToggled = controller.mAreBinocularsToggled = false;
     }
     const bool canScope = !isMounted && IsOfType(GetHeldWeapon(character), ItemType::kRifle);
+    // Pads have one button for both: first the ring is turned back.
+    const bool turnsRing =
+        IsMagnified(controller.mViewMode) && controller.mZoom.mZoom > 0 && controller.IsPressed(PlayerAction::ZoomOut);
     bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
-    if (hasBinoculars && !isMounted && controller.IsPressed(PlayerAction::ToggleBinoculars))
+    if (hasBinoculars && !isMounted && !turnsRing && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {
         const bool isOn = !controller.mAreBinocularsToggled;
         ClearViewToggles(controller);

@@ -8,6 +8,7 @@
 #include "game/objects/containers/changed_rules.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/explosion.h"
 #include "game/objects/object_hooks.h"
 #include "world/object_events.h"
 #include "world/part_lookups.h"
@@ -287,19 +288,11 @@ void ContainerEntity::HandleBlastRequest(const EntityMessage &message)
 {
     const auto *payload = message.GetPayload<BlastPayload>();
     BlastDefinition blast;
-    if (!payload || !ReadBlastDefinition(payload->mBlueprint, blast))
+    Vector3 origin;
+    if (payload && ReadBlastDefinition(payload->mBlueprint, blast) &&
+        FindBlastOrigin(message, *payload, GetPlace(), origin))
     {
-        return;
+        ApplyRadiusDamage(origin, blast);
     }
-    Vector3 origin = GetPlace();
-    if (BaseEntity *source = FindEntity(payload->mSource))
-    {
-        GetEntityPosition(*source, origin);
-    }
-    else if (BaseEntity *sender = FindEntity(message.mSecondId))
-    {
-        GetEntityPosition(*sender, origin);
-    }
-    ApplyRadiusDamage(origin, blast);
 }
 }
