@@ -220,13 +220,7 @@ TEST_F(Together, GuestsCanCreepUpOnSomebody)
     Begin(2);
     Put(0, kYard + kSouth * 4, kNorth);
     Put(1, kYard, kNorth);
-    const EntityId rifleman = Host().Ask(
-        [](GameDriver &)
-        {
-            Actor &actor = AddEnemy("Rifleman", kYard + kNorth * 16);
-            actor.SetAiPaused(true);
-            return actor.GetId();
-        });
+    Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 16).SetAiPaused(true); });
     mParty->Wait(0.5f);
     Hold(1, 'W', 1);
     const auto isNoiseShown = [](GameDriver &)
@@ -236,8 +230,8 @@ TEST_F(Together, GuestsCanCreepUpOnSomebody)
     };
     EXPECT_TRUE(Guest().Ask(isNoiseShown)) << "he runs";
     EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetAwarenessMeter().Get().mCount; }), 0u);
-    Put(1, kYard + kNorth * 10, kNorth);
-    Host().Do([rifleman](GameDriver &) { FindActor(rifleman)->SetAiPaused(false); });
+    const EntityId rifleman =
+        Host().Ask([](GameDriver &) { return AddEnemy("Rifleman", kYard + kNorth * 12).GetId(); });
     EXPECT_TRUE(mParty->WaitUntil(
         [&]
         {

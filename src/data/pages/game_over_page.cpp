@@ -108,10 +108,10 @@ void AddMissionCompletePage(DataSet &data)
     AddHeading(page.GetBody(), "MissionComplete.Heading");
     constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
     Group &alone = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
-    ShowWhen(alone, kWithFriends, "0");
+    ShowWhenAnswered(alone, kWithFriends, nullptr, "0");
     AddStatistics(alone);
     Group &together = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
-    ShowWhen(together, kWithFriends, "1");
+    ShowWhenAnswered(together, kWithFriends, nullptr, "1");
     AddFriendsStatistics(together);
     const std::vector<GUIWidget *> menu =
         AddMenu(page.GetBody(),
