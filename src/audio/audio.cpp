@@ -102,7 +102,6 @@ static constexpr FlowStep kUnloadSteps[] = {
     {"reverb zones", ClearReverbZones},
     {"sounds", StopAllSounds},
     {"phonons", ResetPhononRegistry},
-    {"voice chat: ReleaseVoiceStreams", nullptr},
     {"voices", ReleaseAllVoices},
 };
 

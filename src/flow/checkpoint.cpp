@@ -19,6 +19,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
+#include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "online/profile/statistics_table.h"
 #include "online/users/local_user.h"
@@ -33,6 +34,8 @@
 #include "resources/files/data_id.h"
 #include "world/object_events.h"
 #include "world/rules/delayed_responses.h"
+
+#include <utility>
 
 namespace Kovra
 {
@@ -50,8 +53,9 @@ struct Checkpoints
     bool mIsRequested = false;
     f32 mRequestTime = 0; // of gFrameTimer.mUnscaledTime
     bool mIsRestartRequested = false;
-    bool mExists = false; // console variable
-    f32 mNoteTime = 0;    // seconds that the player is still told of the last one
+    bool mIsContinuing = false; // the next restart brings back a game that was left in the menus
+    bool mExists = false;       // console variable
+    f32 mNoteTime = 0;          // seconds that the player is still told of the last one
 };
 
 Checkpoints sCheckpoints;
@@ -130,7 +134,7 @@ static bool IsSomethingPending()
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsAnyPlayerBusy();
+    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsAnyPlayerBusy() && !IsBulletCamActive();
 }
 
 // Going back
@@ -189,6 +193,7 @@ bool RestoreLevel(bool fromCheckpoint)
     }
     ResetLevelWorld();
     gLevelProgress.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
+    gLevelProgress.mIsContinued = std::exchange(sCheckpoints.mIsContinuing, false);
     SetReadingSavedState(true);
     const bool isRead = ReadState(state);
     SetReadingSavedState(false);
@@ -263,6 +268,7 @@ void UpdateCheckpoints()
     if (sCheckpoints.mIsRestartRequested)
     {
         sCheckpoints.mIsRestartRequested = false;
+        sCheckpoints.mIsContinuing = true;
         RestartFromCheckpoint(true);
     }
     else if (sCheckpoints.mIsRequested && CanSaveCheckpoint())
@@ -288,6 +294,7 @@ void LeaveCheckpoints()
     gLevelProgress.mOrigin = LevelOrigin::Files;
     sCheckpoints.mIsRequested = false;
     sCheckpoints.mIsRestartRequested = false;
+    sCheckpoints.mIsContinuing = false;
     sCheckpoints.mNoteTime = 0;
 }
 

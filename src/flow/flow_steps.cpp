@@ -39,7 +39,6 @@
 #include "frontend/hud/hud.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
-#include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
@@ -399,7 +398,6 @@ static constexpr FlowStep kResetSteps[] = {
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
     {"ground cover", FreeGroundCover},
-    {"menu actions", nullptr},
     {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
@@ -537,7 +535,6 @@ bool ListUnbuiltFlow(bool showHelp)
     ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
     ListUnbuiltUpdateTasks();
     ListUnbuiltNetworkSteps();
-    ListUnbuiltMenuCommands();
     ListUnbuiltRenderPasses();
     ListUnbuiltAudio();
     return true;

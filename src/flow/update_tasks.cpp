@@ -76,7 +76,6 @@ bool sIsInLevel;
 
 static constexpr FlowStep kWorkerSteps[] = {
     {"screen fade", AdvanceScreenFade},
-    {"menu actions", nullptr},
     {"plants in the old wind", WaitForInstanceCulling}, // still being bent when nothing draws them
     {"particle effects", UpdateAffectorStatistics},
     {"texture animations", AdvanceTextureAnimationClocks},

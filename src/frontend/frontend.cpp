@@ -35,6 +35,7 @@
 #include "frontend/screens/profile_options.h"
 #include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
+#include "gui/draw2d/chat_display.h"
 #include "gui/gui.h"
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
@@ -242,6 +243,7 @@ void StartFrontEnd()
     RegisterServerBrowser();
     RegisterMapRotationCommands();
     RegisterLobbyPages();
+    SetChatTemplates(HashName("Lobby.ChatLines"), HashName("HUD.ChatLines")); // MatchNames::kChatLines
     RegisterLobbyBoxes();
     RegisterInvitations();
     RegisterQuickMatch();

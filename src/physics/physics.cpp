@@ -253,8 +253,20 @@ static void SolveIslands()
     FinishPairs(islands.GetPairs());
 }
 
+/// Their owners wake them with each move. What leans on one that stands may fall asleep.
+static void SettleOwnerMovedBodies()
+{
+    const f32 seconds = f32(gPhysicsWorld.mSubSteps) * kPhysicsStep * gPhysicsWorld.mDilation;
+    for (PhysicsBody *body : GetOwnerMovedBodies())
+    {
+        body->mFlags = (body->mFlags | BodyStill) & ~BodyKeptAwake;
+        body->mStillTime += seconds;
+    }
+}
+
 static void EndFrame()
 {
+    SettleOwnerMovedBodies();
     NoteObjectsMoved();
     sReportedPairs.RemoveStalePairs(gPhysicsWorld.mFrameCount);
     sAwakeBodies.TruncateArray(0);

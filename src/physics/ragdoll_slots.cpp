@@ -137,7 +137,9 @@ bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity)
         RagdollSlot &slot = sSlots[i];
         const Ragdoll *ragdoll = GetRagdollOfSlot(slot);
         const bool isSpared = slot.mEntity == sparedEntity && sparedEntity != kNoEntity;
-        if (isSpared || !IsRagdollOwnerValid(slot) || (onlyMoving && !(ragdoll && !IsRagdollAtRest(*ragdoll))))
+        const bool goesAlready = !deletesNow && slot.IsFading();
+        if (isSpared || goesAlready || !IsRagdollOwnerValid(slot) ||
+            (onlyMoving && !(ragdoll && !IsRagdollAtRest(*ragdoll))))
         {
             continue;
         }
@@ -152,7 +154,7 @@ bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity)
     {
         DeleteSlot(*best);
     }
-    else if (!best->IsFading())
+    else
     {
         best->mFadeTimer = best->mFadeLength;
     }

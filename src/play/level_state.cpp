@@ -54,6 +54,11 @@ bool IsLevelFromCheckpoint()
     return gLevelProgress.mOrigin == LevelOrigin::Checkpoint;
 }
 
+bool IsLevelContinued()
+{
+    return IsLevelFromCheckpoint() && gLevelProgress.mIsContinued;
+}
+
 bool TakeLevelFailure()
 {
     return std::exchange(sHasLevelFailed, false);

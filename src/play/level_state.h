@@ -46,6 +46,8 @@ bool IsLevelComplete();
 bool IsLevelRestored();
 /// The same, and something has happened in it before.
 bool IsLevelFromCheckpoint();
+/// The same, and the player comes from the menus: he may have forgotten what he was about.
+bool IsLevelContinued();
 
 /// Whether the last level couldn't be loaded. True only once: the menus tell the player.
 bool TakeLevelFailure();
@@ -69,6 +71,7 @@ struct LevelProgress
     LevelState mRequested = LevelState::None;
     DisconnectReason mEndReason = {};
     LevelOrigin mOrigin = LevelOrigin::Files;
+    bool mIsContinued = false; // the checkpoint that it was last read from
     bool mIsComplete = false;
     bool mHasNextLevel = false;
     f32 mPlayTime = 0;         // seconds of game time since the level was entered

@@ -316,7 +316,6 @@ constexpr Step kShutdownSteps[] = {
     {"file handles", CloseAllDataFiles},
     {"input action maps", ShutdownActionMaps},
     {"ground cover", FreeGroundCover},
-    {"menu actions", nullptr},
     {"display settings", StopDisplaySettings},
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
     {"point registry", ResetPointRegistry},

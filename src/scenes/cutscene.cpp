@@ -345,9 +345,9 @@ void CutsceneObject::PushMixerState(NameHash state)
     }
     if (const NameHash before = std::exchange(mPushedMixerState, 0u))
     {
-        PopMixerState(before);
+        ReleaseMixerState(before);
     }
-    if (state != 0 && state != kDefaultMixerState && Kovra::PushMixerState(state))
+    if (state != 0 && state != kDefaultMixerState && HoldMixerState(state))
     {
         mPushedMixerState = state;
     }

@@ -186,6 +186,14 @@ void ObjectAttachment::SetTransform(const ModelPlace &place, u32 drawFlags)
     mHolder.DrawPlacement(drawFlags);
 }
 
+void ObjectAttachment::Visit(void (*visit)(ModelInstance &instance, void *argument), void *argument)
+{
+    if (WorldObject *object = mHolder.GetObject())
+    {
+        object->VisitModel(visit, argument);
+    }
+}
+
 bool ObjectAttachment::GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) const
 {
     Bounds box;

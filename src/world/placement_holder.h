@@ -66,6 +66,7 @@ public:
     void SetHidden(bool hidden) override;
     void Tick(f32 dt, bool force) override;
     void SetTransform(const ModelPlace &place, u32 drawFlags) override;
+    void Visit(void (*visit)(ModelInstance &instance, void *argument), void *argument) override;
     bool GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) const override;
     bool RayTest(const ModelPlace &place, const RayQuery &query, RayHit &hit) override;
     ModelAttachment *Clone() const override;

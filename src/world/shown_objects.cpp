@@ -10,6 +10,7 @@
 #include "world/container_record.h"
 #include "world/object_events.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Kovra
@@ -291,7 +292,7 @@ void LightWorldObject::ApplyLight()
     if (flags & (isLamp ? u32(LightTemplate::ModulatesSize) : u32(ProjectorTemplate::ModulatesSize)))
     {
         light.mShape.mRadius *= mModulation.mAlpha;
-        light.mProjection.mFieldOfView *= mModulation.mAlpha;
+        light.mProjection.mFieldOfView = std::clamp(light.mProjection.mFieldOfView * mModulation.mAlpha, 0.01f, 150.0f);
         light.mProjection.mInnerAngle *= mModulation.mAlpha;
     }
     mLight.ApplyLightSettings(light);

@@ -181,15 +181,21 @@ TEST_F(Occlusion, GameAsksTheBlueprintOfTheSurface)
     StartGameOcclusion();
     EXPECT_EQ(PlayAt(15).mOcclusionCurrent, 0);
 
-    BlueprintAttributeData attribute = BlueprintAttributeData::Float("", 0.25f);
-    attribute.mName = kSurfaceOcclusionAttribute;
-    const BlueprintData blueprints[] = {{kDefaultSurface, 0, {&attribute, 1}}};
+    BlueprintAttributeData wall = BlueprintAttributeData::Float("", 0.25f);
+    BlueprintAttributeData flesh = BlueprintAttributeData::Float("", 0.125f);
+    wall.mName = flesh.mName = kSurfaceOcclusionAttribute;
+    const BlueprintData blueprints[] = {{kDefaultSurface, 0, {&wall, 1}}, {kFleshSurface, 0, {&flesh, 1}}};
     const BlueprintCategoryData categories[] = {{kSurfaceCategory, blueprints, {}}};
     ChunkFileWriter file;
     WriteBlueprintsChunk(file, categories);
     InitBlueprints();
     Load(file);
     EXPECT_EQ(PlayAt(15).mOcclusionCurrent, 0.25f);
+
+    const Body body;
+    EXPECT_EQ(PlayAt(5).mOcclusionCurrent, 0.25f) << "a thing without a material";
+    gOcclusionRules.mIsPerson = [](EntityId entity) { return entity == 7; };
+    EXPECT_EQ(PlayAt(5).mOcclusionCurrent, 0.125f) << "people are no walls";
     ClearBlueprints();
 }
 }

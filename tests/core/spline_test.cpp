@@ -339,4 +339,25 @@ TEST(OrientationBlend, HistoryBlendsOnlyCloseSamples)
     history.mLatest = RotationHistory::kNoRotation;
     EXPECT_EQ(GetRotationAtTime(history, 0.6f).w, 1);
 }
+
+TEST(Spline, TurnsOnTheSpotSegmentBySegment)
+{
+    constexpr Vector3 kSpot = {1, 2, 3};
+    const Vector3 points[] = {kSpot, kSpot, kSpot};
+    Spline spline;
+    ASSERT_TRUE(SetSplinePoints(spline, points) && spline.mRotations.ReserveArray(3));
+    for (const f32 angle : {0.0f, 1.0f, 1.5f})
+    {
+        spline.mRotations.AppendToArray(QuaternionFromAxisAngle(kWorldUp, angle));
+    }
+    constexpr f32 kTurns[][2] = {{0, 0}, {0.25f, 0.5f}, {0.5f, 1}, {0.75f, 1.25f}, {1, 1.5f}};
+    for (const auto &[fraction, angle] : kTurns)
+    {
+        Vector3 point;
+        Quaternion rotation;
+        GetSplinePlacementAtFraction(spline, fraction, point, rotation);
+        ExpectNear(point, kSpot, 1e-6f);
+        EXPECT_TRUE(QuaternionsNearlyEqual(rotation, QuaternionFromAxisAngle(kWorldUp, angle), 1e-4f)) << fraction;
+    }
+}
 }

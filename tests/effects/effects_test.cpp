@@ -3,6 +3,7 @@
 #include "core/threads/task_system.h"
 #include "effects/world/affectors.h"
 #include "render/lights/render_light.h"
+#include "render/materials/material_drawing.h"
 
 #include <cmath>
 
@@ -103,6 +104,41 @@ TEST_F(Effects, ShineWhileTheirCurveSaysSo)
     EXPECT_EQ(countLights(), 1u);
     Run(0.4f);
     EXPECT_EQ(countLights(), 0u);
+}
+
+TEST_F(Effects, SmokeThatStandsStillDarkensWithTheLampBesideIt)
+{
+    static f32 sLamp;
+    sLamp = 1;
+    gGetLampsAt = [](const Vector3 &) { return AmbientLight{{0, 0, 0, sLamp}, {0, 0, 0, sLamp}, {0, 0, 0, sLamp}}; };
+    EffectRecords records;
+    records.mParticle.mFlags |= ParticleTemplate::Lit;
+    const EffectHandle smoke = SpawnEffectAt(kInView, kWorldUp, Load(records));
+    Run(0.2f);
+    const f32 lit = FindEffect(smoke)->mProbeColour.x;
+    sLamp = 0;
+    Run(0.1f);
+    EXPECT_NEAR(FindEffect(smoke)->mProbeColour.x, lit / 2, 0.01f);
+    gGetLampsAt = nullptr;
+}
+
+TEST_F(Effects, OneThatWasMovedWhileIdleBeginsWhereItIs)
+{
+    EffectRecords records(600);
+    records.mEffect.mPassDuration = 0.5f;
+    records.mEmitter.mFlags = EmitterTemplate::InheritsVelocity;
+    EffectHandle smoke = SpawnEffectAt(kInView, kWorldUp, Load(records), kEffectInAllViews | kEffectIsKept);
+    Run(3);
+    ASSERT_EQ(GetEffectState(smoke), EffectState::Idle);
+    constexpr Vector3 kElsewhere = {5, 0, 10};
+    SetEffectPosition(smoke, kElsewhere);
+    RestartEffect(smoke);
+    Run(0.05f);
+    ASSERT_GT(GetParticles(smoke).mCount, 5u);
+    for (const Particle &particle : GetParticles(smoke))
+    {
+        EXPECT_LT(Length3(particle.mPosition - kElsewhere), 0.5f);
+    }
 }
 
 /// Those that can be seen: others may be anywhere.

@@ -706,8 +706,6 @@ TEST_F(Characters, LocatorsAreFoundWithoutAModelInTheWorld)
 
 TEST_F(Characters, BeamsShowWhoHoldsAPlace)
 {
-    CreateLocalPlayerObject();
-    CreatePlayerInfo(GetLocalPlayerObject()->GetId(), 0, 1, 0);
     {
         TeamBeams beams;
         beams.Update({}, 1);
@@ -732,6 +730,5 @@ TEST_F(Characters, BeamsShowWhoHoldsAPlace)
         }
     }
     FreeLightShafts();
-    DestroyLocalPlayerObject();
 }
 }

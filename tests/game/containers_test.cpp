@@ -14,6 +14,7 @@
 #include "game/objects/containers/container_messages.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/thing_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/joints.h"
 #include "play/level_state.h"
@@ -680,6 +681,16 @@ TEST_F(Containers, BlastThrowsAndBreaksWhatIsNear)
     EXPECT_GT(near.GetPlace().z, 2.3f);
     EXPECT_EQ(GetParts(far).size(), 1u);
     EXPECT_NEAR(far.GetPlace().z, 12, 0.05f);
+
+    // A request without a source says where to.
+    const BlueprintAttributeData push[] = {
+        Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 8)),
+        Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 150))};
+    LoadBlueprints(kBlastCategory, {{HashName("Push"), 0, push}});
+    Send(far.GetId(), MessageId::BlastRequest, BlastPayload{.mBlueprint = HashName("Push"), .mAngles = {kPi / 2}});
+    PlayObjects(1);
+    EXPECT_GT(far.GetPlace().x, 0.2f);
+    EXPECT_NEAR(far.GetPlace().z, 12, 0.1f);
 }
 
 TEST_F(Containers, JointHoldsAPartAndTakesItsNewBody)

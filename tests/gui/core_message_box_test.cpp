@@ -84,6 +84,26 @@ TEST_F(MessageBoxes, AreAnsweredOneAfterTheOther)
     EXPECT_EQ(GetCurrentMenuPageName(), HashName("Menu"));
 }
 
+/// Else a press that was meant for the first would answer the second.
+TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
+{
+    MenuPage &page = *FindMenuPage(HashName("MessageBox"));
+    TestButton &no = AddButton(page, "No", {{0, 60}, {100, 110}});
+    TestBox leave("leave", 3, MessageBox::YesNo), invited("invited", 3, MessageBox::YesNo);
+    leave.mFirstChoice = invited.mFirstChoice = no.GetId();
+    ShowMessageBox(leave);
+    Step(kOpening);
+    for (TestBox *other : {&invited, &leave})
+    {
+        EXPECT_EQ(page.GetFocusedWidget(), &no);
+        page.ChangeFocus(HashName("Yes"));
+        other == &invited ? ShowMessageBox(invited) : void(FinishMessageBox(invited));
+        Step();
+        EXPECT_EQ(page.GetFocusedWidget(), &no);
+    }
+    FinishMessageBox(leave);
+}
+
 TEST_F(MessageBoxes, OwnedBoxIsDeletedThoughItIsStillWanted)
 {
     TestBox &box = *new TestBox("box", 1);

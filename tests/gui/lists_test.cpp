@@ -724,6 +724,27 @@ TEST_F(GUILists, TextBoxKeepsToItsVariableAndItsOptions)
     EXPECT_FALSE(IsTextEntryActive());
 }
 
+/// Whoever types more than there is room for sees where he is.
+TEST_F(GUILists, TextBoxShowsWhatStandsBeforeTheCaret)
+{
+    TextBox &box = Get<TextBox>("Name");
+    box.ResizeTextBuffer(20);
+    box.mOptions.mShowCaret = true;
+    TextElement &display = Get<TextElement>("Name label");
+    display.mTextFlags &= ~u32(kTextWrap);
+    OpenAt("Name");
+    Press(kKeyReturn);
+    for (char letter[] = "a"; letter[0] <= 'h'; ++letter[0])
+    {
+        Type(letter);
+    }
+    display.SetDesignRect({{0, 0}, {MeasureLineWidth(u"defgh_...", display.mSize) + 1, 40}});
+    Step();
+    EXPECT_EQ(ReadText(box), "defgh_");
+    PressAll({kKeyHome});
+    EXPECT_EQ(ReadText(box).substr(0, 4), "_abc");
+}
+
 TEST_F(GUILists, TextBoxWithoutLengthScrollsItsText)
 {
     Get<TextBox>("Name").ResizeTextBuffer(0);

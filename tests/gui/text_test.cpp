@@ -276,11 +276,11 @@ TEST_F(Text, CodesColourAndSizeIt)
     const std::vector<DrawnQuad> quads = Record({.mText = text, .mColour = 0x80FFFFFF});
     ASSERT_EQ(quads.size(), 4u);
     EXPECT_EQ(quads[0].mColour, 0x80FFFFFFu);
-    EXPECT_EQ(quads[1].mColour, 0x800000FFu);
+    EXPECT_EQ(quads[1].mColour, 0x807FB0F5u);
     EXPECT_EQ(quads[2].mColour, 0x80FFFFFFu);
-    EXPECT_EQ(quads[3].mColour, 0x80FF0000u);
+    EXPECT_EQ(quads[3].mColour, 0x80F07A68u);
     const char16_t end[] = {'e', kOthersColourCode + kEndOfColour, 0};
-    EXPECT_EQ(Record({.mText = end})[0].mColour, 0xFFFF0000u) << "it goes on in the next text";
+    EXPECT_EQ(Record({.mText = end})[0].mColour, 0xFFF07A68u) << "it goes on in the next text";
 
     EXPECT_EQ(GetTextSizePrefix(u"\xE000"
                                 u"1.5\xE000"

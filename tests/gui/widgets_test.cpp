@@ -176,6 +176,10 @@ TEST_F(GUIWidgets, KeysChangeWhatIsBound)
     Press(kKeyLeft);
     EXPECT_EQ(sLives, 10);
     EXPECT_EQ(std::u16string(display.GetTextElementText()), u"10");
+    sLives = 5; // by something else on the page
+    Step();
+    Press(kKeyLeft);
+    EXPECT_EQ(sLives, 2);
     Press(kKeyReturn);
 
     Press(kKeyDown); // over the bar

@@ -215,13 +215,11 @@ TEST_F(Resting, SleeperFallsWhenWhatItLiesOnIsPutElsewhere)
     for (const BodyKind kind : {BodyKind::Fixed, BodyKind::FrameMoved, BodyKind::Free, BodyKind::OwnerMoved})
     {
         ResetPhysicsWorld();
-        // Nothing sleeps on an owner-moved body, but a fixed one may become that.
-        PhysicsComponent *table =
-            AddBody(kind == BodyKind::OwnerMoved ? BodyKind::Fixed : kind, {0, -0.5f, 0}, {1, 0.5f, 1});
+        PhysicsComponent *table = AddBody(kind, {8, -0.5f, 0}, {1, 0.5f, 1});
+        table->SetPhysicsBodyPosition({0, -0.5f, 0});
         const PhysicsComponent *crate = AddBody(BodyKind::Free, {0, -1.26f, 0});
         Step(270);
         ASSERT_TRUE(crate->IsPhysicsBodyAtRest()) << u32(kind);
-        table->SetPhysicsComponentMode(kind);
         table->SetPhysicsBodyPosition({9, -0.5f, 0});
         Step(180);
         EXPECT_NEAR(crate->GetPhysicsBodyPosition().y, -0.25f, 0.02f) << u32(kind);

@@ -454,6 +454,11 @@ TEST(BulletCamInTheFort, EndsWithTheCheckpointAndTheMission)
     player.Wait(1);
 
     player.StartWatching();
+    ASSERT_TRUE(player.ReachCheckpoint(0.05f));
+    EXPECT_FALSE(IsBulletCamActive()) << "it would be saved with all that it holds";
+    player.Wait(1);
+
+    player.StartWatching();
     ASSERT_TRUE(player.Run("Player.Die"));
     player.Frame();
     EXPECT_TRUE(FindLocalPlayerActor()->IsAlive()) << "he is safe meanwhile";

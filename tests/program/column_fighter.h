@@ -230,7 +230,7 @@ private:
         }
         else if (!me.GetItemHolder()->FindItem(kSatchelItem))
         {
-            Use(OnValleyGround(43.4f, 1023), 0.8f, true);
+            Use(OnValleyGround(38, 1023), 0.8f, true);
         }
         else
         {

@@ -1,5 +1,6 @@
 // A game that goes on after the program has been started again.
 
+#include "audio/dialogue/dialogue.h"
 #include "core/containers/dynamic_array.h"
 #include "core/startup/user_files.h"
 #include "flow/campaign_menu.h"
@@ -138,6 +139,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(now.mRounds, mSaved.mRounds);
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], kKills);
     EXPECT_EQ(gCareer[0].mCounters[u32(Statistic::Kills)], kKills) << "of all games: the same ones";
+    EXPECT_TRUE(player.WaitUntil([] { return IsSpeakerTalking(kNoEntity); })) << "he is told once more what to do";
 
     // Who begins anew and leaves before the next checkpoint still has the old one.
     ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign() && player.ReachPlay());

@@ -234,6 +234,23 @@ TEST_F(Convoy, IsWonAtTheFort)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// From the pass to where it stands at last, nothing is in its way. Prints where it is.
+TEST_F(Convoy, DISABLED_TankComesAllTheWay)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    EventLinkSet begins;
+    AddStartOfTank(begins, 1);
+    FireLinkSet(begins, kNoEntity);
+    const Vehicle &tank = *FindVehicle(kOldTankId);
+    for (f32 time = 0; time < 300 && tank.GetPosition().z > kTanksEnd + 5; time += 20)
+    {
+        mGame->Wait(20, kFrame);
+        std::printf("%.0f ", static_cast<f64>(tank.GetPosition().z));
+    }
+    EXPECT_LT(tank.GetPosition().z, kTanksEnd + 5);
+}
+
 /// What the player does, without the fights: he can't be hurt. Prints when what is done. With LOADS=1 he begins
 /// again from a checkpoint in each bay.
 TEST_F(Convoy, DISABLED_WholeWay)

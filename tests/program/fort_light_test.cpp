@@ -6,8 +6,10 @@
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
 #include "render/lights/light_tree.h"
+#include "render/models/object_lighting.h"
 #include "render/world/world_geometry.h"
 #include "resources/data_names.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 
 namespace Kovra
@@ -75,12 +77,17 @@ static bool IsAnyLampDark()
     return static_cast<bool>(GetWorldInstances().mVertexBuffers[0].mOtherColours);
 }
 
-TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
+/// What falls on somebody who has been there for a while.
+static f32 GetLight(ObjectLightingRecord &record, const Vector3 &place)
 {
-    GameDriver game(kSmallPicture);
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    game.Wait(1, 0.05f);
-    EXPECT_FALSE(IsAnyLampDark());
+    MoveLightingRecord(record, place);
+    UpdateObjectLighting(record, false);
+    return gObjectLighting.mAmbient.mRed.w;
+}
+
+/// How many there were.
+static u32 ShootAllLanterns()
+{
     std::vector<EntityId> lanterns;
     for (const ContainerEntity *container : GetContainers())
     {
@@ -89,15 +96,28 @@ TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
             lanterns.push_back(container->GetId());
         }
     }
-    ASSERT_GT(lanterns.size(), 3u);
     for (const EntityId lantern : lanterns)
     {
         DamageEvent event = MakeDamageEvent(0, lantern, 100);
         event.mPosition = FindContainer(lantern)->GetPlace();
         SendDamageEvent(event);
     }
+    return static_cast<u32>(lanterns.size());
+}
+
+TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
+{
+    GameDriver game(kSmallPicture);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
+    EXPECT_FALSE(IsAnyLampDark());
+    const Vector3 besideOne = At(-5.7f, 11.4f, -2); // in the cellar
+    ObjectLightingRecord barrel;
+    const f32 before = GetLight(barrel, besideOne);
+    ASSERT_GT(ShootAllLanterns(), 3u);
     game.Wait(0.3f, 0.05f);
     EXPECT_TRUE(IsAnyLampDark());
+    EXPECT_LT(GetLight(barrel, besideOne), before / 2) << "it stands still";
 
     ASSERT_TRUE(game.ReachCheckpoint());
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
@@ -107,5 +127,21 @@ TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
     ASSERT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
     game.Frame();
     EXPECT_FALSE(IsAnyLampDark());
+}
+
+/// What stands beside a lantern, lit and when that has been shot: lantern_0.png and lantern_1.png.
+TEST(FortLight, DISABLED_LanternsLook)
+{
+    GameDriver game({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    AddEnemy("Drudge", At(-7, 12.3f, -3.7f));
+    AddEnemy("Rifleman", At(-5.2f, 14.2f, -3.7f));
+    game.Wait(0.5f);
+    const FortView &view = *FindFortView("cellar");
+    LookFrom(game, view.mEye, view.mEye + view.GetOrientation().GetForward(), "lantern_0");
+    ShootAllLanterns();
+    game.Wait(0.5f);
+    LookFrom(game, view.mEye, view.mEye + view.GetOrientation().GetForward(), "lantern_1");
 }
 }

@@ -24,6 +24,7 @@
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
+#include "tests/support/made_up_lobby.h"
 #include "tests/support/thread_time.h"
 
 namespace Kovra
@@ -105,6 +106,8 @@ protected:
         GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
         const char *shape = std::getenv("SHAPE"); // as in OnlinePages.DISABLED_Look
         std::sscanf(shape ? shape : "", "%dx%d", &options.mWidth, &options.mHeight);
+        const char *language = std::getenv("LANGUAGE");
+        options.mArguments = language ? std::string("-language=") + language : "";
         return options;
     }
 
@@ -279,6 +282,10 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(1);
     EXPECT_FALSE(IsLevelComplete());
     EXPECT_GT(GetSuddenDeathEnd(), gFrameTimer.mGameClock);
+    EXPECT_EQ(Ask("DV2.HUD.IsInSuddenDeathMode"), "1\n");
+    EXPECT_EQ(Ask("DV2.HUD.RenderSuddenDeathTimer"), "00:28\n");
+    EXPECT_EQ(Ask("DV2.HUD.RenderSuddenDeathText").substr(0, 4), "Tied");
+    mGame.TakePicture("match_sudden_death");
     Kill(kOther, kHostId);
     EXPECT_TRUE(IsLevelComplete());
 }
@@ -382,7 +389,7 @@ TEST_F(MatchRules, DISABLED_Looks)
         }
         Kill(kOther, kHostId);
         Kill(kHostId + 2, kHostId + 3);
-        mGame.Run("Network.Chat.OutgoingMessage \"Somebody is on the tower\"");
+        HearMadeUpTexts();
         ShowWorldPasses(true);
         mGame.Wait(0.3f);
         mGame.TakePicture(name);
@@ -404,7 +411,9 @@ TEST_F(MatchRules, DISABLED_Looks)
         mGame.Wait(0.3f);
         mGame.PressKey('T');
         mGame.Wait(0.5f);
-        mGame.Type("To the gate");
+        mGame.TakePicture(name + "_chat_empty");
+        mGame.Type("To the gate, all of you who can still walk: they have a ladder there, ");
+        mGame.Type("and the captain himself climbs it, sword in hand");
         mGame.Wait(0.3f);
         mGame.TakePicture(name + "_chat");
         mGame.PressKey(kKeyEscape);

@@ -196,13 +196,17 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     player.Run("Frontend.Lobby.PlayerCharacter4 2");
     player.Run("Network.Chat.OutgoingMessage Hello");
     player.Run("Network.Chat.ConsumeMessage");
-    player.Run("Network.Chat.ClearMessage"); // too late
+    player.Run("Network.Chat.ClearMessage");  // too late
     player.Run("Frontend.Lobby.UpdateLobby"); // as the page does, once no box lies over it
     player.Wait(0.1f);
     EXPECT_EQ(GetLobby().GetLocalMemberData().mCharacter, 2);
     EXPECT_EQ(FindConsoleVariable(u"Frontend.Lobby.PlayerCharacter4")->mStorage.mInt[0], 0) << "nobody is there";
     EXPECT_EQ(Answer("Network.Chat.GetMessageText 0"), "Hello");
     EXPECT_NE(Answer("Multiplayer.GetSpamMessageByIndex 0"), "");
+    EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "0");
+    player.Run("Network.Chat.OutgoingMessage \"" + std::string(90, 'W') + '"');
+    player.Run("Dravik2.Chat.SubmitChatText");
+    EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "1") << "all of it can be read";
     player.Run("Frontend.Lobby.ShutdownAndOnBackCutscene mainmenu");
     player.Wait(0.1f);
     EXPECT_FALSE(GetLobby().GetMembers());
@@ -262,13 +266,17 @@ TEST(OnlinePages, DISABLED_LeadIntoTheFort)
     ASSERT_TRUE(player.Choose("MessageBox.Yes") && player.See(Names::kCoopMenuPage));
 }
 
-/// SHAPE=1260x540: how they look on other screens.
+/// SHAPE=1260x540 LANGUAGE=german: how they look on other screens.
 TEST(OnlinePages, DISABLED_Look)
 {
     const char *shape = std::getenv("SHAPE");
     i32 width = 1280, height = 720;
     std::sscanf(shape ? shape : "", "%dx%d", &width, &height);
-    Player player({.mWidth = width, .mHeight = height, .mDrawsWorld = false});
+    const char *language = std::getenv("LANGUAGE");
+    Player player({.mWidth = width,
+                   .mHeight = height,
+                   .mArguments = language ? std::string("-language=") + language : "",
+                   .mDrawsWorld = false});
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
     const auto look = [&player](const char *page)
     {
@@ -321,6 +329,7 @@ TEST(OnlinePages, DISABLED_Look)
     {
         MadeUpLobby lobby({.mMode = mode, .mMembers = 3, .mCapacity = mode == GameMode::CoopCampaign ? 4u : 12u});
         lobby[1].mIsReady = true;
+        HearMadeUpTexts();
         look(mode == GameMode::CoopCampaign ? Names::kLobbyPage : Names::kTeamLobbyPage);
         measure("lobby", 200);
         look(Names::kInvitePage);

@@ -63,6 +63,8 @@ TEST(DisplaySettings, StayForTheNextStart)
 {
     GameDriver game({.mWidth = 160, .mHeight = 120, .mValidate = kValidation});
     ASSERT_TRUE(ReachMainMenu(game));
+    game.Run("Frontend.Options.Display.SetToDefaults");
+    EXPECT_EQ(gDisplaySettings.mWidth, 160) << "the resolution has a list of its own";
     for (const char *line : {"OnInit",
                              "GraphicDetail 2",
                              "OnUpdate",

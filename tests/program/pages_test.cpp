@@ -40,7 +40,12 @@ static void CheckRowCommands(const ListBox &list)
         for (const RowCommands::Entry &entry : commands->mEntries)
         {
             CheckCommand(entry.mCommand);
-            EXPECT_TRUE(entry.mChildId == 0 || list.GetTemplate(0).FindChildById(entry.mChildId)) << "no such column";
+            bool isThere = entry.mChildId == 0;
+            for (u32 i = 0; i < ListBox::kMostTemplates && !isThere; ++i)
+            {
+                isThere = list.GetTemplate(i).FindChildById(entry.mChildId) != nullptr;
+            }
+            EXPECT_TRUE(isThere) << "no such column";
         }
     }
     CheckCommand(list.mTemplateCommand);

@@ -5,6 +5,7 @@
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/core/entity_record.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -22,6 +23,7 @@
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
+#include "tests/program/look.h"
 #include "tests/program/road_game.h"
 
 #include <cmath>
@@ -308,6 +310,37 @@ TEST_F(WarVehicles, DISABLED_HowDangerousTheyAre)
                         static_cast<f64>(time));
         }
     }
+}
+
+/// For people: build/pictures/car_shot_*.png.
+TEST_F(WarVehicles, DISABLED_ShotsIntoTheirFuelAreShown)
+{
+    GetPlayer().SetDamageable(false);
+    GetPlayer().Teleport(TestRoad::GetPlace(115) + kWorldUp * 0.1f, {});
+    mGame->Wait(1);
+    mGame->Click(2);
+    mGame->Wait(1);
+    const PlacedClientObject *car = FindPlacedObject(kCar);
+    const Vector3 drum = car->GetPosition() + ToWorld(car->GetOrientation(), Vector3{0.2f, -1.16f, -2.4f});
+    for (u32 i = 0; i < 6; ++i)
+    {
+        FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+            Normalised(drum - GetCurrentView().mPosition));
+        mGame->Frame();
+    }
+    mGame->Click();
+    ASSERT_TRUE(IsBulletCamActive());
+    EXPECT_FALSE(FindVehicle(kCar)->IsDestroyed()) << "the bullet hasn't come yet";
+    for (u32 i = 0; i < 40 && IsBulletCamActive(); ++i)
+    {
+        mGame->Wait(0.25f, GameDriver::kFrameTime);
+        if (i % 2 == 0)
+        {
+            ::Kovra::Look(*mGame, "car_shot_" + std::to_string(i / 2));
+        }
+    }
+    EXPECT_FALSE(IsBulletCamActive());
+    EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 }
 
 /// For people: build/pictures/commander_*.png and track_*.png.

@@ -263,6 +263,20 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     EXPECT_TRUE(readings.mHits);
     EXPECT_GT(readings.GetLastRange(), 5);
     EXPECT_NEAR(readings.GetLastRange(), Length3(readings.mImpact - GetCurrentView().mPosition), 0.7f);
+    // Shots start at his eye, or they would hit the parapet that he looks over. In matches, too.
+    for (const bool isMatch : {false, true})
+    {
+        gGameSettings.mIsCampaign = !isMatch;
+        gGameSettings.mIsAdversarial = isMatch;
+        const RenderView &view = GetCurrentView();
+        Vector3 origin, direction;
+        static_cast<const Firearm *>(player.GetCurrentWeapon())->ComputeShotOrigin(origin, direction);
+        const Vector3 way = ToLocal(view.mOrientation, origin - view.mPosition);
+        EXPECT_LT(std::hypot(way.x, way.y), 0.001f);
+        EXPECT_LT(std::fabs(way.z), 0.3f) << "not before the muzzle";
+    }
+    gGameSettings.mIsCampaign = true;
+    gGameSettings.mIsAdversarial = false;
     // While he concentrates, he sees little else.
     const auto isPale = [] { return GetScreenEffectSetWeight(HashName(kPalePicture)) > 0.4f; };
     game.HoldKey(kKeyLeftShift, 0.05f);

@@ -8,10 +8,12 @@
 
 #include "core/text/wide_text.h"
 #include "core/text/format.h"
+#include "gui/draw2d/chat_display.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
 #include <bit>
+#include <string>
 
 namespace Kovra
 {
@@ -60,6 +62,29 @@ public:
 
     LobbyMember &operator[](u32 index) { return *GetLobby().GetMembers()->GetLobbyMember(index); }
 };
+
+/// As long as players can write them, and shorter ones. They stand where the player reads chat.
+inline void HearMadeUpTexts()
+{
+    const std::u16string wide(127, u'W');
+    const std::u16string name(32, u'M');
+    const ReceivedChat texts[] = {
+        {.mSender = u"Anna", .mText = wide.c_str(), .mIsFromLocalTeam = true},
+        {.mSender = name.c_str(),
+         .mText =
+             u"Somebody is on the tower, and two more come up the stairs behind the powder store; I have no rounds "
+             u"left, so cover the gate, will you?",
+         .mIsFromLocalTeam = true},
+        {.mSender = u"Ben", .mText = u"On my way"},
+        {.mSender = u"Chiara",
+         .mText = u"Wait for me at the bridge, I have to look for bandages in the barracks first",
+         .mIsFromLocalTeam = true},
+    };
+    for (const ReceivedChat &text : texts)
+    {
+        OnChatMessage(text);
+    }
+}
 
 /// All different, with and without password, in all modes.
 inline void FindMadeUpGames(u32 count)

@@ -6,8 +6,12 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/player_info.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/player_spawn.h"
+#include "game/match/flags.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/animation_entries.h"
+#include "game/objects/trap.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "tests/together/friends.h"
@@ -207,6 +211,68 @@ TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
     const EntityId character = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
     Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
     EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(hasShotgun); }));
+    ExpectSilence();
+}
+
+/// A guest takes a flag, and lays a mine that outlives him.
+TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
+{
+    constexpr EntityId kGuest = kHostId + 1;
+    Begin(2,
+          []
+          {
+              gGameSettings.mMode = GameMode::KeepTheFlag;
+              gGameSettings.mMatchTimeLimit = 5;
+          });
+    const auto put = [this](EntityId player, const Vector3 &place)
+    {
+        Host().Do([player, place](GameDriver &)
+                  { gLogicHooks.mPlaceObject(FindPlayerCharacter(player), place, MatrixFromDirection(kSouth)); });
+        mParty->Wait(0.5f);
+    };
+    const Vector3 red = Host().Ask(
+        [](GameDriver &)
+        {
+            Vector3 place;
+            return GetTeamBase(0, place) ? place : Vector3();
+        });
+    put(kGuest, red);
+    const auto seesFlag = [](GameDriver &)
+    {
+        ActorClient *carrier = FindActorClient(FindPlayerCharacter(kGuest));
+        return carrier && carrier->GetAnimationEntries()->IsPlaying(kFlagPickups[0]);
+    };
+    EXPECT_TRUE(Host().Ask(seesFlag));
+    EXPECT_TRUE(Guest().Ask(seesFlag));
+    put(kGuest, kYard + kNorth * 5);
+    put(kHostId, kYard);
+    Host().Do([](GameDriver &) { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(kNorth); });
+    mParty->Wait(0.5f);
+    TakePictures("match_flag");
+
+    const Vector3 mine = kYard + kEast * 4;
+    Host().Do(
+        [mine](GameDriver &)
+        {
+            Actor &placer = *FindActor(FindPlayerCharacter(kGuest));
+            ChangeInventoryItem(placer.mItems, kItemGroup, HashName("mine"), 1);
+            ASSERT_TRUE(PlaceExplosive({.mPosition = mine, .mItem = HashName("mine")}, placer));
+            placer.Kill();
+        });
+    const auto isAlive = [](GameDriver &)
+    {
+        const ActorClient *player = FindLocalPlayerActor();
+        return player && player->IsAlive();
+    };
+    mParty->Wait(1);
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(isAlive); }));
+    mParty->Wait(3);
+    put(kHostId, mine);
+    EXPECT_FALSE(Host().Ask(isAlive));
+    for (Program *program : {&Host(), &Guest()})
+    {
+        EXPECT_EQ(program->Ask([](GameDriver &) { return i32(FindPlayerRecord(kGuest)->mScore.mKills); }), 1);
+    }
     ExpectSilence();
 }
 

@@ -1,6 +1,7 @@
 #include "ai/navigation/nav_builder.h"
 
 #include "ai/navigation/navigation.h"
+#include "core/threads/parallel_for.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
 
@@ -57,6 +58,15 @@ struct BuiltNode : Place
     std::vector<ShortCut> mShortCuts; // one-way
 };
 
+/// What can be reached there from a node.
+struct Cell
+{
+    i32 mX, mZ;
+    std::vector<u32> mLinks; // to nodes that were there
+    bool mHasNew = false;    // a node that wasn't
+    Place mNew;
+};
+
 class Builder
 {
 public:
@@ -78,7 +88,11 @@ private:
 
     u32 AddNode(const Place &place, i32 x, i32 z);
     void Link(u32 from, u32 to);
-    void ExploreCell(u32 from, i32 x, i32 z);
+    const std::vector<u32> &GetNodesIn(i32 x, i32 z) const;
+    bool IsOnFloorOf(u32 node, u32 other) const;
+    bool FindPlace(u32 from, i32 x, i32 z, Place &outPlace) const;
+    Cell ExploreCell(u32 from, i32 x, i32 z) const;
+    void AddCell(u32 from, const Cell &cell);
 
     bool IsLevelBeside(const Vector3 &floor, const Vector3 &way) const;
     bool CanVault(const Vector3 &from, const Vector3 &to) const;
@@ -88,7 +102,8 @@ private:
     void VisitNodesAround(u32 node, f32 reach, Call call) const;
     f32 MeasureWay(u32 from, u32 to, f32 longest) const;
     template <class Test>
-    bool AddShortCut(u32 from, f32 reach, u16 type, Test test);
+    bool FindShortCut(u32 from, f32 reach, u16 type, Test test, std::vector<ShortCut> &outFound) const;
+    std::vector<ShortCut> FindShortCuts(u32 node) const;
 
     const NavBuildSettings &mSettings;
     std::vector<BuiltNode> mNodes;
@@ -192,30 +207,22 @@ void Builder::Link(u32 from, u32 to)
     mNodes[to].mLinks.push_back(from);
 }
 
-void Builder::ExploreCell(u32 from, i32 x, i32 z)
+const std::vector<u32> &Builder::GetNodesIn(i32 x, i32 z) const
+{
+    static const std::vector<u32> kNone;
+    const auto cell = mCells.find(MakeKey(static_cast<u32>(x), static_cast<u32>(z)));
+    return cell != mCells.end() ? cell->second : kNone;
+}
+
+bool Builder::IsOnFloorOf(u32 node, u32 other) const
+{
+    return !(std::fabs(mNodes[other].mPosition.y - mNodes[node].mPosition.y) > kCellHeight);
+}
+
+/// Where there is most room, of what can be reached.
+bool Builder::FindPlace(u32 from, i32 x, i32 z, Place &outPlace) const
 {
     const Vector3 start = mNodes[from].mPosition;
-    u32 neighbours = 0;
-    bool isLinked = false;
-    for (const u32 other : mCells[MakeKey(static_cast<u32>(x), static_cast<u32>(z))])
-    {
-        if (std::fabs(mNodes[other].mPosition.y - start.y) > kCellHeight)
-        {
-            continue;
-        }
-        ++neighbours;
-        const bool isNew = mTried.insert(MakeKey(std::min(from, other), std::max(from, other))).second;
-        if (isNew && CanWalk(start, mNodes[other].mPosition))
-        {
-            Link(from, other);
-        }
-        isLinked |=
-            std::find(mNodes[from].mLinks.begin(), mNodes[from].mLinks.end(), other) != mNodes[from].mLinks.end();
-    }
-    if (isLinked || neighbours >= kMostInCell || mIsFull)
-    {
-        return;
-    }
     std::vector<Place> places;
     for (i32 spot = 0; spot < 9; ++spot)
     {
@@ -236,25 +243,63 @@ void Builder::ExploreCell(u32 from, i32 x, i32 z)
     }
     std::stable_sort(
         places.begin(), places.end(), [](const Place &a, const Place &b) { return a.mRoom > b.mRoom + 0.02f; });
-    for (const Place &place : places)
+    const auto found =
+        std::find_if(places.begin(), places.end(), [&](const Place &place) { return CanWalk(start, place.mPosition); });
+    outPlace = found != places.end() ? *found : Place();
+    return found != places.end();
+}
+
+/// Any thread.
+Cell Builder::ExploreCell(u32 from, i32 x, i32 z) const
+{
+    Cell cell{.mX = x, .mZ = z};
+    const std::vector<u32> &known = mNodes[from].mLinks;
+    u32 neighbours = 0;
+    bool isLinked = false;
+    for (const u32 other : GetNodesIn(x, z))
     {
-        if (CanWalk(start, place.mPosition))
+        if (!IsOnFloorOf(from, other))
         {
-            mIsFull = mNodes.size() >= kMostNavNodes;
-            if (mIsFull)
-            {
-                return;
-            }
-            const u32 node = AddNode(place, x, z);
-            mTried.insert(MakeKey(std::min(from, node), std::max(from, node)));
-            Link(from, node);
-            return;
+            continue;
         }
+        ++neighbours;
+        if (!mTried.contains(MakeKey(std::min(from, other), std::max(from, other))) &&
+            CanWalk(mNodes[from].mPosition, mNodes[other].mPosition))
+        {
+            cell.mLinks.push_back(other);
+        }
+        isLinked |= std::find(known.begin(), known.end(), other) != known.end();
+    }
+    cell.mHasNew =
+        !isLinked && cell.mLinks.empty() && neighbours < kMostInCell && !mIsFull && FindPlace(from, x, z, cell.mNew);
+    return cell;
+}
+
+void Builder::AddCell(u32 from, const Cell &cell)
+{
+    for (const u32 other : GetNodesIn(cell.mX, cell.mZ))
+    {
+        if (IsOnFloorOf(from, other))
+        {
+            mTried.insert(MakeKey(std::min(from, other), std::max(from, other)));
+        }
+    }
+    for (const u32 other : cell.mLinks)
+    {
+        Link(from, other);
+    }
+    mIsFull |= cell.mHasNew && mNodes.size() >= kMostNavNodes;
+    if (cell.mHasNew && !mIsFull)
+    {
+        const u32 node = AddNode(cell.mNew, cell.mX, cell.mZ);
+        mTried.insert(MakeKey(std::min(from, node), std::max(from, node)));
+        Link(from, node);
     }
 }
 
 bool Builder::Flood()
 {
+    constexpr i32 kAround[8][2] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
     Place start;
     if (!FindFloor(mSettings.mStart, 1, 2, start.mPosition))
     {
@@ -267,12 +312,13 @@ bool Builder::Flood()
             static_cast<i32>(std::floor(start.mPosition.z / size)));
     for (u32 node = 0; node < mNodes.size(); ++node)
     {
-        for (i32 side = 0; side < 9; ++side)
+        Cell cells[8];
+        const auto explore = [&](u32 i)
+        { cells[i] = ExploreCell(node, mNodes[node].mX + kAround[i][0], mNodes[node].mZ + kAround[i][1]); };
+        ParallelFor(8, 1, explore);
+        for (const Cell &cell : cells)
         {
-            if (side != 4)
-            {
-                ExploreCell(node, mNodes[node].mX + side % 3 - 1, mNodes[node].mZ + side / 3 - 1);
-            }
+            AddCell(node, cell);
         }
     }
     return true;
@@ -410,7 +456,7 @@ f32 Builder::MeasureWay(u32 from, u32 to, f32 longest) const
 
 /// To the nearest node for which the test holds, if it saves enough.
 template <class Test>
-bool Builder::AddShortCut(u32 from, f32 reach, u16 type, Test test)
+bool Builder::FindShortCut(u32 from, f32 reach, u16 type, Test test, std::vector<ShortCut> &outFound) const
 {
     std::vector<std::pair<f32, u32>> targets;
     VisitNodesAround(from,
@@ -431,32 +477,42 @@ bool Builder::AddShortCut(u32 from, f32 reach, u16 type, Test test)
         if (test(mNodes[from].mPosition, mNodes[node].mPosition) &&
             MeasureWay(from, node, cost + kDetour) >= cost + kDetour)
         {
-            mNodes[from].mShortCuts.push_back({node, type, cost});
+            outFound.push_back({node, type, cost});
             return true;
         }
     }
     return false;
 }
 
-void Builder::AddShortCuts()
+std::vector<ShortCut> Builder::FindShortCuts(u32 node) const
 {
     constexpr f32 kFarthestVault = 2.8f, kFarthestDrop = 1.6f;
+    std::vector<ShortCut> found;
+    const auto canVault = [this](const Vector3 &from, const Vector3 &to) { return CanVault(from, to); };
+    const auto canDrop = [this](const Vector3 &from, const Vector3 &to) { return CanDrop(from, to); };
+    const auto canLeap = [this](const Vector3 &from, const Vector3 &to)
+    { return to.y - from.y > 1 && Length3(to - from) > kLeastLeap && CanLeap(from, to) && CanLeap(to, from); };
+    FindShortCut(node, kFarthestVault, NavLinkVault, canVault, found);
+    if (FindShortCut(node, kFarthestDrop, NavLinkLongFall, canDrop, found))
+    {
+        FindShortCut(node, kFarthestLeap, NavLinkSniperJump, canLeap, found);
+    }
+    return found;
+}
+
+void Builder::AddShortCuts()
+{
+    std::vector<std::vector<ShortCut>> found(mNodes.size());
+    ParallelFor(static_cast<u32>(mNodes.size()), 16, [&](u32 node) { found[node] = FindShortCuts(node); });
     for (u32 node = 0; node < mNodes.size(); ++node)
     {
-        AddShortCut(node,
-                    kFarthestVault,
-                    NavLinkVault,
-                    [this](const Vector3 &from, const Vector3 &to) { return CanVault(from, to); });
-        const bool isLedge = AddShortCut(node,
-                                         kFarthestDrop,
-                                         NavLinkLongFall,
-                                         [this](const Vector3 &from, const Vector3 &to) { return CanDrop(from, to); });
-        const auto canLeap = [this](const Vector3 &from, const Vector3 &to)
-        { return to.y - from.y > 1 && Length3(to - from) > kLeastLeap && CanLeap(from, to) && CanLeap(to, from); };
-        if (isLedge && AddShortCut(node, kFarthestLeap, NavLinkSniperJump, canLeap))
+        for (const ShortCut &way : found[node])
         {
-            const ShortCut down = mNodes[node].mShortCuts.back();
-            mNodes[down.mTarget].mShortCuts.push_back({node, down.mType, down.mCost});
+            mNodes[node].mShortCuts.push_back(way);
+            if (way.mType == NavLinkSniperJump) // who leaps down can leap back up
+            {
+                mNodes[way.mTarget].mShortCuts.push_back({node, way.mType, way.mCost});
+            }
         }
     }
 }
@@ -513,15 +569,19 @@ bool Builder::Store(NavGraph &graph) const
             link.mCost = static_cast<u16>(way.mCost * 100);
             graph.mLinks.AppendToArray(link);
         }
-        NavNodeSight sight;
+        graph.mSight.AppendToArray({});
+    }
+    const auto look = [&](u32 node)
+    {
         for (u32 octant = 0; octant < 8; ++octant)
         {
-            sight.mSight[octant] = static_cast<u8>(LookAround(GetNavNodeEyePoint(node), octant, true));
+            NavNodeSight &sight = graph.mSight[node];
+            sight.mSight[octant] = static_cast<u8>(LookAround(GetNavNodeEyePoint(graph.mNodes[node]), octant, true));
             sight.mClearance[octant] =
-                static_cast<u8>(LookAround(built.mPosition + kWorldUp * kKneeHeight, octant, false));
+                static_cast<u8>(LookAround(mNodes[node].mPosition + kWorldUp * kKneeHeight, octant, false));
         }
-        graph.mSight.AppendToArray(sight);
-    }
+    };
+    ParallelFor(count, 16, look);
     return FinishNavGraph(graph);
 }
 }

@@ -118,8 +118,12 @@ static DialogueEventPlayer *TakeEventPlayer()
 }
 
 /// Nobody says two things at once. False: what is said already matters more.
-static bool BreakOffSpeakers(EntityId speaker, Span<const DialogueSettings::Speaker> speakers, u8 priority)
+static bool BreakOffSpeakers(EntityId speaker, Span<const DialogueSettings::Speaker> speakers, u8 priority,
+                             bool isSingleLine = false)
 {
+    // A single line that nobody says leaves the mission's talks alone.
+    const auto isInTalk = [&](const DialogueEventPlayer &player)
+    { return !(isSingleLine && speaker == kNoEntity) && player.SharesSpeakers(speaker, speakers); };
     const auto isOne = [&](EntityId entity)
     {
         return speakers.IsEmpty() ? entity == speaker
@@ -129,7 +133,7 @@ static bool BreakOffSpeakers(EntityId speaker, Span<const DialogueSettings::Spea
     };
     for (const std::unique_ptr<DialogueEventPlayer> &player : sEvents)
     {
-        const DialogueEvent *event = player && player->SharesSpeakers(speaker, speakers) ? player->GetEvent() : nullptr;
+        const DialogueEvent *event = player && isInTalk(*player) ? player->GetEvent() : nullptr;
         if (event && !player->IsFinished() && event->mPriority > priority)
         {
             return false;
@@ -144,7 +148,7 @@ static bool BreakOffSpeakers(EntityId speaker, Span<const DialogueSettings::Spea
     }
     for (std::unique_ptr<DialogueEventPlayer> &player : sEvents)
     {
-        if (player && !player->IsFinished() && player->SharesSpeakers(speaker, speakers))
+        if (player && !player->IsFinished() && isInTalk(*player))
         {
             player.reset();
         }
@@ -209,7 +213,7 @@ void PlayDialogueLine(const DialogueLineRequest &request, DialogueHandle *outHan
     {
         Report(request.mOwner, request.mToken, Result::Impossible);
     }
-    else if (!BreakOffSpeakers(request.mSpeaker, {}, request.mPriority))
+    else if (!BreakOffSpeakers(request.mSpeaker, {}, request.mPriority, true))
     {
         Report(request.mOwner, request.mToken, Result::Refused);
     }

@@ -167,7 +167,7 @@ void DialogueLinePlayer::BeginLine()
     {
         mFaceClip = line->mAnimation;
     }
-    if (type->mMixerState != 0 && mPushedState == 0 && PushMixerState(type->mMixerState))
+    if (type->mMixerState != 0 && mPushedState == 0 && HoldMixerState(type->mMixerState))
     {
         mPushedState = type->mMixerState;
     }
@@ -184,7 +184,7 @@ void DialogueLinePlayer::PopState()
 {
     if (mPushedState != 0)
     {
-        PopMixerState(std::exchange(mPushedState, 0));
+        ReleaseMixerState(std::exchange(mPushedState, 0));
     }
 }
 

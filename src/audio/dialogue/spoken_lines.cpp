@@ -83,16 +83,14 @@ void ResetSpokenLines()
 static bool PlayLine(const EntityMessage &message)
 {
     const auto *line = message.GetPayload<KeyValuePayload>();
-    if (line && message.mId == MessageId::PlayLineOfSender)
-    {
-        if (const DialogueLine *spoken = FindDialogueLine(line->mKey))
-        {
-            PlayDialogueLine({.mLine = spoken, .mSpeaker = message.mSecondId});
-        }
-    }
-    else if (line)
+    const bool isOfSender = message.mId == MessageId::PlayLineOfSender;
+    if (line && !isOfSender && FindDialogueEvent(line->mKey))
     {
         SpeakLine(line->mKey);
+    }
+    else if (const DialogueLine *spoken = line ? FindDialogueLine(line->mKey) : nullptr)
+    {
+        PlayDialogueLine({.mLine = spoken, .mSpeaker = isOfSender ? message.mSecondId : kNoEntity});
     }
     return true;
 }

@@ -17,8 +17,8 @@ namespace
 struct StackEntry
 {
     const MixerState *mState;
-    f32 mEndTime;    // game time; 0: until it is popped
-    bool mIsOfSound; // a playing sound will pop it
+    f32 mEndTime; // game time; 0: until it is popped
+    bool mIsHeld; // who holds it will release it
 };
 
 struct CompressorFade
@@ -155,14 +155,14 @@ bool PushMixerState(NameHash name, f32 fadeSeconds)
     return PushEntry(name, fadeSeconds) != nullptr;
 }
 
-bool PushMixerStateOfSound(NameHash name, f32 fadeSeconds)
+bool HoldMixerState(NameHash name, f32 fadeSeconds)
 {
     StackEntry *entry = PushEntry(name, fadeSeconds);
     if (entry)
     {
-        entry->mIsOfSound = entry->mState->mDuration <= 0;
+        entry->mIsHeld = entry->mState->mDuration <= 0;
     }
-    return entry && entry->mIsOfSound;
+    return entry && entry->mIsHeld;
 }
 
 static void RemoveFromStack(u32 place, f32 fadeSeconds)
@@ -179,13 +179,12 @@ static void RemoveFromStack(u32 place, f32 fadeSeconds)
 }
 
 /// The lowest one of that name whose time is up.
-static bool PopEntry(NameHash name, f32 fadeSeconds, bool isOfSound)
+static bool PopEntry(NameHash name, f32 fadeSeconds, bool isHeld)
 {
     for (u32 i = 0; i < sPushedCount; ++i)
     {
         const StackEntry &entry = sStack[i];
-        if (entry.mState->mNameHash == name && entry.mEndTime <= gFrameTimer.mScaledTime &&
-            entry.mIsOfSound == isOfSound)
+        if (entry.mState->mNameHash == name && entry.mEndTime <= gFrameTimer.mScaledTime && entry.mIsHeld == isHeld)
         {
             RemoveFromStack(i, fadeSeconds);
             return true;
@@ -199,7 +198,7 @@ bool PopMixerState(NameHash name, f32 fadeSeconds)
     return PopEntry(name, fadeSeconds, false) || PopEntry(name, fadeSeconds, true);
 }
 
-void PopMixerStateOfSound(NameHash name)
+void ReleaseMixerState(NameHash name)
 {
     PopEntry(name, kOwnFadeTime, true);
 }
@@ -298,7 +297,7 @@ void SaveMixerStates(Stream &stream)
     u32 count = 1;
     for (const StackEntry &entry : Span(sStack, sPushedCount))
     {
-        if (!entry.mIsOfSound)
+        if (!entry.mIsHeld)
         {
             names[count++] = entry.mState->mNameHash;
         }
@@ -315,12 +314,12 @@ bool RestoreMixerStates(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    const auto goes = [](const StackEntry &entry) { return !entry.mIsOfSound; };
+    const auto goes = [](const StackEntry &entry) { return !entry.mIsHeld; };
     sPushedCount = u32(std::remove_if(sStack, sStack + sPushedCount, goes) - sStack);
     ApplyWholeStack(0);
     for (const NameHash name : names)
     {
-        if (name != 0)
+        if (name != 0 && name != kBulletCamMixerState) // nobody would pop that: no camera is restored
         {
             PushMixerState(name);
         }

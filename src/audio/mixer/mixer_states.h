@@ -50,9 +50,10 @@ bool PushMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 /// False when it isn't on the stack, and for a timed state before its time.
 bool PopMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 
-/// For as long as a sound plays. True when the sound has to pop it: not when it is refused, or timed.
-[[nodiscard]] bool PushMixerStateOfSound(NameHash state, f32 fadeSeconds);
-void PopMixerStateOfSound(NameHash state);
+/// For as long as a sound, a line, a scene or a camera goes on. True when that has to release it: not when it is
+/// refused, or timed.
+[[nodiscard]] bool HoldMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
+void ReleaseMixerState(NameHash state);
 
 bool IsMixerStateActive(NameHash state);
 /// Pushes or pops as needed: may be called in every frame.
@@ -73,8 +74,8 @@ void GetCompressorSettings(CompressorParameters &outSettings);
 /// Once a frame, before the engine's update.
 void AdvanceCompressorFade(f32 gameSeconds);
 
-// The stack in saved states ("SMXG"). Timed states begin anew. Playing sounds are neither saved nor stopped by a
-// restore, so the states that they hold aren't saved either, and stay.
+// The stack in saved states ("SMXG"). Timed states begin anew. Those that are held aren't saved, since who holds one
+// begins anew or not at all; nor does a restore take them away: their holders do.
 void SaveMixerStates(Stream &stream);
 bool RestoreMixerStates(const ChunkHeader &header, Stream &stream);
 }

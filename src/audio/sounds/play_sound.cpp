@@ -132,7 +132,7 @@ static void FinishSound(SoundInstance &sound, SoundState next = SoundState::Sile
 {
     if (sound.mMixerState != 0)
     {
-        PopMixerStateOfSound(std::exchange(sound.mMixerState, 0));
+        ReleaseMixerState(std::exchange(sound.mMixerState, 0));
     }
     ReleaseSoundNodes(sound);
     sound.mState = next;
@@ -265,7 +265,7 @@ static void BeginSound(SoundInstance &sound, bool withIntro)
     SoundEvent &event = *sound.mEvent;
     sound.mState = SoundState::StartingIntro;
     sound.mStartTime = gFrameTimer.mScaledTime;
-    if (event.mMixerState != 0 && PushMixerStateOfSound(event.mMixerState, event.mMixerStateTime))
+    if (event.mMixerState != 0 && HoldMixerState(event.mMixerState, event.mMixerStateTime))
     {
         sound.mMixerState = event.mMixerState;
     }

@@ -24,8 +24,12 @@ static u64 sTicksSpent;
 
 static f32 GetMaterialOcclusion(const RayHit &hit)
 {
-    const MaterialRecord *material = FindMaterial(hit.mSurface);
-    const NameHash surface = material && material->mPhysicalClass ? material->mPhysicalClass : kDefaultSurface;
+    const bool isPerson =
+        hit.mEntity != kNoEntity && gOcclusionRules.mIsPerson && gOcclusionRules.mIsPerson(hit.mEntity);
+    const MaterialRecord *material = isPerson ? nullptr : FindMaterial(hit.mSurface);
+    const NameHash surface = isPerson                               ? kFleshSurface
+                             : material && material->mPhysicalClass ? material->mPhysicalClass
+                                                                    : kDefaultSurface;
     return GetBlueprintFloat(FindBlueprint(kSurfaceCategory, surface), kSurfaceOcclusionAttribute, 0);
 }
 

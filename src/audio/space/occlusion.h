@@ -15,11 +15,15 @@ struct VoiceSpace;
 inline constexpr NameHash kSurfaceCategory = 0xAC705D67;
 inline constexpr NameHash kSurfaceOcclusionAttribute = 0x5535BB6E; // float, 0 to 1
 inline constexpr NameHash kDefaultSurface = HashName("default");   // of materials that name none
+inline constexpr NameHash kFleshSurface = HashName("Body");        // of people, whatever they wear
 
 struct OcclusionRules
 {
     /// How much of a sound a surface keeps back, 0 to 1. Without it nothing does.
     f32 (*mOfSurface)(const RayHit &hit) = nullptr;
+
+    /// Their bodies have no materials.
+    bool (*mIsPerson)(EntityId entity) = nullptr;
 
     /// Sound finds its way around what stands inside one room.
     bool (*mAreInSameRoom)(const Vector3 &a, const Vector3 &b) = nullptr;

@@ -3,6 +3,8 @@
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 template <class T>
@@ -222,6 +224,20 @@ f32 GetSplinePlacement(const Spline &spline, f32 distance, Vector3 &outPoint, Qu
 Vector3 GetSplineTangentAtFraction(const Spline &spline, f32 fraction)
 {
     return GetSplineTangent(spline, fraction * spline.GetLength());
+}
+
+void GetSplinePlacementAtFraction(const Spline &spline, f32 fraction, Vector3 &outPoint, Quaternion &outRotation)
+{
+    const u32 segments = spline.GetSegmentCount();
+    if (spline.GetLength() > 0 || segments == 0)
+    {
+        GetSplinePlacement(spline, fraction * spline.GetLength(), outPoint, outRotation);
+        return;
+    }
+    const f32 place = ClampToUnit(fraction) * static_cast<f32>(segments);
+    const u32 segment = std::min(static_cast<u32>(place), segments - 1);
+    outPoint = EvaluateSplinePoint(spline, segment, 0);
+    outRotation = EvaluateSplineRotation(spline, segment, place - static_cast<f32>(segment));
 }
 
 // Stored arrays come in two forms: bare, with the path's count, or as blocks that begin with a version and a count.

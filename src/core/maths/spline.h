@@ -58,8 +58,10 @@ Vector3 GetSplineTangent(const Spline &spline, f32 distance);
 /// Returns the distance held to the path's length.
 f32 GetSplinePlacement(const Spline &spline, f32 distance, Vector3 &outPoint, Quaternion &outRotation);
 
-/// By a fraction of the whole length.
+// By a fraction of the whole length.
 Vector3 GetSplineTangentAtFraction(const Spline &spline, f32 fraction);
+/// Where the path stays in one place, it turns as much in each segment as in another.
+void GetSplinePlacementAtFraction(const Spline &spline, f32 fraction, Vector3 &outPoint, Quaternion &outRotation);
 
 void ReadSpline(Spline &spline, Stream &stream);
 void ReadSplineWithRotations(Spline &spline, Stream &stream);

@@ -25,8 +25,11 @@ namespace Kovra
 static constexpr Vector3 kBottles[] = {
     At(15.3f, 410.6f, 1.05f), At(20.7f, 407.5f, 1.1f), At(-34.4f, 650.6f, 6.8f), At(41, 862.8f, 10.8f)};
 // In corners of the mill, the sawmill, the quarry and its ledge, and behind a ruin below the pass.
-static constexpr Vector3 kGold[] = {
-    At(9.6f, 407.2f, 0.25f), At(-44.2f, 641, 5.6f), At(45, 872.6f, 9.7f), At(63, 868.6f, 15.1f), At(42, 1023.6f, 24)};
+static constexpr Vector3 kGold[] = {At(9.6f, 407.2f, 0.25f),
+                                    At(-44.2f, 641, 5.6f),
+                                    At(45, 872.6f, 9.7f),
+                                    At(63, 868.6f, 15.1f),
+                                    At(36.6f, 1023.6f, 23.5f)};
 
 /// A graph has too few nodes for the whole valley.
 static bool IsWalked(const Vector3 &place)

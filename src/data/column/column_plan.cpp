@@ -118,10 +118,10 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {60.4f, 61.6f, 852, 853.2f, 15, 16.2f}},
     {Crate, Planks, {61.8f, 62.8f, 852.2f, 853.2f, 15, 16}},
 
-    // What is left of walls at the pass.
+    // What is left of walls at the pass, beside the tank's way.
     {Ruin, DressedStone, {20, 24.6f, 1064, 1064.5f, 26.8f, 29}, East},
-    {Ruin, DressedStone, {33, 37.4f, 1050, 1050.5f, 25.4f, 27.8f}, West},
-    {Ruin, DressedStone, {40, 44.8f, 1022, 1022.5f, 21.6f, 24}, East},
+    {Ruin, DressedStone, {27.6f, 32, 1050, 1050.5f, 25.6f, 28.2f}, West},
+    {Ruin, DressedStone, {34.6f, 39.4f, 1022, 1022.5f, 22.2f, 24.7f}, East},
     {Ruin, DressedStone, {52.4f, 57, 1010, 1010.5f, 20.6f, 22.9f}, West},
 };
 
@@ -138,7 +138,7 @@ static constexpr PlanLamp kLamps[] = {
     // At the foot of the ramp, on the ledge, and at the ruins where a satchel lies.
     {LampKind::OnPost, At(34.4f, 838.6f, 12.2f), East, 2.5f},
     {LampKind::Brazier, At(53, 860.5f, 16.4f)},
-    {LampKind::Brazier, At(45.8f, 1024.6f, 24.35f)},
+    {LampKind::Brazier, At(40.4f, 1024.6f, 24.4f)},
     {LampKind::OnPost, At(-3.9f, 1160, 40.4f), West, 2.5f},
 };
 
@@ -165,7 +165,7 @@ static constexpr PlanPickup kPickups[] = {
     {"bandages", At(62.3f, 852.7f, 16)},
     {"grenades", At(35, 851.8f, 10.75f)},
     {"satchels", At(30.2f, 861, 10.75f)},
-    {"satchels", At(43.4f, 1023, 22.85f)},
+    {"satchels", At(38, 1023, 23.3f)},
 };
 
 static PlanBox MoveToFort(const PlanBox &box)

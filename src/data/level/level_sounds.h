@@ -15,6 +15,7 @@ std::vector<PhononData> MakeFirePhonons(Span<const PlanLamp> lamps);
 /// Trigger plays the phonon, and Deactivate ends it.
 void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 
-/// A breeze, and fires. For levels that have no sounds of their own: each of these chunks is there once.
+/// A breeze, fires, and the echo of the open. For levels that have no sounds of their own: each of these chunks is
+/// there once.
 void WriteLevelSounds(Stream &file, const LevelPlan &plan);
 }

@@ -45,6 +45,14 @@ static void ColourUpTo(GUIObject &object, const char *variable, const char *valu
     property->mConditions.mConditions.GrowAndAppend(std::move(condition));
 }
 
+static void AddDarkRim(TextElement &text)
+{
+    TextStyle &style = text.GetOrCreateStyle();
+    style.mGlow = true;
+    style.mGlowSoftness = {0.05f, 0.48f};
+    style.mGlowColour = {0, 0, 0, 1};
+}
+
 static TextElement &AddSign(GUIObject &parent, const Rect &place, const char *command, f32 size,
                             const Vector4 &colour = Look::kWhite, u32 flags = 0, u32 number = 0)
 {
@@ -54,10 +62,7 @@ static TextElement &AddSign(GUIObject &parent, const Rect &place, const char *co
         FillFrom(text, command);
         text.GetOrCreateCommands().mPopulateNumber = number;
     }
-    TextStyle &style = text.GetOrCreateStyle();
-    style.mGlow = true;
-    style.mGlowSoftness = {0.05f, 0.48f};
-    style.mGlowColour = {0, 0, 0, 1};
+    AddDarkRim(text);
     return text;
 }
 
@@ -352,7 +357,6 @@ static void AddPlaceSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
-    ShowWhen(element, "Frontend.Options.Game.DisplayObjectiveMarkers", "1");
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
@@ -491,9 +495,15 @@ static void AddOthers(GUIObject &parent)
 
 static void AddMatchClock(GUIObject &parent)
 {
-    TextElement &clock = AddSign(
-        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
+    constexpr char kIsSuddenDeath[] = "DV2.HUD.IsInSuddenDeathMode";
+    constexpr Rect kPlace = MakeCentredPlace(40, 200, 44);
+    TextElement &clock = AddSign(parent, kPlace, "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
     ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
+    ShowWhenAnswered(clock, kIsSuddenDeath, nullptr, "0");
+    Group &group = AddGroup(parent, "SuddenDeath");
+    ShowWhenAnswered(group, kIsSuddenDeath, nullptr, "1");
+    AddSign(group, kPlace, "DV2.HUD.RenderSuddenDeathTimer", 1, kEmber, kTextCentre);
+    AddSign(group, MakeCentredPlace(84, 560, 28), "DV2.HUD.RenderSuddenDeathText", 0.62f, kEmber, kTextCentre);
 }
 
 /// On both sides of the clock. A diamond stands beside the own team.
@@ -554,10 +564,9 @@ static void AddKillFeed(GUIObject &parent)
         AddImage(own, MakePlace(kX + 40, y, kRight - kX - 40, kRow - 2), WithAlpha(Look::kNight, 0.5f));
         const auto addName = [&](f32 x, const char *name, const char *isShown, const Vector4 &colour, u32 flags)
         {
-            ShowWhenAnswered(AddSign(line, MakePlace(x, y, kName, kRow), name, 0.54f, colour, flags, row),
-                             isShown,
-                             number.c_str(),
-                             "1");
+            TextElement &text = AddSign(line, MakePlace(x, y, kName, kRow), name, 0.54f, colour, flags, row);
+            text.mTextFlags &= ~u32(kTextWrap); // long ones are cut
+            ShowWhenAnswered(text, isShown, number.c_str(), "1");
         };
         constexpr char kKiller[] = "Dravik2.Chat.KilledMessageKillerName";
         constexpr char kVictim[] = "Dravik2.Chat.KilledMessageVictimName";
@@ -588,7 +597,8 @@ static void AddKiller(GUIObject &parent)
     ShowWhen(group, "DV2.HUD.DisplayShotScoreForLocalPlayerDeath", "1");
     AddSign(group, MakeCentredPlace(250, 500, 30), nullptr, 0.62f, kSoft, kTextCentre)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.KilledBy"));
-    AddSign(group, MakeCentredPlace(278, 600, 44), "DV2.HUD.RenderKillerNameFromShotScore", 1, kEmber, kTextCentre);
+    AddSign(group, MakeCentredPlace(278, 600, 44), "DV2.HUD.RenderKillerNameFromShotScore", 1, kEmber, kTextCentre)
+        .mTextFlags &= ~u32(kTextWrap);
     AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
     AddSign(group, MakeCentredPlace(348, 300, 26), "DV2.HUD.RenderShotScoreForKiller", 0.56f, kEmber, kTextCentre);
 }
@@ -626,17 +636,15 @@ static void AddFlagSigns(GUIObject &parent)
 static void AddChat(GUIObject &parent)
 {
     constexpr f32 kBottom = 544, kLine = 24;
-    Group &group = AddGroup(parent, "Chat");
-    ShowWhen(group, "Dravik2.Chat.DisplaySpamMessageBox", "1");
-    for (u32 row = 0; row < 6; ++row)
+    constexpr u32 kLines = 6;
+    constexpr f32 kWidth = 490; // up to what a shot was worth
+    const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
+    ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite);
+    Animate(list, kFade);
+    ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");
+    for (u32 i = 0; i < 3; ++i)
     {
-        AddSign(group,
-                MakePlace(kLeft + 4, kBottom - kLine * static_cast<f32>(row + 1), 620, kLine),
-                "Multiplayer.GetSpamMessageByIndex",
-                0.52f,
-                Look::kWhite,
-                0,
-                row);
+        AddDarkRim(static_cast<TextElement &>(*list.GetTemplate(i).GetOwnChildren()[0]));
     }
 }
 
@@ -927,6 +935,7 @@ static void AddTuning(DataSet &data)
         BlueprintAttributeData::Hash("NewObjectiveSound", HashName("HUD.NewObjective")),
         BlueprintAttributeData::Hash("DoneObjectiveSound", HashName("HUD.DoneObjective")),
         BlueprintAttributeData::Hash("FriendLostSound", HashName("HUD.Lost")),
+        BlueprintAttributeData::Hash("FriendDownSound", HashName("HUD.FriendDown")),
         BlueprintAttributeData::Hash("FriendUpSound", HashName("HUD.DoneObjective"))};
     data.AddBlueprint("HUD", {kHUDTuningName, 0, attributes});
 }

@@ -1,9 +1,11 @@
 #include "core/text/name_hash.h"
 #include "data/pages/page_builder.h"
+#include "frontend/match/page_names.h"
 #include "gui/elements/path_element.h"
 #include "resources/data_names.h"
 
 #include <algorithm>
+#include <string>
 
 namespace Kovra
 {
@@ -115,6 +117,34 @@ ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<
         static_cast<GUIElement *>(part)->mClipToParent = true;
     }
     AddScrollbar(list);
+    return list;
+}
+
+ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour)
+{
+    constexpr u32 kMostRows = 3;    // of one text
+    constexpr f32 kLineHeight = 40; // of the font at size 1
+    const Vector2 whole = GetRectSize(place);
+    const f32 rowHeight = whole.y / static_cast<f32>(rows);
+    ListBox &list = AddObject<ListBox>(parent, place, MatchNames::kChatLines);
+    list.mFocusable = false;
+    list.mDirection = {0, -1};
+    list.mEntryCapacity = rows;
+    list.mListFlags = ListBox::RefreshesAlways | ListBox::SelectsNone;
+    SetBindingName(list.mTemplateCommand, "Frontend.Lobby.Chat.EntryTemplate");
+    for (u32 i = 0; i < kMostRows; ++i)
+    {
+        ListBoxEntry &entry = i == 0 ? list.GetTemplate(0) : *list.AddTemplate();
+        const f32 height = rowHeight * static_cast<f32>(i + 1);
+        entry.SetName((std::string(list.GetName()) + std::to_string(i)).c_str());
+        entry.SetDesignRect(MakePlace(0, whole.y - height, whole.x, height));
+        TextElement &text = AddText(entry, {{}, {whole.x, height}}, nullptr, size, colour);
+        text.SetName("Text_1"); // by which its lines are measured
+        text.mTextFlags &= i + 1 == kMostRows ? ~u32(kTextMiddle) : ~0u; // of one that is longer, the end is cut
+        text.mClipToParent = true;
+        text.mLineSpacing = rowHeight / (kLineHeight * size);
+        list.mContentCommands.SetCommand(text.GetId(), "Multiplayer.GetSpamMessageByIndex");
+    }
     return list;
 }
 }

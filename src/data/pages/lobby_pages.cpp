@@ -26,19 +26,13 @@ static void AddFact(GUIObject &parent, f32 y, const char *command, f32 size, con
 /// What the players write, and a line to write in.
 static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
 {
-    constexpr f32 kTop = 440, kLine = 27, kLines = 5, kBorder = 14, kInset = 10;
+    constexpr f32 kTop = 440, kLine = 27, kBorder = 14, kInset = 10;
+    constexpr u32 kLines = 5;
     constexpr f32 kBottom = kTop + kLine * kLines;
     Group &body = page.GetBody();
     AddImage(
         body, MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder, kLine * kLines + 50), Look::kPanel);
-    for (u32 line = 0; line < static_cast<u32>(kLines); ++line)
-    {
-        const Rect place = MakePlace(kListLeft, kBottom - kLine * static_cast<f32>(line + 1), kListWidth, kLine);
-        TextElement &text = AddText(body, place, nullptr, 0.58f, Look::kMuted);
-        text.mTextFlags &= ~u32(kTextWrap);
-        FillFrom(text, "Multiplayer.GetSpamMessageByIndex");
-        text.GetOrCreateCommands().mPopulateNumber = line; // 0 is the newest
-    }
+    AddChatLines(body, MakePlace(kListLeft, kTop, kListWidth, kLine * kLines), kLines, 0.58f, Look::kMuted);
     TextBox &box = AddObject<TextBox>(body, MakePlace(kListLeft, kBottom + 4, kListWidth, 32), "Chat");
     const Rect whole = {{}, {kListWidth, 32}};
     AddImage(box, whole, WithAlpha(Look::kMuted, 0.14f));

@@ -97,7 +97,7 @@ void OptionList::AddSwitch(const char *key, const char *variable)
     box.mCheckBoxFlags = CheckBox::TogglesSideways | CheckBox::FollowsVariable;
 }
 
-void OptionList::AddSlider(const char *key, const char *variable)
+void OptionList::AddSlider(const char *key, const char *variable, const char *sound)
 {
     constexpr f32 kThumb = 18;
     constexpr f32 kTrack = kValueWidth - 2 * kArrow;
@@ -113,6 +113,7 @@ void OptionList::AddSlider(const char *key, const char *variable)
     AddImage(track, MakePlace(-kThumb / 2, (kRow - kThumb) / 2, kThumb, kThumb), Look::kAccent, Look::kDiamondTexture);
     slider.mTrackId = track.GetId();
     slider.mVariable.SetBindingName(variable);
+    slider.mSound = HashName(sound);
     slider.mStepCount = 20;
     slider.mSliderFlags = Slider::Direct;
 }

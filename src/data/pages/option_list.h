@@ -22,8 +22,8 @@ public:
     /// A whole number. The command prints its value as a text.
     Numeric &AddLevel(const char *key, const char *variable, const char *command, u32 argument = 0);
     void AddSwitch(const char *key, const char *variable);
-    /// From end to end of the variable's range.
-    void AddSlider(const char *key, const char *variable);
+    /// From end to end of the variable's range. sound: an event that is heard with each change.
+    void AddSlider(const char *key, const char *variable, const char *sound = nullptr);
     /// One of a few texts. The command gets their numbers, from 0 on, and fails behind the last.
     ListBox &AddChoiceOf(u32 count, const char *key, const char *command);
     /// What the player types. length: at most so many characters.

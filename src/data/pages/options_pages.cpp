@@ -1,6 +1,7 @@
 // What the player may set, in the front end as well as in the pause of a level.
 
 #include "data/pages/option_list.h"
+#include "data/sounds/game_sounds.h"
 #include "resources/data_names.h"
 
 namespace Kovra
@@ -129,10 +130,10 @@ static void AddSoundPage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, AUDIO("OnUpdate"));
     AddHeading(page.GetBody(), "Options.Sound", kHeadingLine);
     OptionList list(page.GetBody(), kTop);
-    list.AddSlider("Sound.Effects", AUDIO("SFXVolume"));
+    list.AddSlider("Sound.Effects", AUDIO("SFXVolume"), kEffectsSample);
     list.AddSlider("Sound.Music", AUDIO("MusicVolume"));
-    list.AddSlider("Sound.Speech", AUDIO("SpeechVolume"));
-    list.AddSlider("Sound.Friends", AUDIO("VoiceVolume"));
+    list.AddSlider("Sound.Speech", AUDIO("SpeechVolume"), kSpeechSample);
+    list.AddSlider("Sound.Friends", AUDIO("VoiceVolume"), kFriendsSample);
     EndPage(page, list, AUDIO("SetToDefaults"), data);
 #undef AUDIO
 }

@@ -199,4 +199,8 @@ struct ListLook
 /// Rows that scroll. The commands of the columns get a row's number, from 0 on; a row is there while one of them
 /// succeeds. Further inputs: BindInput; what else a row shows: ListBox::GetTemplate.
 ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns);
+
+/// What players write to each other, the newest at the bottom. So many rows of text fit the place; long texts take up
+/// to three of them.
+ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour);
 }

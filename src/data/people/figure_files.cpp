@@ -162,7 +162,9 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
     MaterialRecord material;
     material.mHash = HashName(name.c_str());
     material.mPhysicalClass = physicalClass;
-    const std::string path = "\\People\\" + name;
+    // The option for textures limits what lies in "Characters". The player sees his own soldier from near: he stays
+    // whole.
+    const std::string path = (name.starts_with("soldier") ? "\\People\\" : "\\Characters\\") + name;
     const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
     {
         const std::string file = path + suffix + ".dds";
@@ -171,11 +173,13 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
         material.mShaderKey |= GetMapBit(slot);
     };
     std::vector<Vector4> normals;
+    normals.reserve(texture.mNormals.size());
     for (const Vector3 &normal : texture.mNormals)
     {
         normals.push_back(Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f);
     }
     std::vector<Vector4> gloss; // changes slowly: a quarter of the texels will do
+    gloss.reserve(texture.mGloss.size() / 4);
     for (u32 i = 0; i < texture.mGloss.size() / 4; ++i)
     {
         const u32 half = texture.mSide / 2;

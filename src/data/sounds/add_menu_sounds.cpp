@@ -63,6 +63,16 @@ static Signal MakeMenuSound(const MenuSound &row)
     return WithPeak(sound, row.mPeak);
 }
 
+/// A heart that beats slowly, for as long as a friend lies there.
+static Signal MakeHeart()
+{
+    constexpr f32 kBeat = 1.4f, kSecondStroke = 0.28f; // seconds
+    Signal sound = MakeSilence(kBeat);
+    MixInto(sound, MakeTone({.mHertz = 92, .mDecay = 0.2f, .mAttack = 0.01f, .mGlide = 0.8f}));
+    MixInto(sound, MakeTone({.mHertz = 78, .mDecay = 0.24f, .mAttack = 0.01f, .mGlide = 0.8f}), 0.7f, kSecondStroke);
+    return WithPeak(sound, -20);
+}
+
 /// Two pipes that beat against each other, one short call and a long one.
 static Signal MakeWhistle()
 {
@@ -96,6 +106,18 @@ void AddMenuSounds(DataSet &data)
         WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSeldom}, {MakeMenuSound(row)});
     }
     WriteComputedSound(file, {Names::kWhistleSound, "Speech", {}, kSeldom}, {MakeWhistle()});
+    constexpr SoundEventSettings kHeart = {.mFlags = 0,
+                                           .mLooping = true,
+                                           .mFadeInTime = 0.5f,
+                                           .mFadeOutTime = 0.5f,
+                                           .mOutputMode = VoiceOutputMode::DistanceOnly};
+    WriteComputedSound(file, {"HUD.FriendDown", kEffectsCategory, {}, kHeart}, {MakeHeart()});
+    constexpr SoundEventSettings kSample = {
+        .mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly, .mRepeatInterval = 0.2f};
+    WriteComputedSound(
+        file, {kEffectsSample, kEffectsCategory, {}, kSample}, {MakeMenuSound({nullptr, -14, 0.3f, kD3, kA3})});
+    WriteComputedSound(file, {kSpeechSample, "Speech", {}, kSample}, {MakeWhistle()});
+    WriteComputedSound(file, {kFriendsSample, "Voice", {}, kSample}, {MakeMenuSound({nullptr, -17, 0.3f, kD4, kD4})});
     // Nobody's voice is recorded: after the whistle a line can be read for as long as that takes.
     DialogueTypeSettings speech;
     speech.mFlags = DialogueTypeSettings::HeardEverywhere | DialogueTypeSettings::LastsAsLongAsItsText;

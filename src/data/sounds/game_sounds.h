@@ -45,6 +45,11 @@ inline constexpr char kGlassBreaksSound[] = "Breaks.Glass";
 inline constexpr char kWoodKnocksSound[] = "Knocks.Wood";
 inline constexpr char kMetalKnocksSound[] = "Knocks.Metal";
 
+// As loud as the player has just set effects, speech and friends.
+inline constexpr const char *kEffectsSample = "Volume.Effects";
+inline constexpr const char *kSpeechSample = "Volume.Speech";
+inline constexpr const char *kFriendsSample = "Volume.Friends";
+
 /// Phonons that a level switches (heralds.h).
 inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,
                      kHornPhonon = 2774;

@@ -48,7 +48,7 @@ constexpr Surface kMetal = { // bars and baskets
 constexpr Surface kSoil = {
     HashName("earth"), 0.92f, Names::kEarthImpactEffect, Names::kEarthMarks, {40, 900, 140, 78, 88, 0.3f}};
 constexpr Surface kFlesh = {
-    HashName("Body"), 0.1f, Names::kFleshImpactEffect, Names::kBloodMarks, {20, 100, 60, 89, 90, 0.1f}};
+    kFleshSurface, 0.1f, Names::kFleshImpactEffect, Names::kBloodMarks, {20, 100, 60, 89, 90, 0.1f}};
 }
 
 NameHash GetPhysicalClass(Stuff stuff)

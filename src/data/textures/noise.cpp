@@ -15,6 +15,25 @@ static i32 Wrap(i32 index, i32 count)
     return index >= 0 && index < count ? index : (index % count + count) % count;
 }
 
+namespace
+{
+using FourBits = u32 __attribute__((vector_size(16)));
+using FourNumbers = f32 __attribute__((vector_size(16)));
+}
+
+/// Scatter of the four corners of a cell at once: most of the time that pictures take is spent here.
+static FourNumbers ScatterCorners(i32 x0, i32 x1, i32 y0, i32 y1, u32 seed)
+{
+    const u32 left = u32(x0) * 0x9e3779b1u, right = u32(x1) * 0x9e3779b1u;
+    const u32 rest = seed * 0xc2b2ae3du + 0x27d4eb2fu;
+    const u32 top = u32(y0) * 0x85ebca77u + rest, bottom = u32(y1) * 0x85ebca77u + rest;
+    FourBits bits = {left + top, right + top, left + bottom, right + bottom};
+    bits = (bits ^ bits >> 15) * 0x2c1b3c6du;
+    bits = (bits ^ bits >> 12) * 0x297a2d39u;
+    using FourSigned = i32 __attribute__((vector_size(16))); // there is no quick way from unsigned ones
+    return __builtin_convertvector((FourSigned)((bits ^ bits >> 15) >> 8), FourNumbers) * 0x1p-24f;
+}
+
 static f32 GetOctave(f32 x, f32 y, i32 periodX, i32 periodY, u32 seed)
 {
     const i32 left = Floor(x);
@@ -23,8 +42,9 @@ static f32 GetOctave(f32 x, f32 y, i32 periodX, i32 periodY, u32 seed)
     const f32 down = SmoothStep(0, 1, y - static_cast<f32>(top));
     const i32 x0 = Wrap(left, periodX), x1 = Wrap(x0 + 1, periodX);
     const i32 y0 = Wrap(top, periodY), y1 = Wrap(y0 + 1, periodY);
-    const f32 upper = Scatter(x0, y0, seed) * (1 - across) + Scatter(x1, y0, seed) * across;
-    const f32 lower = Scatter(x0, y1, seed) * (1 - across) + Scatter(x1, y1, seed) * across;
+    const FourNumbers corners = ScatterCorners(x0, x1, y0, y1, seed);
+    const f32 upper = corners[0] * (1 - across) + corners[1] * across;
+    const f32 lower = corners[2] * (1 - across) + corners[3] * across;
     return 2 * (upper + (lower - upper) * down) - 1;
 }
 

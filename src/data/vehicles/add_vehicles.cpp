@@ -138,6 +138,7 @@ static void AddArmour(DataSet &data, const VehicleRow &row, std::vector<Attribut
     vehicle.push_back(Hash(ActorAttribute::kDamageTable, name));
     vehicle.push_back(Bool(VehicleAttribute::kStopsToFight, row.mStopsToFight));
     vehicle.push_back(Float(ScoreAttribute::kScore, row.mScore));
+    vehicle.push_back(Hash(ScoreAttribute::kKillCamera, HashName("Powder")));
     vehicle.push_back(Hash(PenetrationAttribute::kWeakParts[0], VehicleAttribute::kWeakParts[0]));
     vehicle.push_back(Hash(PenetrationAttribute::kWeakParts[1], VehicleAttribute::kWeakParts[1]));
 }

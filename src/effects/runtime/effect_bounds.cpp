@@ -17,6 +17,7 @@ namespace Kovra
 {
 static constexpr f32 kBrightestProbe = 2; // luminance; more would glare
 static constexpr f32 kProbeStep = 0.5f;   // metres after which the light is looked up anew
+static constexpr u32 kProbeFrames = 4;    // after so many it is anyway: lamps go out, and blasts are over soon
 
 static void MoveBounds(Bounds &box, const Vector3 &offset)
 {
@@ -67,6 +68,10 @@ void EffectInstance::SetForetoldBounds(const Bounds &box)
 {
     mBounds = mLocalBounds = box;
     MoveBounds(mLocalBounds, -mPosition);
+    if (mHasMovingBox)
+    {
+        StretchBounds();
+    }
 }
 
 void EffectInstance::SetTrailPoints(Span<const Vector3> points)
@@ -200,7 +205,8 @@ void EffectInstance::PrepareUpdate()
     AgeMovingBox(gEffectFrame.mSeconds);
     FindVisibleViews();
     const Vector3 way = mPosition - mProbePlace;
-    if (mIsLit && IsVisible() && (!mIsProbed || Dot3(way, way) > kProbeStep * kProbeStep))
+    const bool isItsTurn = (gEffectFrame.mNumber + static_cast<u32>(mHandle)) % kProbeFrames == 0;
+    if (mIsLit && IsVisible() && (!mIsProbed || isItsTurn || Dot3(way, way) > kProbeStep * kProbeStep))
     {
         SampleProbe();
     }

@@ -150,7 +150,7 @@ void EffectInstance::MoveEffectInstance(const Vector3 &position, const Matrix3 *
     {
         PlaceElement(i, position, orientation, carry || carriesAlways);
     }
-    const bool leavesParticles = !carry && !carriesAlways && mElapsed > 0;
+    const bool leavesParticles = !carry && !carriesAlways && mElapsed > 0 && IsUpdated();
     mMoveDelta = leavesParticles ? mMoveDelta + position - mPosition : Vector3{};
     mPosition = position;
     if (orientation)

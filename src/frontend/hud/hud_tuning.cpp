@@ -40,6 +40,7 @@ void ReadHUDTuning()
     gHUDTuning.mNewObjectiveSound = GetBlueprintInt(blueprint, HashName("NewObjectiveSound"), 0);
     gHUDTuning.mDoneObjectiveSound = GetBlueprintInt(blueprint, HashName("DoneObjectiveSound"), 0);
     gHUDTuning.mFriendLostSound = GetBlueprintInt(blueprint, HashName("FriendLostSound"), 0);
+    gHUDTuning.mFriendDownSound = GetBlueprintInt(blueprint, HashName("FriendDownSound"), 0);
     gHUDTuning.mFriendUpSound = GetBlueprintInt(blueprint, HashName("FriendUpSound"), 0);
     gHUDTuning.mMostActionPrompts =
         GetBlueprintInteger(blueprint, HashName("MostActionPrompts"), first.mMostActionPrompts);

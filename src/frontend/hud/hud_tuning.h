@@ -28,6 +28,7 @@ struct HUDTuning
     NameHash mNoticedSound = 0, mLostSound = 0; // by an enemy
     NameHash mNewObjectiveSound = 0, mDoneObjectiveSound = 0;
     NameHash mFriendLostSound = 0, mFriendUpSound = 0;
+    NameHash mFriendDownSound = 0; // loops while one of them lies there
 };
 extern HUDTuning gHUDTuning;
 

@@ -4,7 +4,8 @@
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
-#include "frontend/hud/match_notices.h"
+#include "game/characters/character_types.h"
+#include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -37,7 +38,8 @@ static bool PrintIsSuddenDeath(bool showHelp)
 static bool PrintSuddenDeathText(bool showHelp)
 {
     constexpr const char *kTexts[] = {"Match.FirstTeamAhead", "Match.SecondTeamAhead", "Match.Tie"};
-    return showHelp || PrintMenuText(kTexts[GetLeadingTeam()]);
+    const i32 ahead = ComputeTeamResult();
+    return showHelp || PrintMenuText(kTexts[ahead == kNoTeam ? 2 : ahead]);
 }
 
 static bool PrintRemainingLabel(bool showHelp)

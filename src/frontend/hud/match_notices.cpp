@@ -6,7 +6,9 @@
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
+#include "game/characters/character_types.h"
 #include "game/characters/player_info.h"
+#include "game/match/match.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -86,11 +88,6 @@ void ResetMatchNotices()
 void PushMatchNotice(const MatchNotice &notice)
 {
     notice.mKind == MatchNotice::Kind::Flag ? sQueue.PushFirst(notice) : sQueue.Push(notice);
-}
-
-u32 GetLeadingTeam()
-{
-    return sLeaders.mTeam;
 }
 
 static void CompareTeams(const MemberScoreBlock &score)
@@ -200,7 +197,7 @@ static bool PrintClock(bool showHelp)
 
 static bool PrintIsAnyTeamWinning(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", sLeaders.mTeam != kNoTeamLeads);
+    return showHelp || ConsolePrint(u"%d", ComputeTeamResult() != kNoTeam);
 }
 
 void RegisterMatchNotices()

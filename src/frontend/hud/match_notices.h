@@ -48,9 +48,6 @@ private:
 
 void PushMatchNotice(const MatchNotice &notice);
 
-/// 0, 1, or 2 when none leads.
-u32 GetLeadingTeam();
-
 void RegisterMatchNotices();
 void ResetMatchNotices();
 /// Each frame of play. Compares what the players have achieved.

@@ -17,6 +17,7 @@
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
+#include "online/profile/player_profile.h"
 #include "render/core/view.h"
 
 #include <algorithm>
@@ -335,7 +336,8 @@ static void DrawMarker(const CustomElement &element, const ObjectiveContent &obj
 bool DrawObjectiveMarkers(bool showHelp)
 {
     const CustomElement *element = GetCurrentCustomElement();
-    if (showHelp || !element || !MayShowPlaces())
+    const bool isWanted = gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing();
+    if (showHelp || !element || !isWanted || !MayShowPlaces())
     {
         return true;
     }

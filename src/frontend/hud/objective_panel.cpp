@@ -223,7 +223,7 @@ static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, Obj
 {
     const ObjectiveContent &content = objective.GetContent();
     const bool isToBeDone = content.mState == ObjectiveState::Ready;
-    if (isToBeDone && (isNew ? !IsLevelFromCheckpoint() : before == ObjectiveState::NotReady))
+    if (isToBeDone && (isNew ? !IsLevelFromCheckpoint() || IsLevelContinued() : before == ObjectiveState::NotReady))
     {
         SpeakLine(content.mText);
     }

@@ -70,9 +70,11 @@ enum Stamp : u32
 };
 }
 static TeamDisplay sTeam;
+static SoundHandle sDownSound = kNoSound; // while one of them lies there
 
 void ResetTeamMates()
 {
+    StopSound(&sDownSound);
     sTeam = {};
 }
 
@@ -128,12 +130,38 @@ static bool IsFriend(const ActorClient &character, const ActorClient &player)
                : true;
 }
 
+/// Somebody else may need the place.
+static void ForgetWhoHasLeft()
+{
+    for (TeamMate &mate : sTeam.mMates)
+    {
+        if (mate.mPlayer != kNoEntity && !GetPlayerInfoClients().FindClassInstance(mate.mPlayer))
+        {
+            mate = {};
+        }
+    }
+}
+
+static void FollowDownSound()
+{
+    const bool isAnyDown = std::ranges::any_of(sTeam.mMates, &TeamMate::mIsDown);
+    if (isAnyDown && sDownSound == kNoSound)
+    {
+        PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mFriendDownSound), .mOutHandle = &sDownSound});
+    }
+    else if (!isAnyDown)
+    {
+        StopSound(&sDownSound);
+    }
+}
+
 void UpdateTeamMates(const ActorClient &player, f32 seconds)
 {
     if (!IsMultiplayerGame())
     {
         return;
     }
+    ForgetWhoHasLeft();
     VisitOthers(
         [&](EntityId id, const ActorClient &character)
         {
@@ -148,6 +176,7 @@ void UpdateTeamMates(const ActorClient &player, f32 seconds)
                 FollowMate(*mate, character);
             }
         });
+    FollowDownSound();
     bool isShown = false;
     for (u32 news = 0; news < NewsCount; ++news)
     {

@@ -8,7 +8,8 @@ namespace Kovra::MatchNames
 {
 inline constexpr NameHash kScoreboardPage = 0xAF6AD6B0; // while the player holds the key
 inline constexpr const char *kEndPage = "MatchEnd";
-inline constexpr const char *kVotePage = "Vote"; // calling one, and answering
-inline constexpr char kDeathTile[] = "death";    // a picture, in place of a weapon's
+inline constexpr const char *kVotePage = "Vote";       // calling one, and answering
+inline constexpr const char *kChatLines = "ChatLines"; // the list on the HUD and in lobbies
+inline constexpr char kDeathTile[] = "death";          // a picture, in place of a weapon's
 inline constexpr char kTeamQuestion[] = "Question.Team";
 }

@@ -46,11 +46,18 @@ public:
     void OnQueued() override { mInvitation = GetInvitations()[0]; }
     Result OnAccept() override
     {
-        RequestLobbyJoin(mInvitation.mLobby);
+        if (!HasJustCome())
+        {
+            RequestLobbyJoin(mInvitation.mLobby);
+        }
         return OnDecline();
     }
     Result OnDecline() override
     {
+        if (HasJustCome())
+        {
+            return Result::Keep;
+        }
         ForgetInvitation(mInvitation.mLobby);
         return Result::Remove;
     }

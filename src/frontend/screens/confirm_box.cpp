@@ -9,6 +9,7 @@
 #include "resources/text/text_tables.h"
 
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -40,18 +41,27 @@ public:
                                     : MessageBox::PopulateText();
     }
     void OnQueued() override { sQueued = this; }
-    void OnRemoved() override { Forget(); }
+    void OnRemoved() override
+    {
+        Forget();
+        if (std::exchange(mUndoesUnanswered, false))
+        {
+            mOnNo();
+        }
+    }
     ~ConfirmBox() override { Forget(); }
 
     static inline ConfirmBox *sQueued = nullptr; // the queue owns it
     char16_t mName[64] = u"";                    // that the question is about
     bool mIsOfOthers = false;
+    bool mUndoesUnanswered = false; // whatever takes the box away is a no
 
 private:
     static constexpr i32 kPriority = 3;
 
-    static Result Answer(void (*action)())
+    Result Answer(void (*action)())
     {
+        mUndoesUnanswered = false;
         if (action)
         {
             action();
@@ -66,12 +76,7 @@ private:
         return mDeclineAfter > time ? mDeclineAfter - time : 0;
     }
 
-    /// Whoever is in a fight presses keys that aren't meant for it.
-    bool IsTooEarly() const
-    {
-        constexpr u32 kDeafTime = 1000; // milliseconds
-        return mIsOfOthers && gFrameTimer.mMilliseconds - mShownTime < kDeafTime;
-    }
+    bool IsTooEarly() const { return mIsOfOthers && HasJustCome(); }
 
     void Forget() { sQueued = sQueued == this ? nullptr : sQueued; }
 
@@ -82,7 +87,7 @@ private:
 }
 
 static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, NameHash firstChoice,
-                const char16_t *name = u"", bool isOfOthers = false)
+                const char16_t *name = u"", bool isOfOthers = false, bool undoesUnanswered = false)
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
@@ -96,6 +101,7 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
     auto *box = new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter);
     box->mFirstChoice = firstChoice;
     box->mIsOfOthers = isOfOthers;
+    box->mUndoesUnanswered = undoesUnanswered;
     FormatWideString(box->mName, std::size(box->mName), u"%s", name);
     ShowMessageBox(*box, true);
     if (before)
@@ -104,9 +110,14 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
     }
 }
 
-void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
+void ShowConfirmBox(const char *textKey, void (*onYes)())
 {
-    Ask(textKey, onYes, onNo, declineAfter, 0);
+    Ask(textKey, onYes, nullptr, 0, 0);
+}
+
+void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter)
+{
+    Ask(textKey, nullptr, undo, undoAfter, 0, u"", false, true);
 }
 
 void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)

@@ -17,13 +17,20 @@ static bool sIsUnsaved;                 // the settings are not those of the fil
 static DisplaySettings sSavedSettings;  // when the page was opened
 static i32 sWidthBefore, sHeightBefore; // the resolution that a question may bring back
 
+/// Whether the picture has this size. The settings may have another: a window can be pulled larger.
+static bool IsSeen(const DisplayMode &mode)
+{
+    i32 width, height;
+    GetRenderSize(width, height);
+    return static_cast<i32>(mode.mWidth) == width && static_cast<i32>(mode.mHeight) == height;
+}
+
 static void ChooseCurrentResolution()
 {
     const Span<const DisplayMode> modes = GetMenuModes();
     for (u32 index = 0; index < modes.mCount; ++index)
     {
-        if (static_cast<i32>(modes[index].mWidth) == gDisplaySettings.mWidth &&
-            static_cast<i32>(modes[index].mHeight) == gDisplaySettings.mHeight)
+        if (IsSeen(modes[index]))
         {
             gSelectedResolution = static_cast<i32>(index);
         }
@@ -58,9 +65,12 @@ static void FollowEditing()
     }
 }
 
+/// The resolution has a list of its own, and stays.
 static void SetToDefaults()
 {
     gEditedDisplaySettings.ResetDefaults();
+    gEditedDisplaySettings.mWidth = gDisplaySettings.mWidth;
+    gEditedDisplaySettings.mHeight = gDisplaySettings.mHeight;
     ApplyEditedSettings();
 }
 
@@ -100,14 +110,11 @@ static void RevertResolution()
 static void ChangeResolution(u32 index)
 {
     const Span<const DisplayMode> modes = GetMenuModes();
-    const bool isOther = index < modes.mCount && (static_cast<i32>(modes[index].mWidth) != gDisplaySettings.mWidth ||
-                                                  static_cast<i32>(modes[index].mHeight) != gDisplaySettings.mHeight);
-    if (isOther)
+    if (index < modes.mCount && !IsSeen(modes[index]))
     {
-        sWidthBefore = gDisplaySettings.mWidth;
-        sHeightBefore = gDisplaySettings.mHeight;
+        GetRenderSize(sWidthBefore, sHeightBefore);
         SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight));
-        ShowConfirmBox(Names::kKeepResolutionQuestion, nullptr, RevertResolution, gDisplaySettings.mConfirmSeconds);
+        ShowTrialBox(Names::kKeepResolutionQuestion, RevertResolution, gDisplaySettings.mConfirmSeconds);
     }
 }
 
@@ -135,7 +142,9 @@ static bool PrintResolution(i32 index, bool, bool showHelp)
 
 static bool PrintCurrentResolution(i32, bool, bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d x %d", gDisplaySettings.mWidth, gDisplaySettings.mHeight);
+    i32 width, height;
+    GetRenderSize(width, height);
+    return showHelp || ConsolePrint(u"%d x %d", width, height);
 }
 
 static bool PrintIsCurrentResolution(i32 index, bool, bool showHelp)
@@ -143,9 +152,7 @@ static bool PrintIsCurrentResolution(i32 index, bool, bool showHelp)
     const Span<const DisplayMode> modes = GetMenuModes();
     const u32 place = static_cast<u32>(index);
     const bool isThere = !showHelp && place < modes.mCount;
-    const bool isCurrent = isThere && static_cast<i32>(modes[place].mWidth) == gDisplaySettings.mWidth &&
-                           static_cast<i32>(modes[place].mHeight) == gDisplaySettings.mHeight;
-    return isThere ? ConsolePrintLine(isCurrent ? u"1" : u"0") : showHelp;
+    return isThere ? ConsolePrintLine(IsSeen(modes[place]) ? u"1" : u"0") : showHelp;
 }
 
 /// The page's list has as many rows as the screen has resolutions.

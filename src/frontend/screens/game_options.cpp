@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "game/moves/player/control_options.h"
+#include "gui/draw2d/captions.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "online/users/local_user.h"
@@ -49,6 +50,7 @@ static bool ApplyOptions(bool showHelp)
         gPlayerProfile.mBulletCamFrequency = static_cast<u32>(sBulletCams);
         const GamePreferences &options = gPlayerProfile.mOptions;
         SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
+        SetCaptionsShown(options.mHasSubtitles); // of films
         gControlOptions.mVibrates = options.mVibrates;
         gControlOptions.mKeepsZoom = options.mKeepsScopeZoom;
         gControlOptions.mBulletCams = static_cast<f32>(sBulletCams) / kMostBulletCams;

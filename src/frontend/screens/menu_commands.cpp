@@ -9,34 +9,12 @@ namespace Kovra
 {
 namespace
 {
-struct MenuCommand
-{
-    const char16_t *mName;
-    const char *mWaitsFor;
-};
-
 struct MenuSwitch
 {
     const char16_t *mName;
     bool mIsOn;
 };
 }
-
-// Names that pages may use once what stands beside them is built. Whoever builds it registers the name and takes its
-// line out.
-static constexpr MenuCommand kUnbuilt[] = {
-    {u"FrontEnd.Main.OnUpdate", "multiplayer menus"},
-    {u"FrontEnd.Main.OnDeInit", "multiplayer menus"},
-    {u"FrontEnd.Main.OnLeaderboardsPressed", "leaderboards"},
-    {u"FrontEnd.Multiplayer.OnUpdate", "multiplayer menus"},
-    {u"FrontEnd.Multiplayer.OnDeInit", "multiplayer menus"},
-    {u"FrontEnd.NetworkError.OnContinuePressed", "multiplayer menus"},
-    {u"FrontEnd.Leaderboards.OnBack", "leaderboards"},
-    {u"FrontEnd.Leaderboards.OnUpdate", "leaderboards"},
-    {u"FrontEnd.GetMenuHeader", "headers of the network menus"},
-    {u"FrontEnd.PopulateEndslateText", "end slate"},
-    {u"Frontend.Options.Display.OnBack", "a display page of its own for depth"},
-};
 
 // For the conditions of pages.
 static MenuSwitch sSwitches[] = {
@@ -84,14 +62,6 @@ void RegisterMenuCommands()
     {
         menuSwitch.mIsOn = false;
         RegisterBoolVariable(menuSwitch.mName, &menuSwitch.mIsOn);
-    }
-}
-
-void ListUnbuiltMenuCommands()
-{
-    for (const MenuCommand &command : kUnbuilt)
-    {
-        ConsolePrint(u"Menus: %s waits for %s", command.mName, command.mWaitsFor);
     }
 }
 }

@@ -7,6 +7,7 @@
 #include "frontend/screens/old_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
+#include "gui/draw2d/captions.h"
 #include "online/profile/local_options.h"
 #include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
@@ -61,6 +62,7 @@ void ApplyProfileOptions()
         .mReloads = gLocalOptions.mReloads,
     };
     SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
+    SetCaptionsShown(options.mHasSubtitles);
     ApplyKeys();
     TakeDifficultyFromProfile();
     ApplyVolumeOptions(gLocalOptions.mVolumes);

@@ -174,7 +174,8 @@ static NameHash ChooseCarrierMarker(const ActorClient &carrier)
 
 void ActorClient::SetCarriesFlag(bool carries)
 {
-    if (carries == mFlags.mCarriesFlag)
+    const bool isShown = !carries || mCarrierMarker != 0; // who has just joined may not know his team yet
+    if (carries == mFlags.mCarriesFlag && isShown)
     {
         return;
     }

@@ -1,6 +1,7 @@
 #include "game/characters/characters.h"
 
 #include "animation/character/hit_reactions.h"
+#include "audio/space/occlusion.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -48,6 +49,7 @@ void StartCharacters()
     StartMatches();
     gHasOtherSounds = [](const ModelInstance &model)
     { return model.mOwner != kNoEntity && !IsPlayerCharacter(model.mOwner); };
+    gOcclusionRules.mIsPerson = [](EntityId entity) { return FindActorClient(entity) != nullptr; };
     gDownRules = {};
 }
 

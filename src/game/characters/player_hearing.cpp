@@ -3,6 +3,7 @@
 #include "audio/mixer/mixer_states.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
+#include "audio/space/listeners.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/exertion_meter.h"
@@ -26,6 +27,7 @@ static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &met
 
 void UpdatePlayerHearing(const ActorClient &character)
 {
+    SetListenerEntity(character.GetId(), 0);
     const f32 health = character.GetHealth() / character.GetMaximumHealth();
     const ViewMode view = character.GetPlayerController()->mViewMode;
     const Item *weapon = character.GetCurrentWeapon();
@@ -45,6 +47,7 @@ void UpdatePlayerHearing(const ActorClient &character)
 
 void ResetPlayerHearing()
 {
+    SetListenerEntity(kNoEntity, 0);
     for (const NameHash state : {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState})
     {
         SetMixerStateActive(false, state);

@@ -147,10 +147,9 @@ EntityMessage *CreateImpactMessage(const EntityImpactRecord &record)
 
 const Blueprint *FindStruckSurface(const DecalRequest &request)
 {
-    constexpr NameHash kBody = HashName("Body"); // of characters, whatever they wear
     const Blueprint *surface =
-        request.mEffect == kBody
-            ? FindBlueprint(kSurfaceCategory, kBody)
+        request.mEffect == kFleshSurface
+            ? FindBlueprint(kSurfaceCategory, kFleshSurface)
             : FindBlueprint(kSurfaceCategory, request.mDecalSet ? request.mDecalSet : request.mMaterial);
     return surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
 }

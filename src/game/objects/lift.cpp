@@ -181,7 +181,7 @@ void Lift::PlaceLiftAtNode(EntityId node)
 static void EvaluatePath(const LiftSpline &segment, f32 position, Vector3 &outPoint, Quaternion &outRotation)
 {
     const f32 fraction = PathFractionAtTime(segment.GetTimedPath(), position * GetSegmentTime(segment));
-    GetSplinePlacement(segment.mSpline, fraction * segment.mSpline.GetLength(), outPoint, outRotation);
+    GetSplinePlacementAtFraction(segment.mSpline, fraction, outPoint, outRotation);
 }
 
 void Lift::PlaceOnPath(bool notify)

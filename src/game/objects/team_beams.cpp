@@ -1,8 +1,6 @@
 #include "game/objects/team_beams.h"
 
-#include "entity/core/client_object.h"
-#include "game/characters/player_info.h"
-#include "game/characters/players.h"
+#include "game/characters/character_types.h"
 #include "play/game_settings.h"
 #include "render/glow/light_shafts.h"
 
@@ -30,6 +28,8 @@ static void FillRecord(LightShaftRecord &record, const TeamBeam &beam, const Vec
     record.mNearFadeStart = record.mNearFadeLength = 0;
     record.mFarFadeStart = 0;
     record.mFarFadeLength = 65535;
+    constexpr f32 kHaze = 0.15f; // what stands behind it is still seen
+    record.mColourMultiplier = {kHaze, kHaze, kHaze, 1};
 }
 
 void TeamBeams::Update(const Vector3 &position, i32 team)
@@ -52,13 +52,7 @@ void TeamBeams::Update(const Vector3 &position, i32 team)
 
 void TeamBeams::SetTeamColours(i32 team)
 {
-    Vector3 colour{1, 1, 1};
-    const PlayerObjectBase *player = GetLocalPlayerObject();
-    const PlayerInfoRecord *own = player ? FindPlayerRecord(player->GetId()) : nullptr;
-    if (team != kNoTeam && own)
-    {
-        colour = team == own->mTeamSlot ? Vector3{0, 0, 1} : Vector3{1, 0, 0};
-    }
+    const Vector3 colour = team == 0 ? Vector3{1, 0, 0} : team == 1 ? Vector3{0, 0, 1} : Vector3{1, 1, 1};
     for (LightShaftRecord *record : mRecords)
     {
         if (record)

@@ -1,7 +1,7 @@
 #pragma once
 
-// Beams of light that stand over what two teams fight for, seen from everywhere: blue when one's own team holds it, red
-// when the other does, white while nobody does. An objective of a domination match owns them and calls
+// Beams of light that stand over what two teams fight for, seen from everywhere, in the colour of the team that holds
+// it, white while nobody does. An objective of a domination match owns them and calls
 //
 //     mBeams.Update(position, team);
 //

@@ -442,12 +442,14 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mHitsHead = body.mIsHead;
     event.mHitsHeadSphere = body.mIsHeart;
     event.mHitsNeck = body.mIsBelly;
-    if (IsWeakPoint(bullet, hit))
+    const bool isWeakPoint = IsWeakPoint(bullet, hit);
+    if (isWeakPoint)
     {
         event.mType = bullet.mIsScoped ? kScopedWeakPartDamage : kWeakPartDamage;
         event.mAmount = kDeadly;
+        bullet.mPower = 0; // it stays in there
     }
-    SendShotDamage(bullet, event, way.mPenetrates ? &way.mPosition : nullptr);
+    SendShotDamage(bullet, event, way.mPenetrates && !isWeakPoint ? &way.mPosition : nullptr);
 }
 
 // What is seen of it

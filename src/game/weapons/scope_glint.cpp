@@ -73,6 +73,12 @@ static bool HasScope(const Weapon &weapon)
     return GetBlueprintInt(weapon.GetDataRecord(), WeaponAttribute::kGlintEffect, 0) != 0;
 }
 
+static bool AimsThroughScope(const ActorClient &who)
+{
+    const auto *weapon = static_cast<const Weapon *>(who.GetCurrentWeapon());
+    return who.mFlags.mAimsThroughSight && weapon && HasScope(*weapon);
+}
+
 /// As far as their places tell: where scope and head are takes both whole poses.
 static bool MayAimAt(const ActorClient &who, const ActorClient &player)
 {
@@ -127,11 +133,11 @@ static bool IsLookingAt(const ActorClient &player, const ActorClient &who)
 }
 
 /// Seconds until the next one that nothing has called for.
-static void Rest(LastGlint &entry, const ActorClient &who)
+static void Rest(LastGlint &entry, const ActorClient &who, f32 share = 1)
 {
     const f32 pause = who.GetPlayerId() != kNoEntity ? GetBlueprintFloat(GetGameRulesBlueprint(), 0x5F62566F, 10)
                                                      : GetBlueprintFloat(FindObjectBlueprint(who), kGlintInterval, 15);
-    entry = {who.GetId(), gFrameTimer.mScaledTime + pause};
+    entry = {who.GetId(), gFrameTimer.mScaledTime + pause * share};
 }
 
 bool AnnounceShot(const ActorClient &shooter)
@@ -168,11 +174,15 @@ void UpdateScopeGlints()
     for (const ActorClient *who : GetActorClients())
     {
         const bool isPlayers = who->GetPlayerId() != kNoEntity;
-        if (who == player || who->GetHealth() <= 0 || (isPlayers && !IsRival(*who, *player)))
+        if (who == player || who->GetHealth() <= 0 || !AimsThroughScope(*who) || (isPlayers && !IsRival(*who, *player)))
         {
             continue;
         }
         LastGlint &entry = FindEntry(who->GetId());
+        if (entry.mWho != who->GetId())
+        {
+            Rest(entry, *who, RandomFloatInRange(0.3f, 1)); // nobody betrays himself as soon as he takes aim
+        }
         if (entry.mEnd <= gFrameTimer.mScaledTime && IsLookingAt(*player, *who) && ShowGlint(*who, *player))
         {
             Rest(entry, *who);

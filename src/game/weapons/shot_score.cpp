@@ -200,6 +200,27 @@ void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &ob
     }
 }
 
+void ShotScore::NoteVehicle(const DamageEvent &event, const PhysicalObjectClient &vehicle)
+{
+    constexpr f32 kStands = 0.2f; // metres that it goes until the bullet comes: nothing holds it there meanwhile
+    BulletPathSegment &entry = mPath[mPointCount - 1];
+    const Vector3 lead = FindBulletLead(vehicle);
+    entry.mTargetPosition = vehicle.GetPosition() + lead;
+    const f32 damage = event.mAmount * GetDamageTypeMultiplier(vehicle, event.mType, false);
+    entry.mKills = vehicle.GetHealth() > 0 && vehicle.GetHealth() <= damage;
+    if (!entry.mKills)
+    {
+        return;
+    }
+    ++mKillCount;
+    mScore += ComputeHitScore(event, vehicle);
+    const NameHash camera = GetBlueprintInt(FindObjectBlueprint(vehicle), ScoreAttribute::kKillCamera, 0);
+    if (camera != 0 && mKilled.mSegment == 0 && Length3(lead) < kStands)
+    {
+        mKilled = {mPointCount - 1, camera, event.mDistance};
+    }
+}
+
 void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
 {
     const ActorClient *gunner = mWeapon.GetHolder().GetActorClient(); // whose the weapon is, or who mans it
@@ -308,11 +329,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     else if (const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(event.mTarget);
              vehicle && vehicle->IsDrivenObject())
     {
-        entry.mTargetPosition = vehicle->GetPosition() + FindBulletLead(*vehicle);
-        entry.mKills = vehicle->GetHealth() > 0 &&
-                       vehicle->GetHealth() <= event.mAmount * GetDamageTypeMultiplier(*vehicle, event.mType, false);
-        mKillCount += entry.mKills;
-        mScore += entry.mKills ? ComputeHitScore(event, *vehicle) : 0;
+        NoteVehicle(event, *vehicle);
     }
     if (exit)
     {

@@ -55,6 +55,7 @@ private:
     f32 ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const;
     bool IsShowable(const ActorClient &victim) const;
     void ChooseObject(const DamageEvent &event, const ContainerClient &object);
+    void NoteVehicle(const DamageEvent &event, const PhysicalObjectClient &vehicle);
     void ChooseCandidate(const DamageEvent &event, const ActorClient &victim, bool isKill);
 
     const Firearm &mWeapon;

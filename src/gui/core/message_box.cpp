@@ -70,6 +70,12 @@ bool MessageBox::SetBoxButtons(u32 flags)
     return areValid;
 }
 
+bool MessageBox::HasJustCome() const
+{
+    constexpr u32 kDeafTime = 1000; // milliseconds
+    return gFrameTimer.mMilliseconds - mShownTime < kDeafTime;
+}
+
 bool MessageBox::PopulateText()
 {
     const char16_t *text = FindText(mTextCategory, mTextKey);

@@ -60,6 +60,8 @@ public:
 
     /// False, and the flags stay, when they don't go together.
     bool SetBoxButtons(u32 flags);
+    /// Whoever presses a key in its first second hasn't meant it: for boxes that come unexpected.
+    bool HasJustCome() const;
     u32 GetFlags() const { return mFlags; }
     i32 GetPriority() const { return mPriority; }
 

@@ -11,6 +11,7 @@ namespace Kovra
 static constexpr u32 kNoFlags = ~0u;
 
 static u32 sAppliedFlags = kNoFlags;
+static const MessageBox *sAppliedBox; // only to be compared
 static u32 sPageBelow;
 
 // The page's widgets follow these.
@@ -81,10 +82,11 @@ static void ShowButtons(u32 flags)
 void ApplyHeadFlags()
 {
     const MessageBox *box = GetFirstMessageBox();
-    if (!box || box->GetFlags() == sAppliedFlags)
+    if (!box || (box == sAppliedBox && box->GetFlags() == sAppliedFlags))
     {
         return;
     }
+    sAppliedBox = box; // another question begins with its own first choice, or a press would answer the wrong one
     sAppliedFlags = box->GetFlags();
     ShowButtons(sAppliedFlags);
     sShowTextInput = sAppliedFlags & MessageBox::TextInput;

@@ -12,8 +12,9 @@ namespace Kovra
 static constexpr i32 kHighestHUDPriority = 70;
 
 static GUIInput sInput;
-static Vector2 sLastPointer[2]; // on the screen, on the menu surface
-static bool sWereDrawn;         // since the last update
+static Vector2 sLastPointer[2];   // on the screen, on the menu surface
+static Vector2 sPressPosition[2]; // the same
+static bool sWereDrawn;           // since the last update
 static bool sHUDPagesShown = true;
 
 void ResetPageFrame()
@@ -50,7 +51,8 @@ static void BeginFrameInput(u32 inputFlags)
     sInput.mPointerActive = isPressed || sInput.mPointerReleased || inputFlags & (kInputClick | kInputPointerHeld);
     if (isPressed)
     {
-        sInput.mPressPosition = GetPointerOn(false);
+        sPressPosition[false] = GetPointerOn(false);
+        sPressPosition[true] = GetPointerOn(true);
     }
 }
 
@@ -58,6 +60,7 @@ static void GiveInput(MenuPage &page)
 {
     GUIInput input = sInput;
     input.mPointer = GetPointerOn(page.mModal);
+    input.mPressPosition = sPressPosition[page.mModal];
     input.mPointerActive |= !(input.mPointer == sLastPointer[page.mModal]);
     page.ProcessInput(input);
 }

@@ -42,7 +42,8 @@ struct ButtonSign
 
 static const ActionMap *sControls = nullptr;
 static ButtonInput sLastInput;
-static u32 sColours[4] = {0xFFFFFFFF, 0xFF0000FF, 0xFFFF0000, 0xFFFFFFFF};
+/// Of players' names: light enough for dark ground.
+static constexpr u32 sColours[4] = {0xFFFFFFFF, 0xFF7FB0F5, 0xFFF07A68, 0xFFFFFFFF};
 
 /// By code, from kFirstPadButtonCode on.
 static constexpr u8 kPadButtons[] = {kPadUp,

@@ -15,6 +15,8 @@
 #include "play/level_state.h"
 #include "play/program_state.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -25,6 +27,7 @@ struct MessageLine
     bool mExpires = false;
     bool mIsVisible = true;
     char16_t mText[kMostChatLine + 1] = {};
+    i32 mTemplate = -1; // of its list, once it was asked for: lists ask in each frame
 };
 }
 
@@ -119,7 +122,7 @@ void OnChatMessage(const ReceivedChat &message)
     char16_t name[kMostPlayerName + 1];
     CopyForeignText(name, message.mSender);
     ShortenName(name);
-    const bool isFriend = IsForTeam(message) || (gFeedViewer.mIsTeamGame && message.mIsFromLocalTeam);
+    const bool isFriend = IsForTeam(message) || message.mIsFromLocalTeam;
     const char16_t colour = IsInFrontEnd() ? kLobbyColourCode : isFriend ? kFriendColourCode : kOthersColourCode;
     const char16_t endOfColour = colour + kEndOfColour;
     char16_t line[kMostChatLine + 1];
@@ -157,9 +160,9 @@ void ExpireChatLines()
 }
 
 /// Counts only the visible ones. Null beyond the last.
-static const MessageLine *FindVisibleLine(u32 index)
+static MessageLine *FindVisibleLine(u32 index)
 {
-    for (u32 i = 0; const MessageLine *line = IsInFrontEnd() ? sLobbyLines.Find(i) : sGameLines.Find(i); ++i)
+    for (u32 i = 0; MessageLine *line = IsInFrontEnd() ? sLobbyLines.Find(i) : sGameLines.Find(i); ++i)
     {
         if (line->mIsVisible && index-- == 0)
         {
@@ -222,12 +225,16 @@ static bool EntryTemplateCommand(i32 index, bool noArgument, bool showHelp)
     {
         return true;
     }
-    const MessageLine *line = FindVisibleLine(static_cast<u32>(index));
+    MessageLine *line = FindVisibleLine(static_cast<u32>(index));
     const u32 id = IsInFrontEnd()                                       ? sLobbyTemplate
                    : GetApplicationState() == ApplicationState::InLevel ? sGameTemplate
                                                                         : 0;
-    GUIObject *holder = line && id != 0 ? FindGUIObject(id) : nullptr;
-    ConsolePrint(u"%u", holder ? ChooseChatTemplate(*holder, line->mText) : 0u);
+    GUIObject *holder = line && line->mTemplate < 0 && id != 0 ? FindGUIObject(id) : nullptr;
+    if (holder)
+    {
+        line->mTemplate = static_cast<i32>(ChooseChatTemplate(*holder, line->mText));
+    }
+    ConsolePrint(u"%d", line ? std::max(line->mTemplate, 0) : 0);
     return line != nullptr;
 }
 

@@ -44,7 +44,7 @@ struct ReceivedChat
     const char16_t *mSender = u"";
     const char16_t *mText = u"";
     ChatAudience mAudience = ChatAudience::Everyone;
-    bool mIsFromLocalTeam = false;
+    bool mIsFromLocalTeam = false;        // or a friend, where all play together
     bool mIsFromServer = false;           // by where it came from, never by the sender's name
     const char16_t *mTeamTag = u"(Team)"; // in the player's language
 };

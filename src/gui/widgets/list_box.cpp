@@ -41,10 +41,15 @@ void ListBox::SetDesignRect(const Rect &rect)
 
 Rect ListBox::GetScreenRect()
 {
-    Rect bounds = mFilledCount > 0 ? mItems[0]->GetScreenRect() : mRect;
-    for (u32 i = 1; i < mFilledCount; ++i)
+    Rect bounds = mRect;
+    bool isEmpty = true;
+    for (u32 i = 0; i < mFilledCount; ++i)
     {
-        bounds = GetRectAround(bounds, mItems[i]->GetScreenRect());
+        if (!mItems[i]->IsFullyHidden())
+        {
+            const Rect item = mItems[i]->GetScreenRect();
+            bounds = std::exchange(isEmpty, false) ? item : GetRectAround(bounds, item);
+        }
     }
     return bounds;
 }
@@ -177,30 +182,28 @@ bool ListBox::FillEntry(u32 index)
     return isFilled;
 }
 
-/// Whoever was there stays until somebody before him has gone: asking around the end is enough.
+/// Asks few of the entries: those around the former end, then in growing steps, and at last in halves between the last
+/// that is there and the first that isn't.
 u32 ListBox::FindEndOfContent()
 {
-    u32 count = mIsPopulated && !ShowsSingleEntry() ? mFilledCount : 0;
-    if (count > 0 && !FillEntry(count - 1))
+    const bool isSingle = ShowsSingleEntry(); // such lists may have gaps
+    u32 count = 0, end = mItems.GetCount();
+    u32 next = mIsPopulated && !isSingle && mFilledCount > 0 ? mFilledCount - 1 : 0;
+    u32 step = 0;
+    bool isEndKnown = false;
+    while (count < end)
     {
-        u32 first = 0;
-        for (--count; first < count;)
+        if (FillEntry(next))
         {
-            const u32 middle = (first + count) / 2;
-            if (FillEntry(middle))
-            {
-                first = middle + 1;
-            }
-            else
-            {
-                count = middle;
-            }
+            count = next + 1;
         }
-        return count;
-    }
-    while (count < mItems.GetCount() && FillEntry(count))
-    {
-        ++count;
+        else
+        {
+            end = next;
+            isEndKnown = true;
+        }
+        next = isEndKnown ? (count + end) / 2 : std::min(count + step, end - 1);
+        step = isSingle ? 0 : std::max(2 * step, 1u);
     }
     return count;
 }
@@ -226,7 +229,12 @@ void ListBox::RefreshEntries()
     {
         GetEntry(i).mIsOutOfDate = true;
     }
-    const u32 count = FillEntriesInSight(FindEndOfContent());
+    const u32 end = FindEndOfContent();
+    for (u32 i = before; i < end; ++i)
+    {
+        GetEntry(i).mIsInSight = false; // until the layout, which follows, says that it is
+    }
+    const u32 count = FillEntriesInSight(end);
     mFilledCount = count;
     mScroll.mRingLength = IsRing() ? f32(count) : 0;
     if (mPreviousSelection > GetLastIndex())

@@ -47,7 +47,7 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     void SetName(const char *name) override;
     void SetDesignRect(const Rect &rect) override;
-    /// Around the entries.
+    /// Around the entries in sight.
     Rect GetScreenRect() override;
     bool OnShow(const GUIEvent &event) override;
     bool OnInput(const GUIEvent &event) override;

@@ -213,8 +213,11 @@ void ListBox::PlaceItems()
     {
         entry.mIsInSight = isInSight;
         entry.SetDesignRect(rect);
-        PlaceChild(entry);
         entry.AnimateVisibility(!isInSight || entry.IsHidden() || (isSingle && &entry != selected));
+        if (!entry.IsFullyHidden())
+        {
+            PlaceChild(entry); // with all that it shows: too much for hundreds that nobody sees
+        }
     };
     VisitPlaces(place);
     mIsLayoutDirty = false;

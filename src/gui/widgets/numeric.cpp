@@ -233,6 +233,7 @@ void Numeric::UpdateDisplay()
 
 void Numeric::Update(f32 seconds)
 {
+    TakeFromVariable(); // others change it, too, such as a preset
     if (mNumericFlags & Direct && HasFocusState())
     {
         ChangeWidgetState(kStateEditing);

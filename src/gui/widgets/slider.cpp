@@ -162,7 +162,12 @@ u32 Slider::Drag(const GUIInput &input)
     const PathElement *track = FindTrack();
     if (track && input.mFlags & (kInputClick | kInputPointerHeld))
     {
+        const f32 before = mPosition;
         SetPosition(track->ProjectOnTrack(input.mPointer, true));
+        if (mPosition != before && !(mSliderFlags & HoldsSound))
+        {
+            PlaySliderSound();
+        }
         return input.mFlags;
     }
     mIsDragging = false;

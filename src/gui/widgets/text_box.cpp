@@ -139,13 +139,32 @@ void TextBox::ShowPassword(TextElement &display) const
     display.SetTextElementText(stars);
 }
 
+/// How many characters must be left out at the front for the caret to be seen. What doesn't fit behind it is cut.
+static u32 CountHiddenByCaret(const TextElement &display, const char16_t *text, u32 caret)
+{
+    if (display.mTextFlags & kTextWrap)
+    {
+        return 0;
+    }
+    SelectFont(FindFontByHash(display.mFontName));
+    const f32 room = GetRectWidth(display.mDesignRect) - MeasureLineWidth(u"_...", display.mSize);
+    u32 hidden = 0;
+    while (hidden < caret && MeasureLineWidth(text + hidden, display.mSize, caret - hidden, display.mTextFlags) > room)
+    {
+        ++hidden;
+    }
+    return hidden;
+}
+
 void TextBox::ShowText(TextElement &display) const
 {
     const u32 length = GetWideTextLength(GetText());
-    display.mCaret = mOptions.mShowCaret && IsEdited() ? static_cast<i32>(std::min(mCaret, length)) : -1;
+    const u32 caret = std::min(mCaret, length);
+    const u32 hidden = IsEdited() ? CountHiddenByCaret(display, GetText(), caret) : 0;
+    display.mCaret = mOptions.mShowCaret && IsEdited() ? static_cast<i32>(caret - hidden) : -1;
     if (length > 0 || mOptions.mShowEmpty)
     {
-        display.SetTextElementText(GetText());
+        display.SetTextElementText(GetText() + hidden);
     }
     else
     {

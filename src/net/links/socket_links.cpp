@@ -949,7 +949,7 @@ u32 GetListeningAddress(bool thisMachineOnly)
     char text[kLongestAddressText];
     NetAddress address;
     u16 port;
-    if (!thisMachineOnly && GetCommandLineString("-ip", text, sizeof text) != 0)
+    if (!thisMachineOnly && GetCommandLineString("ip", text, sizeof text) != 0)
     {
         TextToAddress(text, AddressMode::IPv4, address, port);
     }

@@ -126,10 +126,16 @@ static void KeepText(const char16_t *sender, const char16_t *text)
 static void ShowText(const LobbyMember &sender, const ChatRecord &record)
 {
     KeepText(sender.mName, record.mText);
-    OnChatMessage({.mSender = sender.mName,
-                   .mText = record.mText,
-                   .mAudience = static_cast<ChatAudience>(std::min<u8>(record.mChannel, kMostLobbyTeams)),
-                   .mIsFromLocalTeam = sender.mTeam == GetOwnTeam()});
+    ReceivedChat message{.mSender = sender.mName,
+                         .mText = record.mText,
+                         .mAudience = static_cast<ChatAudience>(std::min<u8>(record.mChannel, kMostLobbyTeams)),
+                         .mIsFromLocalTeam =
+                             IsTeamGameType(gGameSettings.mMode) ? sender.mTeam == GetOwnTeam() : !IsAdversarialGame()};
+    if (const char16_t *tag = FindText(HashName(Names::kMenuTexts), HashName("Chat.Team")))
+    {
+        message.mTeamTag = tag;
+    }
+    OnChatMessage(message);
 }
 
 static void ReceiveText(u64 sender, Span<const u8> data)

@@ -289,10 +289,6 @@ void LoadDisplaySettings()
         GetRenderSize(gDisplaySettings.mWidth, gDisplaySettings.mHeight);
     }
     gEditedDisplaySettings = gDisplaySettings;
-    // On the first start nothing is stored, and the processor can't draw all that a card can.
-    if (GraphicsDevice::IsSoftware())
-    {
-        gDisplaySettings.Apply();
-    }
+    gDisplaySettings.Apply(); // on the first start nothing is stored, but what menus show must be what is drawn
 }
 }

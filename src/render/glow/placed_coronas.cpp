@@ -12,10 +12,12 @@ static constexpr u32 kNewestVersion = 4;
 
 static DynamicArray<PlacedCorona> sPlaced;
 static u32 sGeneration = 0; // of the coronas that they have
+static u32 sShownCount = 0; // the first so many have one
 
 void ClearPlacedCoronas()
 {
     sPlaced.ClearBuffer();
+    sShownCount = 0;
 }
 
 static void ReadCorona(PlacedCorona &corona, Stream &stream, u32 version)
@@ -51,7 +53,6 @@ bool ReadPlacedCoronas(const ChunkHeader &header, Stream &stream)
         sPlaced.AppendToArray({});
         ReadCorona(sPlaced[first + i], stream, header.mVersion);
     }
-    sGeneration = 0;
     if (stream.HasFailed())
     {
         sPlaced.TruncateArray(first);
@@ -105,13 +106,11 @@ static void FillCorona(Corona &corona, const PlacedCorona &placed)
 
 void SyncPlacedCoronas()
 {
-    if (sPlaced.IsEmpty() || sGeneration == GetCoronaGeneration())
-    {
-        return;
-    }
+    sShownCount = sGeneration == GetCoronaGeneration() ? sShownCount : 0;
     sGeneration = GetCoronaGeneration();
-    for (const PlacedCorona &placed : sPlaced)
+    for (; sShownCount < sPlaced.GetCount(); ++sShownCount)
     {
+        const PlacedCorona &placed = sPlaced[sShownCount];
         Corona *corona = placed.mTexture >= 0 ? AllocCoronaRecord() : nullptr;
         if (corona)
         {

@@ -51,10 +51,18 @@ constexpr CubeFace kCubeFaces[] = {{{0, 0, -1}, {0, -1, 0}, {1, 0, 0}, kFacePlus
 static Lamp sLamps[kLamps];
 static DynamicArray<LightSlots> sSlots; // of the models of this frame
 
+/// How depth follows from the distance along a face's axis: x + y / distance.
+static Vector2 GetDepthTerms(const RenderLight &light)
+{
+    const f32 near = std::min(kNear, light.mRange / 2); // a spark reaches no farther
+    const f32 z = light.mRange / (light.mRange - near);
+    return {z, -z * near};
+}
+
 static Matrix4 GetFaceProjection(const RenderLight &light, const CubeFace &face)
 {
-    const f32 z = light.mRange / (light.mRange - kNear);
-    const Matrix4 projection = {{{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, z, 1}, {0, 0, -z * kNear, 0}}};
+    const Vector2 depth = GetDepthTerms(light);
+    const Matrix4 projection = {{{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, depth.x, 1}, {0, 0, depth.y, 0}}};
     const Matrix3 axes = MatrixFromAxes(face.mRight, face.mDown, face.mForward);
     return InvertRigidAffine(MakeTransform(axes, light.mPosition)) * projection;
 }
@@ -152,9 +160,8 @@ static void UpdateLamp(Lamp &lamp, const VisibleLight &visible, const LightObjec
                             {centre.z - radius, centre.z + radius}};
         return (GetLayers(light, box) >> layer & 1) != 0;
     };
-    const f32 z = light.mRange / (light.mRange - kNear);
     lamp.mShadow = {
-        lamp.mMaps.DrawMovingCasters({models, reached.mCount}, touches), visible.mShadowFade, {z, -z * kNear}};
+        lamp.mMaps.DrawMovingCasters({models, reached.mCount}, touches), visible.mShadowFade, GetDepthTerms(light)};
 }
 
 /// The one that has its maps already, else the one whose maps have been idle for longest.

@@ -58,6 +58,12 @@ void LightObject::TickDynamicLight()
     }
 }
 
+static bool HasLostShaft(EntityId id)
+{
+    const LightShaftClient *shaft = id != kNoEntity ? FindLightShaft(id) : nullptr;
+    return shaft && !shaft->IsDriven();
+}
+
 void LightObject::RefreshMovingLightObject()
 {
     if (mIsOutOfDate)
@@ -65,7 +71,7 @@ void LightObject::RefreshMovingLightObject()
         UpdateRenderLightFromObject();
     }
     else if (mIsLive && ((mDefinition.mFlags & LightDefinition::Rotates) || mDefinition.mTarget != kNoEntity ||
-                         mDefinition.mLightShaft != mDrivenShaft))
+                         mDefinition.mLightShaft != mDrivenShaft || HasLostShaft(mDrivenShaft)))
     {
         UpdateLightObjectTransform();
     }
@@ -295,7 +301,8 @@ void LightObject::SyncLightShaftLink()
         return;
     }
     LightShaftClient *shaft = FindLightShaft(mDrivenShaft);
-    if (mDrivenShaft != mDefinition.mLightShaft)
+    // One that was switched off and on has come anew, and knows of no lamp.
+    if (mDrivenShaft != mDefinition.mLightShaft || (shaft && !shaft->IsDriven()))
     {
         if (shaft)
         {

@@ -133,8 +133,9 @@ void UpdateLightTree()
     {
         return;
     }
-    ThawLightSet(); // after a frame that wasn't drawn
-    if (HaveLightsChanged())
+    ThawLightSet();                                                                // after a frame that wasn't drawn
+    const bool isSunDark = sTree.mGlobalLight && IsLightDark(*sTree.mGlobalLight); // another one may shine by now
+    if (HaveLightsChanged() || isSunDark)
     {
         CollectLights();
     }

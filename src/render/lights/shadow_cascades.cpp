@@ -74,8 +74,7 @@ static f32 GetHalfWidth(u32 cascade)
 
 static u32 GetMapSize()
 {
-    constexpr u32 kLargestTexture = 8192;
-    return std::min({kLargestTexture / kShadowCascades, 128u << gGraphicsOptions.mShadowDetail, kMostTexels});
+    return std::min(128u << gGraphicsOptions.mShadowDetail, kMostTexels);
 }
 
 void ForgetSunShadows()

@@ -34,6 +34,18 @@ Span<const DrawItem> GetDrawItems()
     return {sItems.GetData(), sItems.GetCount()};
 }
 
+DrawHook::~DrawHook()
+{
+    for (DrawHook **link = &sHooks; mIsQueued && *link; link = &(*link)->mNext)
+    {
+        if (*link == this)
+        {
+            *link = mNext;
+            break;
+        }
+    }
+}
+
 void PushDrawHook(DrawHook &hook)
 {
     if (!hook.mIsOnStack)
@@ -145,7 +157,10 @@ void SortDrawListPass()
     BeginModelBatch();
     for (u32 first = 0, end; first < sItems.GetCount(); first = end)
     {
-        for (end = first + 1; end < sItems.GetCount() && sItems[end].mKey == sItems[first].mKey;)
+        end = first + 1;
+        // The key of a translucent one is its distance alone, and says nothing of its model.
+        while (end < sItems.GetCount() && sItems[end].mKey == sItems[first].mKey &&
+               !(sItems[end].mKey & kTranslucentKey))
         {
             ++end;
         }

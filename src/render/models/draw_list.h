@@ -36,7 +36,8 @@ public:
     virtual void OnTranslucentDrawn() {}
 
 protected:
-    ~DrawHook() = default;
+    /// The list may not have been drawn since it was pushed.
+    ~DrawHook();
 
 private:
     friend void PushDrawHook(DrawHook &hook);

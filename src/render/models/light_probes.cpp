@@ -17,6 +17,7 @@ static constexpr u32 kFlags = 2;
 static constexpr u32 kNearest = 6;
 
 static LightProbeSet sProbes;
+static u32 sChanges;
 
 const LightProbeSet &GetLightProbes()
 {
@@ -28,8 +29,14 @@ void ClearLightProbes()
     sProbes.ClearBuffer();
 }
 
+u32 GetLightProbeChanges()
+{
+    return sChanges;
+}
+
 void AddToLightProbe(u32 probe, const f32 (&light)[3][4], f32 factor)
 {
+    ++sChanges;
     for (u32 colour = 0; colour < 3 && probe < sProbes.GetCount(); ++colour)
     {
         for (u32 part = 0; part < 4; ++part)

@@ -29,6 +29,9 @@ void ClearLightProbes();
 /// A lamp that it was made with has changed. Nothing happens without such a probe.
 void AddToLightProbe(u32 probe, const f32 (&light)[3][4], f32 factor);
 
+/// Another number than before: what was sampled may be lit otherwise now.
+u32 GetLightProbeChanges();
+
 /// Without probes all is lit white from above.
 AmbientLight SampleLightProbes(const LightProbeSet &probes, const Vector3 &position);
 

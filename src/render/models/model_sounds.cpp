@@ -114,12 +114,14 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
     {
         return;
     }
-    const bool isKept = flags & (kSoundFollowsModel | kSoundIsKept);
-    ModelSoundRecord *record =
-        isKept ? AddRecord(
-                     instance,
-                     {.mEvent = event, .mSoundEvent = name, .mSet = set, .mFollows = (flags & kSoundFollowsModel) != 0})
-               : nullptr;
+    const bool isKept = flags & (kSoundFollowsModel | kSoundEndsWithClip);
+    ModelSoundRecord *record = isKept ? AddRecord(instance,
+                                                  {.mEvent = event,
+                                                   .mSoundEvent = name,
+                                                   .mSet = set,
+                                                   .mFollows = (flags & kSoundFollowsModel) != 0,
+                                                   .mEndsWithClip = (flags & kSoundEndsWithClip) != 0})
+                                      : nullptr;
     PlaySound({.mEvent = sound,
                .mOutHandle = record ? &record->mSound : nullptr,
                .mPosition = &position,
@@ -216,6 +218,18 @@ static void PlayClipEvents(ModelInstance &instance)
     }
 }
 
+static bool IsClipPlaying(ModelInstance &instance, const void *player)
+{
+    for (const auto &entry : instance.GetAnimationTree().mPlayers)
+    {
+        if (entry.mValue == player)
+        {
+            return entry.mValue->IsActive();
+        }
+    }
+    return false;
+}
+
 /// False when it is over.
 static bool UpdateRecord(ModelInstance &instance, ModelSoundRecord &record)
 {
@@ -224,7 +238,7 @@ static bool UpdateRecord(ModelInstance &instance, ModelSoundRecord &record)
         const SoundVoice *voice = GetSoundVoice(record.mVoice);
         return voice && voice->IsPlaying();
     }
-    if (record.mIsRanged && !record.mIsTouched)
+    if ((record.mIsRanged && !record.mIsTouched) || (record.mEndsWithClip && !IsClipPlaying(instance, record.mSet)))
     {
         return false;
     }

@@ -16,14 +16,15 @@ class ModelInstance;
 struct ModelSoundRecord
 {
     SoundHandle mSound = kNoSound;
-    i32 mVoice = -1;          // a VoiceHandle: of a sample that the model names itself
-    u32 mEvent = 0;           // of the clip
-    NameHash mSoundEvent = 0; // that plays
-    const void *mSet = nullptr;
+    i32 mVoice = -1;            // a VoiceHandle: of a sample that the model names itself
+    u32 mEvent = 0;             // of the clip
+    NameHash mSoundEvent = 0;   // that plays
+    const void *mSet = nullptr; // the clip's player, which may be gone
     NameHash mLocator = 0;
     bool mIsRanged = false;  // lasts as long as the clip is inside the event
     bool mIsTouched = false; // in this frame
     bool mFollows = false;
+    bool mEndsWithClip = false;
     ModelSoundRecord *mNext = nullptr;
 };
 
@@ -31,7 +32,7 @@ struct ModelSoundRecord
 enum EventSoundFlag : u32
 {
     kSoundFollowsModel = 0x1,
-    kSoundIsKept = 0x8,
+    kSoundEndsWithClip = 0x8,
     kSoundGoesByGround = 0x10, // a step
 };
 

@@ -15,11 +15,12 @@ void MoveLightingRecord(ObjectLightingRecord &record, const Vector3 &position)
     constexpr f32 kStep = 0.1f;
     constexpr f32 kJump = 1;
     const Vector3 way = position - record.mPosition;
-    if (record.mHasProbes && Dot3(way, way) < kStep * kStep)
+    const bool isUpToDate = record.mHasProbes && record.mProbeChanges == GetLightProbeChanges();
+    if (isUpToDate && Dot3(way, way) < kStep * kStep)
     {
         return;
     }
-    record.mIsWalking = record.mHasProbes && Dot3(way, way) < kJump * kJump;
+    record.mIsWalking = isUpToDate && Dot3(way, way) < kJump * kJump;
     record.mHasProbes = false;
     record.mHasSunTest = false;
     record.mPosition = position;
@@ -54,6 +55,7 @@ void UpdateObjectLighting(ObjectLightingRecord &record, bool addLights)
         constexpr f32 kShare = 0.2f; // for each step
         const AmbientLight there = SampleLightProbes(GetLightProbes(), record.mPosition);
         record.mAmbient = record.mIsWalking ? BlendLight(record.mAmbient, there, kShare) : there;
+        record.mProbeChanges = GetLightProbeChanges();
         record.mHasProbes = true;
     }
     gObjectLighting.mAmbient = record.mAmbient;

@@ -14,14 +14,16 @@ struct ObjectLightingRecord
 {
     AmbientLight mAmbient; // from the probes at the position
     Vector3 mPosition;
+    u32 mProbeChanges = 0; // that the probes had seen by then
     bool mHasProbes = false;
     bool mIsWalking = false; // it had probes a step ago
     bool mSeesSun = false;
     bool mHasSunTest = false;
 };
 
-/// Steps of less than 10 cm keep what is there. Over the next ones the light goes to what it is at the new place, since
-/// a lamp around the corner may come into the reach of the probes at once.
+/// Steps of less than 10 cm keep what is there, unless a lamp has been lit or put out meanwhile. Over the next ones the
+/// light goes to what it is at the new place, since a lamp around the corner may come into the reach of the probes at
+/// once.
 void MoveLightingRecord(ObjectLightingRecord &record, const Vector3 &position);
 
 /// Fills gObjectLighting. addLights: for translucent materials.

@@ -35,7 +35,7 @@ void ApplyAntiAliasing()
         return;
     }
     TextureView *picture = ResolveSceneCopy();
-    if (IsMlaaSelected() && DrawMlaa(picture))
+    if (!picture || (IsMlaaSelected() && DrawMlaa(picture))) // there is no memory for a copy
     {
         return;
     }

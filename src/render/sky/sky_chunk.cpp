@@ -100,7 +100,8 @@ static void ReadSky(Stream &stream, SkySettings &sky)
 bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
 {
     const u32 version = header.mVersion;
-    SkySettings sky;
+    const bool isOlder = header.mType == kOlderChunkType; // knows nothing of the sky's colours
+    SkySettings sky = isOlder ? GetSkySettings() : SkySettings();
     SkyTextures textures;
     if (version >= 2)
     {
@@ -118,7 +119,7 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
     {
         ReadStreamString(stream, nullptr, 0);
     }
-    if (version >= 13 && header.mType != kOlderChunkType)
+    if (version >= 13 && !isOlder)
     {
         ReadSky(stream, sky);
     }

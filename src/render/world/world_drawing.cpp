@@ -209,7 +209,7 @@ static WaterConstants MakeWaterConstants(const MaterialRecord &material, const M
 static void BeginWater()
 {
     const WorldShaderSet &shaders = GetWorldShaderSet();
-    if (gDrawParticlesBelowWater)
+    if (gDrawParticlesBelowWater && IsRenderFeatureOn(RenderFeature::PFX))
     {
         gDrawParticlesBelowWater();
     }

@@ -136,7 +136,7 @@ u32 DetectLanguage()
 void SelectMenuLanguage()
 {
     const u32 language = DetectLanguage();
-    SetCurrentLanguage(HasMenuTexts(language) ? language : kAmerican);
+    SetCurrentLanguage(HasMenuTexts(language) ? language : HasMenuTexts(kAmerican) ? kAmerican : 0);
     RegisterIntVariable(u"GUIMenu.CurrentLanguage", &sLanguage, 0, kLanguageCount - 1);
     // What pages ask for. Texts are loaded in no other language.
     RegisterIntVariable(u"GUIMenu.Lang", &sLanguage, 0, kLanguageCount - 1)->mReadOnly = true;

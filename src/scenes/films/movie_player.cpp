@@ -193,7 +193,7 @@ void MoviePlayer::ApplyMovieInfo()
 {
     if (!std::exchange(mIsInfoApplied, true) && mMixerState != 0 && mMixerState != kDefaultMixerState)
     {
-        mIsMixerStatePushed = PushMixerState(mMixerState);
+        mIsMixerStatePushed = HoldMixerState(mMixerState);
     }
 }
 
@@ -406,7 +406,7 @@ void MoviePlayer::StopMixerState()
 {
     if (std::exchange(mIsMixerStatePushed, false))
     {
-        PopMixerState(mMixerState);
+        ReleaseMixerState(mMixerState);
     }
 }
 

@@ -196,8 +196,19 @@ public:
         if (!canWatch)
         {
             EndTask(*this, false);
+            return false;
         }
-        return canWatch;
+        mind->GetActor().mFlags.mAimsThroughSight = true; // his scope may betray him
+        return true;
+    }
+
+    void Stop() override
+    {
+        if (Actor *actor = GetControlledActor(GetController()))
+        {
+            actor->mFlags.mAimsThroughSight = false;
+        }
+        SniperTask::Stop();
     }
 
     void Think(f32 step) override

@@ -74,6 +74,7 @@ public:
 
     /// A light has it from now on, or no longer.
     void SetDriven(bool isDriven);
+    bool IsDriven() const { return mIsDriven; }
     void FollowLight(const Vector3 &position, const Matrix3 &orientation, const Vector3 &colour, bool isLit);
 
     bool HandleMessage(const EntityMessage &message) override;

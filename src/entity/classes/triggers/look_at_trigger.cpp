@@ -299,8 +299,12 @@ i32 LookAtTriggerClient::CountLookers() const
 void LookAtTriggerClient::Update()
 {
     constexpr f32 kRequestTime = 1; // seconds
+    if (mHasSettings && !(IsEntityLive(*this) && mSettings.IsWatched()))
+    {
+        return;
+    }
     mNextTest -= gFrameTimer.mScaledFrameTime;
-    if (mNextTest > 0 || (mHasSettings && !(IsEntityLive(*this) && mSettings.IsWatched())))
+    if (mNextTest > 0)
     {
         return;
     }

@@ -277,7 +277,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
     ClearShotTrails(); // so slowly and so near one would be a beam
     PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, BulletCamAttribute::kStartSound, 0))});
-    mHasPushedMix = PushMixerState(kBulletCamMixerState);
+    mHasPushedMix = HoldMixerState(kBulletCamMixerState);
     StartBulletPicture(*blueprint);
     ShowHUD(false);
     PlayWeaponClip();
@@ -356,7 +356,7 @@ void BulletCam::StopBulletCam(bool isFinished)
     }
     if (mHasPushedMix)
     {
-        PopMixerState(kBulletCamMixerState);
+        ReleaseMixerState(kBulletCamMixerState);
         mHasPushedMix = false;
     }
     EndBulletPicture();

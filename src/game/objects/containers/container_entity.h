@@ -123,6 +123,11 @@ private:
         NavLinkPlace mLink;
         bool mIsBlocked = false;
     };
+    /// Members that take turns in being told of.
+    struct ToldInTurns
+    {
+        u32 mFirst = 0, mNext = 0;
+    };
     struct Motion
     {
         Vector3 mLinear, mAngular;
@@ -177,8 +182,9 @@ private:
     u32 mValueCount = 0; // that may have values
     mutable bool mIsMoving = false;
     // Other machines are told of a few at a time, and twice of where each has come to rest.
-    u32 mNextTold = 0;
-    f32 mTurnTime = 0; // game clock
+    ToldInTurns mFast, mSlow;
+    f32 mTurnTime = 0, mSlowTurnTime = 0; // game clock
+    bool mIsTurnOfSlow = false;
     u32 mUntold = 0;
     bool mIsTelling = false;
 

@@ -183,27 +183,53 @@ void ContainerEntity::Write(Stream &stream) const
 
 // What client halves are told
 
-/// As many as there is room for, in turns. Of what is said between two ticks only the last word is sent.
+/// As many as there is room for: in each turn what flies or rolls, now and then others too, since a heap that people
+/// walk on never rests. Of what is said between two ticks only the last word is sent, so that is the same for a turn.
 u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
 {
     constexpr u32 kMost = 64;
-    constexpr f32 kTurn = 0.08f; // seconds, a little less than a tick
+    constexpr f32 kTurn = 0.08f;      // seconds, a little less than a tick
+    constexpr f32 kTurnOfSlow = 0.4f; // seconds
+    constexpr f32 kSlow = 1;          // metres a second
     MemberTransform all[kMost];
     Span<MemberTransform> rest(all);
     mState->CopyTransforms(rest);
-    const u32 moved = kMost - rest.mCount;
-    const u32 count = std::min(moved, outMembers.mCount);
-    if (gFrameTimer.mGameClock - mTurnTime >= kTurn)
+    const auto isFast = [this](const MemberTransform &member)
     {
-        mTurnTime = gFrameTimer.mGameClock;
-        mNextTold += count;
-        mUntold -= std::min(mUntold, mIsMoving ? 0 : count);
-    }
-    for (u32 i = 0; i < count; ++i)
+        const ObjectState *part = mState->FindByPath(AlignPath(member.mPath));
+        const BodyStateRecord *place = part ? part->GetTransform() : nullptr;
+        return place && Dot3(place->mLinearVelocity, place->mLinearVelocity) > kSlow * kSlow;
+    };
+    MemberTransform *const end = all + kMost - rest.mCount, *const slow = std::stable_partition(all, end, isFast);
+
+    const f32 now = gFrameTimer.mGameClock;
+    const bool isNextTurn = now - mTurnTime >= kTurn;
+    if (isNextTurn)
     {
-        outMembers[i] = all[(mNextTold + i) % moved];
+        mTurnTime = now;
+        mFast.mFirst = mFast.mNext;
+        mIsTurnOfSlow = now - mSlowTurnTime >= kTurnOfSlow;
     }
-    return count;
+    if (isNextTurn && mIsTurnOfSlow)
+    {
+        mSlowTurnTime = now;
+        mSlow.mFirst = mSlow.mNext;
+    }
+    const auto take = [&outMembers](ToldInTurns &turns, Span<const MemberTransform> members)
+    {
+        const u32 count = std::min(members.mCount, outMembers.mCount);
+        for (u32 i = 0; i < count; ++i)
+        {
+            outMembers[i] = members[(turns.mFirst + i) % members.mCount];
+        }
+        turns.mNext = turns.mFirst + count;
+        outMembers = {outMembers.mData + count, outMembers.mCount - count};
+        return count;
+    };
+    const u32 fastTold = take(mFast, {all, u32(slow - all)});
+    const u32 slowTold = mIsTurnOfSlow ? take(mSlow, {slow, u32(end - slow)}) : 0;
+    mUntold -= std::min(mUntold, isNextTurn && !mIsMoving ? slowTold : 0);
+    return fastTold + slowTold;
 }
 
 void ContainerEntity::SendState()

@@ -93,7 +93,7 @@ public:
     Vector2 mOffset;
     Vector2 mScale = {1, 1};
     f32 mRotation = 0;  // degrees
-    u32 mBlendMode = 2; // 0 by alpha, 1 darkens where it is bright, 2 multiplied, 3 the same twice, others added
+    u32 mBlendMode = 2; // 0 by alpha, 1 darkens where it is bright, 2 multiplied, others added
     bool mKeepsShape = false;
     bool mIsClamped = false; // seen once, not repeated
 
