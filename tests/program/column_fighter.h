@@ -234,7 +234,7 @@ private:
         }
         else
         {
-            constexpr f32 kPass = 1100, kAhead = 32; // metres north, metres
+            constexpr f32 kPass = 1100, kAhead = 48; // metres north, metres
             const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();
