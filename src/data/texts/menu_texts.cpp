@@ -602,6 +602,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Stat.1047", {u"Best shot", u"Meilleur tir", u"Colpo migliore", u"Bester Schuss", u"Mejor disparo"}},
     {"Stat.1048", {u"Shots in the head", u"Tirs à la tête", u"Colpi alla testa", u"Kopfschüsse", u"Tiros a la cabeza"}},
     {"Stat.1071", {u"Own deaths", u"Morts", u"Morti", u"Eigene Tode", u"Muertes propias"}},
+    {"Stat.1072", {u"Score together", u"Score commun", u"Punteggio comune", u"Gemeinsame Punkte", u"Puntuación conjunta"}},
     {"Stat.1073", {u"Killed through the scope", u"Tués à la lunette", u"Uccisi col mirino", u"Durchs Zielfernrohr", u"Muertes con la mira"}},
     {"Stat.1074", {u"Killed with a mark", u"Tués sous une marque", u"Uccisi con un segno", u"Mit einem Zeichen getötet", u"Muertes con marca"}},
     {"Stat.1075", {u"Time", u"Temps", u"Tempo", u"Zeit", u"Tiempo"}},

@@ -66,7 +66,7 @@ bool DynamicLight::HandleMessage(const EntityMessage &message)
     }
     if (IsEntityLive(*this))
     {
-        RepostEntityMessage(message, ToClientObjects, GetId());
+        RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
     }
     return true;
 }

@@ -63,7 +63,7 @@ bool ObjectiveMarker::HandleMessage(const EntityMessage &message)
     {
         mFollowed = object->mValue;
     }
-    RepostEntityMessage(message, ToClientObjects, GetId());
+    RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
     return true;
 }
 
