@@ -21,6 +21,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "flow/app_state.h"
@@ -121,6 +122,7 @@ void StartPlatformServices()
     SeedRandom(GetProcessId() ^ static_cast<u32>(ReadSystemDate()));
     gWindowHooks.mClose = RequestQuit;
     gWindowHooks.mEndSession = RequestQuit;
+    gWindowHooks.mIsNetworkGame = IsNetworkGame;
 }
 
 void InstallQuitHook()

@@ -1,5 +1,6 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/kill_feed.h"
+#include "play/program_state.h"
 #include "resources/textures/tiles.h"
 #include "tests/gui/every_widget.h"
 #include "tests/gui/quad_fixture.h"
@@ -124,5 +125,14 @@ TEST_F(ChatDisplay, TemplateHasRoomForTheLine)
     EXPECT_EQ(ChooseChatTemplate(page, u"one line"), 0u);
     EXPECT_EQ(ChooseChatTemplate(page, u"these are two lines"), 1u);
     EXPECT_EQ(ChooseChatTemplate(page, u"and these are more than two"), 2u);
+
+    SetChatTemplates(0, page.GetId());
+    const ApplicationState before = GetApplicationState();
+    SetApplicationState(ApplicationState::InLevel);
+    AddMessageLine(u"this is so long that there is no room for it all");
+    EXPECT_EQ(Ask("Frontend.Lobby.Chat.EntryTemplate", 0), u"2");
+    EXPECT_EQ(GetLine(0).substr(GetLine(0).size() - 3), u"...") << "else it would cover the next one";
+    SetApplicationState(before);
+    SetChatTemplates(0, 0);
 }
 }

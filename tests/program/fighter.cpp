@@ -15,6 +15,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
 #include "game/objects/trap.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 
@@ -65,6 +66,18 @@ static bool IsClear(const Vector3 &from, const Vector3 &to)
     query.mLength = NormaliseVector3(query.mDirection);
     RayHit hit;
     return !RayTestStaticWorld(query, hit);
+}
+
+static bool IsBehindVehicle(const Vector3 &eye, const Vector3 &place)
+{
+    RayQuery query;
+    query.mStart = eye;
+    query.mDirection = place - eye;
+    query.mLength = NormaliseVector3(query.mDirection);
+    query.mIgnoredEntity = FindLocalCharacter();
+    RayHit hit;
+    CastRay(query, hit);
+    return FindVehicle(hit.mEntity) != nullptr;
 }
 
 static f32 GetYaw(const Vector3 &direction)
@@ -258,7 +271,12 @@ bool Fighter::CanSee(const Actor &actor) const
 {
     const ActorClient &me = *FindLocalPlayerActor();
     const Vector3 eye = Above(me.GetPosition(), me.IsCrouched() ? 1.1f : 1.65f);
-    return IsClear(eye, Above(actor.GetPosition(), kChest)) || IsClear(eye, Above(actor.GetPosition(), kHead));
+    const auto isSeen = [&](f32 height)
+    {
+        const Vector3 point = Above(actor.GetPosition(), height);
+        return IsClear(eye, point) && !IsBehindVehicle(eye, point);
+    };
+    return isSeen(kChest) || isSeen(kHead);
 }
 
 void Fighter::LookAround()
@@ -853,7 +871,7 @@ void Fighter::ShootAtMark()
     const ActorClient &me = *FindLocalPlayerActor();
     const Vector3 way = mMark - me.GetCharacterCamera()->mPosition;
     const Item *gun = me.GetCurrentWeapon();
-    TakeWeapon(Length3(way) > 16 ? kRifle : kPistol);
+    TakeWeapon(Length3(way) > 16 && HasRifleRounds() ? kRifle : kPistol);
     UseScope(Length3(way));
     TurnTo(Normalised(way), mSkill.mTurnRate * 0.4f);
     const bool isOnIt = Dot3(me.GetAimDirection(), Normalised(way)) > 0.99999f;

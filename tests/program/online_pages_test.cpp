@@ -206,7 +206,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "0");
     player.Run("Network.Chat.OutgoingMessage \"" + std::string(90, 'W') + '"');
     player.Run("Dravik2.Chat.SubmitChatText");
-    EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "1") << "all of it can be read";
+    EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "2") << "all of it can be read";
     player.Run("Frontend.Lobby.ShutdownAndOnBackCutscene mainmenu");
     player.Wait(0.1f);
     EXPECT_FALSE(GetLobby().GetMembers());

@@ -171,13 +171,14 @@ TEST_F(TextTables, LanguageFromTheOptionOrTheFiles)
         const char *mDetected;
         const char *mSelected;
     } cases[] = {
-        {"", "", "en", "am"},
+        {"", "", "en", "en"},
         {"", "en ", "en", "en"},
+        {"-language=GERMAN", "en am ", "ge", "am"},
         {"", "en ge ", "ge", "ge"},
         {"", "en am ", "am", "am"},
         {"", "en fr ge ", "en", "en"},
         {"-language=GERMAN", "en fr ge ", "ge", "ge"},
-        {"-language=GERMAN", "en fr ", "ge", "am"},
+        {"-language=GERMAN", "en fr ", "ge", "en"},
         {"-language=\"chinese(simplified)\"", "en cs ge ", "cs", "cs"},
         {"-language=klingon", "en ge ", "ge", "ge"},
         {"-langfra", "en fr ge ", "fr", "fr"},

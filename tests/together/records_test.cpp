@@ -197,6 +197,15 @@ void Records::ExpectShotIsShown(u32 shooter)
     EXPECT_GT(least, 0.999f) << "he is hit as he stood there";
     TakePictures(shooter == 0 ? "shot_of_host" : "shot_of_guest");
     const auto isOver = [](GameDriver &) { return !IsBulletCamActive() && gFrameTimer.mTimeScale == 1; };
+    if (shooter == 0)
+    {
+        Hold(1, kKeySpace, 0.1f);
+        mParty->Wait(0.2f);
+        EXPECT_FALSE(Host().Ask(isOver) || Guest().Ask(isOver)) << "it isn't his shot";
+        Hold(0, kKeySpace, 0.1f);
+        mParty->Wait(0.2f);
+        EXPECT_TRUE(Host().Ask(isOver) && Guest().Ask(isOver)) << "he has seen enough, and all go on";
+    }
     EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isOver) && Guest().Ask(isOver); }));
     mParty->Wait(0.5f);
     for (const u32 viewer : {0u, 1u})

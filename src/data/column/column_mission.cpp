@@ -357,7 +357,7 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteEnd(file, links, arrivals);
     EventLinkSet alarms[kConvoyLorries];
     WriteProtection(file, alarms);
-    WriteConvoy(file, links, std::move(arrivals), std::move(alarms), MakeLoss());
+    WriteConvoy(file, links, ways, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
         WriteBoarding(file, links, bay, bay == ConvoyBay::Start ? 14 : 10);

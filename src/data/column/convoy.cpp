@@ -10,6 +10,7 @@
 #include "data/data_set.h"
 #include "data/level/glows.h"
 #include "data/level/link_sets.h"
+#include "data/level/ride.h"
 #include "data/name_for_hash.h"
 #include "data/textures/noise.h"
 #include "data/trees/minds.h"
@@ -57,6 +58,7 @@ constexpr Load kLoads[] = {
 constexpr EntityId kFirstLoadId = 4000; // by bay, then as in the table
 constexpr EntityId kLorryGunId = 4050;  // on the bed of the first
 constexpr char kLorryGun[] = "LorryGun";
+constexpr EntityId kFirstBlockerId = 4300; // by lorry, then by bay
 
 constexpr EntityId GetNodeId(u32 lorry, u32 bay)
 {
@@ -147,6 +149,27 @@ static void SwitchLoads(EventLinkSet &links, u32 lorry, u32 bay, bool areThere)
     }
 }
 
+static constexpr EntityId GetBlockerId(u32 lorry, u32 bay)
+{
+    return kFirstBlockerId + lorry * kConvoyBays + bay;
+}
+
+/// Whoever fights there goes round a lorry that stands in the bay.
+static void WriteWayRoundLorry(Stream &file, const NavGraph &ways, u32 lorry, u32 bay)
+{
+    constexpr f32 kBeside = 1.5f, kStep = 1.6f, kAround = 0.9f; // metres, with room for who passes
+    const Vector3 middle = FindConvoyPlace(static_cast<ConvoyBay>(bay), lorry);
+    PlanBox boxes[4];
+    for (u32 part = 0; part < std::size(boxes); ++part)
+    {
+        const f32 along = kStep * (static_cast<f32>(part) - 1.5f);
+        const Vector3 place = middle + GetRoadHeading(GetNorth(bay, lorry)) * along;
+        boxes[part] = {
+            place.x - kBeside, place.x + kBeside, place.z - kAround, place.z + kAround, -place.y - 2, -place.y + 2};
+    }
+    WriteWayBlocker(file, GetBlockerId(lorry, bay), ways, boxes);
+}
+
 /// Only where it waits can it be hurt: on the road its wreck would stop all behind it.
 static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
 {
@@ -155,6 +178,7 @@ static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
     {
         stops.AddLink(MessageId::SetDamageable, kFirstConvoyLorryId + lorry, FlagPayload{1});
         SwitchLoads(stops, lorry, bay, true);
+        stops.AddLink(MessageId::Activate, GetBlockerId(lorry, bay));
     }
     return links.Add(kReachedEvent, std::move(stops));
 }
@@ -228,7 +252,7 @@ static void WriteGun(Stream &file)
     WriteEntityChunk(gun, 0, file);
 }
 
-void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays],
+void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet (&&arrivals)[kConvoyBays],
                  EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss)
 {
     for (u32 bay = 0; bay < kConvoyBays; ++bay)
@@ -241,6 +265,10 @@ void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvo
             if (bay + 1 < kConvoyBays)
             {
                 WriteWay(file, lorry, bay);
+            }
+            if (IsWaitingPlace(bay))
+            {
+                WriteWayRoundLorry(file, ways, lorry, bay);
             }
         }
         if (IsWaitingPlace(bay))

@@ -12,6 +12,7 @@ class DataSet;
 class LinkSets;
 class Stream;
 struct EventLinkSet;
+struct NavGraph;
 
 inline constexpr u32 kConvoyLorries = 3, kConvoyBays = 5;
 inline constexpr EntityId kFirstConvoyLorryId = 2300;
@@ -28,7 +29,7 @@ enum class ConvoyBay : u8
 
 /// arrivals: what happens when a lorry has come to that bay, by ConvoyBay. alarms: when that lorry has been hurt. loss:
 /// when one is lost.
-void WriteConvoy(Stream &file, LinkSets &links, EventLinkSet (&&arrivals)[kConvoyBays],
+void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet (&&arrivals)[kConvoyBays],
                  EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss);
 /// Those on the bed of the last lorry, who fight.
 void AddComrades(DataSet &data, ChunkFileWriter &file);

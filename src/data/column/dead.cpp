@@ -69,7 +69,7 @@ const std::vector<Wave> &GetWaves()
         {Ford, 5, kWrecker, 4, 2, 5, 9, {{440, -12}, {444, 9}, {448, -4}}},
         {Ford, 34, "Climber", 5, 3, 2, 4, {{430, 17}, {433, 20}, {452, -14}}},
         {Sawmill, 6, kWrecker, 4, 2, 5, 9, {{684, -8}, {688, 6}, {692, -3}}},
-        {Sawmill, 38, "Drudge", 8, 4, 2, 4, {{634, 14}, {640, 15}, {628, 15}}}, // out of the woods across the road
+        {Sawmill, 38, "Drudge", 6, 3, 2, 4, {{634, 14}, {640, 15}, {628, 15}}}, // out of the woods across the road
         {Sawmill, 55, "Rifleman", 4, 2, 3, 6, {{690, -8}, {694, 6}}},
         {Sawmill, 70, "Fuse", 2, 1, 5, 9, {{700, 0}, {704, 5}}},
         {Quarry, 18, kWrecker, 4, 2, 6, 12, {{944, -13}, {948, 13}, {940, 14}}},
@@ -125,7 +125,9 @@ void AddRaiders(DataSet &data, ChunkFileWriter &file)
         const auto bay = static_cast<ConvoyBay>(number);
         const bool isPass = bay == ConvoyBay::Fort;
         const std::string ending = kBayNames[number];
-        const NamedPlace post = {"lorry", isPass ? FindPlaceByRoad(1075) : FindConvoyPlace(bay, 0)};
+        const NamedPlace post = {"lorry",
+                                 isPass ? FindPlaceByRoad(1075)
+                                        : FindPlaceByRoad(kBays[number].mNorth, kBays[number].mSide * 2.4f)};
         for (const char *name : kRaiders)
         {
             if (std::string(name) != "Fuse")

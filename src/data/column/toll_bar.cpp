@@ -46,7 +46,7 @@ static void WriteBar(Stream &file)
 
 void WriteTollBar(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet &&begins, EventLinkSet &&isUp)
 {
-    WriteWayBlocker(file, kBlockerId, ways, kBelowBar);
+    WriteWayBlocker(file, kBlockerId, ways, {&kBelowBar, 1});
     isUp.AddLink(MessageId::Deactivate, kBlockerId);
 
     // Its way is a small arc: the bar looks where it goes, and so it turns upwards.

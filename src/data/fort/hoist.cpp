@@ -58,7 +58,7 @@ static void WritePlatform(Stream &file)
 
 void WriteHoistShaft(const NavGraph &graph, Stream &file)
 {
-    WriteWayBlocker(file, kShaftId, graph, kShaft);
+    WriteWayBlocker(file, kShaftId, graph, {&kShaft, 1});
 }
 
 void WriteHoist(Stream &file, LinkSets &links)

@@ -109,16 +109,20 @@ void WriteCrank(Stream &file, LinkSets &links, const Crank &crank)
     }
 }
 
-void WriteWayBlocker(Stream &file, EntityId id, const NavGraph &ways, const PlanBox &box)
+void WriteWayBlocker(Stream &file, EntityId id, const NavGraph &ways, Span<const PlanBox> boxes)
 {
-    const Bounds closed = GetWorldBounds(box);
+    WaypointBlocker blocker(id);
+    for (const PlanBox &box : boxes)
+    {
+        blocker.mBoxes.GrowAndAppend({GetWorldBounds(box), {}});
+    }
     const auto isInside = [&](const NavNode &node)
     {
         const Vector3 &place = node.mPosition;
-        return closed.Overlaps({{place.x, place.x}, {place.y, place.y}, {place.z, place.z}});
+        const Bounds point = {{place.x, place.x}, {place.y, place.y}, {place.z, place.z}};
+        return std::any_of(
+            boxes.begin(), boxes.end(), [&](const PlanBox &box) { return GetWorldBounds(box).Overlaps(point); });
     };
-    WaypointBlocker blocker(id);
-    blocker.mBoxes.GrowAndAppend({closed, {}});
     for (u32 node = 0; node < ways.mNodes.GetCount(); ++node)
     {
         const Span<NavLink> links = ways.mNodes[node].GetLinks();

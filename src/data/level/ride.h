@@ -41,6 +41,6 @@ struct Crank
 };
 void WriteCrank(Stream &file, LinkSets &links, const Crank &crank);
 
-/// Closes all ways into the box while it is active. It isn't at first.
-void WriteWayBlocker(Stream &file, EntityId id, const NavGraph &ways, const PlanBox &box);
+/// Closes all ways into the boxes while it is active. It isn't at first.
+void WriteWayBlocker(Stream &file, EntityId id, const NavGraph &ways, Span<const PlanBox> boxes);
 }

@@ -140,7 +140,6 @@ ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, 
         entry.SetDesignRect(MakePlace(0, whole.y - height, whole.x, height));
         TextElement &text = AddText(entry, {{}, {whole.x, height}}, nullptr, size, colour);
         text.SetName("Text_1"); // by which its lines are measured
-        text.mTextFlags &= i + 1 == kMostRows ? ~u32(kTextMiddle) : ~0u; // of one that is longer, the end is cut
         text.mClipToParent = true;
         text.mLineSpacing = rowHeight / (kLineHeight * size);
         list.mContentCommands.SetCommand(text.GetId(), "Multiplayer.GetSpamMessageByIndex");

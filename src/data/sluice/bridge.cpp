@@ -146,6 +146,6 @@ void WriteBridge(Stream &file, LinkSets &links, const NavGraph &ways)
         WriteCrank(file, links, {kRaiseIds[i], kLeafIds[0], "RaiseBridge", {&bank, 1}, false, kLeafIds[1], true});
         WriteCrank(file, links, {kLowerIds[i], kLeafIds[0], "LowerBridge", {&bank, 1}, false, kLeafIds[1]});
     }
-    WriteWayBlocker(file, kBlockerId, ways, kOverCanal);
+    WriteWayBlocker(file, kBlockerId, ways, {&kOverCanal, 1});
 }
 }

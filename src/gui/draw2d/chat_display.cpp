@@ -194,18 +194,34 @@ static const TextElement *FindChatText(GUIObject &holder)
     return found;
 }
 
+static f32 MeasureLine(const TextElement &text, const char16_t *line)
+{
+    SelectFont(FindFontByHash(text.mFontName));
+    return MeasureTextHeight(line, text.mDesignRect, text.mLineSpacing, text.mSize, kTextInRect | kTextWrap);
+}
+
 u32 ChooseChatTemplate(GUIObject &holder, const char16_t *line)
 {
     const TextElement *text = FindChatText(holder);
-    if (!text)
+    const f32 height = text ? MeasureLine(*text, line) : 0;
+    return !text ? 0 : height > MeasureLine(*text, u"A\nA") ? 2 : height > MeasureLine(*text, u"A") ? 1 : 0;
+}
+
+/// What the largest template has no room for would cover the next line.
+static void CutToLargestTemplate(GUIObject &holder, char16_t *line)
+{
+    const TextElement *text = FindChatText(holder);
+    const f32 room = text ? MeasureLine(*text, u"A\nA\nA") : 0;
+    u32 length = GetWideTextLength(line);
+    const char16_t last = length > 0 ? line[length - 1] : u'\0';
+    const u32 ending = IsTextColourCode(last) ? 1 : 0; // it stays, or the colour would go on in the next line
+    while (text && length > 4 && MeasureLine(*text, line) > room)
     {
-        return 0;
+        --length;
+        std::fill_n(line + length - 3 - ending, 3, u'.');
+        std::fill_n(line + length - ending, ending, last);
+        line[length] = 0;
     }
-    SelectFont(FindFontByHash(text->mFontName));
-    const auto measure = [text](const char16_t *lines)
-    { return MeasureTextHeight(lines, text->mDesignRect, text->mLineSpacing, text->mSize, kTextInRect | kTextWrap); };
-    const f32 height = measure(line);
-    return height > measure(u"A\nA") ? 2 : height > measure(u"A") ? 1 : 0;
 }
 
 static bool PrintLineCommand(i32 index, bool noArgument, bool showHelp)
@@ -233,6 +249,7 @@ static bool EntryTemplateCommand(i32 index, bool noArgument, bool showHelp)
     if (holder)
     {
         line->mTemplate = static_cast<i32>(ChooseChatTemplate(*holder, line->mText));
+        CutToLargestTemplate(*holder, line->mText);
     }
     ConsolePrint(u"%d", line ? std::max(line->mTemplate, 0) : 0);
     return line != nullptr;

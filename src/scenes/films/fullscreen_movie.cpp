@@ -67,7 +67,7 @@ bool PlayFullscreenMovie(const FullscreenMovie &movie)
                 .mTimeScale = std::exchange(gFrameTimer.mTimeScale, 0.0f)};
     FormatString(sRequest.mName, sizeof(sRequest.mName), "%s", movie.mName);
     PauseMusic();
-    PauseCameraShakes(true);
+    PauseCameraShakes(true); // or the pad would rumble on
     return true;
 }
 
