@@ -48,6 +48,7 @@
 #include "net/packets/sender_rules.h"
 #include "online/lobby/lobby_names.h"
 #include "net/service/join_request.h"
+#include "net/service/steam.h"
 #include "net/status/network_link.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
@@ -320,7 +321,7 @@ constexpr Step kShutdownSteps[] = {
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
     {"point registry", ResetPointRegistry},
     {"visibility", ClearVisibility},
-    {"online service", nullptr},
+    {"online service", ShutdownSteam},
     {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"load sets", UnloadAllLoadSets},
