@@ -1,4 +1,5 @@
 #include "bench.h"
+#include "platform/system/process.h"
 #include "scenes.h"
 
 #include <chrono>
@@ -13,13 +14,15 @@ struct Scenes
 {
     const char *mName;
     void (*mRun)();
+    bool mIsAlone;
 };
 
-#define X(name) {#name, Bench_##name},
+#define X(name) {#name, Bench_##name, false},
+#define ALONE(name) {#name, Bench_##name, true},
 const Scenes kScenes[] = {
 #include "scenes.inc"
-    {nullptr, nullptr},
 };
+#undef ALONE
 #undef X
 }
 
@@ -65,14 +68,30 @@ void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target)
 }
 }
 
+/// Before anything has begun in this one.
+static void RunInNewProcess(const Kovra::Scenes &scenes)
+{
+    const Kovra::i32 process = Kovra::ForkProcess();
+    if (process == 0)
+    {
+        scenes.mRun();
+        std::fflush(stdout);
+        Kovra::EndProcess(0);
+    }
+    if (process < 0 || !Kovra::WaitForProcess(process))
+    {
+        std::printf("%s: not measured, its process has failed\n", scenes.mName);
+    }
+}
+
 int main(int argc, char **argv)
 {
     const char *wanted = argc > 1 ? argv[1] : "";
-    for (const Kovra::Scenes *scenes = Kovra::kScenes; scenes->mName; ++scenes)
+    for (const Kovra::Scenes &scenes : Kovra::kScenes)
     {
-        if (std::strncmp(scenes->mName, wanted, std::strlen(wanted)) == 0)
+        if (std::strncmp(scenes.mName, wanted, std::strlen(wanted)) == 0)
         {
-            scenes->mRun();
+            scenes.mIsAlone ? RunInNewProcess(scenes) : scenes.mRun();
         }
     }
     return 0;

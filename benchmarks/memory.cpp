@@ -1,5 +1,5 @@
 // What the game takes of the machine's memory in the middle of a level, and who has it. Where the processor draws, the
-// pictures lie there too. Run it alone: what other scenes took stays with the program.
+// pictures lie there too.
 
 #include "bench.h"
 #include "fort_game.h"

@@ -161,7 +161,7 @@ bool TemplateRootTransformAt(const AnimTemplate &animTemplate, f32 time, const T
             continue;
         }
         const f32 duration = clip->mDuration;
-        const f32 wait = entry.mTransition == AnimTemplateEntry::Transition::Waits ? entry.mTransitionTime : 0;
+        const f32 wait = i > 0 && entry.mTransition == AnimTemplateEntry::Transition::Waits ? entry.mTransitionTime : 0;
         if (!(entry.mFlags & AnimTemplateEntry::Loops))
         {
             AddRootWay(*clip, (time - wait) / duration, outPlace);

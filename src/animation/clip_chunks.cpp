@@ -104,7 +104,7 @@ static void ReadReferenceLengths(AnimationClip &clip, Stream &stream, u32 trackC
     }
     for (u32 i = 0; i < count; ++i)
     {
-        clip.mReferenceLengths.AppendToArray(ReadStreamF32(stream));
+        clip.mReferenceLengths.AppendToArray(ReadStreamFiniteF32(stream));
     }
     UpdateScaleBone(clip);
 }

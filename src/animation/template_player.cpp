@@ -60,7 +60,18 @@ void TemplateLayerPlayer::ApplySchedule(const TagList &tags)
     const AnimTemplate *next = FindAnimationTemplate(mScheduledId);
     const bool mayEnd = !mEndsByTag || CollectActiveChildFlags(mTree) & ClipTag::TemplateMayEnd;
     const AnimTemplateEntry *exit = mTemplate && !next && mayEnd ? mTemplate->mExitEntry : nullptr;
-    FadeOutAllLayers(-1);
+    if (next && next->mEntries.GetCount() > 0)
+    {
+        // Its clip fades in over that of the last one, which goes when it is covered.
+        for (Layer &layer : mLayers)
+        {
+            FadeOut(layer.mNode, layer.mEntry, -1);
+        }
+    }
+    else
+    {
+        FadeOutAllLayers(-1);
+    }
     if (exit)
     {
         PlayEntry(*exit,
@@ -172,7 +183,7 @@ void TemplateLayerPlayer::PlayPick(Layer &layer, const TagList &tags)
         SetWeightModifierDistanceFade(*link, pool.mFadeNear, pool.mFadeFar);
     }
     layer.mNode = PlayEntry(*layer.mEntry, clipId, link, 0, 0);
-    layer.mRemaining = layer.mEntry->IsEndless() ? 1e30f : clip->mDuration;
+    layer.mRemaining = clip->mDuration; // also of a loop: then another one is picked
 }
 
 void TemplateLayerPlayer::UpdateLayer(u32 index, const TagList &tags, f32 dt)

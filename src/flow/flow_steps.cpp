@@ -172,7 +172,8 @@ static void ApplyEntityStates()
 /// Nobody comes into a scene, or when all is over.
 static void UpdateLobbyGame()
 {
-    GetLevelState() == LevelState::Play && !IsCutscenePlaying() ? OpenLobbyGame() : CloseLobbyGame();
+    const bool isOpen = GetLevelState() == LevelState::Play && !IsLevelComplete() && !IsCutscenePlaying();
+    isOpen ? OpenLobbyGame() : CloseLobbyGame();
 }
 
 static void CloseAllPages()

@@ -14,6 +14,7 @@
 #include "flow/flow_steps.h"
 #include "flow/loading_screen.h"
 #include "flow/network_steps.h"
+#include "flow/restarts.h"
 #include "flow/update_tasks.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/level_pages.h"
@@ -46,7 +47,8 @@ void RequestLevelRestart(bool fromCheckpoint)
 {
     if (!HasStateToRestore(fromCheckpoint))
     {
-        ContinueToNextLevel(); // the same one, from its files
+        // The same one, from its files; but that would part him from his friends.
+        IsNetworkGame() ? ShowRestartNotice(false) : ContinueToNextLevel();
         return;
     }
     sRestoresCheckpoint = fromCheckpoint;
@@ -373,7 +375,13 @@ void LeaveLevelStates()
     SwitchLevelPlayState();
 }
 
-/// Whether the level can go on. Who reads how it has ended isn't disturbed when the host goes.
+/// It was won or lost before the host went.
+static bool HasResult()
+{
+    return IsLevelComplete() && GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves);
+}
+
+/// Whether the level can go on. Who sees or reads how it has ended isn't disturbed when the host goes.
 static bool CanRunLevelStep()
 {
     if (gLevelProgress.mState == LevelState::Results && IsShowingResults())
@@ -382,6 +390,10 @@ static bool CanRunLevelStep()
     }
     const DisconnectReason reason =
         IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
+    if (reason == DisconnectReason::ServerQuit && HasResult())
+    {
+        return true;
+    }
     if (reason != DisconnectReason::None)
     {
         EndLevel(reason);

@@ -567,7 +567,9 @@ void FrameMoveJob::Item::FindNeighbours(const PhysicsBody &body, const Bounds &r
     for (PhysicsBody *other : mNear)
     {
         const bool isRider = other->mKind == BodyKind::FrameMoved && other->mCarrier == body.mId; // it goes along
-        if (other != &body && !isRider && MayBodiesCollide(body, *other) && !(other->mSurfaceFlags & body.mSurfaceMask))
+        // Mines are fixed ones that pass others: people and vehicles go over them.
+        if (other != &body && !isRider && !other->Has(BodyPassesOthers) && MayBodiesCollide(body, *other) &&
+            !(other->mSurfaceFlags & body.mSurfaceMask))
         {
             mNeighbours.GrowAndAppend({other, GetShapeBounds(GetPlacedShape(*other))});
         }

@@ -57,12 +57,16 @@ static bool TellOtherMachines(const EntityMessage &message)
     return true;
 }
 
+static bool IsHostLeaving(const EndGamePayload &result)
+{
+    return result.mOutcome == static_cast<u32>(GameOutcome::HostLeaves);
+}
+
 /// A multiplayer game ends once, unless the host leaves it.
 static bool EndGame(const EntityMessage &message)
 {
-    static constexpr u32 kIsLeft = 4;
     const auto *result = message.GetPayload<EndGamePayload>();
-    if (result && (!IsMultiplayerGame() || !IsLevelComplete() || result->mOutcome == kIsLeft))
+    if (result && (!IsMultiplayerGame() || !IsLevelComplete() || IsHostLeaving(*result)))
     {
         TellAllMachines(message);
     }
@@ -88,9 +92,11 @@ static bool TagEntity(const EntityMessage &message)
 
 // What each machine does about it
 
+/// What has been reached stays when the host goes then.
 static bool TakeLevelResult(const EntityMessage &message)
 {
-    if (const auto *result = message.GetPayload<EndGamePayload>())
+    const auto *result = message.GetPayload<EndGamePayload>();
+    if (result && !(IsLevelComplete() && IsHostLeaving(*result)))
     {
         sLevelResult = *result;
         sLevelEndTime = message.mTimeStamp;

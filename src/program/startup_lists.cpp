@@ -21,6 +21,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "flow/app_state.h"
@@ -47,6 +48,7 @@
 #include "net/packets/sender_rules.h"
 #include "online/lobby/lobby_names.h"
 #include "net/service/join_request.h"
+#include "net/service/steam.h"
 #include "net/status/network_link.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
@@ -120,6 +122,7 @@ void StartPlatformServices()
     SeedRandom(GetProcessId() ^ static_cast<u32>(ReadSystemDate()));
     gWindowHooks.mClose = RequestQuit;
     gWindowHooks.mEndSession = RequestQuit;
+    gWindowHooks.mIsNetworkGame = IsNetworkGame;
 }
 
 void InstallQuitHook()
@@ -318,7 +321,7 @@ constexpr Step kShutdownSteps[] = {
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
     {"point registry", ResetPointRegistry},
     {"visibility", ClearVisibility},
-    {"online service", nullptr},
+    {"online service", ShutdownSteam},
     {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"load sets", UnloadAllLoadSets},

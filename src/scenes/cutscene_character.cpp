@@ -61,6 +61,7 @@ void CutsceneCharacter::Begin()
     if (mFaceRig != 0 && FindFacialRig(mFaceRig))
     {
         mFace = new FacialAnimation(mModel->GetAnimationTree(), mFaceRig, mEntity);
+        mFace->mMaxDistance = 1e30f; // who speaks in a scene is looked at
     }
     PlayAnimation({.mClip = mClip, .mFlags = AnimationNode::Loop});
 }

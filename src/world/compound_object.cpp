@@ -10,6 +10,7 @@
 #include "world/timed_objects.h"
 
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -37,7 +38,7 @@ CompoundObject::~CompoundObject()
 {
     for (u32 i = mMembers.GetCount(); i-- > 0;)
     {
-        DestroyWorldObject(mMembers[i]);
+        DestroyWorldObject(std::exchange(mMembers[i], nullptr)); // a toggle still talks to the others
     }
     if (mRules)
     {

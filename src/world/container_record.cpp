@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-static constinit HashTable<ContainerRecord *> sRecords{1024};
+static constinit HashTable<ContainerRecord *> sRecords{8192}; // looked up for each body that moves
 static u32 sLastId = ~0u;
 
 WorldObjectSwitches gWorldObjectSwitches;

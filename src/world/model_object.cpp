@@ -224,6 +224,11 @@ void ModelObject::ScheduleClipEnd()
     }
     left += player->mOwnLink && !GetTemplate().mTransitionSwitches[1] ? kTransitionTime : 0; // it waits
     const u32 flags = GetTemplate().mFlags;
+    if (const f32 speed = GetTemplate().mSpeed;
+        flags & (ModelTemplate::HasSpeed | ModelTemplate::RealTimeSpeed) && speed > 0)
+    {
+        left /= speed;
+    }
     if (IsFree() && !(flags & ModelTemplate::FixedBody) && flags & ModelTemplate::ClipFreesBody)
     {
         mFlags |= StaysAsleep;

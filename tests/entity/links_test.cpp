@@ -287,6 +287,15 @@ TEST_F(EventLinks, ThresholdsFireWhenAValueFallsThroughThem)
     EXPECT_EQ(TakeHeard(), "0 ");
 }
 
+/// A level tells it once, and the line to other machines may be bad.
+TEST_F(EventLinks, AreSentReliably)
+{
+    LoadNumberedLinks(1);
+    sOnHeard = [](const EntityMessage &message) { EXPECT_TRUE(message.mReliable); };
+    FireLinkSetByIndex(0, 7);
+    EXPECT_EQ(TakeHeard(), "0 ");
+}
+
 TEST_F(EventLinks, ChanceDecides)
 {
     EventLinkSet set;

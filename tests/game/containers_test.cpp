@@ -534,6 +534,34 @@ TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
     EXPECT_LT(farthest, 0.05f); // of a third of that in each message
 }
 
+/// People walk on a heap for as long as a siege lasts.
+TEST_F(Containers, OthersHearLessOfWhatNeverRests)
+{
+    GameSetup setup;
+    setup.mHostHandler = setup.mClientHandler = [](const EntityMessage &) { return false; };
+    setup.mIsNetworked = true;
+    ASSERT_TRUE(StartNetworkGame(setup));
+    static u32 sTold;
+    gMessageHooks.mSendToAllClients = [](const EntityMessage &message)
+    { sTold += message.mId == MessageId::OneMemberMoved || message.mId == MessageId::MembersMoved; };
+    const ContainerEntity &box = AddBox({0, -0.3f, 0});
+    const auto countTold = [&](f32 seconds)
+    {
+        sTold = 0;
+        for (f32 time = 0; time < seconds; time += 0.2f)
+        {
+            FindContainerClient(box.GetId())->WakeBodies(0);
+            PlayObjects(0.2f);
+        }
+        return sTold;
+    };
+    EXPECT_GT(countTold(2), 15u);
+    countTold(20);
+    EXPECT_LT(countTold(10), 15u);
+    EXPECT_GT(countTold(10), 5u);
+    gMessageHooks.mSendToAllClients = nullptr;
+}
+
 TEST_F(Containers, CarryWhatHangsOnTheirParts)
 {
     ContainerEntity &box = AddBox({0, -0.3f, 0});

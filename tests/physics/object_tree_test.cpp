@@ -61,8 +61,7 @@ static RayHit HitByLoop(const Objects &objects, const RayQuery &query, const Ray
     {
         const bool isExcluded = !filter.mExcludedKinds.IsEmpty() && filter.mExcludedKinds[0] == object->GetRayKind();
         const bool isOut = !filter.mExcludedEntities.IsEmpty() && filter.mExcludedEntities[0] == object->mEntity;
-        const bool lives = filter.mSkipsTheLiving && object->mEntity % 2;
-        if (object->mEntity != query.mIgnoredEntity && !isExcluded && !isOut && !lives)
+        if (object->mEntity != query.mIgnoredEntity && !isExcluded && !isOut)
         {
             object->RayTest(query, hit);
         }
@@ -80,7 +79,6 @@ TEST(ObjectTree, RaysAgreeWithALoopOverAllObjects)
         triangles.push_back({MakeRandomTriangle(random, 20, 2), 1, 0});
     }
     LoadTestWorld(triangles);
-    SetLivingCharacterTest([](EntityId entity) { return entity % 2 != 0; });
     Objects objects;
     u32 hits = 0, worldHits = 0, questions = 0, rays = 0;
     for (u32 frame = 0; frame < 300; ++frame)
@@ -110,7 +108,6 @@ TEST(ObjectTree, RaysAgreeWithALoopOverAllObjects)
             RayFilter filter;
             filter.mExcludedKinds = i % 4 == 1 ? Span<const u16>(&kind, 1) : Span<const u16>();
             filter.mExcludedEntities = {&objects[0]->mEntity, i % 4 == 2};
-            filter.mSkipsTheLiving = i % 4 == 3;
             const RayHit expected = HitByLoop(objects, query, filter);
             for (const auto &object : objects)
             {
@@ -133,7 +130,6 @@ TEST(ObjectTree, RaysAgreeWithALoopOverAllObjects)
     EXPECT_GT(hits, 1000u);
     EXPECT_GT(worldHits, 500u);
     EXPECT_LT(questions, 8 * rays); // of some 60 objects
-    SetLivingCharacterTest(nullptr);
 }
 
 TEST(ObjectTree, RaysFindWhatMovedSinceTheFramesFirstOne)

@@ -12,6 +12,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/player/player_object.h"
 #include "render/core/view.h"
+#include "scenes/films/fullscreen_movie.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -60,6 +61,12 @@ TEST(CameraShakes, FadeStopInAPauseAndReachThePad)
     const f32 near = FindLargestTurn(player, 0.3f);
     EXPECT_GT(near, 0.01f);
     EXPECT_GT(GetFedPadMotors().mLow, 10000);
+    ASSERT_TRUE(PlayFullscreenMovie({.mName = "Films\\Fort_LVL01.ogv"}));
+    player.Wait(0.5f);
+    EXPECT_EQ(GetFedPadMotors().mLow, 0) << "a film covers the picture";
+    FinishFullscreenMovie();
+    player.Frame();
+    EXPECT_GT(GetFedPadMotors().mLow, 5000);
     player.Pause();
     ASSERT_TRUE(player.See(Names::kPausePage));
     EXPECT_EQ(CountCameraShakes(), 1u);

@@ -224,7 +224,7 @@ private:
         if (satchel)
         {
             const Vector3 place = satchel->GetPosition();
-            Use(FindPlaceByRoad(place.z - 34, 6), 1, false);
+            Use(FindPlaceByRoad(place.z - (HasRifleRounds() ? 34.0f : 20.0f), 6), 1, false);
             mMark = place;
             mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
         }
@@ -234,7 +234,7 @@ private:
         }
         else
         {
-            constexpr f32 kPass = 1100, kAhead = 32; // metres north, metres
+            constexpr f32 kPass = 1100, kAhead = 48; // metres north, metres
             const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();

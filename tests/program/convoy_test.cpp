@@ -23,6 +23,7 @@
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
 #include "game/objects/explosion.h"
+#include "game/objects/trap.h"
 #include "game/objects/turret.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
@@ -234,7 +235,7 @@ TEST_F(Convoy, IsWonAtTheFort)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// From the pass to where it stands at last, nothing is in its way. Prints where it is.
+/// From the pass to where it stands at last, nothing stops it. Prints where it is.
 TEST_F(Convoy, DISABLED_TankComesAllTheWay)
 {
     Start(kQuick);
@@ -243,6 +244,14 @@ TEST_F(Convoy, DISABLED_TankComesAllTheWay)
     AddStartOfTank(begins, 1);
     FireLinkSet(begins, kNoEntity);
     const Vehicle &tank = *FindVehicle(kOldTankId);
+    auto *satchel = new Trap(kNoEntity); // on which it rolls
+    satchel->mBlueprintName = HashName("satchel");
+    PlacementRecord place;
+    place.mPosition = FindPlaceByRoad(1150, -2.2f);
+    satchel->InitFromPlacement(place);
+    satchel->ApplyBlueprint(*FindBlueprint(kItemCategory, satchel->mBlueprintName));
+    satchel->ReapplyState();
+    satchel->ReplicateState(kNoEntity, true);
     for (f32 time = 0; time < 300 && tank.GetPosition().z > kTanksEnd + 5; time += 20)
     {
         mGame->Wait(20, kFrame);

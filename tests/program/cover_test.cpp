@@ -105,6 +105,14 @@ TEST(Cover, HasALeftEndAndATopToVault)
     soldier.Hold({}, 8);
     EXPECT_GT(soldier.GetPlace().z, 0.8f);
     EXPECT_TRUE(soldier.Get().IsStanding());
+
+    // Who presses the key again on his way there doesn't stay.
+    soldier.Put(kBehindRuin, kNorth);
+    soldier.Tap('Q');
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::EnterCover));
+    soldier.Tap('Q');
+    soldier.Hold({}, 8);
+    EXPECT_EQ(GetStance(soldier), Stance::None);
 }
 
 TEST(Cover, GoesRoundAnInnerCorner)

@@ -871,7 +871,7 @@ void Fighter::ShootAtMark()
     const ActorClient &me = *FindLocalPlayerActor();
     const Vector3 way = mMark - me.GetCharacterCamera()->mPosition;
     const Item *gun = me.GetCurrentWeapon();
-    TakeWeapon(Length3(way) > 16 ? kRifle : kPistol);
+    TakeWeapon(Length3(way) > 16 && HasRifleRounds() ? kRifle : kPistol);
     UseScope(Length3(way));
     TurnTo(Normalised(way), mSkill.mTurnRate * 0.4f);
     const bool isOnIt = Dot3(me.GetAimDirection(), Normalised(way)) > 0.99999f;

@@ -11,6 +11,7 @@
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/shot_scores.h"
@@ -31,6 +32,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/text_element.h"
+#include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "online/users/local_user.h"
 #include "platform/files/files.h"
@@ -738,7 +740,13 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     FindActor(player.GetId())->SetActorOptionByte(true); // nothing can hurt him
     game.Wait(2.5f);
     show("hud_1_objective");
+    gPlayerProfile.mOptions.mShowsObjectiveMarkers = false;
     game.Wait(9);
+    EXPECT_FALSE(GetObjectivePanel().IsFlashing()) << "without markers only news and the key show places";
+    game.PressKey(kKeyTab);
+    EXPECT_TRUE(GetObjectivePanel().IsFlashing());
+    gPlayerProfile.mOptions.mShowsObjectiveMarkers = true;
+    game.Wait(6);
     FeedKey('W', true);
     game.Wait(1, kFrame);
     show("hud_2_walking");

@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "data/fort/fort_plan.h"
 #include "flow/front_end_loading.h"
+#include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "game/characters/actor_client.h"
@@ -63,6 +64,16 @@ TEST(DisplaySettings, StayForTheNextStart)
 {
     GameDriver game({.mWidth = 160, .mHeight = 120, .mValidate = kValidation});
     ASSERT_TRUE(ReachMainMenu(game));
+    static u32 sUndone;
+    for (const u32 undone : {1u, 1u})
+    {
+        ShowTrialBox(
+            Names::kKeepResolutionQuestion, [] { ++sUndone; }, 15);
+        game.Wait(0.5f);
+        sUndone == 0 ? CloseAllMessageBoxes() : void(game.Run("GUIMenu.Messagebox.AcceptXButtonYes"));
+        EXPECT_EQ(sUndone, undone) << "unless somebody has said that he sees a picture";
+        game.Wait(0.5f);
+    }
     game.Run("Frontend.Options.Display.SetToDefaults");
     EXPECT_EQ(gDisplaySettings.mWidth, 160) << "the resolution has a list of its own";
     for (const char *line : {"OnInit",

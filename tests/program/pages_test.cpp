@@ -1,10 +1,12 @@
 // The game's own pages against the program: what they name exists, and what they show fits.
 
+#include "audio/sounds/sound_events.h"
 #include "core/startup/user_files.h"
 #include "data/pages/page_builder.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/elements/image_element.h"
 #include "gui/widgets/button.h"
+#include "gui/widgets/slider.h"
 #include "gui/widgets/value_widget.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file.h"
@@ -98,6 +100,11 @@ static void CheckNames(GUIObject &object)
     if (object.GetGUIObjectType() == GUIType::Button)
     {
         CheckInputs(static_cast<Button &>(object).mInputBindings);
+    }
+    if (object.GetGUIObjectType() == GUIType::Slider)
+    {
+        const NameHash sound = static_cast<Slider &>(object).mSound;
+        EXPECT_TRUE(sound == 0 || FindSoundEvent(sound));
     }
     if (const ListBox *list = AsListBox(&object))
     {

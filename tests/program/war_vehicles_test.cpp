@@ -6,12 +6,15 @@
 #include "data/characters/character_names.h"
 #include "entity/core/entity_record.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/framework/move_manager.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/trap.h"
 #include "game/objects/vehicles/armoured_car.h"
@@ -22,6 +25,7 @@
 #include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
 #include "render/models/model_instance.h"
 #include "tests/program/look.h"
 #include "tests/program/road_game.h"
@@ -215,6 +219,12 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     EXPECT_EQ(tank.GetHealth(), tank.GetMaximumHealth());
     mGame->Wait(1, kFrame);
     EXPECT_FALSE(tank.IsHatchOpen());
+    const auto isInMove = [](const char *name)
+    {
+        const Move *move = FindActorClient(kCommander)->GetMoveManager()->GetCurrentMove();
+        return move && move->GetId() == HashName(name);
+    };
+    ASSERT_TRUE(mGame->WaitUntil([&] { return isInMove("Dravik2_Move_TankCommanderIdle"); }, kFrame)) << "he sits";
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kCommander, 500));
     EXPECT_GT(FindActor(kCommander)->GetHealth(), 0);
     // It drives until it sees somebody, and stands to shoot.
@@ -248,7 +258,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-TEST_F(WarVehicles, AreToldWhereToShootAndStopOnMines)
+TEST_F(WarVehicles, AreToldWhereToShootStopOnMinesAndCanBeMarked)
 {
     constexpr f32 kFrame = 1.0f / 20;
     GetPlayer().Teleport(TestRoad::GetPlace(330, 50) + kWorldUp * 0.1f, {});
@@ -280,6 +290,45 @@ TEST_F(WarVehicles, AreToldWhereToShootAndStopOnMines)
     EXPECT_EQ(tank.mSpeed, 0);
     EXPECT_LT(GetWay(kTank), 83);
     EXPECT_FALSE(tank.IsDestroyed());
+
+    // Whoever looks at it through binoculars can mark it, until it is a wreck.
+    GetPlayer().Teleport(TestRoad::GetPlace(20, 30) + kWorldUp * 0.1f, {});
+    mGame->Wait(1, kFrame);
+    const auto look = [&](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kFrame)
+        {
+            ThirdPersonCamera &camera = *FindLocalPlayerActor()->GetCharacterCamera();
+            const Bounds box = FindPhysicalObjectClient(kTank)->GetPhysicsComponent()->GetPhysicsBodyBounds();
+            camera.SetCameraLookDirection(Normalised(box.GetCentre() - camera.mPosition));
+            mGame->Frame(kFrame);
+        }
+    };
+    FeedKey('B', true);
+    look(0.1f);
+    FeedKey('B', false);
+    look(2.5f);
+    ASSERT_EQ(GetLocalPlayer()->mTagging.GetLookTarget(), kTank);
+    FeedMouseButton(0, true);
+    look(0.2f);
+    FeedMouseButton(0, false);
+    look(0.5f);
+    const TagMarker *marker = FindTagMarker(kTank);
+    ASSERT_TRUE(marker);
+    EXPECT_GT((FindPlacedObject(kTank)->GetPosition() - marker->mAnchor).y, 2) << "over its roof";
+    EXPECT_TRUE(FindVehicle(kTank)->IsTagged());
+    if (std::getenv("PICTURES"))
+    {
+        ShowWorldPasses(true);
+        look(0.1f);
+        mGame->TakePicture("marked_tank");
+    }
+    for (u32 i = 0; i < 2; ++i)
+    {
+        ShootPart(kTank, VehicleAttribute::kWeakParts[1]);
+    }
+    look(1);
+    EXPECT_FALSE(FindTagMarker(kTank)) << "a wreck is no danger";
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

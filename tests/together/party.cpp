@@ -1,5 +1,6 @@
 #include "tests/together/party.h"
 
+#include "core/time/frame_timer.h"
 #include "flow/app_state.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -198,6 +199,8 @@ void Party::EnterLevel(u32 index, const char *level)
         [entry](GameDriver &game)
         {
             EXPECT_TRUE(game.ReachFrontEnd());
+            constexpr f32 kMonth = 30 * 24 * 3600; // for which the host's program has run
+            entry.mIsHost ? SyncGameClock(kMonth, true) : void();
             gGameSettings.mIsCampaign = false;
             gGameSettings.mMode = GameMode::CoopCampaign;
             entry.mChooseRules();

@@ -111,8 +111,10 @@ public:
         return condition();
     }
 
-private:
+    /// He is on his way into the game; the next frames take him there.
     void EnterLevel(u32 index, const char *level);
+
+private:
     bool ReachPlay(u32 first, u32 end);
 
     std::vector<std::unique_ptr<Program>> mPrograms;

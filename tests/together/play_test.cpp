@@ -3,6 +3,7 @@
 #include "animation/character/animation_controller.h"
 #include "audio/music/layer_player.h"
 #include "audio/music/music.h"
+#include "core/console/registry.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
@@ -13,18 +14,21 @@
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/awareness_meter.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/result_pages.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/scope_glint.h"
 #include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -210,6 +214,42 @@ TEST_F(Together, MarksmenGiveThemselvesAwayToAll)
     ExpectSilence();
 }
 
+/// Guests see as well as the host how loud they are, and who is about to notice them.
+TEST_F(Together, GuestsCanCreepUpOnSomebody)
+{
+    Begin(2);
+    Put(0, kYard + kSouth * 4, kNorth);
+    Put(1, kYard, kNorth);
+    Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 16).SetAiPaused(true); });
+    mParty->Wait(0.5f);
+    Hold(1, 'W', 1);
+    const auto isNoiseShown = [](GameDriver &)
+    {
+        return !*FindConsoleVariable(u"DV2.HUD.AllowNoise")->mStorage.mBool &&
+               *FindConsoleVariable(u"DV2.HUD.CurrentNoiseLevel")->mStorage.mFloat > 0;
+    };
+    EXPECT_TRUE(Guest().Ask(isNoiseShown)) << "he runs";
+    EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetAwarenessMeter().Get().mCount; }), 0u);
+    const EntityId rifleman =
+        Host().Ask([](GameDriver &) { return AddEnemy("Rifleman", kYard + kNorth * 12).GetId(); });
+    EXPECT_TRUE(mParty->WaitUntil(
+        [&]
+        {
+            return Guest().Ask(
+                [rifleman](GameDriver &)
+                {
+                    const Span<const AwarenessIndicator> signs = GetAwarenessMeter().Get();
+                    return std::any_of(signs.begin(),
+                                       signs.end(),
+                                       [rifleman](const AwarenessIndicator &sign) {
+                                           return sign.mEnemy == rifleman &&
+                                                  sign.mState == AwarenessIndicator::State::Sees;
+                                       });
+                });
+        }));
+    ExpectSilence();
+}
+
 TEST_F(Together, WorldIsTheSameAfterARestart)
 {
     Begin(2);
@@ -363,6 +403,66 @@ TEST_F(Together, WhenAllHaveFallenItIsTheEndForAll)
     Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
     mParty->Wait(2);
     EXPECT_TRUE(Guest().Ask(readsIt)) << "in peace";
+    EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetLevelResult().mOutcome; }), u32(GameOutcome::AllDead));
+    ExpectSilence();
+}
+
+/// Each reads what all have done, and who has only just come goes back to the lobby.
+TEST_F(Together, TheEndIsForThoseWhoHavePlayed)
+{
+    mParty = std::make_unique<Party>(3, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 2));
+    for (const u32 player : {0u, 1u})
+    {
+        Get(player).Do([player](GameDriver &) { AddToStatistic(Statistic::Score, 1200 + player); });
+    }
+    const auto getState = [&](u32 who) { return Get(who).Ask([](GameDriver &) { return GetLevelState(); }); };
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Dravik2.Cheat.SkipLevel")); });
+    ASSERT_TRUE(
+        mParty->WaitUntil([&] { return getState(0) == LevelState::Results && getState(1) == LevelState::Results; }));
+    mParty->Wait(0.5f);
+    for (const u32 player : {0u, 1u})
+    {
+        Get(player).Do(
+            [player](GameDriver &game)
+            {
+                EXPECT_TRUE(IsShowingResults());
+                game.TakeOutput();
+                game.Run("Frontend.InGame.MissionComplete.PopulateStat1 0");
+                game.Run("Frontend.InGame.MissionComplete.PopulateStat1 1");
+                game.Run("Frontend.InGame.MissionComplete.PopulateCombinedStat1");
+                const std::string text = game.TakeOutput();
+                for (const char *value : {"1200\n", "1201\n", "2401\n"})
+                {
+                    EXPECT_NE(text.find(value), std::string::npos) << player << " reads " << text;
+                }
+            });
+    }
+    TakePictures("won");
+    mParty->EnterLevel(2, Names::kFortLevel);
+    ASSERT_TRUE(mParty->WaitUntil([&] { return getState(2) == LevelState::Play; }, 0.1f));
+    EXPECT_TRUE(mParty->WaitUntil(
+        [&]
+        {
+            return Get(2).Ask(
+                [](GameDriver &)
+                {
+                    EXPECT_FALSE(IsShowingResults());
+                    return GetApplicationState() == ApplicationState::FrontEnd;
+                });
+        }));
+    ExpectSilence();
+}
+
+/// Or his friends would have played for nothing.
+TEST_F(Together, WhatIsWonStaysWhenTheHostGoes)
+{
+    Begin(2);
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Dravik2.Cheat.SkipLevel")); });
+    mParty->Wait(1);
+    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask([](GameDriver &) { return IsShowingResults(); }); }));
+    EXPECT_TRUE(Guest().Ask([](GameDriver &) { return IsMenuPageListedOpen(HashName(Names::kMissionCompletePage)); }));
     ExpectSilence();
 }
 

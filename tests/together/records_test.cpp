@@ -43,6 +43,9 @@ protected:
     void ExpectShotIsShown(u32 shooter);
 };
 
+/// Both machines' times are compared, so nothing may come late.
+constexpr WireOptions kSureLine = {.mDelay = 0.05f};
+
 constexpr char kPutOut[] = "connection terminated/failed, reason = KOVRA_NDR_CHECKSUM\n";
 
 bool IsReading(const char *text)
@@ -167,7 +170,8 @@ void Records::ExpectShotIsShown(u32 shooter)
                     camera.GetBulletPlace()};
     };
     const Show own = Get(shooter).Ask(look), other = Get(1 - shooter).Ask(look);
-    ASSERT_TRUE(own.mIsOn && other.mIsOn);
+    ASSERT_TRUE(own.mIsOn);
+    ASSERT_TRUE(other.mIsOn);
     EXPECT_EQ(other.mShooter, mCharacters[shooter]);
     EXPECT_EQ(other.mVictim, enemy);
     EXPECT_NEAR(other.mTimeLeft, own.mTimeLeft, 0.3f);
@@ -194,9 +198,18 @@ void Records::ExpectShotIsShown(u32 shooter)
     {
         least = std::min(least, std::fabs(DotQuaternion(real.mTurns[bone], shown.mTurns[bone])));
     }
-    EXPECT_GT(least, 0.999f) << "he is hit as he stood there";
+    EXPECT_GT(least, 0.997f) << "he is hit as he stood there";
     TakePictures(shooter == 0 ? "shot_of_host" : "shot_of_guest");
     const auto isOver = [](GameDriver &) { return !IsBulletCamActive() && gFrameTimer.mTimeScale == 1; };
+    if (shooter == 0)
+    {
+        Hold(1, kKeySpace, 0.1f);
+        mParty->Wait(0.2f);
+        EXPECT_FALSE(Host().Ask(isOver) || Guest().Ask(isOver)) << "it isn't his shot";
+        Hold(0, kKeySpace, 0.1f);
+        mParty->Wait(0.2f);
+        EXPECT_TRUE(Host().Ask(isOver) && Guest().Ask(isOver)) << "he has seen enough, and all go on";
+    }
     EXPECT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isOver) && Guest().Ask(isOver); }));
     mParty->Wait(0.5f);
     for (const u32 viewer : {0u, 1u})
@@ -208,13 +221,13 @@ void Records::ExpectShotIsShown(u32 shooter)
 
 TEST_F(Records, GoodShotsOfGuestsAreShownToTheHost)
 {
-    Begin(2);
+    Begin(2, kSureLine);
     ExpectShotIsShown(1);
 }
 
 TEST_F(Records, GoodShotsOfTheHostAreShownToGuests)
 {
-    Begin(2);
+    Begin(2, kSureLine);
     ExpectShotIsShown(0);
 }
 

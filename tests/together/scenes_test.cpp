@@ -81,8 +81,7 @@ TEST(TogetherInScenes, SeeTheSameMoment)
             SendEntityMessage(*FindLocalPlayerActor(), message, ToAllMachines);
         });
     const auto isFilmPlaying = [](GameDriver &) { return IsFullscreenMoviePlaying(); };
-    party.Wait(0.3f);
-    EXPECT_TRUE(party[0].Ask(isFilmPlaying) && party[1].Ask(isFilmPlaying));
+    EXPECT_TRUE(party.WaitUntil([&] { return party[0].Ask(isFilmPlaying) && party[1].Ask(isFilmPlaying); }));
     for (u32 i = 0; i < 60; ++i)
     {
         party.Frame(0.1f); // nothing moves but the film

@@ -437,6 +437,29 @@ TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
     Remove(first);
 }
 
+/// What blinks shows the others again as it goes. Read best with sanitizers.
+TEST_F(WorldObjects, WhatBlinksGoesWhileItIsOff)
+{
+    ToggleTemplate toggle;
+    toggle.mId = 20;
+    toggle.mOnTime = {0.1f, 0.1f};
+    toggle.mOffTime = {100, 100};
+    ModelTemplate lamp;
+    lamp.mId = kWhole;
+    lamp.mModel = HashName("box");
+    CompoundTemplate sign;
+    sign.mId = 31;
+    sign.mMembers.GrowAndAppend(20u);
+    sign.mMembers.GrowAndAppend(kWhole);
+    Load({&toggle, &lamp, &sign});
+    ContainerRecord record;
+    WorldObject *top = Place(record, 31, {}, kStateOn);
+    PlayObjects(0.3f);
+    EXPECT_FALSE(top->Has(WorldObject::Shown));
+    const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
+    Remove(record);
+}
+
 TEST_F(WorldObjects, ConstraintsHoldWhatWouldFall)
 {
     ModelTemplate thing;

@@ -643,6 +643,23 @@ static bool AimShot(EntityId shooter, const Vector3 &origin, Vector3 &outDirecti
     return mind != nullptr;
 }
 
+/// How far he is from having noticed somebody.
+static f32 GetDoubt(const Actor &character, EntityId whom)
+{
+    constexpr f32 kKnowsNothing = 1, kMost = 0.98f; // of who has begun to wonder
+    ObjectAi *mind = character.GetAi();
+    CharacterPerceptionBrain *brain = mind ? static_cast<CharacterAiController *>(mind)->GetBrain() : nullptr;
+    const PerceptionRecord *record = brain ? brain->GetTargetMemory().FindRecord(whom) : nullptr;
+    if (!record || record->mState == PerceptionState::Stale)
+    {
+        return kKnowsNothing;
+    }
+    const f32 limit = brain->GetSettings().mDoubtLimit;
+    return record->mState != PerceptionState::Noticed || limit <= 0
+               ? 0
+               : std::fmin(ClampToUnit(record->mCountdown / limit), kMost);
+}
+
 void StartCharacterMinds()
 {
     gObjectHooks.mCreateAi = CreateMind;
@@ -653,6 +670,7 @@ void StartCharacterMinds()
         ObjectAi *mind = character.GetAi();
         return mind && whom != kNoEntity && static_cast<CharacterAiController *>(mind)->IsTargetKnown(whom, kMemory);
     };
+    gCharacterHooks.mGetDoubt = GetDoubt;
     gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
     StartContainerMinds();
     StartVehicleMinds();

@@ -5,8 +5,10 @@
 #include "audio/sounds/play_sound.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "game/objects/projectile.h"
 #include "game/objects/turret.h"
 
@@ -56,10 +58,13 @@ void PostWeaponStimulus(EntityId entity, const Vector3 &position, u32 kind, f32 
                             .mFiringEntity = entity});
 }
 
+/// On guests, too: there nobody hears it, but players see how loud they are.
 static void HearSound(EntityId owner, const Vector3 *position, u32 kind, f32 radius)
 {
     Vector3 place;
-    const BaseEntity *source = position ? nullptr : FindEntity(owner);
+    const auto findSource = [owner]() -> const EntityObject *
+    { return IsHost() ? static_cast<const EntityObject *>(FindEntity(owner)) : FindClientObject(owner); };
+    const EntityObject *source = position ? nullptr : findSource();
     if (position || (source && source->GetPosition(place)))
     {
         PostWeaponStimulus(owner, position ? *position : place, kind, radius);

@@ -62,7 +62,8 @@ const char *GetHitRegionName(BodyRegion region)
 
 static i32 GetVersionCount(const Blueprint *set, NameHash list)
 {
-    return std::max(GetBlueprintInteger(set, (Key(list) + ".NumberOfVersions").mHash, 1), 1);
+    constexpr i32 kMost = 9;
+    return std::clamp(GetBlueprintInteger(set, (Key(list) + ".NumberOfVersions").mHash, 1), 1, kMost);
 }
 
 static NameHash GetClipVersion(const Blueprint *set, NameHash list, i32 version)

@@ -42,6 +42,7 @@ static constexpr Shake kShakes[] = {
     {HashName(kGateDustEffect), 30, {1.1f, 0.5f, 0.9f}, {12, 9, 10}, 0.55f, 0.8f, 0.4f},
     {HashName(kWallBurstEffect), 24, {1.6f, 1, 1.6f}, {9, 8, 7}, 0.8f, 1, 0.6f},
     {HashName(kRockfallEffect), 40, {1.4f, 0.8f, 1.6f}, {7, 6, 5}, 2.6f, 1, 0.4f},
+    {HashName("HeavyStep"), 12, {0.25f, 0.1f, 0.3f}, {9, 7, 8}, 0.25f, 0.3f, 0},
     {HashName("Vehicle"), 9, {0.06f, 0.03f, 0.08f}, {13, 9, 11}, 1, 0.12f, 0, true, true}, // while it drives
     {HashName(Names::kSmallBlast), 25, {1.7f, 1.2f, 2.2f}, {10, 8, 9}, 0.7f, 1, 0.8f},
 };

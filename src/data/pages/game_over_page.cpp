@@ -58,6 +58,46 @@ static void AddStatistics(GUIObject &parent)
     }
 }
 
+/// What each friend has done. Who isn't there leaves his row empty.
+static void AddFriendsStatistics(GUIObject &parent)
+{
+    constexpr f32 kLeft = 580, kTop = 216, kRow = 44, kName = 210, kValue = 132, kBorder = 20;
+    constexpr u32 kPlayers = 4, kColumns = 3;
+    constexpr const char *kOfPlayer[] = {"Frontend.InGame.MissionComplete.PopulateStat1",
+                                         "Frontend.InGame.MissionComplete.PopulateStat2",
+                                         "Frontend.InGame.MissionComplete.PopulateStat3"};
+    AddImage(parent,
+             MakePlace(kLeft - kBorder,
+                       kTop - kBorder,
+                       kName + kColumns * kValue + 2 * kBorder,
+                       (kPlayers + 2) * kRow + 2 * kBorder),
+             Look::kPanel);
+    const auto add = [&](u32 row, u32 column, const char *command, u32 number, f32 size, const Vector4 &colour)
+    {
+        const f32 x = column == 0 ? kLeft : kLeft + kName + static_cast<f32>(column - 1) * kValue;
+        const Rect place = MakePlace(x, kTop + static_cast<f32>(row) * kRow, column == 0 ? kName : kValue, kRow);
+        TextElement &text = AddText(parent, place, nullptr, size, colour, column == 0 ? 0 : u32(kTextRight));
+        FillFrom(text, command);
+        text.GetOrCreateCommands().mPopulateNumber = number;
+    };
+    for (u32 column = 0; column < kColumns; ++column)
+    {
+        add(0, column + 1, "FrontEnd.InGame.MissionComplete.PopulateStatHeaders", column, 0.5f, Look::kMuted);
+    }
+    for (u32 player = 0; player < kPlayers; ++player)
+    {
+        add(player + 1, 0, "Frontend.InGame.MissionComplete.PopulatePlayerName", player, 0.66f, Look::kMuted);
+        for (u32 column = 0; column < kColumns; ++column)
+        {
+            add(player + 1, column + 1, kOfPlayer[column], player, 0.66f, Look::kBright);
+        }
+    }
+    // Of the three only the score has a sum.
+    constexpr u32 kLast = kPlayers + 1;
+    add(kLast, 0, "FrontEnd.InGame.MissionComplete.PopulateCombinedStatHeaders", 0, 0.66f, Look::kMuted);
+    add(kLast, 1, "Frontend.InGame.MissionComplete.PopulateCombinedStat1", 0, 0.66f, Look::kAccent);
+}
+
 void AddMissionCompletePage(DataSet &data)
 {
     PageBuilder page(Names::kMissionCompletePage);
@@ -66,7 +106,13 @@ void AddMissionCompletePage(DataSet &data)
     SetBindingName(page.GetPage().mInitCommand, "Frontend.InGame.MissionComplete.OnInit");
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.MissionComplete.OnUpdate");
     AddHeading(page.GetBody(), "MissionComplete.Heading");
-    AddStatistics(page.GetBody());
+    constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
+    Group &alone = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
+    ShowWhenAnswered(alone, kWithFriends, nullptr, "0");
+    AddStatistics(alone);
+    Group &together = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
+    ShowWhenAnswered(together, kWithFriends, nullptr, "1");
+    AddFriendsStatistics(together);
     const std::vector<GUIWidget *> menu =
         AddMenu(page.GetBody(),
                 {{"Pause.Leave", "Core.Quit"},

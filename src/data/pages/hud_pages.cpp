@@ -921,7 +921,10 @@ static void AddBinocularsPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
     BlueprintAttributeData time = BlueprintAttributeData::Float("", 30); // seconds that a sign stays
     time.mName = kTagSignTime;
-    data.AddBlueprint("Tagging", {kTaggingTuning, 0, {&time, 1}});
+    const BlueprintAttributeData attributes[] = {time,
+                                                 BlueprintAttributeData::Hash(kTagShowSound, HashName("HUD.Marked")),
+                                                 BlueprintAttributeData::Hash(kTagHideSound, HashName("HUD.Unmarked"))};
+    data.AddBlueprint("Tagging", {kTaggingTuning, 0, attributes});
 }
 
 static void AddTuning(DataSet &data)

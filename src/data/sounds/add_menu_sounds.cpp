@@ -41,6 +41,8 @@ constexpr MenuSound kHUDSounds[] = {
     {"HUD.Lost", -24, 0.6f, kA3, kD3},
     {"HUD.NewObjective", -20, 0.8f, kD4, kA4},
     {"HUD.DoneObjective", -19, 0.9f, kA4, kD5},
+    {"HUD.Marked", -24, 0.2f, kD5, kA5},
+    {"HUD.Unmarked", -27, 0.15f, kA5, kD5},
 };
 }
 

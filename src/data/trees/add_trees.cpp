@@ -204,7 +204,8 @@ static NameHash WriteAnimation(ChunkFileWriter &file, const char *name, const ch
 {
     AnimTemplate animation;
     animation.mId = HashName(name);
-    animation.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = HashName(clip)});
+    animation.mEntries.GrowAndAppend(
+        {.mFlags = AnimTemplateEntry::NamesClip, .mFadeOutTime = 0.2f, .mClip = HashName(clip)});
     const AnimTemplate *const templates[] = {&animation};
     WriteAnimTemplates(file, templates);
     return animation.mId;

@@ -121,6 +121,7 @@ static void PostLinkMessage(const EventLink &link, EntityId sender)
     }
     message->mAddress = link.mAddress;
     message->mSecondId = sender;
+    message->mReliable = true; // what a level tells once must reach every machine
     PostEntityMessage(message);
 }
 

@@ -1,10 +1,7 @@
 #include "frontend/hud/awareness_meter.h"
 
-#include "ai/characters/character_controller.h"
-#include "ai/perception/character_brain.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
-#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
@@ -106,30 +103,20 @@ static bool IsUp(const ActorClient &character)
     return character.IsAlive() && !character.IsDowned();
 }
 
-/// Only characters have ids of characters, and their minds are of this class.
-static CharacterPerceptionBrain *GetBrainOf(const ActorClient &character, AiController *controller)
+static void FollowCharacters(const ActorClient &player, f32 warningDoubt)
 {
-    return controller && IsUp(character) ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
-}
-
-CharacterPerceptionBrain *FindBrainOf(const ActorClient &character)
-{
-    return GetBrainOf(character, FindAiControllerById(character.GetId()));
-}
-
-/// What he has made of the player.
-static f32 GetDoubt(CharacterPerceptionBrain &brain, EntityId player)
-{
-    const PerceptionRecord *record = brain.GetTargetMemory().FindRecord(player);
-    if (!record || record->mState == PerceptionState::Stale)
+    for (const ActorClient *character : GetActorClients())
     {
-        return kKnowsNobody;
+        if (IsUp(*character) && character->GetTeam() != player.GetTeam())
+        {
+            const f32 doubt = character->GetDoubt(player.GetPlayerId());
+            sMeter.FollowEnemy(
+                character->GetId(), character->GetPosition(), doubt < 1 ? doubt : kKnowsNobody, warningDoubt);
+        }
     }
-    const f32 limit = brain.GetSettings().mDoubtLimit;
-    return record->mState != PerceptionState::Noticed || limit <= 0 ? 0 : ClampToUnit(record->mCountdown / limit);
 }
 
-/// What has guns looks for him, too. Its host tells all machines.
+/// What has guns looks for him, too.
 static void FollowVehicles(const ActorClient &player, f32 warningDoubt)
 {
     constexpr EntityId kFirstPlayer = 1000;
@@ -171,16 +158,7 @@ bool UpdateAwarenessMeter(bool showHelp)
         return true;
     }
     const f32 warningDoubt = GetBlueprintFloat(GetActorBlueprint(), ActorRulesAttribute::kWarningDoubt, 1);
-    for (AiController *controller : GetAiControllers())
-    {
-        const ActorClient *character = FindActorClient(controller->GetHost().GetEntityId());
-        CharacterPerceptionBrain *brain = character ? GetBrainOf(*character, controller) : nullptr;
-        if (brain && character->GetTeam() != player->GetTeam())
-        {
-            sMeter.FollowEnemy(
-                character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()), warningDoubt);
-        }
-    }
+    FollowCharacters(*player, warningDoubt);
     FollowVehicles(*player, warningDoubt);
     ForgetTheFallen();
     sMeter.UpdateIndicators(gFrameTimer.mScaledFrameTime);

@@ -12,12 +12,6 @@
 
 namespace Kovra
 {
-class ActorClient;
-class CharacterPerceptionBrain;
-
-/// Null for who is down, and on machines that don't have his mind.
-CharacterPerceptionBrain *FindBrainOf(const ActorClient &character);
-
 struct AwarenessIndicator
 {
     enum class State : u8

@@ -1,11 +1,11 @@
 #include "frontend/hud/noise_meter.h"
 
-#include "ai/perception/character_brain.h"
+#include "ai/perception/senses_settings.h"
 #include "ai/perception/stimuli.h"
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
-#include "frontend/hud/awareness_meter.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 
@@ -42,10 +42,10 @@ void RegisterNoiseVariables()
 }
 
 /// The nearest one who could still be surprised. Null while others fight nearby: then nobody listens for steps.
-static const CharacterPerceptionBrain *FindListener(const ActorClient &player, f32 &outDistance)
+static const ActorClient *FindListener(const ActorClient &player, f32 &outDistance)
 {
     constexpr f32 kFightRadius = 80; // metres
-    const CharacterPerceptionBrain *listener = nullptr;
+    const ActorClient *listener = nullptr;
     outDistance = kMost;
     for (const ActorClient *enemy : GetActorClients())
     {
@@ -59,14 +59,33 @@ static const CharacterPerceptionBrain *FindListener(const ActorClient &player, f
             outDistance = kMost;
             return nullptr;
         }
-        const CharacterPerceptionBrain *brain = distance < outDistance ? FindBrainOf(*enemy) : nullptr;
-        if (brain)
+        if (distance < outDistance && !enemy->IsDowned() && enemy->GetPlayerId() == kNoEntity)
         {
-            listener = brain;
+            listener = enemy;
             outDistance = distance;
         }
     }
     return listener;
+}
+
+/// How well he hears now. His mind has the same, but only on the host.
+static const SensesSettings &GetSenses(const ActorClient &listener)
+{
+    static SensesSettings sSenses;
+    static const Blueprint *sBlueprint;
+    static Awareness sAlertness;
+    static u32 sTimeRead; // milliseconds
+    constexpr u32 kReadAgain = 1000;
+    const Blueprint *blueprint = FindObjectBlueprint(listener);
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (blueprint != sBlueprint || listener.GetAlertness() != sAlertness || now - sTimeRead >= kReadAgain)
+    {
+        sBlueprint = blueprint;
+        sAlertness = listener.GetAlertness();
+        sTimeRead = now;
+        sSenses.Read(blueprint, u32(sAlertness));
+    }
+    return sSenses;
 }
 
 /// It matters to who creeps up on somebody, or is about to be heard.
@@ -86,11 +105,12 @@ void UpdateNoiseMeter(const ActorClient &player, f32 time)
 {
     constexpr f32 kFall = 60; // metres a second
     f32 own = 0, others = 0;
-    const CharacterPerceptionBrain *listener = FindListener(player, sMeter.mAllowed);
+    const ActorClient *listener = FindListener(player, sMeter.mAllowed);
+    const SensesSettings *senses = listener ? &GetSenses(*listener) : nullptr;
     for (const StimulusRecord &noise : GetStimuli())
     {
         f32 &loudest = noise.mSource == player.GetId() ? own : others;
-        loudest = std::max(loudest, listener ? listener->GetSettings().GetHearingRange(noise.mKind) : 0);
+        loudest = std::max(loudest, senses ? senses->GetHearingRange(noise.mKind) : 0);
     }
     const f32 before = sMeter.mCurrent;
     sMeter.mCurrent = std::min(std::max(own, before - kFall * time), kMost);

@@ -13,6 +13,7 @@
 #include "frontend/match/mode_notices.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "online/profile/player_profile.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -175,7 +176,10 @@ void ObjectivePanel::FollowMarkers()
 
 void ObjectivePanel::Update(f32 seconds)
 {
-    FollowMarkers();
+    if (gPlayerProfile.mOptions.mShowsObjectiveMarkers)
+    {
+        FollowMarkers();
+    }
     mFlashTime = std::max(mFlashTime - seconds, 0.0f);
     mPause = std::max(mPause - seconds, 0.0f);
     if (mCount == 0 || mPause > 0)

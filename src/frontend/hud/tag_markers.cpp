@@ -11,6 +11,9 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/vehicles/armoured_car.h"
+#include "game/objects/vehicles/passenger_car.h"
+#include "game/objects/vehicles/tank.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
@@ -47,7 +50,7 @@ static f32 GetAlpha(const TagMarker &marker)
 /// A danger.
 static bool IsEnemy(const TagMarker &marker)
 {
-    const ActorClient *target = FindActorClient(marker.mTarget);
+    const PhysicalObjectClient *target = FindPhysicalObjectClient(marker.mTarget);
     const ActorClient *player = FindLocalPlayerActor();
     return target && player && target->GetTeam() != player->GetTeam();
 }
@@ -84,7 +87,7 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
 static void DrawCandidate(const CustomElement &element)
 {
     const PlayerObject *player = GetLocalPlayer();
-    const ActorClient *target = player ? FindActorClient(player->mTagging.GetLookTarget()) : nullptr;
+    const PhysicalObjectClient *target = player ? FindPhysicalObjectClient(player->mTagging.GetLookTarget()) : nullptr;
     const ImageElement *sign = AsImage(element.GetChild(CalmSign));
     if (!target || !sign || FindTagMarker(target->GetId()))
     {
@@ -122,12 +125,29 @@ static bool PrintText(const char *key)
     return ConsolePrintLine(text ? text : u"");
 }
 
+/// What kind of vehicle it is.
+static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
+{
+    switch (vehicle.GetClassId())
+    {
+    case Tank::kClass:
+        return "Tagging.Tank";
+    case ArmouredCar::kClass:
+        return "Tagging.ArmouredCar";
+    case PassengerCar::kClass:
+        return "Tagging.Car";
+    default:
+        return "Tagging.Lorry";
+    }
+}
+
 /// A line about whom the player looks at: what he is, what he is about, how far away.
 static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
 {
     constexpr const char *kStates[] = {"Tagging.Calm", "Tagging.Suspicious", "Tagging.Fighting", "Tagging.Searching"};
     const PlayerObject *player = noArgument || showHelp ? nullptr : GetLocalPlayer();
-    const ActorClient *target = player ? FindActorClient(player->mTagging.GetLookTarget()) : nullptr;
+    const PhysicalObjectClient *target = player ? FindPhysicalObjectClient(player->mTagging.GetLookTarget()) : nullptr;
+    const ActorClient *character = target ? FindActorClient(target->GetId()) : nullptr;
     const ActorClient *looker = target ? FindActorClient(player->GetControlledEntity()) : nullptr;
     if (!looker)
     {
@@ -136,9 +156,11 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
     switch (row)
     {
     case 0:
-        return PrintText(target->GetTeam() == looker->GetTeam() ? "Tagging.Friend" : "Tagging.Enemy");
+        return PrintText(!character                               ? GetVehicleText(*target)
+                         : target->GetTeam() == looker->GetTeam() ? "Tagging.Friend"
+                                                                  : "Tagging.Enemy");
     case 1:
-        return PrintText(kStates[u32(target->GetAlertness()) % 4]);
+        return !character || PrintText(kStates[u32(character->GetAlertness()) % 4]);
     case 2:
         return ConsolePrint(u"%d m", static_cast<i32>(Length3(target->GetPosition() - looker->GetPosition()) + 0.5f));
     default:

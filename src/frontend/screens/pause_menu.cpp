@@ -23,6 +23,7 @@
 #include "gui/elements/fmv_element.h"
 #include "gui/gui.h"
 #include "online/lobby/lobby.h"
+#include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
@@ -325,6 +326,9 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
+    // The level may ask for it, too.
+    SetGameRule(MessageId::RequestPause, [](const EntityMessage &) { return SetLocalPauseRequest(true), true; });
+    SetGameRule(MessageId::RequestResume, [](const EntityMessage &) { return SetLocalPauseRequest(false), true; });
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;
     gOverlayHooks.mIsHUDHidden = DoMenusHideHUD;
     gWindowHooks.mMinimise = PauseWhileAway;

@@ -83,6 +83,10 @@ void OnLevelEnd()
             return;
         }
     }
+    if (IsMultiplayerGame())
+    {
+        TellResultStatistics();
+    }
     const bool isCompleted = result.mKind != 0;
     if (isCompleted)
     {

@@ -11,6 +11,8 @@
 #include "frontend/screens/career_statistics.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
+#include "game/characters/player_results.h"
+#include "game/moves/player/player_object.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
@@ -166,12 +168,54 @@ static bool PrintHeader(i32 column, bool noArgument, bool showHelp)
     return noArgument || showHelp || PrintName(GetResultStatId(gGameSettings.mMode, static_cast<u32>(column)));
 }
 
-/// Of this machine's player: the only one so far.
-template <u32 kColumn>
-static bool PrintColumn(i32, bool noArgument, bool showHelp)
+void TellResultStatistics()
 {
-    const u32 id = GetResultStatId(gGameSettings.mMode, kColumn);
-    return noArgument || showHelp || (id != 0 ? ConsolePrint(u"%u", GetStatValue(id)) : ConsolePrintLine(u""));
+    PlayerResultsPayload results;
+    for (u32 column = 0; column < std::size(results.mValues); ++column)
+    {
+        const u32 id = GetResultStatId(gGameSettings.mMode, column);
+        results.mValues[column] = id != 0 ? GetStatValue(id) : 0;
+    }
+    TellPlayerResults(results);
+}
+
+/// By his row. kNoEntity: nobody has it.
+static EntityId FindFriend(i32 row)
+{
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        if (row-- == 0)
+        {
+            return player->GetId();
+        }
+    }
+    return kNoEntity;
+}
+
+/// False until he has told it.
+static bool FindFriendsValue(EntityId player, u32 column, u32 &outValue)
+{
+    const bool isLocal = player == GetLocalPlayerEntityId();
+    const PlayerResultsPayload *results = isLocal ? nullptr : FindPlayerResults(player);
+    outValue = isLocal   ? GetStatValue(GetResultStatId(gGameSettings.mMode, column))
+               : results ? results->mValues[column]
+                         : 0;
+    return isLocal || results;
+}
+
+/// Of who has this row; alone it is his own whatever the row.
+template <u32 kColumn>
+static bool PrintColumn(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const EntityId player = IsCoopMultiplayerGame() ? FindFriend(row) : GetLocalPlayerEntityId();
+    u32 value;
+    const bool isKnown = GetResultStatId(gGameSettings.mMode, kColumn) != 0 && player != kNoEntity &&
+                         FindFriendsValue(player, kColumn, value);
+    return isKnown ? ConsolePrint(u"%u", value) : ConsolePrintLine(u"");
 }
 
 // Of all players together: what is one man's own has no sum.
@@ -196,7 +240,15 @@ static bool PrintCombined(bool showHelp)
     {
         return showHelp || ConsolePrintLine(u"");
     }
-    return ConsolePrint(u"%u", GetStatValue(id));
+    constexpr u32 kMostAtOnce = 1025;
+    u32 all = 0;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        u32 value;
+        FindFriendsValue(player->GetId(), kColumn, value);
+        all = id == kMostAtOnce ? std::max(all, value) : all + value;
+    }
+    return ConsolePrint(u"%u", all);
 }
 
 /// In a game with friends.
@@ -207,15 +259,8 @@ static bool PrintPlayerName(i32 place, bool noArgument, bool showHelp)
     {
         return noArgument || showHelp;
     }
-    const bool hasFriends = IsMultiplayerGame() && !IsAdversarialGame();
-    for (const PlayerInfoClient *player : GetPlayerInfoClients())
-    {
-        if (hasFriends && place-- == 0)
-        {
-            return ConsolePrintLine(GetPlayerName(player->GetId()));
-        }
-    }
-    return ConsolePrintLine(u"");
+    const EntityId player = IsCoopMultiplayerGame() ? FindFriend(place) : kNoEntity;
+    return ConsolePrintLine(player != kNoEntity ? GetPlayerName(player) : u"");
 }
 
 static bool PrintIsCleared(bool showHelp)

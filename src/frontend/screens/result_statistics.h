@@ -14,5 +14,8 @@ const char16_t *GetStatName(u32 id);
 /// By its column, 0 to 2. 0: none.
 u32 GetResultStatId(GameMode mode, u32 column);
 
+/// When a level with friends is over: each of them reads what the others have done.
+void TellResultStatistics();
+
 void RegisterResultStatistics();
 }

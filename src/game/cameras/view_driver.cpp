@@ -91,6 +91,10 @@ void UpdatePlayerView()
     {
         return;
     }
+    if (gHasCutsceneView && gHasCutsceneView())
+    {
+        player->mBulletCam.StopBulletCam(true); // or the scene would crawl
+    }
     player->mBulletCam.UpdateThirdPersonCamera();
     if (player->mBulletCam.IsActive())
     {

@@ -72,6 +72,8 @@ public:
     bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
     /// Of an AI.
     Awareness GetAlertness() const { return Awareness(mAlertness); }
+    /// What an AI makes of a player's character, as the host has told it. 0: it sees him; 1: it knows nothing of him.
+    f32 GetDoubt(EntityId player) const;
     bool IsHostile() const override;
     EntityId GetControllerId() const override { return mPlayer; }
     /// kNoTeam for none.
@@ -292,6 +294,7 @@ private:
     bool mHasPutWeaponAway = false;            // for a move or a scene
     u32 mSceneThing = 0;                       // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;                        // 0 to 3, of an AI
+    f32 mDoubts[4] = {1, 1, 1, 1};             // of an AI, about the first four players
     BreathSounds mBreathSounds;
     f32 mCalmTime = 0;   // seconds since it was hurt
     f32 mLastHealth = 0; // then

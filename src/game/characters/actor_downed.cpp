@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -219,10 +220,7 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
             hit.mAmount = 0;
             hit.mKills = hit.mFinishes = false;
         }
-        if (EntityMessage *message = CreateEntityMessage(MessageId::ResetKillFactor, WordPayload{GetId()}))
-        {
-            SendEntityMessage(*this, message, ToAllMachines);
-        }
+        SendReliably(*this, CreateEntityMessage(MessageId::ResetKillFactor, WordPayload{GetId()}), ToAllMachines);
     }
 }
 

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace Kovra
 {
@@ -132,6 +133,8 @@ ActorState Actor::BuildActorState() const
         const bool knows =
             gCharacterHooks.mKnowsCharacter && gCharacterHooks.mKnowsCharacter(*this, player->GetCharacter());
         SetPlayerFlag(state, knows, player->GetId());
+        const f32 doubt = gCharacterHooks.mGetDoubt ? gCharacterHooks.mGetDoubt(*this, player->GetCharacter()) : 1;
+        SetPlayerScale(state, doubt * 100, player->GetId());
     }
     state.mRiding = mRiding;
     state.mPosture = static_cast<u32>(mPosture);
@@ -143,6 +146,14 @@ ActorState Actor::BuildActorState() const
     state.mReviveDuration = mRevive.mDuration;
     state.mCarrier = mCarrier;
     return state;
+}
+
+f32 ActorClient::GetDoubt(EntityId player) const
+{
+    constexpr f32 kRounding = 0.01f; // on its way to other machines
+    const u32 index = player - kFirstPlayer;
+    const f32 doubt = index < std::size(mDoubts) ? mDoubts[index] : 1;
+    return doubt < kRounding ? 0 : doubt > 1 - kRounding ? 1 : doubt;
 }
 
 /// Over the level's ground, up to what is in his way. Who falls, climbs or stands on something that moves is where he
@@ -227,6 +238,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     for (u32 player = 0; player < 4; ++player)
     {
         mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];
+        mDoubts[player] = state.mAwareness[player];
     }
     mAlertness = state.mAlertness & 3;
     mFlags.mIsAlert = mAlertness >= 2;

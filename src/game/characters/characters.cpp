@@ -14,6 +14,7 @@
 #include "game/characters/kill_report.h"
 #include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
+#include "game/characters/player_results.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/match/match.h"
@@ -76,6 +77,7 @@ void ReleaseCharacterLevelData()
     ResetCharacters();
     ClearItemDefinitions();
     ClearPlayerInfoRecords();
+    ClearPlayerResults();
 }
 
 const Blueprint *GetAIRulesBlueprint()

@@ -70,6 +70,7 @@ struct CharacterHooks
 
     // Owner: the AI's senses. Somebody without a mind knows nobody.
     bool (*mKnowsCharacter)(const Actor &character, EntityId whom);
+    f32 (*mGetDoubt)(const Actor &character, EntityId whom); // as ActorClient::GetDoubt
 
     // Owner: the AI's speech.
     void (*mSpeak)(Actor &character, CharacterSpeech what);

@@ -293,7 +293,7 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
         return IsWithin(blast, power.mDamage, power.mImpulse, power.mInnerRadius, power.mOuterRadius);
     }
     const bool isCleared = shooter && sCleared.mShooter == blast.mInstigator && sCleared.mItem == blast.mItem &&
-                           gFrameTimer.mGameClock - sCleared.mTime < kSoon;
+                           std::fabs(gFrameTimer.mGameClock - sCleared.mTime) < kSoon;
     const ItemDefinition *charge = isCleared ? FindOrCreateItemDefinition(blast.mItem) : nullptr;
     return charge &&
            IsWithin(

@@ -17,6 +17,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/player_results.h"
 #include "game/match/teams.h"
 #include "play/game_settings.h"
 #include "play/last_checkpoint.h"
@@ -233,6 +234,11 @@ void PlayerInfo::RequestResume()
 
 bool PlayerInfo::HandleMessage(const EntityMessage &message)
 {
+    if (message.mId == kPlayerResults)
+    {
+        RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
+        return true;
+    }
     switch (message.mId)
     {
     case MessageId::PauseRequestOn:
@@ -372,6 +378,11 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
 {
     if (TakeMatchMessage(message, GetId()))
     {
+        return true;
+    }
+    if (const auto *results = message.mId == kPlayerResults ? message.GetPayload<PlayerResultsPayload>() : nullptr)
+    {
+        TakePlayerResults(GetId(), *results);
         return true;
     }
     switch (message.mId)

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "game/cameras/fly_camera.h"
@@ -19,6 +20,7 @@
 #include "play/game_settings.h"
 #include "play/subtitle.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -149,6 +151,14 @@ static void PlacePlayer(EntityId player, const Vector3 &position, const Quaterni
     {
         gLogicHooks.mPlaceObject(FindPlayerCharacter(player), position, MatrixFromQuaternion(rotation));
     }
+}
+
+u32 CountCompany()
+{
+    const i32 simulated = gGameSettings.mOptions.mSimulatedPlayers;
+    return simulated > 0             ? u32(simulated)
+           : IsCoopMultiplayerGame() ? std::max(GetPlayers().mCount, GetPlayerInfos().GetCount())
+                                     : 1;
 }
 
 /// Whoever he is by then: the character that he has now may die.

@@ -25,6 +25,10 @@ void SpawnLocalPlayer();
 /// At the first start point that is active. False when there is none, and for a player whose character lives.
 bool SpawnPlayer(EntityId player);
 
+/// Host: how many the level is made for: all who are in the game, also who still loads, or as many as the server's
+/// settings say. 1 outside games with friends.
+u32 CountCompany();
+
 /// Host: with something that can't be taken up again from a checkpoint.
 bool IsAnyPlayerBusy();
 }

@@ -204,7 +204,11 @@ GameMoveManager *CreateCharacterMoves(ActorClient &character)
     }
     for (const MoveRow &row : kMoves)
     {
-        GameMove *move = row.mCreate(*manager, HashName(row.mName), row.mKind);
+        row.mCreate(*manager, HashName(row.mName), row.mKind);
+    }
+    for (const MoveRow &row : kMoves) // also those that follow a later one
+    {
+        Move *move = manager->FindMoveById(HashName(row.mName));
         for (const char *before : row.mMayFollow)
         {
             Move *first = before ? manager->FindMoveById(HashName(before)) : nullptr;

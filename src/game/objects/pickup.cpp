@@ -538,7 +538,9 @@ void TakePickupsInFront()
     {
         return;
     }
-    const PickupObjectClient *found = FindPickupInFront(*character, controls->IsHeld(PlayerAction::Pickup));
+    // Helping a friend up has the same key, and comes first.
+    const bool isReaching = controls->IsHeld(PlayerAction::Pickup) && !controls->mIsInteractionOffered;
+    const PickupObjectClient *found = FindPickupInFront(*character, isReaching);
     if (found && found->GetContent().mKind == PickupKind::Refill)
     {
         StartRefill(*character, *found);

@@ -10,6 +10,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "game/spawners/spawn_request.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
@@ -84,11 +85,8 @@ void SpawnController::Shutdown()
 
 i32 SpawnController::GetPlayerCount() const
 {
-    const i32 simulated = gGameSettings.mOptions.mSimulatedPlayers;
-    const i32 count = simulated > 0             ? simulated
-                      : IsCoopMultiplayerGame() ? static_cast<i32>(GetPlayerInfos().GetCount())
-                                                : 1;
-    return std::clamp(count, std::max(mPlayerCount, 1), i32(kMostPlayers)); // who leaves makes nothing easier
+    // Who leaves makes nothing easier.
+    return std::clamp(static_cast<i32>(CountCompany()), std::max(mPlayerCount, 1), i32(kMostPlayers));
 }
 
 const SpawnLimits &SpawnController::GetLimits() const

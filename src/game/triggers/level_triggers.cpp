@@ -10,6 +10,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/characters/players.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
@@ -133,7 +134,7 @@ void PlayerCountTrigger::OnTrigger()
     constexpr u32 kMost = 4;
     TriggerBase::OnTrigger();
     const bool isCoop = IsCoopMultiplayerGame();
-    const u32 count = isCoop ? GetPlayerInfos().GetCount() : 1;
+    const u32 count = CountCompany();
     if (count >= 1 && count <= kMost && IsEntityLive(*this))
     {
         const u32 told = !IsPlayerCountException(GetId()) ? count : isCoop ? kMost : 1;

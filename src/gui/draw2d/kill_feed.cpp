@@ -74,7 +74,9 @@ void ClearKillFeed()
 
 void DropKillMessagesBefore(f32 time)
 {
-    while (sMessages.GetCount() > 0 && sMessages.FindOldest()->mTime < time)
+    const auto isOld = [time](const KillMessage &message)
+    { return message.mTime < time || message.mTime > gFrameTimer.mGameClock; }; // which begins anew with each game
+    while (sMessages.GetCount() > 0 && isOld(*sMessages.FindOldest()))
     {
         sMessages.DropOldest();
     }

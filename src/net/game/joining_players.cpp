@@ -16,7 +16,9 @@
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -32,7 +34,8 @@ struct JoiningPlayer
     explicit JoiningPlayer(EntityId player) : mPlayer(player) {}
 
     EntityId mPlayer;
-    u32 mRestarts = 0; // that he has been told of
+    u32 mRestarts = 0;     // that he has been told of
+    u32 mWaitingSince = 0; // milliseconds; 0: nobody waits for him
     bool mIsReady = false;
     f32 mReadyTime = 0; // his game clock then
     bool mIsCatchingUp = false;
@@ -129,7 +132,7 @@ void ForgetJoiningPlayers()
     for (JoiningPlayer &joiner : sPlayers)
     {
         joiner.mIsReady = joiner.mIsCatchingUp = joiner.mIsCaughtUp = false;
-        joiner.mNextEntity = 0;
+        joiner.mWaitingSince = joiner.mNextEntity = 0;
         joiner.mEntities.ClearBuffer();
     }
     sIsWorldRunning = false;
@@ -166,13 +169,26 @@ void LetPlayersIn()
     sIsWorldRunning = true;
 }
 
+/// Whoever never gets there would hold up all others.
+static bool IsTooSlow(JoiningPlayer &joiner)
+{
+    constexpr u32 kLongest = 180 * 1000;
+    const u32 now = gFrameTimer.mMilliseconds;
+    joiner.mWaitingSince = joiner.mWaitingSince != 0 ? joiner.mWaitingSince : std::max(now, 1u);
+    return now - joiner.mWaitingSince > kLongest;
+}
+
 bool AreOtherPlayersReady()
 {
     for (const EntityId player : GetPlayers())
     {
-        const JoiningPlayer *joiner = FindMachineOfPlayer(player) > 0 ? FindJoiner(player) : nullptr;
+        JoiningPlayer *joiner = FindMachineOfPlayer(player) > 0 ? FindJoiner(player) : nullptr;
         if (joiner && !joiner->mIsReady)
         {
+            if (IsTooSlow(*joiner))
+            {
+                DisconnectPlayer(player, DisconnectReason::Idle);
+            }
             return false;
         }
     }
@@ -257,6 +273,12 @@ static void FinishCatchUp(EntityId player)
     TellPlayer(player, CreateEntityMessage(MessageId::LevelLoaded));
     TellPlayer(player, CreateEntityMessage(MessageId::WarmupEnds, FloatPayload{GetLevelTimer()}));
     SpawnPlayer(player);
+    if (IsLevelComplete())
+    {
+        // It isn't his: he goes back to the lobby.
+        constexpr EndGamePayload kOver = {.mOutcome = u32(GameOutcome::HostLeaves)};
+        TellPlayer(player, CreateEntityMessage(MessageId::EndGame, kOver));
+    }
 }
 
 static void BeginCatchUp(JoiningPlayer &joiner)

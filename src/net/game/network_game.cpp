@@ -327,6 +327,12 @@ static bool TakeReplicatedStates(const EntityMessage &message)
 
 static void StartGame(const GameSetup &setup)
 {
+    if (setup.mIsHost)
+    {
+        // After days the clock takes steps that everybody would see. Guests follow it; 0 means "never" to some.
+        constexpr f32 kFirstSecond = 1;
+        SyncGameClock(kFirstSecond, true);
+    }
     sGame = new (std::nothrow) NetworkGame(setup.mIsHost ? setup.mMachineSlots + 1 : 1);
     if (!sGame || !sGame->Start(setup))
     {

@@ -46,7 +46,7 @@ struct LobbyEnteredEvent
     LobbyEntry mResponse;
 };
 
-/// Data of the lobby have changed, or have arrived after RequestLobbyData.
+/// Data of the lobby have changed.
 struct LobbyDataChangedEvent
 {
     static constexpr OnlineEvent kId = OnlineEvent::LobbyDataChanged;

@@ -878,14 +878,4 @@ SocketAddress OnlineLobbies::GetFoundServer(u32 index) const
     }
     return {mFound[index].mSeats[0].mContact.mAddress.mAddress, u16(port)};
 }
-
-void OnlineLobbies::RequestTexts(u64 lobby)
-{
-    bool isKnown = FindHeld(lobby);
-    for (const LobbyContent &found : mFound)
-    {
-        isKnown |= found.mLobby == lobby;
-    }
-    mNode.Post(LobbyDataChangedEvent{lobby, lobby, isKnown});
-}
 }

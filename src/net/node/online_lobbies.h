@@ -68,8 +68,6 @@ public:
     u64 GetFoundOwner(u32 index) const;
     /// Where to call it. Without a port: it is no server, but a lobby of this layer.
     SocketAddress GetFoundServer(u32 index) const;
-    /// LobbyDataChangedEvent.
-    void RequestTexts(u64 lobby);
 
     // For the node
 

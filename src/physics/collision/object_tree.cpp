@@ -11,7 +11,6 @@ static StillBoxes sBoxes;                         // theirs
 static MovingBoxTree sTree;
 static u32 sTreeCount = 0; // objects in the tree: the first ones
 static u32 sTreeFrame = ~0u;
-static bool (*sIsLiving)(EntityId entity) = nullptr;
 
 void AddCollidableObject(CollidableObject *object)
 {
@@ -57,11 +56,6 @@ ObjectPlaces GetDynamicObjectTree()
     return {sTree.GetTree(), sTreeCount, {sObjects.GetData(), sObjects.GetCount()}};
 }
 
-void SetLivingCharacterTest(bool (*isLiving)(EntityId entity))
-{
-    sIsLiving = isLiving;
-}
-
 template <class T>
 static bool Holds(const Span<const T> &values, T value)
 {
@@ -79,8 +73,7 @@ static bool PassesFilter(const CollidableObject &object, const RayQuery &query, 
 {
     const EntityId entity = object.GetRayEntity();
     return (entity != query.mIgnoredEntity || entity == kNoEntity) &&
-           !Holds(filter.mExcludedKinds, object.GetRayKind()) && !Holds(filter.mExcludedEntities, entity) &&
-           !(filter.mSkipsTheLiving && sIsLiving && sIsLiving(entity));
+           !Holds(filter.mExcludedKinds, object.GetRayKind()) && !Holds(filter.mExcludedEntities, entity);
 }
 
 bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter)

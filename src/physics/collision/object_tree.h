@@ -53,11 +53,7 @@ struct RayFilter
 {
     Span<const u16> mExcludedKinds;
     Span<const EntityId> mExcludedEntities;
-    bool mSkipsTheLiving = false; // characters with health
 };
-
-/// Whether an entity is a character with health. Entered by the owner of the characters.
-void SetLivingCharacterTest(bool (*isLiving)(EntityId entity));
 
 /// The nearest hit of an object that is nearer than the one in `hit`.
 bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter = {});

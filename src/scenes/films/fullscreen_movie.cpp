@@ -12,6 +12,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "render/core/renderer.h"
@@ -66,6 +67,7 @@ bool PlayFullscreenMovie(const FullscreenMovie &movie)
                 .mTimeScale = std::exchange(gFrameTimer.mTimeScale, 0.0f)};
     FormatString(sRequest.mName, sizeof(sRequest.mName), "%s", movie.mName);
     PauseMusic();
+    PauseCameraShakes(true); // or the pad would rumble on
     return true;
 }
 
@@ -77,6 +79,7 @@ void FinishFullscreenMovie()
         gFrameTimer.mTimeScale = sRequest.mTimeScale;
         sRequest = {};
         ResumeMusic();
+        PauseCameraShakes(false);
     }
 }
 

@@ -323,7 +323,7 @@ void MoviePlayer::Update()
     {
         CarryOutRequests();
     }
-    if (mState >= MovieState::Prepared && mState <= MovieState::Paused)
+    if (mState == MovieState::Playing || mState == MovieState::Paused)
     {
         FollowTime();
     }

@@ -14,6 +14,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -299,7 +300,7 @@ private:
         }
         if (caller && GetBlueprintInteger(FindGroup(), CallAttribute::kWorth, 0) > 1)
         {
-            SendEntityMessage(*caller, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
+            SendReliably(*caller, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
         }
         EndTask(*this, true);
     }

@@ -4,6 +4,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 
 namespace Kovra
 {
@@ -11,7 +12,7 @@ void DynamicMusicTrigger::OnTrigger()
 {
     if (mKind == Kind::Cue)
     {
-        SendEntityMessage(
+        SendReliably(
             *this, CreateEntityMessage(MessageId::QueueMusicCue, MusicCuePayload{mCue, 1}, kClass), ToAllMachines);
     }
     else if (mKind == Kind::Sequence)
@@ -49,7 +50,7 @@ void BackgroundSoundController::SwitchZone(bool isOn)
 {
     constexpr u32 kIsHeard = 1;
     const SoundZonePayload zone = {.mMask = kIsHeard, .mBits = isOn ? kIsHeard : 0, .mZone = mZone};
-    SendEntityMessage(*this, CreateEntityMessage(MessageId::SetSoundZone, zone, kClass), ToAllMachines);
+    SendReliably(*this, CreateEntityMessage(MessageId::SetSoundZone, zone, kClass), ToAllMachines);
 }
 
 void BackgroundSoundController::OnActivated()

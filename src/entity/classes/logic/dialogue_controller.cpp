@@ -9,6 +9,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "entity/messages/remote_messages.h"
 
 #include <algorithm>
 #include <utility>
@@ -153,16 +154,16 @@ void DialogueController::PlayLine(u32 index, bool wasAskedFor)
     mCurrent = static_cast<i32>(index);
     mState = State::Speaks;
     FireLinkSetByIndex(mLines[index].mStartLinkSet, GetId());
-    SendEntityMessage(*this, CreateEntityMessage(MessageId::StartLine, request, kClass), ToAllMachines);
+    SendReliably(*this, CreateEntityMessage(MessageId::StartLine, request, kClass), ToAllMachines);
 }
 
 void DialogueController::StopLine()
 {
     if (mState == State::Speaks && mCurrent >= 0)
     {
-        SendEntityMessage(*this,
-                          CreateEntityMessage(MessageId::StopLine, KeyValuePayload{mLines[mCurrent].mLine}, kClass),
-                          ToAllMachines);
+        SendReliably(*this,
+                     CreateEntityMessage(MessageId::StopLine, KeyValuePayload{mLines[mCurrent].mLine}, kClass),
+                     ToAllMachines);
     }
     mState = State::Idle;
 }

@@ -350,8 +350,10 @@ void BulletCam::StopBulletCam(bool isFinished)
     mVictimView.ForgetParts();
     mBullet.End();
     DeleteStages();
-    StopSound(&mLoopSound);
-    StopSound(&mFlightSound);
+    for (SoundHandle *sound : {&mLoopSound, &mFlightSound, &mHitSound, &mLastSound})
+    {
+        StopSound(sound);
+    }
     if (mHasPushedMix)
     {
         ReleaseMixerState(kBulletCamMixerState);
@@ -478,7 +480,14 @@ void BulletCam::AdvanceBullet()
 void BulletCam::PlayPhaseSound(NameHash attribute)
 {
     const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
-    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(phase, attribute, 0)), .mPosition = &mBulletPosition});
+    const bool isHit = attribute == PhaseAttribute::kImpactSound;
+    if (isHit)
+    {
+        ReleaseSound(&mHitSound); // of an earlier one, which has ended
+    }
+    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(phase, attribute, 0)),
+               .mOutHandle = isHit ? &mHitSound : nullptr,
+               .mPosition = &mBulletPosition});
     StopSound(&mLoopSound);
     StopSound(&mFlightSound);
 }
@@ -492,8 +501,8 @@ void BulletCam::OnBulletImpact(u32 segment)
     const BulletPathSegment hit = mSegments[segment]; // a message may end all of this
     if (hit.mKind == BulletPathSegment::Kind::Entry)
     {
-        const bool breaksBones = mVictimView.GetParts().mCount > 0;
-        PlayPhaseSound(breaksBones ? PhaseAttribute::kEntrySound : PhaseAttribute::kImpactSound);
+        const bool isFurther = mVictimView.GetParts().mCount > 0 || IsSoundPlaying(mHitSound);
+        PlayPhaseSound(isFurther ? PhaseAttribute::kEntrySound : PhaseAttribute::kImpactSound);
         ReleaseTarget(hit.mTarget);
         const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
         if (const NameHash effect = GetBlueprintInt(phase, PhaseAttribute::kEntryEffect, 0))
@@ -611,13 +620,27 @@ void BulletCam::AdvanceStages(f32 time)
     }
 }
 
-/// The player wants to go on, the level has ended, or nobody is there any more to come back to.
+/// The level has ended, or nobody is there any more to come back to.
 static bool IsOver(EntityId shooterId)
 {
-    const PlayerObject *player = GetLocalPlayer();
     const ActorClient *shooter = FindActorClient(shooterId);
-    return !player || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
-           GetLevelState() != LevelState::Play || player->mController.IsPressed(PlayerAction::ContextMove);
+    return !GetLocalPlayer() || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
+           GetLevelState() != LevelState::Play;
+}
+
+/// Who has shot wants to go on. Time is slow for his friends, too, so it ends for all of them.
+static bool IsSkipped(EntityId shooter)
+{
+    const PlayerObject &player = *GetLocalPlayer();
+    if (player.GetControlledEntity() != shooter || !player.mController.IsPressed(PlayerAction::ContextMove))
+    {
+        return false;
+    }
+    if (IsMultiplayerGame())
+    {
+        SendBulletCamEnd(shooter);
+    }
+    return true;
 }
 
 void BulletCam::UpdateThirdPersonCamera()
@@ -626,7 +649,7 @@ void BulletCam::UpdateThirdPersonCamera()
     {
         return;
     }
-    if (IsOver(mShooter))
+    if (IsOver(mShooter) || IsSkipped(mShooter))
     {
         StopBulletCam(true);
         return;
@@ -645,7 +668,8 @@ void BulletCam::UpdateThirdPersonCamera()
         SetSoundPosition(mLoopSound, mBulletPosition);
         if (before > mOutroTime && GetRemainingTime() <= mOutroTime)
         {
-            PlaySound({.mEvent = FindSoundEvent(mOutroSound), .mPosition = &mBulletPosition});
+            PlaySound(
+                {.mEvent = FindSoundEvent(mOutroSound), .mOutHandle = &mLastSound, .mPosition = &mBulletPosition});
         }
         AdvanceBullet();
     }

@@ -162,6 +162,7 @@ private:
     FlyingBullet mBullet;
 
     SoundHandle mLoopSound = kNoSound, mFlightSound = kNoSound;
+    SoundHandle mHitSound = kNoSound, mLastSound = kNoSound; // of the first hit, and before the end
     bool mHasPushedMix = false;
 };
 

@@ -140,6 +140,13 @@ void SendBulletCamRecord(BulletCamRecord &record)
     }
 }
 
+void SendBulletCamEnd(EntityId shooter)
+{
+    BulletCamRecord end;
+    end.mShooter = shooter;
+    SendBulletCamRecord(end);
+}
+
 bool ReadBulletCamRecord(BitReader &reader, BulletCamRecord &outRecord)
 {
     BulletCamRecord &record = outRecord;

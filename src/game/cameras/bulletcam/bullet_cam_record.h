@@ -45,4 +45,6 @@ inline constexpr u32 kLargestBulletCamRecord = 1024; // bytes
 [[nodiscard]] bool ReadBulletCamRecord(BitReader &reader, BulletCamRecord &outRecord);
 /// To all other machines. What has no room is taken out of it.
 void SendBulletCamRecord(BulletCamRecord &record);
+/// His has ended before its time: a record without a way.
+void SendBulletCamEnd(EntityId shooter);
 }

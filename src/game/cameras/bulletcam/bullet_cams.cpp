@@ -32,15 +32,21 @@ bool IsHeldByBulletCam(EntityId character)
 static bool ReplayBulletCam(const EntityMessage &message)
 {
     PlayerObject *player = GetLocalPlayer();
-    // The host shows one after the other.
+    BulletCamRecord record;
+    BitReader reader(message.mPayload, std::min(message.mPayloadSize, kLargestBulletCamRecord));
     if (IsAdversarialGame() || !player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
-        (IsHost() && player->mBulletCam.IsActive()))
+        !ReadBulletCamRecord(reader, record))
     {
         return true;
     }
-    BulletCamRecord record;
-    BitReader reader(message.mPayload, std::min(message.mPayloadSize, kLargestBulletCamRecord));
-    if (ReadBulletCamRecord(reader, record))
+    if (record.mSegmentCount == 0)
+    {
+        if (player->mBulletCam.GetShooter() == record.mShooter)
+        {
+            player->mBulletCam.StopBulletCam(true);
+        }
+    }
+    else if (!IsHost() || !player->mBulletCam.IsActive()) // the host shows one after the other
     {
         player->mBulletCam.StopBulletCam(true);
         player->mBulletCam.StartBulletCam({.mPath = {record.mSegments, record.mSegmentCount},

@@ -3,6 +3,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "physics/collision/clearance.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 
 #include <cmath>
@@ -210,9 +211,12 @@ bool ThirdPersonCamera::GetScopeNearDistance(f32 &outDistance) const
     {
         return false;
     }
-    // Close to a wall it would show what is behind that.
+    // It looks past an edge or a post, but a wall would show what is behind it.
     const Bounds ahead = {{-kNear, kNear}, {-kNear, kNear}, {0, kFar}};
-    if (!IsOrientedBoxClear(MakeOrientedBox(ahead, TransposeMatrix3ToRows(mOrientation), mPosition), {.mBodies = 0}))
+    const OrientedBox box = MakeOrientedBox(ahead, TransposeMatrix3ToRows(mOrientation), mPosition);
+    RayHit wall;
+    if (IsOrientedBoxClear(box, {.mBodies = 0}) ||
+        RayTestStaticWorld({.mStart = mPosition, .mDirection = mOrientation.GetForward(), .mLength = kFar}, wall))
     {
         return false;
     }

@@ -345,6 +345,11 @@ void PlayerCamera::DeathStep()
             TurnTo(Normalised(body->GetPosition() - mPosition),
                    mPhase == DeathPhase::Body ? mDeath.mTurnRate : mDeath.mTurnRateAfterLoss);
         }
+        if (mPhase == DeathPhase::KillerLost)
+        {
+            constexpr f32 kRate = 10; // a second
+            mFieldOfView = BlendValue(mFieldOfView, mFraming.mBaseFieldOfView, ClampToUnit(kRate * time));
+        }
         if (mPhaseTime < 0)
         {
             const bool showsKiller = mPhase == DeathPhase::Body && mKiller != kNoEntity;

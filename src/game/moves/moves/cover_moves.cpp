@@ -2,6 +2,7 @@
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/moves/moves_list.h"
+#include "game/moves/player/player_controller.h"
 #include "physics/physics_component.h"
 
 #include <cmath>
@@ -64,7 +65,7 @@ bool EnterCoverMove::Begin(const MoveRequestView &view)
     }
     mCanExitEarly = true;
     mStateValue = 0; // he may look round
-    mHasArrived = false;
+    mHasArrived = mIsCalledOff = false;
     const Stance stance = character.GetCharacterStance(true);
     const bool isReturning = IsCoverStance(stance);
     mKind = isReturning ? MoveKind::CoverToCover : MoveKind::EnterCover;
@@ -94,7 +95,10 @@ Move *EnterCoverMove::Update()
 {
     constexpr f32 kArrived = 0.5f; // of the clip
     ActorClient &character = GetCharacter();
-    if (!mHasArrived && mAnimation.GetProgress() > kArrived)
+    const PlayerController *controller = character.GetPlayerController();
+    mIsCalledOff = mIsCalledOff || (controller && controller->IsPressed(PlayerAction::Cover) &&
+                                    GetBeginFrame() != gFrameTimer.mFrameCounter);
+    if (!mHasArrived && !mIsCalledOff && mAnimation.GetProgress() > kArrived)
     {
         const Stance stance = character.GetCharacterStance(true);
         mHasArrived = true;
@@ -109,7 +113,7 @@ Move *EnterCoverMove::Update()
 /// The player has thought better of it.
 bool EnterCoverMove::HasMoveInput() const
 {
-    return mHasArrived && (GameMove::HasMoveInput() || !GetCharacter().HasStance(true));
+    return mIsCalledOff || (mHasArrived && (GameMove::HasMoveInput() || !GetCharacter().HasStance(true)));
 }
 
 // Away from it

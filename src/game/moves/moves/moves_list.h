@@ -170,6 +170,7 @@ protected:
 
 private:
     bool mHasArrived = false;
+    bool mIsCalledOff = false; // the key was pressed again on the way
 };
 
 class ExitCoverMove final : public GameMove

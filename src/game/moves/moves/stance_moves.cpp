@@ -77,17 +77,24 @@ void StanceMove::Finish()
     GameMove::Finish();
 }
 
+/// The posture that he leaves. Others may see the move begin before they hear of the new one.
+static Posture GetPostureToLeave(const ActorClient &character, Posture wanted)
+{
+    return character.GetPosture() == wanted ? character.GetPreviousPosture() : character.GetPosture();
+}
+
 bool ToStandMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const ActorClient &character = GetCharacter();
+    const Posture before = GetPostureToLeave(character, Posture::Stand);
     const bool isRunning = character.GetSpeedClass() == SpeedClass::Medium && IsRunningTowards(request.mProbeDirection);
     const NameHash attribute =
-        request.mAnimation        ? request.mAnimation
-        : character.WasCrouched() ? (isRunning ? MoveClip::kStandFromCrouchRunning : MoveClip::kStandFromCrouch)
-        : character.WasProne()    ? (isRunning ? MoveClip::kStandFromProneRunning : MoveClip::kStandFromProne)
-                                  : 0;
-    SetMoveAnimationBlend(character.WasProne() ? 0.3f : 0.2f, character.WasProne() ? 0.3f : 0.1f, true);
+        request.mAnimation          ? request.mAnimation
+        : before == Posture::Crouch ? (isRunning ? MoveClip::kStandFromCrouchRunning : MoveClip::kStandFromCrouch)
+        : before == Posture::Prone  ? (isRunning ? MoveClip::kStandFromProneRunning : MoveClip::kStandFromProne)
+                                    : 0;
+    SetMoveAnimationBlend(before == Posture::Prone ? 0.3f : 0.2f, before == Posture::Prone ? 0.3f : 0.1f, true);
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
 
@@ -95,14 +102,15 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
+    const Posture before = GetPostureToLeave(character, Posture::Crouch);
     const bool isOnItsWay = IsRunningTowards(request.mProbeDirection);
     const bool isRunning = isOnItsWay && character.GetSpeedClass() == SpeedClass::Medium;
     const NameHash attribute =
-        request.mAnimation        ? request.mAnimation
-        : character.WasProne()    ? (isRunning ? MoveClip::kCrouchFromProneRunning : MoveClip::kCrouchFromProne)
-        : character.WasStanding() ? (isOnItsWay ? MoveClip::kCrouchFromStandRunning : MoveClip::kCrouchFromStand)
-                                  : MoveClip::kCrouchFromDown;
-    const f32 blend = character.WasStanding() ? 0.2f : 0.3f;
+        request.mAnimation         ? request.mAnimation
+        : before == Posture::Prone ? (isRunning ? MoveClip::kCrouchFromProneRunning : MoveClip::kCrouchFromProne)
+        : before == Posture::Stand ? (isOnItsWay ? MoveClip::kCrouchFromStandRunning : MoveClip::kCrouchFromStand)
+                                   : MoveClip::kCrouchFromDown;
+    const f32 blend = before == Posture::Stand ? 0.2f : 0.3f;
     SetMoveAnimationBlend(blend, blend, true);
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
@@ -217,16 +225,17 @@ bool ToProneMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
+    const Posture before = GetPostureToLeave(character, Posture::Prone);
     const CharacterLocomotion *loco = character.GetLocomotion(); // none: another machine has looked
     const bool dives =
         request.mPosition == Vector3() && IsRunningTowards(request.mProbeDirection) && (!loco || loco->mCanDive);
     const bool isRunning = character.GetSpeedClass() >= SpeedClass::Medium;
-    const NameHash attribute = request.mAnimation        ? request.mAnimation
-                               : character.WasStanding() ? (!dives      ? kProneFromStand
-                                                            : isRunning ? kDiveRunning
-                                                                        : kDiveWalking)
-                               : character.WasCrouched() ? (dives && isRunning ? kDiveFromCrouch : kProneFromCrouch)
-                                                         : kProneFromDown;
+    const NameHash attribute = request.mAnimation          ? request.mAnimation
+                               : before == Posture::Stand  ? (!dives      ? kProneFromStand
+                                                              : isRunning ? kDiveRunning
+                                                                          : kDiveWalking)
+                               : before == Posture::Crouch ? (dives && isRunning ? kDiveFromCrouch : kProneFromCrouch)
+                                                           : kProneFromDown;
     SetMoveAnimationBlend(0.3f, 0.3f, true);
     if (!FindMoveAnimation(attribute))
     {

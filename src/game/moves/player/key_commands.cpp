@@ -138,11 +138,6 @@ void SetCommandKey(u32 command, u32 key)
     BindPlayerControls();
 }
 
-bool IsCommandKeyChosen(u32 command)
-{
-    return gControlChoice.mKeys[static_cast<u32>(kCommands[command].mActions[0])][kCommands[command].mIsOpposite] != 0;
-}
-
 void ResetCommandKeys()
 {
     gControlChoice = {};

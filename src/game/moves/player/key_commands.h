@@ -30,9 +30,6 @@ u32 GetCommandKey(u32 command);
 /// Counts at once, also for the player of a running level.
 void SetCommandKey(u32 command, u32 key);
 
-/// Else it is the data's.
-bool IsCommandKeyChosen(u32 command);
-
 /// The data's keys, and its first layout of the pad.
 void ResetCommandKeys();
 

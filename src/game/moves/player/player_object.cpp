@@ -16,6 +16,7 @@
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "render/core/view.h"
 
 #include <cmath>
 #include <new>
@@ -57,6 +58,11 @@ void PlayerObject::SetControlledEntity(EntityId character)
     mBulletCam.StopBulletCam(false);
     mControlledEntity = character;
     mCamera = PlayerCamera(character);
+    if (character == kNoEntity) // a level without view points goes on showing what it showed
+    {
+        mCamera.mPosition = GetCurrentView().mPosition;
+        mCamera.mOrientation = GetCurrentView().mOrientation;
+    }
     mController.mControlledEntity = character;
     mController.LoadControllerTuning();
     mIsActive = character != kNoEntity;

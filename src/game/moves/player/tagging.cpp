@@ -1,5 +1,7 @@
 #include "game/moves/player/tagging.h"
 
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -10,7 +12,9 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_controller.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -27,6 +31,7 @@ struct TaggingTuning
 {
     f32 mRevealTime = 1; // seconds, of what there is to say about somebody
     f32 mMarkerTime = 5;
+    NameHash mShowSound = 0, mHideSound = 0;
 };
 }
 
@@ -62,24 +67,51 @@ const TagMarker *FindTagMarker(EntityId target)
     return FindMarker(target);
 }
 
-/// Over his head.
-Vector3 FindTagAnchor(const ActorClient &character)
+/// Over his head, or its roof.
+Vector3 FindTagAnchor(const PhysicalObjectClient &target)
 {
-    constexpr f32 kStanding = 2, kLow = 1.4f, kLying = 0.7f; // metres
-    const f32 height = character.IsStanding() ? kStanding : character.IsCrouched() ? kLow : kLying;
-    return character.GetPosition() + kWorldUp * height;
+    if (const ActorClient *character = FindActorClient(target.GetId()))
+    {
+        constexpr f32 kStanding = 2, kLow = 1.4f, kLying = 0.7f; // metres
+        const f32 height = character->IsStanding() ? kStanding : character->IsCrouched() ? kLow : kLying;
+        return character->GetPosition() + kWorldUp * height;
+    }
+    const PhysicsComponent *body = target.GetPhysicsComponent();
+    if (!body)
+    {
+        return target.GetPosition();
+    }
+    const Bounds box = body->GetPhysicsBodyBounds();
+    return box.GetCentre() + kWorldUp * box.GetHalfExtents().y;
+}
+
+/// Characters who are on their feet, and vehicles that still drive.
+static PhysicalObjectClient *FindTarget(EntityId id)
+{
+    const ActorClient *character = FindActorClient(id);
+    PhysicalObjectClient *object = FindPhysicalObjectClient(id);
+    const bool isThere =
+        character ? character->IsAlive() && !character->IsDowned()
+                  : object && object->IsDrivenObject() && !static_cast<const VehicleClient *>(object)->IsDestroyed();
+    return isThere ? object : nullptr;
+}
+
+static void PlayTagSound(NameHash event)
+{
+    PlaySound({.mEvent = FindSoundEvent(event)});
 }
 
 void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers)
 {
-    const ActorClient *character = FindActorClient(target);
-    if (!character || !IsTaggingAllowed() || FindMarker(target))
+    const PhysicalObjectClient *object = FindTarget(target);
+    if (!object || !IsTaggingAllowed() || FindMarker(target))
     {
         return;
     }
+    PlayTagSound(sTuning.mShowSound);
     sMarkers.GrowAndAppend({.mTarget = target,
                             .mTagger = tagger,
-                            .mAnchor = FindTagAnchor(*character),
+                            .mAnchor = FindTagAnchor(*object),
                             .mTimeLeft = sTuning.mMarkerTime,
                             .mIsRemote = isRemote,
                             .mIsAutomatic = !isRemote && !isPlayers});
@@ -91,6 +123,7 @@ static void Hide(TagMarker &marker)
     {
         marker.mState = TagMarker::State::Hiding;
         marker.mStateTime = 0;
+        PlayTagSound(sTuning.mHideSound);
     }
 }
 
@@ -122,7 +155,10 @@ void PlaceGroundMarker(const Vector3 &position)
 void TaggingObject::LoadTaggingTuning()
 {
     const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kTaggingTuning);
-    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1), GetBlueprintFloat(data, kTagSignTime, 5)};
+    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1),
+               GetBlueprintFloat(data, kTagSignTime, 5),
+               NameHash(GetBlueprintInt(data, HashName(kTagShowSound), 0)),
+               NameHash(GetBlueprintInt(data, HashName(kTagHideSound), 0))};
 }
 
 void TaggingObject::ResetTagging()
@@ -147,9 +183,8 @@ static bool UpdateMarker(TagMarker &marker, f32 time)
         marker.mState = TagMarker::State::Shown;
     }
     marker.mTimeLeft -= time;
-    const ActorClient *target = FindActorClient(marker.mTarget);
-    const bool isThere = marker.mTarget == kGroundMark || (target && target->IsAlive() && !target->IsDowned());
-    if (marker.mTimeLeft <= 0 || !isThere)
+    const PhysicalObjectClient *target = FindTarget(marker.mTarget);
+    if (marker.mTimeLeft <= 0 || (!target && marker.mTarget != kGroundMark))
     {
         Hide(marker);
     }
@@ -192,26 +227,53 @@ static bool IsInSight(const Vector3 &eyes, const Vector3 &place, const ActorClie
     return !CastRay(query, hit) || hit.mEntity == target;
 }
 
-/// The enemy nearest to the middle of the picture.
-static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamera &camera)
+namespace
+{
+/// What of a target he has to look at.
+struct TagBody
+{
+    Vector3 mMiddle;
+    f32 mHalfWidth; // metres
+};
+}
+
+static TagBody GetTagBody(const PhysicalObjectClient &target)
 {
     constexpr f32 kChest = 1.2f, kHalfWidth = 0.5f; // metres
-    constexpr f32 kInexactness = 0.008f;            // of the distance
-    EntityId found = kNoEntity;
-    f32 best = 1e30f;
-    for (const ActorClient *other : GetActorClients())
+    if (const ActorClient *character = FindActorClient(target.GetId()))
     {
-        const Vector3 place = other->GetPosition() + kWorldUp * (other->IsStanding() ? kChest : kChest / 2);
-        const Vector3 way = place - camera.mPosition;
+        return {target.GetPosition() + kWorldUp * (character->IsStanding() ? kChest : kChest / 2), kHalfWidth};
+    }
+    const PhysicsComponent *body = target.GetPhysicsComponent();
+    const Bounds box = body ? body->GetPhysicsBodyBounds() : Bounds{{0, 0}, {0, 0}, {0, 0}};
+    const Vector3 half = box.GetHalfExtents();
+    return {box.GetCentre(), std::min(half.x, half.z)};
+}
+
+/// The enemy nearest to the middle of the picture. Whoever stands before a vehicle comes first.
+static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamera &camera)
+{
+    constexpr f32 kInexactness = 0.008f; // of the distance
+    EntityId found = kNoEntity;
+    bool isVehicle = true;
+    f32 best = 1e30f;
+    for (const PhysicalObjectClient *other : GetPhysicalObjectClients())
+    {
+        if (other == &player || other->GetTeam() == player.GetTeam() || !FindTarget(other->GetId()))
+        {
+            continue;
+        }
+        const TagBody body = GetTagBody(*other);
+        const Vector3 way = body.mMiddle - camera.mPosition;
         const f32 ahead = Dot3(way, camera.mLookDirection);
         const f32 aside = Length3(way - camera.mLookDirection * ahead);
-        const bool isEnemy =
-            other != &player && other->IsAlive() && !other->IsDowned() && other->GetTeam() != player.GetTeam();
-        if (isEnemy && ahead > 0 && aside < kHalfWidth + ahead * kInexactness && aside / ahead < best &&
-            IsInSight(camera.mPosition, place, player, other->GetId()))
+        const bool isNearer = other->IsDrivenObject() == isVehicle ? aside / ahead < best : isVehicle;
+        if (ahead > 0 && aside < body.mHalfWidth + ahead * kInexactness && isNearer &&
+            IsInSight(camera.mPosition, body.mMiddle, player, other->GetId()))
         {
             best = aside / ahead;
             found = other->GetId();
+            isVehicle = other->IsDrivenObject();
         }
     }
     return found;

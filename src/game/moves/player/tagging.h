@@ -1,7 +1,8 @@
 #pragma once
 
-// Marking. Through the binoculars the player puts a sign over an enemy whom he looks at, with the key that fires; the
-// next press takes it off. For a while he knows where that one goes, and so do the other players of his side.
+// Marking. Through the binoculars the player puts a sign over an enemy or a vehicle of theirs that he looks at, with
+// the key that fires; the next press takes it off. For a while he knows where that one goes, and so do the other
+// players of his side.
 //
 // Main thread.
 
@@ -11,10 +12,14 @@
 namespace Kovra
 {
 class ActorClient;
+class PhysicalObjectClient;
 class PlayerController;
 
 /// A blueprint of the category "Tagging", with the seconds that a sign stays.
 inline constexpr NameHash kTaggingTuning = 0x002E06D1, kTagSignTime = 0x6F59274B;
+/// Its sounds, as a sign comes and goes.
+inline constexpr const char *kTagShowSound = "ShowSound";
+inline constexpr const char *kTagHideSound = "HideSound";
 
 /// The sign over somebody, or at a place.
 struct TagMarker
@@ -42,7 +47,7 @@ inline constexpr f32 kTagFadeTime = 0.25f; // seconds, of appearing and hiding
 Span<const TagMarker> GetTagMarkers();
 const TagMarker *FindTagMarker(EntityId target);
 /// Where his sign stands, with or without one.
-Vector3 FindTagAnchor(const ActorClient &character);
+Vector3 FindTagAnchor(const PhysicalObjectClient &target);
 /// Nothing when he has one already. isPlayers: somebody has asked for it.
 void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers);
 void RemoveTag(EntityId target);

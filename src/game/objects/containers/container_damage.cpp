@@ -81,7 +81,7 @@ static bool IsImmune(ObjectState &top, u32 path)
 bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
 {
     CompoundState *part = mState && path != kNoPath ? FindPartAround(*mState, path) : nullptr;
-    if (!part || !part->FindValueMember() || amount == 0 || gIsDamageOff || IsImmune(*mState, path))
+    if (!part || !part->FindValueMember() || !(amount > 0) || gIsDamageOff || IsImmune(*mState, path))
     {
         return false;
     }

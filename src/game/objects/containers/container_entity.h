@@ -123,11 +123,6 @@ private:
         NavLinkPlace mLink;
         bool mIsBlocked = false;
     };
-    /// Members that take turns in being told of.
-    struct ToldInTurns
-    {
-        u32 mFirst = 0, mNext = 0;
-    };
     struct Motion
     {
         Vector3 mLinear, mAngular;
@@ -182,9 +177,10 @@ private:
     u32 mValueCount = 0; // that may have values
     mutable bool mIsMoving = false;
     // Other machines are told of a few at a time, and twice of where each has come to rest.
-    ToldInTurns mFast, mSlow;
-    f32 mTurnTime = 0, mSlowTurnTime = 0; // game clock
-    bool mIsTurnOfSlow = false;
+    static constexpr f32 kMostTurns = 30;
+    u32 mNextTold = 0;
+    f32 mTurnTime = 0; // game clock
+    f32 mTurnsLeft = kMostTurns;
     u32 mUntold = 0;
     bool mIsTelling = false;
 

@@ -183,14 +183,23 @@ void ContainerEntity::Write(Stream &stream) const
 
 // What client halves are told
 
-/// As many as there is room for: in each turn what flies or rolls, now and then others too, since a heap that people
-/// walk on never rests. Of what is said between two ticks only the last word is sent, so that is the same for a turn.
+/// None, or as many as there is room for: first what flies or rolls, then the others in turns. Whatever has just broken
+/// is told of at each tick. A heap that people walk on never rests, so after a while it has to wait for its turns.
 u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
 {
     constexpr u32 kMost = 64;
-    constexpr f32 kTurn = 0.08f;      // seconds, a little less than a tick
-    constexpr f32 kTurnOfSlow = 0.4f; // seconds
-    constexpr f32 kSlow = 1;          // metres a second
+    constexpr f32 kTick = 0.08f; // seconds, a little less than a tick
+    constexpr f32 kTurnsASecond = 1;
+    constexpr f32 kSlow = 1; // metres a second
+    const f32 passed = gFrameTimer.mGameClock - mTurnTime;
+    const f32 turns = std::min(mTurnsLeft + passed * kTurnsASecond, kMostTurns);
+    if (passed < kTick || turns < 1)
+    {
+        return 0;
+    }
+    mTurnTime = gFrameTimer.mGameClock;
+    mTurnsLeft = turns - 1;
+
     MemberTransform all[kMost];
     Span<MemberTransform> rest(all);
     mState->CopyTransforms(rest);
@@ -201,35 +210,14 @@ u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
         return place && Dot3(place->mLinearVelocity, place->mLinearVelocity) > kSlow * kSlow;
     };
     MemberTransform *const end = all + kMost - rest.mCount, *const slow = std::stable_partition(all, end, isFast);
-
-    const f32 now = gFrameTimer.mGameClock;
-    const bool isNextTurn = now - mTurnTime >= kTurn;
-    if (isNextTurn)
-    {
-        mTurnTime = now;
-        mFast.mFirst = mFast.mNext;
-        mIsTurnOfSlow = now - mSlowTurnTime >= kTurnOfSlow;
-    }
-    if (isNextTurn && mIsTurnOfSlow)
-    {
-        mSlowTurnTime = now;
-        mSlow.mFirst = mSlow.mNext;
-    }
-    const auto take = [&outMembers](ToldInTurns &turns, Span<const MemberTransform> members)
-    {
-        const u32 count = std::min(members.mCount, outMembers.mCount);
-        for (u32 i = 0; i < count; ++i)
-        {
-            outMembers[i] = members[(turns.mFirst + i) % members.mCount];
-        }
-        turns.mNext = turns.mFirst + count;
-        outMembers = {outMembers.mData + count, outMembers.mCount - count};
-        return count;
-    };
-    const u32 fastTold = take(mFast, {all, u32(slow - all)});
-    const u32 slowTold = mIsTurnOfSlow ? take(mSlow, {slow, u32(end - slow)}) : 0;
-    mUntold -= std::min(mUntold, isNextTurn && !mIsMoving ? slowTold : 0);
-    return fastTold + slowTold;
+    std::rotate(all, all + mNextTold % std::max(u32(slow - all), 1u), slow);
+    std::rotate(slow, slow + mNextTold % std::max(u32(end - slow), 1u), end);
+    const u32 count = std::min(u32(end - all), outMembers.mCount);
+    std::copy_n(all, count, outMembers.mData);
+    const u32 slowCount = count - std::min(count, u32(slow - all));
+    mNextTold += std::max(slowCount, 1u);
+    mUntold -= std::min(mUntold, mIsMoving ? 0 : slowCount);
+    return count;
 }
 
 void ContainerEntity::SendState()
