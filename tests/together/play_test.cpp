@@ -135,6 +135,20 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     EXPECT_GE(landsAt, 0);
     EXPECT_LT(landsAt, 0.4f) << "above the ground";
 
+    // From so high he lands too hard for that, but nothing can hurt him.
+    Host().Do(
+        [id = mCharacters[1]](GameDriver &)
+        {
+            FindActor(id)->mDowned.mProtectionTime = 10;
+            gLogicHooks.mPlaceObject(id, kYard + kWorldUp * 14, MatrixFromDirection(kNorth));
+        });
+    mParty->Wait(1.2f);
+    EXPECT_EQ(See(0, 1).mMove, i32(MoveKind::Fall));
+    ASSERT_TRUE(mParty->WaitUntil([&] { return -See(1, 1).mPlace.y < 0.1f; }));
+    mParty->Wait(1);
+    EXPECT_GT(See(1, 1).mHealth, 0);
+    EXPECT_EQ(See(0, 1).mMove, See(1, 1).mMove) << "he stands again";
+
     Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
     Hold(1, 'E', 0.1f);
     mParty->Wait(1.7f);

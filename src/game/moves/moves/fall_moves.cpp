@@ -63,9 +63,8 @@ bool FallMove::Begin(const MoveRequestView &view)
     }
     if (!character.IsSimulatedHere())
     {
-        constexpr f32 kLongest = 3;
-        mTimeLeft = kLongest;
-        character.mFallStartHeight = character.GetPosition().y;
+        character.mFallStartHeight = mNotedHeight = character.GetPosition().y;
+        mStillTime = 0;
     }
     if (character.IsProne())
     {
@@ -79,7 +78,11 @@ bool FallMove::Begin(const MoveRequestView &view)
 
 Move *FallMove::Update()
 {
-    mTimeLeft -= gFrameTimer.mScaledFrameTime;
+    constexpr f32 kStep = 0.5f; // metres: a lift is slower, and his places come in jerks
+    const f32 height = GetCharacter().GetPosition().y;
+    const bool isLower = height - mNotedHeight > kStep;
+    mNotedHeight = isLower ? height : std::fmin(height, mNotedHeight);
+    mStillTime = isLower ? 0 : mStillTime + gFrameTimer.mScaledFrameTime;
     Move *next = GameMove::Update();
     TakeOwnerPlace();
     return next;
@@ -87,9 +90,11 @@ Move *FallMove::Update()
 
 bool FallMove::IsFinished()
 {
-    // Then the landing takes over, or nothing does. Only his own machine knows when, and it announces the landing.
+    // Then the landing takes over, or nothing does. Only his own machine knows when, and it announces the landing,
+    // unless he came down too hard for one: others see then that he falls no further.
+    constexpr f32 kLongestStill = 0.7f; // seconds
     const ActorClient &character = GetCharacter();
-    const bool hasLanded = character.IsSimulatedHere() ? !character.IsAirborne() : mTimeLeft <= 0;
+    const bool hasLanded = character.IsSimulatedHere() ? !character.IsAirborne() : mStillTime > kLongestStill;
     mIsHolding = mIsHolding && !hasLanded;
     return hasLanded;
 }

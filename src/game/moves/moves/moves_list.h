@@ -285,7 +285,9 @@ protected:
     bool HasMoveInput() const override { return false; }
 
 private:
-    f32 mTimeLeft = 0; // seconds that others see him fall, if they never hear of the landing
+    // On others' machines.
+    f32 mNotedHeight = 0;
+    f32 mStillTime = 0; // seconds since he was last seen to come lower
 };
 
 /// The landing after it. The camera dips with him.
