@@ -223,6 +223,19 @@ TEST_F(Records, GoodShotsOfGuestsAreShownToTheHost)
 {
     Begin(2, kSureLine);
     ExpectShotIsShown(1);
+
+    // One that the host can't show: nobody hurts the guest until he has seen enough.
+    const EntityId marksman = mCharacters[1];
+    const auto isSafe = [marksman](GameDriver &) { return FindActor(marksman)->IsInvulnerable(); };
+    EXPECT_FALSE(Host().Ask(isSafe));
+    Guest().Do(
+        [](GameDriver &)
+        { SendReliably(*FindLocalPlayerActor(), CreateEntityMessage(MessageId::BulletCamTimeLeft, FloatPayload{8})); });
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(Host().Ask(isSafe));
+    Guest().Do([marksman](GameDriver &) { SendBulletCamEnd(marksman); });
+    mParty->Wait(0.5f);
+    EXPECT_FALSE(Host().Ask(isSafe));
 }
 
 TEST_F(Records, GoodShotsOfTheHostAreShownToGuests)

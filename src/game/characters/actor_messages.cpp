@@ -1,7 +1,7 @@
 // What others tell a character. What it doesn't know goes on to the physical object that it is.
 
 #include "entity/messages/message_router.h"
-#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/guest_cams.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
@@ -126,11 +126,10 @@ bool Actor::HandleMessage(const EntityMessage &message)
             ApplyCharacterStateRecord(record, message.mTimeStamp);
         }
         return true;
-    case MessageId::BulletCamTimeLeft: // meanwhile he sees nobody who comes for him
-        if (const auto *time = message.GetPayload<FloatPayload>(); time && !IsHeldByBulletCam(GetId()))
+    case MessageId::BulletCamTimeLeft:
+        if (const auto *time = message.GetPayload<FloatPayload>())
         {
-            constexpr f32 kLongest = 10; // seconds
-            mDowned.mProtectionTime = std::fmax(mDowned.mProtectionTime, std::fmin(time->mValue, kLongest));
+            NoteGuestCam(GetId(), time->mValue);
         }
         return true;
     case MessageId::StartReviving:

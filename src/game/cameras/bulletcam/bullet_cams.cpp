@@ -5,6 +5,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/guest_cams.h"
 #include "game/cameras/bulletcam/shot_messages.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/control_options.h"
@@ -25,7 +26,7 @@ BulletCam *GetBulletCam()
 bool IsHeldByBulletCam(EntityId character)
 {
     const BulletCam *camera = GetBulletCam();
-    return camera && camera->IsHolding(character);
+    return (camera && camera->IsHolding(character)) || IsWatchingGuestCam(character);
 }
 
 /// A friend's. Nothing when this machine can't show it, and never in matches: it would stop everybody.
@@ -34,8 +35,15 @@ static bool ReplayBulletCam(const EntityMessage &message)
     PlayerObject *player = GetLocalPlayer();
     BulletCamRecord record;
     BitReader reader(message.mPayload, std::min(message.mPayloadSize, kLargestBulletCamRecord));
-    if (IsAdversarialGame() || !player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam ||
-        !ReadBulletCamRecord(reader, record))
+    if (IsAdversarialGame() || !ReadBulletCamRecord(reader, record))
+    {
+        return true;
+    }
+    if (record.mSegmentCount == 0)
+    {
+        NoteGuestCam(record.mShooter, 0);
+    }
+    if (!player || !FindLocalPlayerActor() || !gGameSettings.mOptions.mBulletCam)
     {
         return true;
     }
@@ -68,12 +76,14 @@ void StartBulletCams()
 
 void UpdateShotMessages()
 {
+    TickGuestCams();
     const BulletCam *camera = GetBulletCam();
     TickShotMessages(camera ? camera->GetShot() : kNoShot);
 }
 
 void ResetBulletCam()
 {
+    ForgetGuestCams();
     if (BulletCam *camera = GetBulletCam())
     {
         camera->StopBulletCam(false);
