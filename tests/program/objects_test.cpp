@@ -16,6 +16,7 @@
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
+#include "game/triggers/interaction_trigger.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
@@ -298,6 +299,14 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     EXPECT_EQ(player.GetCurrentWeapon()->GetId(), HashName("rifle"));
     EXPECT_EQ(rounds.mCount, 10u);
     EXPECT_FALSE(crate->IsTaken());
+
+    // The lamp there waits for oil, which he hasn't: his key is free for what lies around.
+    FindActor(player.GetId())->Teleport(At(14.5f, 15.8f, 17), {});
+    game.Wait(0.5f, 0.05f);
+    ASSERT_TRUE(GetTriggerOffer().mLacksPart);
+    const EntityId beside = make(PickupKind::Event)->GetId();
+    game.HoldKey('E', 0.3f);
+    EXPECT_TRUE(GetPickups().FindClassInstance(beside)->IsTaken());
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -160,7 +160,7 @@ static constexpr PlanPickup kPickups[] = {
     {"grenades", At(9.7f, 416.6f, 1.3f)},
     {"shotgun", At(-37.5f, 645.4f, 6.5f)},
     {"shells", At(-37.9f, 645.6f, 6.5f)},
-    {"bandages", At(-41.8f, 645.4f, 6.7f)},
+    {"bandages", At(-42, 650.4f, 6.8f)},
     {"rifle_rounds", At(61, 852.6f, 16.2f)},
     {"bandages", At(62.3f, 852.7f, 16)},
     {"grenades", At(35, 851.8f, 10.75f)},

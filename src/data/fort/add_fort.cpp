@@ -46,9 +46,9 @@ constexpr Vector3 kStores[] = {At(11.5f, -10.9f, 0.3f), At(0, -14.4f, 5.3f), At(
 // On the table of the hall, under its roof, in the cellar, and over the hoist.
 constexpr Vector3 kBottles[] = {
     At(-0.7f, 10.1f, 0.8f), At(-5, 8.4f, 7), At(-5.8f, 14.8f, -2.15f), At(15.35f, 10.4f, 7.62f)};
-// Behind the barrels in the cellar, at the end of the gallery, in the shed, on the wall, and beside the lamp.
+// Beside a crate in the cellar, at the end of the gallery, in the shed, on the wall, and beside the lamp.
 constexpr Vector3 kGold[] = {
-    At(-1.6f, 14.8f, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
+    At(-1.7f, 8, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
 }
 
 /// One team comes over the bridge, the other one has the hall.

@@ -25,7 +25,8 @@ void UpdateTriggerUse(PlayerController &controller, ActorClient &character)
     }
     const TriggerOffer &offer = UseTriggers(
         character, controller.IsPressed(PlayerAction::Interact), controller.IsPressed(PlayerAction::Search));
-    controller.mIsInteractionOffered = offer.mTrigger != kNoEntity;
+    // Without what belongs there the key does nothing for the trigger: it is free for guns, bodies and things.
+    controller.mIsInteractionOffered = offer.mTrigger != kNoEntity && !offer.mLacksPart;
     controller.mInteractionOfferFrame =
         controller.mIsInteractionOffered ? gFrameTimer.mFrameCounter : controller.mInteractionOfferFrame;
 }
