@@ -259,7 +259,8 @@ static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamer
     f32 best = 1e30f;
     for (const PhysicalObjectClient *other : GetPhysicalObjectClients())
     {
-        if (other == &player || other->GetTeam() == player.GetTeam() || !FindTarget(other->GetId()))
+        const bool mayBeTagged = other->GetClassId() == kActorClass || other->IsDrivenObject();
+        if (!mayBeTagged || other == &player || other->GetTeam() == player.GetTeam() || !FindTarget(other->GetId()))
         {
             continue;
         }
