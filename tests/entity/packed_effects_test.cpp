@@ -120,4 +120,24 @@ TEST_F(PackedEffects, BeamsAndFiresStandWhereTheyAre)
              EXPECT_EQ(place, fire.mPlace.mPosition);
          });
 }
+TEST_F(PackedEffects, BeamsOfLampsThatAreOffStayDark)
+{
+    auto &beam = *new LightShaft(kNoEntity);
+    beam.ReplicateState(kNoEntity, true);
+    LightShaftClient *client = FindLightShaft(beam.GetId());
+    ASSERT_TRUE(client && client->GetRecord());
+    EXPECT_TRUE(client->GetRecord()->mIsEnabled);
+    LightDefinition definition;
+    definition.mLightShaft = beam.GetId();
+    LightObject lamp;
+    lamp.ApplyLightSettings(definition);
+    lamp.RefreshMovingLightObject();
+    EXPECT_FALSE(client->GetRecord()->mIsEnabled);
+    client->SetDriven(false); // as one that has been switched off and on
+    EXPECT_TRUE(client->GetRecord()->mIsEnabled);
+    lamp.RefreshMovingLightObject();
+    EXPECT_FALSE(client->GetRecord()->mIsEnabled);
+    lamp.SetLive(true);
+    EXPECT_TRUE(client->GetRecord()->mIsEnabled);
+}
 }

@@ -70,10 +70,13 @@ void LightObject::RefreshMovingLightObject()
     {
         UpdateRenderLightFromObject();
     }
-    else if (mIsLive && ((mDefinition.mFlags & LightDefinition::Rotates) || mDefinition.mTarget != kNoEntity ||
-                         mDefinition.mLightShaft != mDrivenShaft || HasLostShaft(mDrivenShaft)))
+    else if (mIsLive && ((mDefinition.mFlags & LightDefinition::Rotates) || mDefinition.mTarget != kNoEntity))
     {
         UpdateLightObjectTransform();
+    }
+    else if (mDefinition.mLightShaft != mDrivenShaft || HasLostShaft(mDrivenShaft))
+    {
+        SyncLightShaftLink(); // also while it is off: the shaft would shine by itself
     }
 }
 
