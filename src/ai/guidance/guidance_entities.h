@@ -12,6 +12,9 @@ namespace Kovra
 {
 class BehaviourNode;
 
+/// Event of a node or spline: a vehicle has come to it.
+inline constexpr u16 kReachedEvent = 11;
+
 /// The tree of a guidance entity: one that came with it, or one of the level's by its id.
 class GuideTree
 {

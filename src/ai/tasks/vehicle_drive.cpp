@@ -24,7 +24,7 @@ namespace
 constexpr f32 kLookAhead = 5;                   // metres: where it steers to
 constexpr f32 kFarAhead = 25;                   // metres: what it slows down for
 constexpr f32 kGentleBraking = 3, kBraking = 5; // metres a second squared
-constexpr u16 kReachedEvent = 11, kLeftEvent = 115;
+constexpr u16 kLeftEvent = 115;
 }
 
 VehicleDriveTask::VehicleDriveTask(AiController &controller)

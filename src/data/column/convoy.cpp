@@ -42,7 +42,6 @@ constexpr f32 kBetweenLanes = 0.4f;                         // metres: each find
 constexpr char kComrade[] = "Comrade", kComradesAim[] = "Comrade.Aim", kConvoyLorry[] = "Lorry.Convoy";
 constexpr u32 kSeatsInCab = 2;
 constexpr f32 kBetweenStarts = 3; // seconds
-constexpr u16 kReachedEvent = 11; // of a node, when a lorry has come to it
 constexpr u16 kKilledEvent = 3;
 constexpr u16 kAlarmsAt[] = {90, 65, 40, 20}; // per cent of its health
 static_assert(std::size(kBays) == kConvoyBays);

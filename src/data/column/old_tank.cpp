@@ -24,7 +24,6 @@ namespace
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 2390;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, kTanksEnd}; // metres north
-constexpr u16 kReachedEvent = 11;         // of a node
 constexpr f32 kAside = -2.2f;             // its wreck leaves room for the lorries
 constexpr f32 kSpeed = 1;                 // metres a second
 constexpr f32 kSight = 26;                // metres
