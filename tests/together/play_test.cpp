@@ -111,8 +111,8 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     Put(1, {8.2f, 0, 2.2f}, kNorth);
     Hold(1, kKeySpace, 0.1f);
     EXPECT_EQ(See(1, 1).mMove, i32(MoveKind::Vault));
-    mParty->Wait(0.1f);
-    EXPECT_EQ(See(0, 1).mMove, i32(MoveKind::Vault));
+    EXPECT_TRUE(mParty->WaitUntil([&] { return See(0, 1).mMove == i32(MoveKind::Vault); }))
+        << "even if a packet is lost";
     mParty->Wait(1.8f);
     EXPECT_GT(See(1, 1).mPlace.z, 3.5f) << "he is over the wall";
     ExpectSameSight(1, "after a vault");

@@ -2,6 +2,7 @@
 
 #include "animation/character/animation_controller.h"
 #include "core/time/frame_timer.h"
+#include "entity/messages/remote_messages.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
