@@ -60,7 +60,7 @@ void TemplateLayerPlayer::ApplySchedule(const TagList &tags)
     const AnimTemplate *next = FindAnimationTemplate(mScheduledId);
     const bool mayEnd = !mEndsByTag || CollectActiveChildFlags(mTree) & ClipTag::TemplateMayEnd;
     const AnimTemplateEntry *exit = mTemplate && !next && mayEnd ? mTemplate->mExitEntry : nullptr;
-    if (next && next->mEntries.GetCount() > 0)
+    if (next && GetTemplateDuration(*next, tags) > 0) // else it has no clip that could be played
     {
         // Its clip fades in over that of the last one, which goes when it is covered.
         for (Layer &layer : mLayers)

@@ -95,13 +95,17 @@ private:
         }
     }
 
+    /// Whoever takes too long is put out, so nobody asks about them before all others wait.
     static bool IsWaitingForOthers()
     {
         const LevelState state = GetLevelState();
-        const bool isReady = IsHost() ? !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady()
-                                      : CallHook(gFlowHooks.mIsHostReady);
-        return IsMultiplayerGame() && state >= LevelState::WaitForPlayers && state <= LevelState::StartWorld &&
-               IsLoaderIdle() && !isReady;
+        if (!IsMultiplayerGame() || state < LevelState::WaitForPlayers || state > LevelState::StartWorld ||
+            !IsLoaderIdle())
+        {
+            return false;
+        }
+        return IsHost() ? gFlowHooks.mArePlayersReady && !gFlowHooks.mArePlayersReady()
+                        : !CallHook(gFlowHooks.mIsHostReady);
     }
 
     bool IsOverForLackOfPlayers() const

@@ -566,10 +566,13 @@ void FrameMoveJob::Item::FindNeighbours(const PhysicsBody &body, const Bounds &r
     mNeighbours.TruncateArray(0);
     for (PhysicsBody *other : mNear)
     {
+        if (other == &body || !MayBodiesCollide(body, *other) || other->mSurfaceFlags & body.mSurfaceMask)
+        {
+            continue; // first: another thread may be moving it
+        }
         const bool isRider = other->mKind == BodyKind::FrameMoved && other->mCarrier == body.mId; // it goes along
         // Mines are fixed ones that pass others: people and vehicles go over them.
-        if (other != &body && !isRider && !other->Has(BodyPassesOthers) && MayBodiesCollide(body, *other) &&
-            !(other->mSurfaceFlags & body.mSurfaceMask))
+        if (!isRider && !other->Has(BodyPassesOthers))
         {
             mNeighbours.GrowAndAppend({other, GetShapeBounds(GetPlacedShape(*other))});
         }

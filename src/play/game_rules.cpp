@@ -137,12 +137,12 @@ static Rule sRules[] = {
     {MessageId::AnswerRestart},
     // Owner: game/characters
     {MessageId::RequestRespawn},
-    {MessageId::RequestPause},
-    {MessageId::RequestResume},
     {MessageId::Explosion},
     {MessageId::PackedExplosion},
     {MessageId::AppearanceAndLoadout},
     // Owner: frontend/
+    {MessageId::RequestPause},
+    {MessageId::RequestResume},
     {MessageId::HudEventFirst},
     // Owner: online/, for multiplayer games
     {MessageId::ResendAppearances},

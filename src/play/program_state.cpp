@@ -2,6 +2,7 @@
 
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "play/game_rules.h"
 
 namespace Kovra
 {
@@ -21,10 +22,8 @@ ApplicationState GetApplicationState()
 /// Or they would play on alone.
 static void TellGuestsOfEnd()
 {
-    constexpr u32 kHostLeaves = 4;
-    EntityMessage *message = IsNetworkGame() && IsHost()
-                                 ? CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = kHostLeaves})
-                                 : nullptr;
+    constexpr EndGamePayload kEnd = {.mOutcome = static_cast<u32>(GameOutcome::HostLeaves)};
+    EntityMessage *message = IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::EndGame, kEnd) : nullptr;
     if (message)
     {
         message->mAddress = ToGameSystem;

@@ -291,8 +291,10 @@ void LightWorldObject::ApplyLight()
     }
     if (flags & (isLamp ? u32(LightTemplate::ModulatesSize) : u32(ProjectorTemplate::ModulatesSize)))
     {
+        constexpr f32 kNarrowest = 0.01f, kWidest = 150 * kPi / 180; // radians
         light.mShape.mRadius *= mModulation.mAlpha;
-        light.mProjection.mFieldOfView = std::clamp(light.mProjection.mFieldOfView * mModulation.mAlpha, 0.01f, 150.0f);
+        light.mProjection.mFieldOfView =
+            std::clamp(light.mProjection.mFieldOfView * mModulation.mAlpha, kNarrowest, kWidest);
         light.mProjection.mInnerAngle *= mModulation.mAlpha;
     }
     mLight.ApplyLightSettings(light);

@@ -97,6 +97,11 @@ TEST_F(ChatDisplay, OldMessagesGo)
     EXPECT_EQ(GetLine(0), u"\xE883joined\xE887");
     Wait(1);
     EXPECT_EQ(GetLine(0), u"m");
+    AddSystemLine(u"joined the lobby");
+    gFrameTimer.mGameClock = 1; // a game begins
+    ShowChatBox(false);
+    Wait(0);
+    EXPECT_EQ(GetLine(0), u"m");
 }
 
 TEST_F(ChatDisplay, LinesAreFilteredAndCannotBeFaked)

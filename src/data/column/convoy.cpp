@@ -180,6 +180,10 @@ static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
         SwitchLoads(stops, lorry, bay, true);
         stops.AddLink(MessageId::Activate, GetBlockerId(lorry, bay));
     }
+    if (bay > 0 && IsWaitingPlace(bay - 1))
+    {
+        stops.AddLink(MessageId::Deactivate, GetBlockerId(lorry, bay - 1));
+    }
     return links.Add(kReachedEvent, std::move(stops));
 }
 

@@ -306,6 +306,7 @@ void UpdateHUD()
     if (!character)
     {
         UpdateDeath(nullptr); // what is left of him may go before the picture has faded
+        SilenceTeamMates();
         return;
     }
     if (!sHUD)

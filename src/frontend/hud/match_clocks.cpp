@@ -26,13 +26,13 @@ static bool PrintMenuText(const char *key)
 static bool PrintSuddenDeathClock(bool showHelp)
 {
     constexpr f32 kLongest = 59; // there is room for seconds only
-    const f32 left = std::clamp(gMatchClocks.mSuddenDeathEnd - gFrameTimer.mGameClock, 0.0f, kLongest);
+    const f32 left = std::clamp(GetSuddenDeathEnd() - gFrameTimer.mGameClock, 0.0f, kLongest);
     return showHelp || gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
 }
 
 static bool PrintIsSuddenDeath(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", gMatchClocks.mSuddenDeathEnd > 0);
+    return showHelp || ConsolePrint(u"%d", GetSuddenDeathEnd() > 0);
 }
 
 static bool PrintSuddenDeathText(bool showHelp)

@@ -8,7 +8,6 @@ namespace Kovra
 {
 struct MatchClocks
 {
-    f32 mSuddenDeathEnd = 0;  // by gFrameTimer.mGameClock; 0: the match isn't in sudden death
     f32 mNewZones = 0;        // seconds until other zones count, in domination
     f32 mTotalDomination = 0; // seconds until whoever holds all of them has won
 };

@@ -160,7 +160,7 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
                          : target->GetTeam() == looker->GetTeam() ? "Tagging.Friend"
                                                                   : "Tagging.Enemy");
     case 1:
-        return !character || PrintText(kStates[u32(character->GetAlertness()) % 4]);
+        return character ? PrintText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
     case 2:
         return ConsolePrint(u"%d m", static_cast<i32>(Length3(target->GetPosition() - looker->GetPosition()) + 0.5f));
     default:

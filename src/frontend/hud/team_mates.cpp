@@ -72,9 +72,14 @@ enum Stamp : u32
 static TeamDisplay sTeam;
 static SoundHandle sDownSound = kNoSound; // while one of them lies there
 
-void ResetTeamMates()
+void SilenceTeamMates()
 {
     StopSound(&sDownSound);
+}
+
+void ResetTeamMates()
+{
+    SilenceTeamMates();
     sTeam = {};
 }
 

@@ -13,6 +13,8 @@ class ActorClient;
 
 void RegisterTeamMates();
 void ResetTeamMates();
+/// What is heard while a friend lies there ends. It goes on with the next update.
+void SilenceTeamMates();
 /// Empty for whoever isn't there.
 const char16_t *GetPlayerName(EntityId player);
 /// Each frame. seconds: of the clock.

@@ -5,7 +5,6 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
-#include "frontend/hud/match_clocks.h"
 #include "frontend/hud/team_mates.h"
 #include "frontend/match/kill_notes.h"
 #include "frontend/match/mode_notices.h"
@@ -106,7 +105,6 @@ void UpdateMatchPages()
         UpdateScores();
         UpdateKillNotes(gFrameTimer.mScaledFrameTime);
         UpdateModeNotices();
-        gMatchClocks.mSuddenDeathEnd = GetSuddenDeathEnd();
     }
     else if (IsMatchEndShown() && GetReadingTime() <= 0)
     {

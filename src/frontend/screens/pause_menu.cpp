@@ -327,7 +327,7 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
     // The level may ask for it, too.
-    SetGameRule(MessageId::RequestPause, [](const EntityMessage &) { return SetLocalPauseRequest(true), true; });
+    SetGameRule(MessageId::RequestPause, [](const EntityMessage &) { return RequestPauseMenu(), true; });
     SetGameRule(MessageId::RequestResume, [](const EntityMessage &) { return SetLocalPauseRequest(false), true; });
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;
     gOverlayHooks.mIsHUDHidden = DoMenusHideHUD;

@@ -69,6 +69,7 @@ void ResetCharacters()
     ForgetLastDeaths();
     ClearMuzzleFlashes();
     ResetKillFactor();
+    ClearPlayerResults();
     gDownRules = {};
 }
 
@@ -77,7 +78,6 @@ void ReleaseCharacterLevelData()
     ResetCharacters();
     ClearItemDefinitions();
     ClearPlayerInfoRecords();
-    ClearPlayerResults();
 }
 
 const Blueprint *GetAIRulesBlueprint()

@@ -489,10 +489,18 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
     return found;
 }
 
+/// Triggers, and helping a friend up, have the same key, and come first.
+static bool MayReach(const ActorClient &character)
+{
+    const PlayerController *controls = character.GetPlayerController();
+    return !controls || !controls->mIsInteractionOffered;
+}
+
 const PickupObjectClient *FindThingInReach(const ActorClient &character)
 {
-    const PickupObjectClient *pickup =
-        character.IsAlive() && character.GetItemHolder() ? FindPickupInFront(character, true) : nullptr;
+    const PickupObjectClient *pickup = character.IsAlive() && character.GetItemHolder() && MayReach(character)
+                                           ? FindPickupInFront(character, true)
+                                           : nullptr;
     return pickup && pickup->GetContent().mKind != PickupKind::Rounds ? pickup : nullptr;
 }
 
@@ -538,8 +546,7 @@ void TakePickupsInFront()
     {
         return;
     }
-    // Helping a friend up has the same key, and comes first.
-    const bool isReaching = controls->IsHeld(PlayerAction::Pickup) && !controls->mIsInteractionOffered;
+    const bool isReaching = controls->IsHeld(PlayerAction::Pickup) && MayReach(*character);
     const PickupObjectClient *found = FindPickupInFront(*character, isReaching);
     if (found && found->GetContent().mKind == PickupKind::Refill)
     {

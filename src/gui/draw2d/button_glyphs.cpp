@@ -43,7 +43,7 @@ struct ButtonSign
 static const ActionMap *sControls = nullptr;
 static ButtonInput sLastInput;
 /// Of players' names: light enough for dark ground.
-static constexpr u32 sColours[4] = {0xFFFFFFFF, 0xFF7FB0F5, 0xFFF07A68, 0xFFFFFFFF};
+static constexpr u32 kNameColours[4] = {0xFFFFFFFF, 0xFF7FB0F5, 0xFFF07A68, 0xFFFFFFFF};
 
 /// By code, from kFirstPadButtonCode on.
 static constexpr u8 kPadButtons[] = {kPadUp,
@@ -307,6 +307,6 @@ bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16
 
 u32 GetColourCharacterColour(char16_t code)
 {
-    return code >= kLobbyColourCode && code <= kSystemColourCode ? sColours[code - kLobbyColourCode] : ~0u;
+    return code >= kLobbyColourCode && code <= kSystemColourCode ? kNameColours[code - kLobbyColourCode] : ~0u;
 }
 }

@@ -155,7 +155,8 @@ void ExpireChatLines()
     for (u32 i = 0; !sIsBoxShown && i < sGameLines.GetCount(); ++i)
     {
         MessageLine &line = *sGameLines.Find(i);
-        line.mIsVisible = line.mIsVisible && !(line.mExpires && now - line.mTime > kLineSeconds);
+        const bool isOld = now - line.mTime > kLineSeconds || line.mTime > now; // the clock begins anew with each game
+        line.mIsVisible = line.mIsVisible && !(line.mExpires && isOld);
     }
 }
 

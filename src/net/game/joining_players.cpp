@@ -169,13 +169,13 @@ void LetPlayersIn()
     sIsWorldRunning = true;
 }
 
-/// Whoever never gets there would hold up all others.
+/// Whoever never gets there would hold up all others, and guests who are through give up after 120 s.
 static bool IsTooSlow(JoiningPlayer &joiner)
 {
-    constexpr u32 kLongest = 180 * 1000;
+    const u32 longest = (sPlayers.GetCount() > 1 ? 90u : 180u) * 1000; // milliseconds
     const u32 now = gFrameTimer.mMilliseconds;
     joiner.mWaitingSince = joiner.mWaitingSince != 0 ? joiner.mWaitingSince : std::max(now, 1u);
-    return now - joiner.mWaitingSince > kLongest;
+    return now - joiner.mWaitingSince > longest;
 }
 
 bool AreOtherPlayersReady()

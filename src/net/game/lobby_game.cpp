@@ -133,7 +133,8 @@ void LobbyGame::UpdateMatchCountdown()
 
 f32 GetMatchCountdown()
 {
-    const f32 left = sGame.mMatchStart - gFrameTimer.mGameClock;
+    // The clock begins anew with the game.
+    const f32 left = sGame.mStage == GameStage::None ? sGame.mMatchStart - gFrameTimer.mGameClock : 0;
     return sGame.mMatchStart == 0 ? -1 : left > 0 ? left : 0;
 }
 

@@ -133,9 +133,9 @@ void UpdateLightTree()
     {
         return;
     }
-    ThawLightSet();                                                                // after a frame that wasn't drawn
-    const bool isSunDark = sTree.mGlobalLight && IsLightDark(*sTree.mGlobalLight); // another one may shine by now
-    if (HaveLightsChanged() || isSunDark)
+    ThawLightSet(); // after a frame that wasn't drawn
+    // Where the sun is dark, another one may shine by now.
+    if (HaveLightsChanged() || (sTree.mGlobalLight && IsLightDark(*sTree.mGlobalLight)))
     {
         CollectLights();
     }

@@ -146,12 +146,13 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
     {
         if (record->mIsRanged && record->mEvent == event)
         {
+            // While two clips blend, the first one keeps it.
             if (!record->mIsTouched && record->mSet != set)
             {
                 GoOnWith(instance, *record); // another clip has taken over
+                record->mSet = set;
             }
             record->mIsTouched = true;
-            record->mSet = set;
             return;
         }
     }

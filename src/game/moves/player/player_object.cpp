@@ -191,17 +191,18 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     return mHasAskedForRespawn;
 }
 
-/// Pauses and what he writes to others don't count.
+/// Pauses and what he writes to others don't count, nor does the key that ends it until he lets go of it.
 static bool HasPressedSomething(const PlayerController &controller)
 {
+    static bool sMeansOther = false;
+    bool meansOther = IsMenuPageOpen(kChatEntryPage);
     for (const PlayerAction action : {PlayerAction::Pause, PlayerAction::Chat, PlayerAction::TeamChat})
     {
-        if (controller.IsPressed(action))
-        {
-            return false;
-        }
+        meansOther = meansOther || controller.IsPressed(action);
     }
-    return IsAnyDeviceInputActive(false) && !IsMenuPageOpen(kChatEntryPage);
+    const bool isHeld = IsAnyDeviceInputActive(false);
+    sMeansOther = isHeld && (sMeansOther || meansOther);
+    return isHeld && !sMeansOther;
 }
 
 /// In a match he comes back after a while: by himself, or when he presses something, as the match wants it.

@@ -99,6 +99,7 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
         part->ApplyIdList();
         NoteChangedPart(mRuleStates, part->mPath, [&](u32 around) { return FindCompoundState(*mState, around); });
         MarkEntityForRefresh(GetId());
+        mTurnsLeft = kMostTurns; // other machines are to see its pieces fly
     }
     const EntityId id = GetId();
     const f32 spread = value.GetTemplate().GetSpread();

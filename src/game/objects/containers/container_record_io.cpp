@@ -215,7 +215,7 @@ u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
     const u32 count = std::min(u32(end - all), outMembers.mCount);
     std::copy_n(all, count, outMembers.mData);
     const u32 slowCount = count - std::min(count, u32(slow - all));
-    mNextTold += std::max(slowCount, 1u);
+    mNextTold += slowCount > 0 ? slowCount : count;
     mUntold -= std::min(mUntold, mIsMoving ? 0 : slowCount);
     return count;
 }
