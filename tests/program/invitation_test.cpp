@@ -64,6 +64,7 @@ TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
     ASSERT_TRUE(waitUntil([&] { return anna.mNode.GetPeople().mCount == 1; }));
     anna.mNode.Lobbies().Invite(anna.mLobby, GetUserId());
     ASSERT_TRUE(waitUntil([] { return GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage); }));
+    player.Wait(1.2f); // it comes unasked, and is deaf at first
     ASSERT_TRUE(player.Choose("MessageBox.Yes"));
     EXPECT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().IsMember(anna.mLobby, GetUserId()); }));
 }

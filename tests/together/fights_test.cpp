@@ -49,9 +49,10 @@ TEST_F(Together, GuestsShootTheDead)
     Begin(2);
     Put(1, kYard, kNorth);
     ExpectSameWorld("at the start");
-    const EntityId drudge = AddTarget(Host(), kYard + kNorth * 8);
+    // From the hip shots go astray by up to 4 degrees: so near each of them hits him, and no lamp post.
+    const EntityId drudge = AddTarget(Host(), kYard + kNorth * 4);
     mParty->Wait(0.5f);
-    for (u32 shots = 0; shots < 4 && !IsDead(Guest(), drudge); ++shots) // from the hip not each of them hits
+    for (u32 shots = 0; shots < 4 && !IsDead(Guest(), drudge); ++shots)
     {
         Guest().Do(
             [drudge](GameDriver &)
@@ -71,7 +72,7 @@ TEST_F(Together, GuestsShootTheDead)
     EXPECT_EQ(Host().Ask(countKills), 0u);
     TakePictures("shot");
     Hold(1, 'R', 0.1f);
-    mParty->Wait(3);
+    mParty->Wait(4); // loading takes three: others hear of his rounds when it is over
     ExpectSameWorld("after loading");
     ExpectSilence();
 }

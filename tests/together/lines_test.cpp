@@ -120,7 +120,7 @@ TEST_F(Together, AThirdComesLateAndLeavesEarly)
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(2);
     ASSERT_TRUE(mParty->Join(2, Names::kFortLevel));
-    EXPECT_LT(mParty->GetJoiningTime(), 2);
+    EXPECT_LT(mParty->GetJoiningTime(), 2 + 0.4f); // 2 s, and more when his first words were lost
     mParty->Wait(2);
     ExpectSameWorld("all three are there");
     EXPECT_EQ(Guest().Ask(CountCharacters), 3u);

@@ -42,6 +42,7 @@ bool SoundController::HandleMessage(const EntityMessage &message)
     {
     case MessageId::Activate:
     case MessageId::Deactivate:
+        mWasSwitched = true;
         SendToClientObjects(*this, message.mId);
         SetEntityEnabled(message.mId == MessageId::Activate);
         return true;
@@ -64,6 +65,10 @@ void SoundController::OnDestroy()
 
 void SoundController::ReplicateState(EntityId player, bool reliable)
 {
+    if (!IsActive() && !mWasSwitched)
+    {
+        return;
+    }
     MemoryStream &data = GetScratchStream();
     WriteStreamU8(data, mOwnState);
     WriteStreamU8(data, mOuterState);
@@ -84,6 +89,7 @@ void SoundController::Read(Stream &stream)
         SetPhononPosition(*phonon, place); // a scene may have moved it
     }
     SetUpdateListExcluded(true);
+    mWasSwitched = IsReadingSavedState();
 }
 
 void SoundController::Write(Stream &stream) const

@@ -24,6 +24,9 @@ public:
 
 protected:
     void OnDestroy() override;
+
+private:
+    bool mWasSwitched = false; // or it is as the level's data have it, which all machines know
 };
 
 /// On each machine, also while the entity is asleep.
