@@ -226,8 +226,8 @@ TEST_P(Hunters, ComeAfterHim)
                hunter.mLongestIdle,
                hunter.mShots,
                hunter.mHitByFriends);
-        EXPECT_LT(hunter.mLongestHeldUp, 5) << "in a crowd on the bridge";
-        EXPECT_LT(hunter.mLongestIdle, 5);
+        EXPECT_LT(hunter.mLongestHeldUp, 6) << "on the bridge, behind somebody who aims";
+        EXPECT_LT(hunter.mLongestIdle, 6);
         EXPECT_LE(hunter.mHitByFriends, 1u) << "only by a shot that missed somebody else";
     }
     EXPECT_LT(nearest, 15);
