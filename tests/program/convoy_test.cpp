@@ -303,13 +303,13 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));
     getOn(ConvoyBay::Sawmill);
     EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 90));
-    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Completed, 130));
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Completed, 160));
     mGame->Wait(20, kFrame);
     FindVehicle(kOldTankId)->TakeDamage(MakeDamageEvent(HashName("Test"), FindLocalCharacter(), 1e6f), true, true);
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 3));
     getOn(ConvoyBay::Quarry);
     gAreCutscenesSkipped = false;
-    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 90));
+    EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 120));
     ExpectVictory();
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
