@@ -198,6 +198,7 @@ void EffectInstance::SampleProbe()
     }
     mProbePlace = mPosition;
     mIsProbed = true;
+    mFramesUnprobed = 0;
 }
 
 void EffectInstance::PrepareUpdate()
@@ -205,7 +206,7 @@ void EffectInstance::PrepareUpdate()
     AgeMovingBox(gEffectFrame.mSeconds);
     FindVisibleViews();
     const Vector3 way = mPosition - mProbePlace;
-    const bool isItsTurn = (gEffectFrame.mNumber + static_cast<u32>(mHandle)) % kProbeFrames == 0;
+    const bool isItsTurn = ++mFramesUnprobed >= kProbeFrames;
     if (mIsLit && IsVisible() && (!mIsProbed || isItsTurn || Dot3(way, way) > kProbeStep * kProbeStep))
     {
         SampleProbe();

@@ -105,6 +105,7 @@ private:
     bool mWantsPrewarming = true;
     bool mWasVisible = false;
     bool mIsLit = false;
+    u32 mFramesUnprobed = 0;
     bool mIsProbed = false;
     Vector3 mProbePlace;
 
