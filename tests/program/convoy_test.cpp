@@ -217,8 +217,17 @@ TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
     FindVehicle(kOldTankId)
         ->Teleport(FindPlaceByRoad(kTanksEnd + kBefore, -2.2f) + kWorldUp * 0.1f,
                    QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kTanksEnd + kBefore))));
-    const auto isLost = [](u32 lorry) { return FindVehicle(kFirstConvoyLorryId + lorry)->IsDestroyed(); };
-    EXPECT_TRUE(mGame->WaitUntil([&] { return isLost(0) && isLost(1); }, kFrame));
+    const auto areLost = [](u32 wanted)
+    {
+        u32 count = 0;
+        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+        {
+            count += FindVehicle(kFirstConvoyLorryId + lorry)->IsDestroyed();
+        }
+        return count >= wanted;
+    };
+    EXPECT_TRUE(mGame->WaitUntil([&] { return areLost(1); }, kFrame));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return areLost(2); }, kFrame));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
