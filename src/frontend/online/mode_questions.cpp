@@ -169,7 +169,10 @@ void RegisterModeQuestions()
     RegisterQuestions(std::make_integer_sequence<u32, std::size(kQuestions)>());
     RegisterCommand(SETTINGS("NumOfTeams"), PrintTeamCount);
     RegisterCommand(SETTINGS("DisplayLevelName"), PrintLevelName);
-    RegisterIntVariable(SETTINGS("GameType"), &sModeNumber, 0, 13)->mChanged = &sIsModeSet;
+    {
+        const ConsolePermissionScope scope(kConsoleEveryone); // for modes that no list offers
+        RegisterIntVariable(SETTINGS("GameType"), &sModeNumber, 0, 13)->mChanged = &sIsModeSet;
+    }
     RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
     RegisterBoolVariable(SETTINGS("IsSinglePlayer"), &gGameSettings.mIsCampaign)->mReadOnly = true;
     RegisterStoredGameSettingsVariables(gGameSettings, SETTINGS(""));
