@@ -167,7 +167,9 @@ private:
                                   !IsTask(kNext[number], ObjectiveState::Completed) &&
                                   (bay == ConvoyBay::Quarry || IsTask(kNext[number], ObjectiveState::NotReady));
             const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + FindLorry());
-            if (isOnRoad && Length3(lorry.GetPosition() - GetPlace()) > 3)
+            const bool isAsked = IsTask(board, ObjectiveState::Ready);
+            const bool getsOn = isAsked && (mIsRiding || IsAt(BesideLorry(bay, FindLorry()), 2.5f));
+            if ((isOnRoad || getsOn) && Length3(lorry.GetPosition() - GetPlace()) > 3)
             {
                 gLogicHooks.mPlaceObject(FindLocalCharacter(),
                                          lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f +
@@ -175,11 +177,11 @@ private:
                                          lorry.GetOrientation());
                 mIsRiding = true;
             }
-            else if (IsTask(board, ObjectiveState::Ready))
+            else if (isAsked && !getsOn)
             {
                 Use(BesideLorry(bay, FindLorry()), 1.5f, false);
             }
-            if (isOnRoad)
+            if (isOnRoad || getsOn)
             {
                 mHasGoal = false;
             }
@@ -216,12 +218,7 @@ private:
     {
         const ActorClient &me = *FindLocalPlayerActor();
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        const Trap *satchel = nullptr;
-        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
-        {
-            satchel = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : satchel;
-        }
-        if (satchel)
+        if (const Trap *satchel = FindSatchel())
         {
             const Vector3 place = satchel->GetPosition();
             Use(FindPlaceByRoad(place.z - (HasRifleRounds() ? 34.0f : 20.0f), 6), 1, false);
@@ -235,18 +232,7 @@ private:
         else
         {
             constexpr f32 kPass = 1100, kAhead = 48; // metres north, metres
-            const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f);
-            Use(place, 1, false);
-            const Item *item = me.GetSelectedItem();
-            if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
-            {
-                Press('G');
-            }
-            else if (IsAt(place, 1.5f) && mTime > mHealTime + 0.6f)
-            {
-                mHealTime = mTime;
-                Press('F');
-            }
+            LaySatchel(FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f), 0.75f);
         }
     }
 
