@@ -120,6 +120,16 @@ ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<
     return list;
 }
 
+void AddPlayerSigns(ListBox &list, f32 x, const char *command)
+{
+    constexpr f32 kSize = 22;
+    ListBoxEntry &row = list.GetTemplate(0);
+    const f32 y = (GetRectHeight(row.mDesignRect) - kSize) / 2;
+    ImageElement &sign = AddImage(row, MakePlace(x, y, kSize, kSize), Look::kWhite);
+    sign.mClipToParent = true;
+    list.mContentCommands.SetCommand(sign.GetId(), command);
+}
+
 ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour)
 {
     constexpr u32 kMostRows = 3;    // of one text
