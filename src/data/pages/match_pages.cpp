@@ -7,7 +7,7 @@
 #include "frontend/match/page_names.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/widgets/text_box.h"
-#include "online/talk/chat.h"
+#include "net/talk/chat.h"
 #include "resources/data_names.h"
 
 #include <algorithm>
