@@ -26,7 +26,7 @@ static void AddScrollbar(ListBox &list)
     PathElement &track = AddObject<PathElement>(list, MakePlace(size.x + 4, 0, kScrollbar, size.y));
     const Vector2 ends[] = {{0, kThumb / 2}, {0, size.y - kThumb / 2}};
     BuildCurveThrough(track.mCurve, ends);
-    AddImage(track, MakePlace(0, -kThumb / 2, kScrollbar, kThumb), Look::kAccent);
+    AddImage(track, MakePlace(0, 0, kScrollbar, kThumb), Look::kAccent);
     list.mControls.mScrollbarId = track.GetId();
 }
 

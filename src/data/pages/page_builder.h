@@ -162,6 +162,10 @@ Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bo
 
 /// Buttons below each other at the left margin. The first has the focus when the page opens.
 std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items, f32 top = Look::kMenuTop);
+/// A heading, and a line above the menu's first that isn't always there. It has the focus first, so it is added before
+/// the menu; the heading makes room for it. shownWhen: the value of the console variable with which it is there.
+GUIWidget &AddLineAbove(GUIObject &parent, const char *heading, const MenuItem &item, const char *variable,
+                        bool shownWhen);
 /// What a command prints, at the right end of a menu's line.
 void AddChoice(GUIWidget &line, const char *command);
 

@@ -15,6 +15,7 @@
 #include "frontend/online/team_lists.h"
 #include "frontend/screens/menu_camera.h"
 #include "game/moves/player/player_console.h"
+#include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/open_pages.h"
@@ -97,9 +98,16 @@ void FollowLobby()
 
 void ForgetLobbyPage()
 {
+    const NameHash next = TakeNextLevelTogether();
     if (GetLobby().IsLobbyActive() && IsAdversarialMode(gGameSettings.mMode))
     {
         RotateAfterMatch();
+    }
+    else if (GetLobby().IsLobbyActive() && next != 0)
+    {
+        HostSettings settings = gGameSettings;
+        settings.mLevel = next;
+        ChangeHostedGame(settings);
     }
     sWasInLobby = false;
 }
