@@ -41,7 +41,7 @@ constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry come
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080; // by the bay that the lorries leave
 
-constexpr f32 kQuarryTime = 150; // seconds that it must be held
+constexpr f32 kQuarryTime = 125; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
 constexpr i32 kFewestLorries = 2; // that must arrive
 }
