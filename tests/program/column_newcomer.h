@@ -128,8 +128,8 @@ private:
         constexpr f32 kFarthest = 40; // metres: a fire burns beside it
         for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
-            const auto *thing = object->IsKindOf(PickupObject::kClass) ? static_cast<const PickupObject *>(object)
-                                                                       : nullptr;
+            const auto *thing =
+                object->IsKindOf(PickupObject::kClass) ? static_cast<const PickupObject *>(object) : nullptr;
             if (thing && !thing->IsTaken() && thing->IsActive() && thing->GetContent().mItem == HashName("satchel") &&
                 Length3(thing->GetPosition() - GetPlace()) < kFarthest)
             {
