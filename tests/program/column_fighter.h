@@ -14,6 +14,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/players.h"
+#include "game/objects/pickup.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/vehicles/vehicle_client.h"
@@ -250,11 +251,31 @@ private:
         return satchel;
     }
 
+    /// The nearest that lies south of there.
+    Vector3 FindSatchelToTake(f32 north) const
+    {
+        Vector3 best = GetPlace();
+        f32 least = 1e9f;
+        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+        {
+            const auto *pickup =
+                object->IsKindOf(PickupObject::kClass) ? static_cast<const PickupObject *>(object) : nullptr;
+            const f32 distance = Length3(object->GetPosition() - GetPlace());
+            if (pickup && pickup->IsActive() && !pickup->IsTaken() && pickup->GetContent().mItem == kSatchelItem &&
+                pickup->GetPosition().z < north && distance < least)
+            {
+                least = distance;
+                best = pickup->GetPosition();
+            }
+        }
+        return best;
+    }
+
     /// He lays a satchel in its way, goes back to where the tank doesn't see him, and shoots it when the tank is there.
     /// When it has come too near he runs.
     void StopTank()
     {
-        constexpr f32 kPass = 1100, kAhead = 48, kItSees = 28, kRuins = 1022; // metres
+        constexpr f32 kPass = 1100, kAhead = 48, kItSees = 28; // metres
         const ActorClient &me = *FindLocalPlayerActor();
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
         const Trap *satchel = FindSatchel(tank);
@@ -272,8 +293,7 @@ private:
         }
         else if (!me.GetItemHolder()->FindItem(kSatchelItem))
         {
-            const bool isAtRuins = tank.z > kRuins + kItSees; // else in the quarry
-            Use(isAtRuins ? OnValleyGround(37.6f, 1020.6f) : OnValleyGround(30.2f, 859.6f), 0.8f, true);
+            Use(FindSatchelToTake(tank.z - kItSees), 0.8f, true);
         }
         else
         {

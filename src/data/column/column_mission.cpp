@@ -38,11 +38,12 @@ namespace
 constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by the bay that the lorries leave
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
-constexpr EntityId kRuinsId = 2557;
+constexpr EntityId kRuinsId = 2557, kTankClockId = 2558;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 
 constexpr f32 kQuarryTime = 125; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
+constexpr f32 kTankTime = 100;    // in which the players can be at the ruins: else the tank comes without them
 constexpr i32 kFewestLorries = 2; // that must arrive
 }
 
@@ -239,10 +240,22 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
         {&done, 1});
 }
 
-/// Where the satchels lie: who has come so far begins again there, unless the tank is too near by then.
+/// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
+/// again there, unless the tank was too near by then.
 static void WriteRuins(Stream &file, LinkSets &links)
 {
-    EventLinkSet comes;
+    EventLinkSet comes, late;
+    comes.AddLink(MessageId::Deactivate, kTankClockId);
+    AddStartOfTank(comes, 2);
+    AddStartOfTank(late);
+    TimeTrigger clock(kTankClockId);
+    clock.mPeriod = clock.mRemaining = kTankTime;
+    clock.SetEntityEnabled(false);
+    const EventLinkRef lateLink = links.Add(EventTriggered, std::move(late));
+    if (clock.SetEventLinks({&lateLink, 1}))
+    {
+        WriteEntityChunk(clock, 0, file);
+    }
     comes.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     VolumeTrigger ruins(kRuinsId);
@@ -282,10 +295,10 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::ReadyObjective, StopTankObjective);
     held.AddLink(MessageId::ReadyObjective, FetchSatchelObjective, 4);
     held.AddLink(MessageId::Activate, kRuinsId);
+    held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
-    AddStartOfTank(held);
     AddRaid(held, ConvoyBay::Fort);
     const EventLinkRef isHeld = links.Add(Objective::EventCompleted, std::move(held));
     WriteObjective(

@@ -24,12 +24,12 @@ namespace
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 2390;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, 1060, kTanksEnd}; // metres north
-constexpr f32 kAside = -2.2f;             // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1.25f;             // metres a second
-constexpr f32 kSight = 26;                // metres
-constexpr f32 kReaction = 2.5f;           // seconds until it is sure of somebody
-constexpr f32 kTurretRate = 13;           // degrees a second: who runs past it is never in its sights
-constexpr f32 kBurnsOutAfter = 4;         // seconds
+constexpr f32 kAside = -2.2f;                   // its wreck leaves room for the lorries
+constexpr f32 kSpeed = 1.5f;                    // metres a second
+constexpr f32 kSight = 26;                      // metres
+constexpr f32 kReaction = 2.5f;                 // seconds until it is sure of somebody
+constexpr f32 kTurretRate = 13;                 // degrees a second: who runs past it is never in its sights
+constexpr f32 kBurnsOutAfter = 4;               // seconds
 constexpr u16 kSpotsSomebody = 10005;
 }
 

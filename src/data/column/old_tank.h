@@ -16,6 +16,5 @@ inline constexpr f32 kTanksEnd = 905; // metres north along the road: from there
 /// the satchels lie. isStopped: and when it is no more.
 void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLinkSet &&isStopped);
 void AddOldTank(DataSet &data);
-/// delay: seconds, time to go and meet it.
-void AddStartOfTank(EventLinkSet &links, f32 delay = 45);
+void AddStartOfTank(EventLinkSet &links, f32 delay = 0);
 }
