@@ -205,6 +205,9 @@ struct ListLook
 /// succeeds. Further inputs: BindInput; what else a row shows: ListBox::GetTemplate.
 ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns);
 
+/// In each row of players, at x: whether he is muted, speaks or hosts. The command calls ShowSignOf.
+void AddPlayerSigns(ListBox &list, f32 x, const char *command);
+
 /// What players write to each other, the newest at the bottom. So many rows of text fit the place; long texts take up
 /// to three of them.
 ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour);
