@@ -46,6 +46,10 @@ void RequestLevelRestart(bool fromCheckpoint)
 {
     if (!HasStateToRestore(fromCheckpoint))
     {
+        if (IsNetworkGame() && !IsHost())
+        {
+            return EndLevel(DisconnectReason::Unknown); // the others have begun again, and would wait for him
+        }
         // The same one, from its files; but that would part him from his friends.
         IsNetworkGame() ? ShowRestartNotice(false) : ContinueToNextLevel();
         return;

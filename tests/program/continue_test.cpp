@@ -10,12 +10,14 @@
 #include "game/characters/players.h"
 #include "game/weapons/firearm.h"
 #include "gui/core/message_box.h"
+#include "online/profile/campaign_progress.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
 #include "online/users/local_user.h"
 #include "platform/files/files.h"
 #include "play/game_rules.h"
 #include "play/save_requests.h"
+#include "play/selected_level.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/files/data_id.h"
 #include "tests/program/player.h"
@@ -148,12 +150,23 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     EXPECT_EQ(Player::GetFocus(), kContinue);
 
-    // A mission that is won is over.
+    // A mission that is won is over, and the next one waits, now and after the next start.
     ASSERT_TRUE(player.Choose(kContinue) && player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) &&
                 player.ReachPlay());
     ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") || player.See(Names::kMissionCompletePage));
-    ASSERT_TRUE(player.See(Names::kMissionCompletePage) && player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
-    EXPECT_EQ(Player::GetFocus(), kPlay);
+    ASSERT_TRUE(player.See(Names::kMissionCompletePage));
+    EXPECT_EQ(Player::GetFocus(), "MissionComplete.Continue");
+    player.Wait(0.5f);
+    player.TakePicture("continue_won");
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    LoadProfile();
+    EXPECT_EQ(GetCampaignProgressIndex(true), 1u) << "its card is open";
+    EXPECT_EQ(Player::GetFocus(), kContinue);
+    player.Wait(0.5f);
+    player.TakePicture("continue_next");
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
+    EXPECT_EQ(GetCurrentLevelName(), HashName("Column_LVL02"));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

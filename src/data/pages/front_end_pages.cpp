@@ -62,31 +62,18 @@ static void AddTitlePage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
-/// A line above all others, and chosen first, while there is a game to continue. The heading makes room for it.
-static GUIWidget &AddContinue(Group &body)
-{
-    constexpr char kVariable[] = "FrontEnd.SinglePlayer.Campaign.CanContinue";
-    constexpr f32 kTop = Look::kMenuTop - Look::kRowHeight;
-    for (const bool canContinue : {false, true})
-    {
-        Group &heading = AddObject<Group>(body, {{}, Look::kPageSize});
-        AddHeading(heading, "Game.Name", (canContinue ? kTop : Look::kMenuTop) - 30);
-        ShowWhen(heading, kVariable, canContinue ? "1" : "0");
-    }
-    GUIWidget &line =
-        *AddMenu(body, {{"Main.Continue", "FrontEnd.SinglePlayer.Campaign.OnContinuePressed"}}, kTop).front();
-    ShowWhen(line, kVariable, "1");
-    AddChoice(line, "FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission");
-    return line;
-}
-
 static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
     page.PlayMusic();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Main.OnInit");
-    GUIWidget &first = AddContinue(page.GetBody());
+    GUIWidget &first = AddLineAbove(page.GetBody(),
+                                    "Game.Name",
+                                    {"Main.Continue", "FrontEnd.SinglePlayer.Campaign.OnContinuePressed"},
+                                    "FrontEnd.SinglePlayer.Campaign.CanContinue",
+                                    true);
+    AddChoice(first, "FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission");
     auto lines = AddMenu(page.GetBody(),
                          {{.mKey = "Main.Play", .mPage = Names::kCampaignPage},
                           {.mKey = "Main.Together", .mCommand = "FrontEnd.Main.OnCoopPressed"},

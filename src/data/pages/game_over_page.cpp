@@ -105,7 +105,11 @@ void AddMissionCompletePage(DataSet &data)
     page.GetPage().mPageFlags |= kPauseGame;
     SetBindingName(page.GetPage().mInitCommand, "Frontend.InGame.MissionComplete.OnInit");
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.MissionComplete.OnUpdate");
-    AddHeading(page.GetBody(), "MissionComplete.Heading");
+    GUIWidget &next = AddLineAbove(page.GetBody(),
+                                   "MissionComplete.Heading",
+                                   {"MissionComplete.Continue", "FrontEnd.InGame.MissionComplete.ContinueToNextLevel"},
+                                   "Frontend.InGame.IsLastMission",
+                                   false);
     constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
     Group &alone = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
     ShowWhenAnswered(alone, kWithFriends, nullptr, "0");
@@ -113,12 +117,10 @@ void AddMissionCompletePage(DataSet &data)
     Group &together = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
     ShowWhenAnswered(together, kWithFriends, nullptr, "1");
     AddFriendsStatistics(together);
-    const std::vector<GUIWidget *> menu =
-        AddMenu(page.GetBody(),
-                {{"Pause.Leave", "Core.Quit"},
-                 {"MissionComplete.Again", "Core.Restart"},
-                 {"MissionComplete.Continue", "FrontEnd.InGame.MissionComplete.ContinueToNextLevel"}});
-    ShowWhen(*menu[2], "Frontend.InGame.IsLastMission", "0");
+    std::vector<GUIWidget *> menu =
+        AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
+    menu.insert(menu.begin(), &next);
+    LinkColumn(menu);
     FillFrom(
         AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 220, 640, 80), "MissionComplete.Text", 0.8f),
         "FrontEnd.InGame.MissionComplete.PopulateSubtitleText");

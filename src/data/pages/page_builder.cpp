@@ -341,6 +341,21 @@ std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuIt
     return buttons;
 }
 
+GUIWidget &AddLineAbove(GUIObject &parent, const char *heading, const MenuItem &item, const char *variable,
+                        bool shownWhen)
+{
+    constexpr f32 kTop = Look::kMenuTop - Look::kRowHeight;
+    for (const bool isShown : {false, true})
+    {
+        Group &group = AddObject<Group>(parent, {{}, Look::kPageSize});
+        AddHeading(group, heading, (isShown ? kTop : Look::kMenuTop) - 30);
+        ShowWhen(group, variable, isShown == shownWhen ? "1" : "0");
+    }
+    GUIWidget &line = *AddMenu(parent, {item}, kTop).front();
+    ShowWhen(line, variable, shownWhen ? "1" : "0");
+    return line;
+}
+
 void AddChoice(GUIWidget &line, const char *command)
 {
     constexpr f32 kWidth = 180;
