@@ -85,7 +85,7 @@ static void RunStateStep()
         RunLevelPlayState();
         break;
     case ApplicationState::LevelStartSync:
-        RunLevelStartSync();
+        RequestApplicationState(ApplicationState::InLevel); // it is chosen already
         break;
     case ApplicationState::Quit:
         sQuit = true;
@@ -141,11 +141,6 @@ bool RunFrame()
 {
     RunFlowSteps(kFrameSteps);
     return !sQuit;
-}
-
-void ListUnbuiltFrameSteps()
-{
-    ListUnbuiltFlowSteps(u"Frame", kFrameSteps);
 }
 
 void ResetApplicationState()

@@ -131,7 +131,7 @@ static Step ShowNextScreen()
 static Step EndScreen()
 {
     const bool isOver = gFrameTimer.mUnscaledTime - sScreenStart >= kScreenTime;
-    if (!isOver || CallHook(gFlowHooks.mIsWaitingForStatistics))
+    if (!isOver)
     {
         return Step::KeepScreen;
     }
