@@ -13,6 +13,7 @@
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "online/profile/player_profile.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/last_checkpoint.h"
@@ -82,10 +83,17 @@ static bool FindLevelFile(NameHash level, char *path, u32 size)
     return sSearch.mPath[0] != '\0' && FormatString(path, size, "%s", sSearch.mPath) != 0;
 }
 
+/// With a checkpoint where that was made, else at the beginning of what follows the mission that was won last.
+static NameHash GetContinuedLevel()
+{
+    CheckpointHead head;
+    return ReadCheckpointHead(head) ? head.mLevel : gPlayerProfile.mProgress.mContinuedAlone;
+}
+
 static void UpdateCanContinue()
 {
     CheckpointHead head;
-    sCanContinue = ReadCheckpointHead(head);
+    sCanContinue = ReadCheckpointHead(head) || FindLevelEntry(gPlayerProfile.mProgress.mContinuedAlone);
     for (const char *name : {Names::kMainMenuPage, Names::kCampaignPage})
     {
         if (MenuPage *page = FindMenuPage(HashName(name)))
@@ -109,8 +117,7 @@ static bool OpenCampaign(bool showHelp)
 /// The mission that he would come back to.
 static bool PrintContinuedMission(bool showHelp)
 {
-    CheckpointHead head;
-    const LevelEntry *level = !showHelp && ReadCheckpointHead(head) ? FindLevelEntry(head.mLevel) : nullptr;
+    const LevelEntry *level = showHelp ? nullptr : FindLevelEntry(GetContinuedLevel());
     const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
     return showHelp || ConsolePrintLine(name ? name : u"");
 }
@@ -152,7 +159,8 @@ static bool StartWithDifficulty(bool showHelp)
     {
         return true;
     }
-    if (sCanContinue && !IsChallengeSelected())
+    CheckpointHead head;
+    if (ReadCheckpointHead(head) && !IsChallengeSelected())
     {
         ShowConfirmBox(Names::kNewGameQuestion, StartChosenGame);
         return true;
@@ -176,20 +184,29 @@ static void RefuseCheckpoint()
 
 static bool ContinueCampaign(bool showHelp)
 {
-    CheckpointHead head;
-    if (showHelp || GetApplicationState() != ApplicationState::FrontEnd || !ReadCheckpointHead(head))
+    if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
     {
         return true;
     }
+    CheckpointHead head;
     char path[96];
-    if (head.mDataId != ReadDataId() || !FindLevelFile(head.mLevel, path, sizeof path))
+    const CampaignProgress &progress = gPlayerProfile.mProgress;
+    const bool hasCheckpoint = ReadCheckpointHead(head);
+    const bool isThere = hasCheckpoint ? head.mDataId == ReadDataId() && FindLevelFile(head.mLevel, path, sizeof path)
+                                       : GetLevelPath(progress.mContinuedAlone, path, sizeof path);
+    if (hasCheckpoint && !isThere)
     {
         RefuseCheckpoint();
+    }
+    if (!isThere)
+    {
         return true;
     }
+    const u32 mission = hasCheckpoint ? head.mMission : progress.mContinuedMission;
+    SelectMission(mission <= kLevelsInList ? static_cast<i32>(mission) - 1 : kNoMission);
     ResetGameSettings();
     ApplyDifficultySettings();
-    ContinueFromCheckpoint();
+    hasCheckpoint ? ContinueFromCheckpoint() : RequestBriefing();
     PlayAlone(path);
     return true;
 }

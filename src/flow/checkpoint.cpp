@@ -16,11 +16,14 @@
 #include "flow/flow_steps.h"
 #include "flow/level_states.h"
 #include "flow/restarts.h"
+#include "frontend/screens/career_statistics.h"
+#include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
+#include "online/profile/profile_files.h"
 #include "online/profile/statistics_table.h"
 #include "online/users/local_user.h"
 #include "play/flow_hooks.h"
@@ -76,11 +79,11 @@ void ForgetCheckpointRequest()
 
 static void WriteHead(Stream &stream)
 {
-    constexpr u32 kUnused[2] = {};
     const u64 owner = GetUserId();
     BeginChunk(stream, kHeadType, kHeadVersion, ReadDataId());
     WriteStreamU32(stream, GetCurrentLevelName());
-    WriteStreamBytes(stream, sizeof(kUnused), kUnused); // objectives tell for themselves what is done
+    WriteStreamU32(stream, static_cast<u32>(GetSelectedMission() + 1));
+    WriteStreamU32(stream, 0); // objectives tell for themselves what is done
     WriteStreamBytes(stream, sizeof(owner), &owner);
     WriteStatsBlock(stream, GetGameStatsTable());
     WriteStreamU32(stream, 0); // places where players begin again: each has a character of his own
@@ -143,7 +146,11 @@ static bool ReadHead(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kFirstWithStatistics = 2, kFirstWithOwner = 4;
     sCheckpoints.mHead = {ReadStreamU32(stream), header.mFourth};
-    SkipStreamBytes(stream, header.mVersion >= 1 ? 8 : 0);
+    if (header.mVersion >= 1)
+    {
+        sCheckpoints.mHead.mMission = ReadStreamU32(stream);
+        SkipStreamBytes(stream, 4);
+    }
     u64 owner = GetUserId();
     if (header.mVersion >= kFirstWithOwner)
     {
@@ -276,6 +283,8 @@ void UpdateCheckpoints()
         sCheckpoints.mIsRequested = false;
         if (SaveCheckpoint() && !IsMultiplayerGame() && gGameSettings.mMode == GameMode::Solo)
         {
+            UpdateCareer();
+            SaveProfile(); // who goes on from it won't do again what it has counted
             PostSaveRequest(SaveRequest::StoreCheckpoint);
         }
     }

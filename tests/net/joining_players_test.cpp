@@ -102,6 +102,27 @@ TEST_F(JoiningPlayers, NothingOfTheLastWorldCountsInThisOne)
     EXPECT_TRUE(Counts(MessageId::NearMiss, 21, false));
 }
 
+TEST_F(JoiningPlayers, OneWhoLoadsForLongHoldsUpHisFriendAlone)
+{
+    SayReady(kFriend, kFriend, 0);
+    const auto areReadyAfter = [](u32 seconds)
+    {
+        gFrameTimer.mMilliseconds = seconds * 1000;
+        return AreOtherPlayersReady();
+    };
+    EXPECT_FALSE(areReadyAfter(1));
+    EXPECT_FALSE(areReadyAfter(40));
+    EXPECT_TRUE(areReadyAfter(50)) << "he comes in later";
+
+    ForgetJoiningPlayers();
+    RemoveMachine(FindMachineOfPlayer(kFriend));
+    ForgetJoiningPlayer(kFriend);
+    EXPECT_FALSE(areReadyAfter(60));
+    EXPECT_FALSE(areReadyAfter(200));
+    SayReady(kStranger, kStranger, 0);
+    EXPECT_TRUE(areReadyAfter(201));
+}
+
 TEST_F(JoiningPlayers, WhoComesLaterIsToldWhatStillHolds)
 {
     const auto tell = []

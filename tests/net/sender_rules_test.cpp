@@ -246,7 +246,6 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
          false},
         {"leaves it", CreateEntityMessage(MessageId::Untrigger), lever.GetId(), [&] { return !lever.IsTriggered(); }},
         {"searches", word(MessageId::SearchBegins, id), search.GetId(), [&] { return search.GetSearcher() == id; }},
-        {"is done at once", word(MessageId::Trigger, id), search.GetId(), [&] { return search.IsTriggered(); }, false},
         {"gives up",
          CreateEntityMessage(MessageId::SearchEnds),
          search.GetId(),
@@ -265,6 +264,35 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         Post(again, deed.mAddress, id, mFriend);
         EXPECT_EQ(deed.mIsDone(), deed.mIsPossible) << deed.mName;
     }
+}
+
+/// The beginning of his search came late. He may not have it, but must hear so, or it stays used up for him.
+TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)
+{
+    const EntityId id = AddCharacter(kFriend).GetId();
+    auto &search = AddTrigger<SearchTrigger>({1, 0, 0});
+    search.mSearch.mSeconds = 2;
+    const auto post = [&](MessageId message, i32 machine)
+    {
+        sSent.clear();
+        Post(CreateEntityMessage(message, WordPayload{id}), search.GetId(), id, machine);
+    };
+    for (u32 time = 0; time < 2; ++time)
+    {
+        post(MessageId::SearchBegins, mFriend);
+        post(MessageId::Trigger, mStranger);
+        EXPECT_EQ(search.GetSearcher(), id);
+        EXPECT_TRUE(sSent.empty());
+        post(MessageId::Trigger, mFriend);
+        EXPECT_FALSE(search.IsTriggered());
+        EXPECT_EQ(search.GetSearcher(), kNoEntity);
+        EXPECT_TRUE(WasSent(MessageId::SearchEnds));
+        EXPECT_TRUE(WasSent(MessageId::Untrigger));
+    }
+    post(MessageId::SearchBegins, mFriend);
+    gFrameTimer.mScaledTime += 1.6f;
+    post(MessageId::Trigger, mFriend);
+    EXPECT_TRUE(search.IsTriggered());
 }
 
 TEST_F(SenderRules, StampsFromTheFutureSilenceNobody)

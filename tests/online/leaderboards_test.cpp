@@ -1,5 +1,6 @@
 #include "online/boards/leaderboards.h"
 
+#include "core/containers/dynamic_array.h"
 #include "online/profile/cloud_file.h"
 #include "tests/online/online_fixture.h"
 
@@ -97,5 +98,40 @@ TEST_F(LeaderboardsTest, NobodyChangesAnothersScore)
     std::filesystem::resize_file(file, 20);
     LoadBoards();
     EXPECT_TRUE(List(false).empty());
+}
+
+TEST_F(LeaderboardsTest, TakeTheNewestOfEachPlayerFromOtherMachines)
+{
+    using Names = std::vector<std::u16string>;
+    const auto takeHome = [](u64 user, const DynamicArray<u8> &file, u32 size)
+    {
+        const bool isTaken = TakeBoardFile(user, {file.begin(), size});
+        LoadBoards();
+        return isTaken;
+    };
+    DynamicArray<u8> first, second;
+    Play("Anna", 300);
+    const u64 anna = GetUserId();
+    ASSERT_TRUE(ReadBoardFile(anna, first));
+    Play("Anna", 700);
+    ASSERT_TRUE(ReadBoardFile(anna, second));
+    std::filesystem::remove(GetFile());
+    Play("Ben", 500);
+    EXPECT_EQ(List(false), Names{u"1Ben"});
+
+    EXPECT_FALSE(takeHome(GetUserId(), first, first.GetCount())) << "for somebody else";
+    EXPECT_FALSE(takeHome(anna, first, 0));
+    EXPECT_FALSE(takeHome(anna, first, first.GetCount() - 1));
+    first[60] ^= 1;
+    EXPECT_FALSE(takeHome(anna, first, first.GetCount()));
+    first[60] ^= 1;
+    EXPECT_EQ(List(false), Names{u"1Ben"});
+
+    EXPECT_TRUE(takeHome(anna, first, first.GetCount()));
+    EXPECT_EQ(List(false), (Names{u"1Ben", u"2Anna"}));
+    EXPECT_TRUE(takeHome(anna, second, second.GetCount()));
+    EXPECT_EQ(List(false), (Names{u"1Anna", u"2Ben"}));
+    EXPECT_TRUE(takeHome(anna, first, first.GetCount()));
+    EXPECT_EQ(List(false), (Names{u"1Anna", u"2Ben"})) << "an older one changes nothing";
 }
 }

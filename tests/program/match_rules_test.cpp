@@ -403,6 +403,12 @@ TEST_F(MatchRules, DISABLED_Looks)
             return (GetThreadTime() - start) / 200;
         };
         const f64 without = measure();
+        MadeUpLobby lobby({.mMode = mode, .mMembers = 12});
+        for (u32 i = 0; i < 12; ++i)
+        {
+            lobby[i].mId = kHostId + i;
+            lobby[i].mIsMuted = i % 5 == 1;
+        }
         FeedKey(kKeyTab, true);
         mGame.Wait(0.6f);
         mGame.TakePicture(name + "_scores");

@@ -13,7 +13,10 @@
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "net/game/lobby_game.h"
+#include "online/boards/leaderboards.h"
+#include "online/lobby/game_settings.h"
 #include "online/lobby/lobby.h"
+#include "online/profile/player_profile.h"
 #include "platform/network/bad_wire.h"
 #include "platform/network/sockets.h"
 #include "play/disconnect_reason.h"
@@ -143,6 +146,7 @@ protected:
 
     void PlayTogether(u32 games, u32 players);
     void WinAndGoBack();
+    void ExpectSuccessKept();
 
     std::vector<std::unique_ptr<Program>> mPrograms;
 };
@@ -219,6 +223,30 @@ void LobbyPlay::WinAndGoBack()
     TakePictures("won");
     EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby));
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
+}
+
+/// Each has the others' scores, and the lobby goes on with the next mission.
+void LobbyPlay::ExpectSuccessKept()
+{
+    Wait(1);
+    for (const auto &program : mPrograms)
+    {
+        const auto countScores = [](GameDriver &)
+        {
+            LoadBoards();
+            return CountBoardRows(kFirstCoopBoard, false);
+        };
+        EXPECT_EQ(program->Ask(countScores), mPrograms.size());
+        EXPECT_TRUE(program->Ask(
+            [](GameDriver &)
+            {
+                constexpr NameHash kNext = HashName("Column_LVL02");
+                const CampaignProgress &progress = gPlayerProfile.mProgress;
+                return progress.mFarthestTogether == kNext && progress.mContinuedTogether == kNext &&
+                       ApplyLobbySettingsBlock(GetLobby().GetMembers()->mBlock.mSettings) &&
+                       GetCurrentLevelName() == kNext;
+            }));
+    }
 }
 
 void LobbyPlay::PlayTogether(u32 games, u32 players)
@@ -304,6 +332,7 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
         EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), players);
+        game == 0 ? ExpectSuccessKept() : void();
     }
 }
 

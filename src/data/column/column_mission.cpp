@@ -40,7 +40,7 @@ constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 
-constexpr f32 kQuarryTime = 150; // seconds that it must be held
+constexpr f32 kQuarryTime = 125; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
 constexpr i32 kFewestLorries = 2; // that must arrive
 }

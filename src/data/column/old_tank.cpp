@@ -25,7 +25,7 @@ constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 239
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, kTanksEnd}; // metres north
 constexpr f32 kAside = -2.2f;             // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1;                 // metres a second
+constexpr f32 kSpeed = 1.25f;             // metres a second
 constexpr f32 kSight = 26;                // metres
 }
 
@@ -48,20 +48,24 @@ void AddOldTank(DataSet &data)
     data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), {&range, 1}});
 }
 
-/// One after the other, from where it stands at last.
+/// One after the other, from where it stands at last, and again those that it has missed.
 static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
 {
     constexpr f32 kForEach = 20; // seconds
+    constexpr u32 kRounds = 3;
     EventLinkSet comes;
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         ShootAtTarget target(kFirstTargetId + lorry);
         target.mPosition = FindConvoyPlace(ConvoyBay::Quarry, lorry) + kWorldUp * 1.2f;
         WriteEntityChunk(target, 0, file);
-        comes.AddLink(MessageId::SetShootAt,
-                      kOldTankId,
-                      EntityFlagPayload{.mEntity = target.GetId(), .mFlag = true},
-                      kForEach * static_cast<f32>(lorry));
+        for (u32 round = 0; round < kRounds; ++round)
+        {
+            comes.AddLink(MessageId::SetShootAt,
+                          kOldTankId,
+                          EntityFlagPayload{.mEntity = target.GetId(), .mFlag = true},
+                          kForEach * static_cast<f32>(round * kConvoyLorries + lorry));
+        }
     }
     return links.Add(kReachedEvent, std::move(comes));
 }

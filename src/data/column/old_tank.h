@@ -16,5 +16,5 @@ inline constexpr f32 kTanksEnd = 905; // metres north along the road: from there
 void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped);
 void AddOldTank(DataSet &data);
 /// delay: seconds, time to go and meet it.
-void AddStartOfTank(EventLinkSet &links, f32 delay = 70);
+void AddStartOfTank(EventLinkSet &links, f32 delay = 45);
 }

@@ -5,6 +5,17 @@
 
 namespace Kovra
 {
+/// The level's own picture, where the level itself can't be seen. The painting isn't there in levels.
+static void AddLevelPicture(Group &body)
+{
+    constexpr Vector2 kSize = {1920, 1080};
+    constexpr Vector2 kCorner = (Look::kPageSize - kSize) * 0.5f;
+    Group &group = AddObject<Group>(body, {{}, Look::kPageSize}, "Level");
+    FillFrom(AddImage(group, {kCorner, kCorner + kSize}, Look::kNight), "Frontend.InGame.Pause.PopulateLevelPicture");
+    AddImage(group, {kCorner, kCorner + kSize}, WithAlpha(Look::kNight, 0.72f));
+    ShowWhenAnswered(group, "Frontend.InGame.Pause.IsLevelHidden", nullptr, "1");
+}
+
 static void AddBackdropPage(DataSet &data)
 {
     constexpr i32 kBelowMenus = 100; // and above the HUD
@@ -14,6 +25,8 @@ static void AddBackdropPage(DataSet &data)
     AddFortPicture(painting);
     ShowWhen(painting, "FrontEnd.HasScene", "0");
     ShowWhenAnswered(painting, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "0");
+    ShowWhenAnswered(painting, "Frontend.InGame.Pause.IsLevelHidden", nullptr, "0");
+    AddLevelPicture(page.GetBody());
     Group &dimmed = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Dimmed");
     AddImage(dimmed, Look::kWholeScreen, WithAlpha(Look::kNight, 0.72f));
     ShowWhenAnswered(dimmed, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "1");
@@ -62,31 +75,18 @@ static void AddTitlePage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
-/// A line above all others, and chosen first, while there is a game to continue. The heading makes room for it.
-static GUIWidget &AddContinue(Group &body)
-{
-    constexpr char kVariable[] = "FrontEnd.SinglePlayer.Campaign.CanContinue";
-    constexpr f32 kTop = Look::kMenuTop - Look::kRowHeight;
-    for (const bool canContinue : {false, true})
-    {
-        Group &heading = AddObject<Group>(body, {{}, Look::kPageSize});
-        AddHeading(heading, "Game.Name", (canContinue ? kTop : Look::kMenuTop) - 30);
-        ShowWhen(heading, kVariable, canContinue ? "1" : "0");
-    }
-    GUIWidget &line =
-        *AddMenu(body, {{"Main.Continue", "FrontEnd.SinglePlayer.Campaign.OnContinuePressed"}}, kTop).front();
-    ShowWhen(line, kVariable, "1");
-    AddChoice(line, "FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission");
-    return line;
-}
-
 static void AddMainMenuPage(DataSet &data)
 {
     PageBuilder page(Names::kMainMenuPage);
     page.ShowBackdrop();
     page.PlayMusic();
     SetBindingName(page.GetPage().mInitCommand, "FrontEnd.Main.OnInit");
-    GUIWidget &first = AddContinue(page.GetBody());
+    GUIWidget &first = AddLineAbove(page.GetBody(),
+                                    "Game.Name",
+                                    {"Main.Continue", "FrontEnd.SinglePlayer.Campaign.OnContinuePressed"},
+                                    "FrontEnd.SinglePlayer.Campaign.CanContinue",
+                                    true);
+    AddChoice(first, "FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission");
     auto lines = AddMenu(page.GetBody(),
                          {{.mKey = "Main.Play", .mPage = Names::kCampaignPage},
                           {.mKey = "Main.Together", .mCommand = "FrontEnd.Main.OnCoopPressed"},

@@ -105,7 +105,12 @@ void AddMissionCompletePage(DataSet &data)
     page.GetPage().mPageFlags |= kPauseGame;
     SetBindingName(page.GetPage().mInitCommand, "Frontend.InGame.MissionComplete.OnInit");
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.MissionComplete.OnUpdate");
-    AddHeading(page.GetBody(), "MissionComplete.Heading");
+    GUIWidget &next = AddLineAbove(page.GetBody(),
+                                   "MissionComplete.Heading",
+                                   {"MissionComplete.Continue", "FrontEnd.InGame.MissionComplete.ContinueToNextLevel"},
+                                   "Frontend.InGame.IsLastMission",
+                                   false,
+                                   "FrontEnd.InGame.MissionComplete.PopulateTitleText");
     constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
     Group &alone = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
     ShowWhenAnswered(alone, kWithFriends, nullptr, "0");
@@ -113,12 +118,13 @@ void AddMissionCompletePage(DataSet &data)
     Group &together = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
     ShowWhenAnswered(together, kWithFriends, nullptr, "1");
     AddFriendsStatistics(together);
-    const std::vector<GUIWidget *> menu =
-        AddMenu(page.GetBody(),
-                {{"Pause.Leave", "Core.Quit"},
-                 {"MissionComplete.Again", "Core.Restart"},
-                 {"MissionComplete.Continue", "FrontEnd.InGame.MissionComplete.ContinueToNextLevel"}});
-    ShowWhen(*menu[2], "Frontend.InGame.IsLastMission", "0");
+    std::vector<GUIWidget *> menu =
+        AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
+    GUIWidget &lobby = *AddMenu(page.GetBody(), {{"MissionComplete.Lobby", "Core.Quit"}}).front();
+    ShowWhenAnswered(*menu[0], kWithFriends, nullptr, "0");
+    ShowWhenAnswered(lobby, kWithFriends, nullptr, "1"); // in its place
+    menu.insert(menu.begin(), {&next, &lobby});
+    LinkColumn(menu);
     FillFrom(
         AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 220, 640, 80), "MissionComplete.Text", 0.8f),
         "FrontEnd.InGame.MissionComplete.PopulateSubtitleText");

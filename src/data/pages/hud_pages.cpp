@@ -642,6 +642,7 @@ static void AddChat(GUIObject &parent)
     ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite);
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");
+    ShowWhenAnswered(list, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0"); // it lies over them
     for (u32 i = 0; i < 3; ++i)
     {
         AddDarkRim(static_cast<TextElement &>(*list.GetTemplate(i).GetOwnChildren()[0]));

@@ -366,7 +366,13 @@ void RegisterMissionCommands()
     sSelected = kNoMission;
     sShown = sLatest = 0;
     sIsUnlocked = false;
-    gFlowHooks.mEnterSoloLevel = NoteCampaignLevel;
+    gFlowHooks.mEnterSoloLevel = [](NameHash level)
+    {
+        if (!sIsChallenge) // it may be one of a mission that he hasn't reached yet
+        {
+            NoteCampaignLevel(level);
+        }
+    };
     RegisterRecord();
     RegisterChallenges();
     RegisterBoolVariable(u"Frontend.Cheat.UnlockLevels", &sIsUnlocked);

@@ -25,19 +25,27 @@
 #include "resources/text/text_tables.h"
 
 #include <initializer_list>
+#include <utility>
 
 namespace Kovra
 {
 static constexpr NameHash kCompletePage = HashName(Names::kMissionCompletePage);
 static constexpr NameHash kFailurePage = HashName(Names::kGameOverPage);
 
-static bool sIsLastMission; // of its list
-static NameHash sReason;    // key of a text that the level has sent with its end, or 0
+static bool sIsLastMission;    // of its list
+static NameHash sReason;       // key of a text that the level has sent with its end, or 0
+static NameHash sNextTogether; // the level behind the one that friends have won, until they are in their lobby
 
 static const LevelEntry *FindNextLevel()
 {
-    const i32 place = FindLevelIndex(GetCurrentLevelName(), LevelList::Solo);
-    return place >= 0 ? GetListedLevel(static_cast<u32>(place) + 1, LevelList::Solo) : nullptr;
+    const LevelList list = IsMultiplayerGame() ? LevelList::Campaign : LevelList::Solo;
+    const i32 place = FindLevelIndex(GetCurrentLevelName(), list);
+    return place >= 0 ? GetListedLevel(static_cast<u32>(place) + 1, list) : nullptr;
+}
+
+NameHash TakeNextLevelTogether()
+{
+    return std::exchange(sNextTogether, 0);
 }
 
 bool IsShowingResults()
@@ -53,6 +61,13 @@ static void KeepSuccess()
         return;
     }
     IsMultiplayerGame() ? NoteMissionWon(GetCurrentLevelName(), GetPlayerInfoClients().GetCount()) : KeepMissionScore();
+    if (FindLevelEntry(GetCurrentLevelName()))
+    {
+        const LevelEntry *next = FindNextLevel();
+        const NameHash name = next ? GetLevelEntryNameHash(*next) : 0;
+        NoteNextLevel(name, static_cast<u32>(GetSelectedMission() + 1));
+        sNextTogether = IsMultiplayerGame() ? name : 0;
+    }
     EnterGameOnBoards();
     CountCareerGame();
 }
@@ -146,7 +161,7 @@ static bool PrintReason()
 
 void StartResultPages()
 {
-    sReason = 0;
+    sReason = sNextTogether = 0;
     RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
     RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
     RegisterCommand(u"Frontend.InGame.MissionComplete.ShouldDisplayContinue",

@@ -12,6 +12,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -132,6 +133,14 @@ void WindAffector::ReplicateState(EntityId player, bool reliable)
 
 void WindAffector::SendState()
 {
+    constexpr f32 kFelt = 0.1f, kLongest = 1; // metres a second, seconds
+    const f32 now = static_cast<f32>(gFrameTimer.mGameClock);
+    if (Length3(mWind - mSentWind) < kFelt && std::abs(now - mSentTime) < kLongest)
+    {
+        return;
+    }
+    mSentWind = mWind;
+    mSentTime = now;
     SendEntityMessage(
         *this, CreateEntityMessage(MessageId::ClassState, WindState{mWind}, GetClassId()), ToClientObjects);
 }

@@ -62,6 +62,8 @@ private:
     Settings mSettings;
     RandomState mRandom; // nobody else's chance depends on the wind
     Vector3 mWind;
+    Vector3 mSentWind;
+    f32 mSentTime = -1e9f; // game clock
     f32 mStrength = 0;
     f32 mFrom = 0, mTarget = 0; // of the change that goes on
     f32 mChangeTime = 0, mChangeLeft = 0;

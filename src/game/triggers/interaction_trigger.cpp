@@ -251,8 +251,17 @@ bool SearchTrigger::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::Trigger: // by the searcher, when he is done
-        return (!IsSentByHost(message) && !(searcher && searcher->mValue == mSearcher && IsSearchOver())) ||
-               InteractionTrigger::HandleMessage(message);
+        if (IsSentByHost(message) || (searcher && searcher->mValue == mSearcher && IsSearchOver()))
+        {
+            return InteractionTrigger::HandleMessage(message);
+        }
+        if (searcher && MayActForPlayer(message, FindPlayerBehind(searcher->mValue)))
+        {
+            // His line has stalled, and the beginning came late. He searches again.
+            searcher->mValue == mSearcher ? EndSearch() : void();
+            Decline(message);
+        }
+        return true;
     default:
         return InteractionTrigger::HandleMessage(message);
     }

@@ -67,8 +67,6 @@ protected:
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;
     bool MayBeUsed(const EntityMessage &message, EntityId character) const;
-
-private:
     void Decline(const EntityMessage &message);
 };
 

@@ -28,6 +28,7 @@ namespace
 {
 constexpr u32 kMostAtOnce = 4;
 constexpr f32 kFullLine = 0.5f; // fill level from which on a machine has enough to do
+constexpr u32 kLongestLoading = 180'000; // milliseconds
 
 struct JoiningPlayer
 {
@@ -169,30 +170,39 @@ void LetPlayersIn()
     sIsWorldRunning = true;
 }
 
-/// Whoever never gets there would hold up all others, and guests who are through give up after 120 s.
-static bool IsTooSlow(JoiningPlayer &joiner)
+/// Milliseconds that the others have waited for him.
+static u32 GetWaitingTime(JoiningPlayer &joiner)
 {
-    const u32 longest = (sPlayers.GetCount() > 1 ? 90u : 180u) * 1000; // milliseconds
-    const u32 now = gFrameTimer.mMilliseconds;
-    joiner.mWaitingSince = joiner.mWaitingSince != 0 ? joiner.mWaitingSince : std::max(now, 1u);
-    return now - joiner.mWaitingSince > longest;
+    const u32 now = std::max(gFrameTimer.mMilliseconds, 1u);
+    joiner.mWaitingSince = joiner.mWaitingSince != 0 ? joiner.mWaitingSince : now;
+    return now - joiner.mWaitingSince;
 }
 
+/// Two friends begin together. Where there are more they don't wait long for a single one: he comes in later.
 bool AreOtherPlayersReady()
 {
+    const u32 patience = sPlayers.GetCount() > 1 ? 45'000 : kLongestLoading;
     for (const EntityId player : GetPlayers())
     {
         JoiningPlayer *joiner = FindMachineOfPlayer(player) > 0 ? FindJoiner(player) : nullptr;
-        if (joiner && !joiner->mIsReady)
+        if (joiner && !joiner->mIsReady && GetWaitingTime(*joiner) <= patience)
         {
-            if (IsTooSlow(*joiner))
-            {
-                DisconnectPlayer(player, DisconnectReason::Idle);
-            }
             return false;
         }
     }
     return true;
+}
+
+/// They never get through loading.
+static void PutOutAbsentPlayers()
+{
+    for (u32 i = sPlayers.GetCount(); i-- != 0;)
+    {
+        if (!sPlayers[i].mIsReady && sPlayers[i].mWaitingSince != 0 && GetWaitingTime(sPlayers[i]) > kLongestLoading)
+        {
+            DisconnectPlayer(sPlayers[i].mPlayer, DisconnectReason::Idle);
+        }
+    }
 }
 
 bool IsHostReady()
@@ -289,6 +299,7 @@ static void BeginCatchUp(JoiningPlayer &joiner)
 
 void CatchUpJoiningPlayers()
 {
+    PutOutAbsentPlayers();
     if (!sIsWorldRunning || !RunsEntities())
     {
         return;

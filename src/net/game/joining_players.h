@@ -28,7 +28,7 @@ void LetPlayersIn();
 /// Host, each frame.
 void CatchUpJoiningPlayers();
 
-/// Host: all machines that play have loaded the level.
+/// Host: all machines that play have loaded the level, or the others have waited long enough.
 bool AreOtherPlayersReady();
 /// The others: the host's level runs, and they know its state.
 bool IsHostReady();

@@ -13,13 +13,14 @@
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
 #include "net/voice/push_to_talk.h"
+#include "online/boards/board_exchange.h"
 #include "online/lobby/automatch_tuning.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
-#include "online/talk/chat.h"
-#include "online/talk/remote_console.h"
-#include "online/talk/votes.h"
+#include "net/talk/chat.h"
+#include "net/talk/remote_console.h"
+#include "net/talk/votes.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -241,6 +242,10 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     else if (IsVoteMessage(type))
     {
         TakeVoteMessage(type, data, sender);
+    }
+    else if (type == LobbyMessage::BoardFile)
+    {
+        GetBoardExchange().HandleMessage(data, sender);
     }
 }
 
@@ -560,6 +565,7 @@ void UpdateLobbies()
     {
         UpdateSteam();
         GetLobby().UpdateLobby();
+        GetBoardExchange().Update();
         ShareMembers();
         FollowHostsDifficulty();
         MeetFellows();

@@ -9,6 +9,7 @@
 #include "online/users/local_user.h"
 #include "platform/files/files.h"
 #include "platform/files/folder_listing.h"
+#include "platform/system/clock.h"
 #include "platform/system/signatures.h"
 
 #include <algorithm>
@@ -35,15 +36,15 @@ static constexpr BoardDesc kBoards[kBoardCount] = {
 
 static constexpr char kFriendsFile[] = "friends.cld";
 static constexpr char kEnding[] = ".board";
-static constexpr u32 kVersion = 1;
+static constexpr u32 kVersion = 2;
 static constexpr u32 kLargestFile = 4096;
-static constexpr u32 kMostPlayers = 10000;
 
 namespace
 {
 struct Player
 {
     u64 mId = 0;
+    i64 mDate = 0; // of his last game, seconds since 1970; newer than that of each older file
     char16_t mName[33] = {};
     bool mIsOnBoard[kBoardCount] = {};
     BoardEntry mEntries[kBoardCount];
@@ -70,6 +71,7 @@ static void WritePlayer(Stream &stream, const Player &player)
 {
     WriteStreamU32(stream, kVersion);
     WriteStreamBytes(stream, sizeof(PublicKey), &GetUserKey().mPublic);
+    WriteStreamBytes(stream, sizeof player.mDate, &player.mDate);
     WriteStreamBytes(stream, sizeof player.mName, player.mName);
     WriteStreamU32(stream, static_cast<u32>(std::count(player.mIsOnBoard, std::end(player.mIsOnBoard), true)));
     for (u32 board = 0; board < kBoardCount; ++board)
@@ -96,6 +98,7 @@ static void CleanName(char16_t (&name)[33])
 /// False when it isn't signed by whom it names.
 static bool ReadPlayer(Span<const u8> file, Player &outPlayer)
 {
+    constexpr u32 kFirstWithDate = 2;
     Signature signature;
     if (file.mCount <= sizeof signature)
     {
@@ -107,11 +110,15 @@ static bool ReadPlayer(Span<const u8> file, Player &outPlayer)
     const u32 version = ReadStreamU32(stream);
     PublicKey key;
     ReadStreamBytes(stream, sizeof key, &key);
-    if (version != kVersion || !IsSignedBy(key, data, signature))
+    if (version == 0 || version > kVersion || !IsSignedBy(key, data, signature))
     {
         return false;
     }
     outPlayer.mId = MakeUserId(key);
+    if (version >= kFirstWithDate)
+    {
+        ReadStreamBytes(stream, sizeof outPlayer.mDate, &outPlayer.mDate);
+    }
     ReadStreamBytes(stream, sizeof outPlayer.mName, outPlayer.mName);
     CleanName(outPlayer.mName);
     const u32 count = ReadStreamCount(stream, 4 + sizeof(BoardEntry));
@@ -129,14 +136,39 @@ static bool ReadPlayer(Span<const u8> file, Player &outPlayer)
     return !stream.HasFailed();
 }
 
-static void LoadPlayer(const char *name)
+namespace
+{
+struct FileName
+{
+    explicit FileName(u64 user)
+    {
+        std::snprintf(mText, sizeof mText, "%llu%s", static_cast<unsigned long long>(user), kEnding);
+    }
+
+    char mText[32];
+};
+}
+
+static bool ReadFile(const char *name, DynamicArray<u8> &outFile)
 {
     char path[kLongestPath];
     u32 size = 0;
-    char *bytes = BuildSharedPath(name, path, sizeof path) ? ReadWholeFile(path, kLargestFile, size) : nullptr;
-    Player player;
-    const bool isRead = bytes && ReadPlayer({reinterpret_cast<const u8 *>(bytes), size}, player);
+    char *bytes = BuildSharedPath(name, path, sizeof path) && PathExists(path) ? ReadWholeFile(path, kLargestFile, size)
+                                                                               : nullptr;
+    const bool isRead = bytes && outFile.ReserveArray(size);
+    for (u32 i = 0; isRead && i < size; ++i)
+    {
+        outFile.AppendToArray(u8(bytes[i]));
+    }
     FreeHeap(bytes);
+    return isRead;
+}
+
+static void LoadPlayer(const char *name)
+{
+    DynamicArray<u8> file;
+    Player player;
+    const bool isRead = ReadFile(name, file) && ReadPlayer({file.begin(), file.GetCount()}, player);
     // A copy under another name doesn't count twice.
     const bool isKnown =
         std::ranges::any_of(sBoards.mPlayers, [&](const Player &other) { return other.mId == player.mId; });
@@ -182,27 +214,91 @@ static void LoadFriends()
     }
 }
 
+/// Calls it with the name of each file.
+template <class Function>
+static void WalkFiles(Function function)
+{
+    char folder[kLongestPath];
+    FolderListing listing;
+    if (!BuildSharedPath("", folder, sizeof folder) || !listing.ReadFolder(folder))
+    {
+        return;
+    }
+    for (const FolderEntry &entry : listing.GetEntries())
+    {
+        const size_t length = strlen(entry.mName);
+        const bool isBoard = length >= sizeof kEnding && !strcmp(entry.mName + length + 1 - sizeof kEnding, kEnding);
+        if (isBoard && !entry.mIsFolder)
+        {
+            function(entry.mName);
+        }
+    }
+}
+
 void LoadBoards()
 {
     WaitForSavedFiles();
     sBoards.mPlayers.clear();
-    char folder[kLongestPath];
-    FolderListing listing;
-    if (BuildSharedPath("", folder, sizeof folder) && listing.ReadFolder(folder))
-    {
-        for (const FolderEntry &entry : listing.GetEntries())
-        {
-            const size_t length = strlen(entry.mName);
-            const bool isBoard =
-                length >= sizeof kEnding && !strcmp(entry.mName + length + 1 - sizeof kEnding, kEnding);
-            if (isBoard && !entry.mIsFolder && sBoards.mPlayers.size() < kMostPlayers)
-            {
-                LoadPlayer(entry.mName);
-            }
-        }
-    }
+    WalkFiles(LoadPlayer);
     SortBoards();
     LoadFriends();
+}
+
+static void ReportFailure(bool isSaved)
+{
+    if (!isSaved)
+    {
+        ConsolePrint(u"The boards' scores can't be written");
+    }
+}
+
+static void SaveBoardFile(u64 user, Span<const u8> file)
+{
+    if (!SaveCloudFile(FileName(user).mText, file, ReportFailure, Wrapping::Shared))
+    {
+        ReportFailure(false);
+    }
+}
+
+// Those of other machines
+
+bool ReadBoardFile(u64 user, DynamicArray<u8> &outFile)
+{
+    return user != 0 && ReadFile(FileName(user).mText, outFile);
+}
+
+u64 GetBoardFileUser(Span<const u8> file)
+{
+    PublicKey key;
+    if (file.mCount < sizeof kVersion + sizeof key)
+    {
+        return 0;
+    }
+    memcpy(&key, file.mData + sizeof kVersion, sizeof key);
+    return MakeUserId(key);
+}
+
+bool TakeBoardFile(u64 user, Span<const u8> file)
+{
+    constexpr u32 kMostPlayers = 500; // who have a file: each is read when boards are
+    Player player;
+    if (user == 0 || file.mCount > kLargestFile || GetBoardFileUser(file) != user || !ReadPlayer(file, player))
+    {
+        return false;
+    }
+    DynamicArray<u8> knownFile;
+    Player known;
+    const bool isKnown = ReadBoardFile(user, knownFile) && ReadPlayer({knownFile.begin(), knownFile.GetCount()}, known);
+    u32 count = 0;
+    if (!isKnown)
+    {
+        WalkFiles([&count](const char *) { ++count; });
+    }
+    if (isKnown ? player.mDate > known.mDate : count < kMostPlayers)
+    {
+        SaveBoardFile(user, file);
+    }
+    return true;
 }
 
 // What they say
@@ -273,25 +369,14 @@ void EnterScore(u32 board, const BoardEntry &entry)
     GetUserName(own->mName);
     own->mIsOnBoard[board] = true;
     own->mEntries[board] = entry;
+    own->mDate = std::max(ReadSystemDate(), own->mDate + 1);
     SortBoards();
 
     MemoryStream stream;
     WritePlayer(stream, *FindOwn());
     const Signature signature = SignData(GetUserKey(), stream.GetData());
     WriteStreamBytes(stream, sizeof signature, &signature);
-    char name[64];
-    std::snprintf(name, sizeof name, "%llu%s", static_cast<unsigned long long>(GetUserId()), kEnding);
-    const auto report = [](bool isSaved)
-    {
-        if (!isSaved)
-        {
-            ConsolePrint(u"The player's scores can't be written");
-        }
-    };
-    if (!SaveCloudFile(name, stream.GetData(), report, Wrapping::Shared))
-    {
-        report(false);
-    }
+    SaveBoardFile(GetUserId(), stream.GetData());
 }
 
 bool IsFriend(u64 user)

@@ -2,6 +2,7 @@
 
 // Boards that rank players by their score. Each player has a file with all his entries, signed with his key, in a
 // folder that all players of this machine share: nobody can change another's. What is listed is read from those files.
+// Those of other machines come from lobbies (board_exchange.h).
 //
 //     LoadBoards();
 //     for (u32 place = 0; place < CountBoardRows(board, onlyFriends); ++place)
@@ -15,6 +16,9 @@
 
 namespace Kovra
 {
+template <class T>
+class DynamicArray;
+
 struct BoardDesc
 {
     static constexpr u32 kMostColumns = 10;
@@ -56,6 +60,15 @@ i32 FindOwnPlace(u32 board, bool onlyFriends);
 const BoardEntry *GetOwnEntry(u32 board);
 /// In place of the old one.
 void EnterScore(u32 board, const BoardEntry &entry);
+
+// The files, for other machines
+
+/// Nothing, and false, when he has none.
+bool ReadBoardFile(u64 user, DynamicArray<u8> &outFile);
+/// Who says that it's his. 0 for what can't be one.
+u64 GetBoardFileUser(Span<const u8> file);
+/// From another machine. It is kept when it is newer than what is known of him. False unless he has signed it.
+bool TakeBoardFile(u64 user, Span<const u8> file);
 
 // Whom the player has named his friends. One is one's own friend.
 bool IsFriend(u64 user);

@@ -12,6 +12,7 @@
 #include "play/disconnect_reason.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <iterator>
 #include <utility>
@@ -424,7 +425,8 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
     case LobbyMessage::Clock:
         if (ReadLobbyMessage(data, clock) && clock >= 0)
         {
-            SyncGameClock(clock, !mHasLobbyBlock);
+            constexpr f32 kJump = 10; // seconds: the host's clock has begun anew, with a game that then failed
+            SyncGameClock(clock, !mHasLobbyBlock || std::abs(clock - gFrameTimer.mGameClock) > kJump);
         }
         break;
     default:

@@ -35,6 +35,7 @@ enum class LobbyMessage : u16
     MatchStart = 14, // when, by the game clock; 0: nobody knows
     Invited = 15,    // u64, the user whom a member has asked in: he needs no password
     FirstFree = 16,
+    BoardFile = FirstFree, // online/boards/board_exchange.h
     LastFree = 3839,
     // Of votes (online/talk/votes.h)
     CallVote = 0x8091,

@@ -44,6 +44,25 @@ void NoteCampaignLevel(NameHash level)
     }
 }
 
+void NoteNextLevel(NameHash level, u32 mission)
+{
+    CampaignProgress &progress = gPlayerProfile.mProgress;
+    if (gGameSettings.mIsCampaign)
+    {
+        progress.mContinuedAlone = level;
+        progress.mContinuedMission = mission;
+    }
+    else
+    {
+        progress.mContinuedTogether = level;
+    }
+    ChangeProfile(ProfileFile::Settings);
+    if (level != 0)
+    {
+        NoteCampaignLevel(level);
+    }
+}
+
 void NoteMissionWon(NameHash level, u32 playerCount)
 {
     constexpr u32 kAllFriends = 4;

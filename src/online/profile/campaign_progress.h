@@ -11,6 +11,10 @@ namespace Kovra
 /// He enters a level of the list. What he has reached that way he may choose from then on.
 void NoteCampaignLevel(NameHash level);
 
+/// He has won the level before it, so this one is reached, and the campaign goes on with it. 0: that was the last.
+/// mission: 1 and more for one that was chosen by itself, whose difficulty stays.
+void NoteNextLevel(NameHash level, u32 mission);
+
 /// Players have won it together. Four of them are honoured for it.
 void NoteMissionWon(NameHash level, u32 playerCount);
 

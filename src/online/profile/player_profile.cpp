@@ -100,6 +100,7 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     {
         WriteStreamU32(stream, profile.mProgress.*value);
     }
+    WriteStreamU32(stream, profile.mProgress.mContinuedMission);
     WriteWords(stream, profile.mProgress.mUnused);
     WriteDifficulty(stream, profile.mMissionDifficulty);
     WriteDifficulty(stream, profile.mDifficultyTogether);
@@ -288,6 +289,7 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     {
         body.Read(kProgressVersions[i], profile.mProgress.*kProgress[i]);
     }
+    body.Read(18, profile.mProgress.mContinuedMission);
     body.Read(18, profile.mProgress.mUnused);
     body.Read(17, profile.mMissionDifficulty);
     body.Read(17, profile.mDifficultyTogether);

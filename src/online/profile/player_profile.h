@@ -34,10 +34,11 @@ struct CampaignProgress
     NameHash mFarthestAlone = 0;
     NameHash mLastTogether = 0;
     NameHash mFarthestTogether = 0;
-    // With a checkpoint that can be continued
+    // Behind the one that was won last: where the campaign goes on when there is no checkpoint
     NameHash mContinuedAlone = 0;
     NameHash mContinuedTogether = 0;
-    u32 mUnused[3] = {};
+    u32 mContinuedMission = 0; // alone: 0 in the campaign, else it goes on as hard as this single mission, from 1 on
+    u32 mUnused[2] = {};
 };
 
 /// "Frontend.Options.Game."

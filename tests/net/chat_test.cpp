@@ -1,4 +1,4 @@
-#include "online/talk/chat.h"
+#include "net/talk/chat.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "online/talk/remote_console.h"
+#include "net/talk/remote_console.h"
 
 #include "core/console/lines.h"
 #include "core/console/registry.h"

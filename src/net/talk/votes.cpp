@@ -1,4 +1,4 @@
-#include "online/talk/votes.h"
+#include "net/talk/votes.h"
 
 #include "core/console/print.h"
 #include "core/console/registry.h"

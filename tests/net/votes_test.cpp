@@ -1,4 +1,4 @@
-#include "online/talk/votes.h"
+#include "net/talk/votes.h"
 
 #include "tests/online/lobby_fixture.h"
 

@@ -1,0 +1,75 @@
+#include "online/boards/board_exchange.h"
+
+#include "core/containers/dynamic_array.h"
+#include "core/time/frame_timer.h"
+#include "online/boards/leaderboards.h"
+#include "online/lobby/lobby.h"
+#include "online/users/local_user.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+BoardExchange &GetBoardExchange()
+{
+    static BoardExchange sExchange(GetLobby());
+    return sExchange;
+}
+
+void BoardExchange::Update()
+{
+    const bool isInLobby = mLobby.GetState() == LobbyState::PreGame && mLobby.GetMembers();
+    if (isInLobby && !mHasSentOwn)
+    {
+        DynamicArray<u8> own;
+        ReadBoardFile(GetUserId(), own);
+        mLobby.SendLobbyMessage(LobbyMessage::BoardFile, {own.begin(), own.GetCount()});
+    }
+    mHasSentOwn = isInLobby;
+}
+
+/// A signature takes a while to check. Nobody has reason to send his file twice in a second.
+bool BoardExchange::MayTell(u64 user)
+{
+    constexpr u32 kInterval = 1000; // milliseconds
+    const u32 now = gFrameTimer.mMilliseconds;
+    const auto age = [now](const Told &told) { return told.mUser == 0 ? ~0u : now - told.mTime; };
+    Told *place = std::ranges::find(mTold, user, &Told::mUser);
+    if (place != std::end(mTold) && age(*place) < kInterval)
+    {
+        return false;
+    }
+    place = place != std::end(mTold) ? place : std::ranges::max_element(mTold, {}, age);
+    *place = {user, now};
+    return true;
+}
+
+void BoardExchange::HandleMessage(Span<const u8> data, const LobbyMember *sender)
+{
+    const LobbyMemberList *members = mLobby.GetMembers();
+    const u64 user = sender ? sender->mUser : GetBoardFileUser(data);
+    if (!members || !members->FindLobbyMemberByUser(user) || user == GetUserId() || !MayTell(user))
+    {
+        return;
+    }
+    const bool isHis = TakeBoardFile(user, data);
+    if (!sender)
+    {
+        return;
+    }
+    if (isHis)
+    {
+        mLobby.SendLobbyMessage(LobbyMessage::BoardFile, data);
+    }
+    for (u32 i = 0; i < members->GetCount(); ++i)
+    {
+        DynamicArray<u8> file;
+        const u64 other = members->GetLobbyMember(i)->mUser;
+        if (other != user && ReadBoardFile(other, file))
+        {
+            mLobby.SendToMember(*sender, LobbyMessage::BoardFile, {file.begin(), file.GetCount()});
+        }
+    }
+}
+}
