@@ -60,7 +60,7 @@ protected:
             GetOn();
             return true;
         }
-        return task == StopTankObjective && StopTank();
+        return (task == StopTankObjective || task == FetchSatchelObjective) && StopTank();
     }
 
 private:
