@@ -89,6 +89,8 @@
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/files/scan_files.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/textures/streaming.h"
@@ -219,6 +221,18 @@ static void ResetEntitySync()
     ResetStateRequests();
 }
 
+/// What packs bring for games of players against each other. It is theirs alone, and goes with the level.
+static void LoadMatchContent()
+{
+    if (IsAdversarialGame())
+    {
+        LoadContext context;
+        OpenLoadSet("DLC", 3, context);
+        const LoadContextScope scope(context);
+        ScanFiles("DLCData\\", ".rsrc", LoadChunkFile, true, false);
+    }
+}
+
 static void UnloadExtraContent()
 {
     UnloadLoadSet("DLC");
@@ -285,9 +299,11 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::WaitForPlayers, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
     {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForLevel, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: numbers of shots", ResetShotSerials}},

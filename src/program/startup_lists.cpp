@@ -88,7 +88,6 @@
 #include "resources/fonts/fonts.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
-#include "resources/stores/named_records.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/streaming.h"
@@ -277,7 +276,6 @@ constexpr Step kShutdownSteps[] = {
     {"pointer cursors, 2D overlay and GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
-    {"named records", ClearNamedRecords},
     {"cutscenes", DestroyAllCutscenes},
     {"coronas without lamps", ClearPlacedCoronas},
     {"world and entities", TearDownWorld},

@@ -1168,7 +1168,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
 static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
-    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack"};
+    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack", "Column.Turret"};
     constexpr u8 kUsual = 100, kUrgent = 120;
     for (u32 column = 0; column < std::size(kLanguages); ++column)
     {
