@@ -176,6 +176,26 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
 
+    // Each line of the rules changes the game, and the others hear of it.
+    const GameRuleOptions usual = edited.mOptions;
+    u32 changed = 0;
+    for (u32 row = 0; !Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()).empty(); ++row)
+    {
+        const std::string value = "Frontend.ServerSettings.Rules.Value " + std::to_string(row);
+        const std::string before = Answer(value.c_str());
+        Answer(("Frontend.ServerSettings.Rules.Next " + std::to_string(row)).c_str());
+        EXPECT_NE(Answer(value.c_str()), before) << row;
+        changed += edited.mOptions != usual;
+        gGameSettings.mOptions = edited.mOptions;
+        const LobbySettingsBlock told = BuildLobbySettingsBlock(true);
+        gGameSettings.mOptions = {};
+        ApplyLobbySettingsBlock(told);
+        EXPECT_EQ(gGameSettings.mOptions, edited.mOptions) << row;
+        Answer(("Frontend.ServerSettings.Rules.Previous " + std::to_string(row)).c_str());
+        GetEditedSettings().mOptions = usual; // the wind has a value that nobody can choose again
+    }
+    EXPECT_GE(changed, 20u);
+
     EXPECT_EQ(gAutomatchTuning.mFullTime, 30) << "as the data say";
     EXPECT_EQ(gAutomatchTuning.mGrace, 5) << "they say nothing";
 
@@ -318,6 +338,37 @@ TEST(OnlinePages, MatchesRotate)
     EXPECT_EQ(GetRotationEntryMode(63), GameMode::Deathmatch);
     EXPECT_EQ(GetRotationEntryMode(64), GameMode::Solo);
     player.TakeOutput();
+
+    // Those that no list offers can't rotate. The host of a match types their number, and nobody else.
+    player.Run("MapRotation.AddMap \"The fort\" DOM");
+    EXPECT_EQ(player.TakeOutput(), "Must specify a valid gametype.\n");
+    struct Typed
+    {
+        GameMode mLobby;
+        bool mIsHosting;
+        GameMode mMode;
+        bool mIsTaken;
+    };
+    const Typed numbers[] = {{GameMode::TeamDeathmatch, true, GameMode::AttackDefend, true},
+                             {GameMode::TeamDeathmatch, false, GameMode::AttackDefend, false},
+                             {GameMode::TeamDeathmatch, true, GameMode::CoopCampaign, false},
+                             {GameMode::CoopCampaign, true, GameMode::Domination, false},
+                             {GameMode::CoopCampaign, true, GameMode::CoopWaves, false}}; // without a place
+    for (const Typed &typed : numbers)
+    {
+        const MadeUpLobby lobby({.mMode = typed.mLobby, .mIsHosting = typed.mIsHosting});
+        gGameSettings.mMode = typed.mLobby;
+        ApplyLobbyGameSettings(gGameSettings, false);
+        player.Wait(0.2f);
+        player.Run("Dravik2.Settings.GameType " + std::to_string(i32(typed.mMode)));
+        player.Wait(0.2f);
+        EXPECT_EQ(gGameSettings.mMode, typed.mIsTaken ? typed.mMode : typed.mLobby) << i32(typed.mMode);
+        EXPECT_EQ(GetLobby().GetMembers()->mBlock.mTeamCount, GetTeamCountForGameType(typed.mLobby));
+    }
+    gGameSettings.mMode = GameMode::TeamDeathmatch; // no lobby
+    player.Run("Dravik2.Settings.GameType 11");
+    player.Wait(0.2f);
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch);
 }
 
 /// Whoever is alone in the lobby of a mission needs to wait for nobody.

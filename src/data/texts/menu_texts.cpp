@@ -621,6 +621,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Stat.1034", {u"Shots that hit", u"Tirs au but", u"Colpi a segno", u"Treffer", u"Disparos acertados"}},
     {"MissionComplete.Continue", {u"Go on", u"Continuer", u"Continua", u"Weiter", u"Continuar"}},
     {"MissionComplete.Again", {u"Play it again", u"Rejouer", u"Gioca ancora", u"Noch einmal spielen", u"Jugar de nuevo"}},
+    {"MissionComplete.Lobby", {u"Back to the lobby", u"Retour au salon", u"Torna alla sala", u"Zurück in die Lobby", u"Volver a la sala"}},
     {"GameOver.Restart", {u"From the beginning", u"Depuis le début", u"Dall’inizio", u"Von Anfang an", u"Desde el principio"}},
 
     // What the player is shown while he plays. Weapons have their own names as keys.
@@ -1167,7 +1168,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
 static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
-    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack"};
+    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack", "Column.Turret"};
     constexpr u8 kUsual = 100, kUrgent = 120;
     for (u32 column = 0; column < std::size(kLanguages); ++column)
     {
