@@ -44,7 +44,7 @@ constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080; // by the bay
 
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
-constexpr f32 kTankTime = 100;    // in which the players can be at the ruins: else the tank comes without them
+constexpr f32 kTankTime = 80;     // in which the players can be at the ruins: else the tank comes without them
 constexpr i32 kFewestLorries = 2; // that must arrive
 }
 
@@ -133,6 +133,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     }
     if (bay == ConvoyBay::Quarry)
     {
+        AddEndOfDead(leaves, ConvoyBay::Fort); // far away in the mist: else they would shoot whoever rides past
         SayToAll(leaves, "Column.Lights", 12);
     }
     CountedTrigger first(leave);
