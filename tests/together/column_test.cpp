@@ -143,7 +143,7 @@ u32 GetNumber(const char *name, u32 otherwise)
 }
 }
 
-/// By hand: PLAYERS, SEED, DIFFICULTY; PASS=1 begins when the tank comes. One does what there is to do, his friends go
+/// By hand: PLAYERS, SEED, DIFFICULTY. One does what there is to do, his friends go
 /// along and fight, from the first lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
@@ -156,27 +156,6 @@ TEST_F(Together, DISABLED_Column)
             SetDifficultyPreset(gGameSettings.mOptions, HashName(difficulty ? difficulty : "medium"));
         });
     ASSERT_TRUE(mParty->Begin(kColumn));
-    if (std::getenv("PASS"))
-    {
-        ASSERT_TRUE(mParty->WaitUntil(
-            [this]
-            { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }); }));
-        Host().Do([](GameDriver &) { BringLorries(ConvoyBay::Quarry, 20); });
-        mParty->Wait(16); // the comrades get off
-        Host().Do(
-            [](GameDriver &)
-            {
-                SendEntityMessage(*GetObjectives().FindClassInstance(HoldQuarryObjective),
-                                  CreateEntityMessage(MessageId::CompleteObjective));
-                for (const Actor *actor : GetActors())
-                {
-                    if (actor->mPlayer != kNoEntity)
-                    {
-                        gLogicHooks.mPlaceObject(actor->GetId(), BesideLorry(ConvoyBay::Quarry, 0), {});
-                    }
-                }
-            });
-    }
     f32 reported = 0;
     for (f32 time = 0; time < f32(GetNumber("LIMIT", 1800)); time += Fighter::kFrame)
     {
