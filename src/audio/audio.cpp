@@ -196,21 +196,6 @@ void UpdateAllAudio()
     UpdateAudio(kUpdateAllAudio);
 }
 
-void ListUnbuiltAudio()
-{
-    for (const Span<const FlowStep> steps : {Span<const FlowStep>(kStartSteps),
-                                             Span<const FlowStep>(kFrameSteps),
-                                             Span<const FlowStep>(kUnloadSteps),
-                                             Span<const FlowStep>(kShutdownSteps)})
-    {
-        ListUnbuiltFlowSteps(u"Sound", steps);
-    }
-    for (const FlaggedStep &step : kFlaggedSteps)
-    {
-        ListUnbuiltFlowSteps(u"Sound", {&step.mStep, 1});
-    }
-}
-
 void UnloadLevelAudio()
 {
     if (sIsInitialised)

@@ -62,7 +62,4 @@ void RegisterAudioReaders();
 
 /// Part of InitAudio, but not of InitAudioOn, which needs no console.
 void RegisterAudioCommands();
-
-/// The lines without a function, for the developer.
-void ListUnbuiltAudio();
 }

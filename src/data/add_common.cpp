@@ -1,6 +1,7 @@
 #include "data/data_set.h"
 
 #include "core/text/name_hash.h"
+#include "data/level/wind.h"
 #include "data/name_for_hash.h"
 #include "render/core/view.h"
 #include "render/screen/tone_mapping.h"
@@ -41,5 +42,6 @@ void AddCommon(DataSet &data)
 
     data.AddBlueprint("damagetype", {HashName("Base")});
     AddViewTuning(data);
+    AddWindBlueprints(data);
 }
 }

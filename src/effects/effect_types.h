@@ -25,9 +25,8 @@ enum EffectSpawnFlags : u32
     kEffectCarriesParticles = 0x40, // moving it moves them too
     kEffectIsKept = 0x80,           // idle when it ends, instead of gone
     kEffectStartsIdle = 0x100,
-    kEffectIsOverlay = 0x200,        // drawn over the finished picture
-    kEffectUpdatesInPass = 0x400,    // while the picture is drawn, when bones have their places
-    kEffectKeepsDrawnBounds = 0x800, // those of the last picture
+    kEffectIsOverlay = 0x200,     // drawn over the finished picture
+    kEffectUpdatesInPass = 0x400, // while the picture is drawn, when bones have their places
 };
 
 /// Which pass draws it.

@@ -8,6 +8,7 @@
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
+#include "flow/content_box.h"
 #include "flow/dedicated_server.h"
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
@@ -85,7 +86,7 @@ static void RunStateStep()
         RunLevelPlayState();
         break;
     case ApplicationState::LevelStartSync:
-        RunLevelStartSync();
+        RequestApplicationState(ApplicationState::InLevel); // it is chosen already
         break;
     case ApplicationState::Quit:
         sQuit = true;
@@ -128,6 +129,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"checkpoints, profile", UpdateProfileSaves},
     {"files that have been saved", ReportSavedFiles},
+    {"content that is installed meanwhile", LookForNewContent},
     {"server: what is typed for it", RunServerInput},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
@@ -141,11 +143,6 @@ bool RunFrame()
 {
     RunFlowSteps(kFrameSteps);
     return !sQuit;
-}
-
-void ListUnbuiltFrameSteps()
-{
-    ListUnbuiltFlowSteps(u"Frame", kFrameSteps);
 }
 
 void ResetApplicationState()

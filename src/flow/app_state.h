@@ -28,6 +28,4 @@ void ShutdownGameFlow();
 
 /// "Player.UsingGamePad"
 void RegisterGamePadFlag();
-
-void ListUnbuiltFrameSteps();
 }

@@ -9,6 +9,7 @@
 #include "resources/blueprints/damage_types.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/files/content_packs.h"
 #include "resources/files/new_packs.h"
 #include "resources/files/scan_files.h"
 #include "resources/levels/level_catalogue.h"
@@ -30,6 +31,7 @@ static void LoadPacks()
     LoadContext context;
     OpenLoadSet("Common", 1, context);
     const LoadContextScope scope(context);
+    LoadEnvironmentHeaders();
     ScanFiles("DLCData\\", ".mdat", LoadChunkFile, true, false);
     ScanFiles("DLCData\\", ".strm", LoadChunkFile, true, false);
     LoadDlcTextTables();
@@ -79,8 +81,20 @@ static void DeleteContentBox()
     sContentBox = nullptr;
 }
 
+void LookForNewContent()
+{
+    constexpr u32 kInterval = 2000; // milliseconds
+    static u32 sLastLook;
+    if (IsInMenus() && IsLoaderIdle() && gFrameTimer.mMilliseconds - sLastLook >= kInterval)
+    {
+        sLastLook = gFrameTimer.mMilliseconds;
+        LookForInstalledPacks();
+    }
+}
+
 void StartContentBox()
 {
+    RegisterDlcInstalledCallback();
     static ShutdownCallback sCallback = {"notice of new content", DeleteContentBox};
     RegisterShutdownCallback(sCallback);
     DeleteContentBox();

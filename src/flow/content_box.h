@@ -8,4 +8,6 @@
 namespace Kovra
 {
 void StartContentBox();
+/// Once a frame.
+void LookForNewContent();
 }

@@ -98,7 +98,6 @@ static void RegisterTypedCommands()
     RegisterCommand(u"Core.Quit", QuitToFrontEnd);
     RegisterCommand(u"Core.Restart", Restart);
     RegisterTextCommand(u"Core.StartGame", StartGame);
-    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
 }
 
 static void RegisterCoreCommands()
@@ -129,18 +128,11 @@ static constexpr FlowStep kSteps[] = {
     {"campaign in the menus", RegisterCampaignCommands},
     {"benchmark", RegisterBenchmarkCommands},
     {"menus, their pages and commands", StartFrontEnd},
-    {"achievements", nullptr},
     {"version", PrintVersion},
-    {"invitation that came with the start", nullptr},
 };
 
 void InitGame()
 {
     RunFlowSteps(kSteps);
-}
-
-void ListUnbuiltGameSteps()
-{
-    ListUnbuiltFlowSteps(u"Start of the game", kSteps);
 }
 }

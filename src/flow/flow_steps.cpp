@@ -8,7 +8,6 @@
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/music/music.h"
 #include "core/console/panel.h"
-#include "core/console/print.h"
 #include "core/console/remote_requests.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
@@ -90,6 +89,8 @@
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/files/scan_files.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/textures/streaming.h"
@@ -220,6 +221,18 @@ static void ResetEntitySync()
     ResetStateRequests();
 }
 
+/// What packs bring for games of players against each other. It is theirs alone, and goes with the level.
+static void LoadMatchContent()
+{
+    if (IsAdversarialGame())
+    {
+        LoadContext context;
+        OpenLoadSet("DLC", 3, context);
+        const LoadContextScope scope(context);
+        ScanFiles("DLCData\\", ".rsrc", LoadChunkFile, true, false);
+    }
+}
+
 static void UnloadExtraContent()
 {
     UnloadLoadSet("DLC");
@@ -233,10 +246,8 @@ static void UnloadLevelFiles()
 // The program
 
 static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
-    {ApplicationState::Startup, Moment::Leave, {"online service: LoadDlcContent", nullptr}},
     {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
-    {ApplicationState::Startup, Moment::Leave, {"profile of the player", nullptr}},
     {ApplicationState::Startup, Moment::Leave, {"options of sound and controls", LoadPlayerOptions}},
     {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
 
@@ -249,10 +260,6 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::InLevel, Moment::Leave, {"level", TearDownLevel}},
     {ApplicationState::InLevel, Moment::Leave, {"game session", ResetMessageRouting}},
     {ApplicationState::InLevel, Moment::Leave, {"benchmark", LeaveBenchmark}},
-
-    {ApplicationState::LevelStartSync, Moment::Enter, {"campaign, map rotation: level to load", nullptr}},
-    {ApplicationState::LevelStartSync, Moment::Enter, {"time-out", StartLevelSync}},
-    {ApplicationState::LevelStartSync, Moment::Leave, {"network game: who hosts the level", nullptr}},
 
     {ApplicationState::Quit, Moment::Enter, {"benchmark whose level hasn't begun", LeaveBenchmark}},
 
@@ -290,15 +297,13 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
     {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
 
-    {LevelState::Synchronise, Moment::Enter, {"multiplayer: BeginMatch", nullptr}},
-
     {LevelState::WaitForPlayers, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
-    {LevelState::WaitForPlayers, Moment::Enter, {"multiplayer: the set \"DLC\" of content packs", nullptr}},
-    {LevelState::WaitForPlayers, Moment::Enter, {"lobby: players to wait for", nullptr}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
     {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForLevel, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: numbers of shots", ResetShotSerials}},
@@ -312,7 +317,6 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"career: counts from here on", BeginCareerLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
-    {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"match: flags, if it has any", PlaceMatchThings}},
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
 
@@ -323,7 +327,6 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
     {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
-    {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
     {LevelState::CloseMenus, Moment::Enter, {"lobby: nobody comes while it begins anew", CloseLobbyGame}},
     {LevelState::CloseMenus, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
@@ -345,11 +348,8 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 static constexpr FlowStep kPlaySteps[] = {
     {"update tasks", RunUpdateTasks},
     {"lobby: who may come", UpdateLobbyGame},
-    {"network game: pause", nullptr},
-    {"time that was played", CountPlayTime},
     {"benchmark", UpdateBenchmarkFrame},
     {"checkpoints: requests, whether there is one", UpdateCheckpoints},
-    {"network game: pause page", nullptr},
     {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
 };
 
@@ -442,9 +442,6 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"player object", DestroyLocalPlayerObject},
     {"world", PrepareLevelLoad},
     {"files of the level", UnloadLevelFiles},
-    {"multiplayer: teams, lobby", nullptr},
-    {"campaign: pending save", nullptr},
-    {"network game: session of the level", nullptr},
     {"questions to the player", CloseAllMessageBoxes},
     {"pause", ResetPauseForLevel},
     {"HUD", ResetHUD},
@@ -508,35 +505,5 @@ void ResetLevelWorld()
 void TearDownLevel()
 {
     RunFlowSteps(kTearDownSteps);
-}
-
-bool ListUnbuiltFlow(bool showHelp)
-{
-    if (showHelp)
-    {
-        return ConsolePrint(u"Lists what is not built yet of frames, levels and their ends");
-    }
-    for (const StateStep<ApplicationState> &step : kApplicationSteps)
-    {
-        ListUnbuiltFlowSteps(u"Program", {&step.mStep, 1});
-    }
-    ListUnbuiltGameSteps();
-    ListUnbuiltFrameSteps();
-    ListUnbuiltFlowSteps(u"Start-up data", kStartupDataSteps);
-    ListUnbuiltFlowSteps(u"World begins", kStartSteps);
-    for (const StateStep<LevelState> &step : kLevelSteps)
-    {
-        ListUnbuiltFlowSteps(u"Level", {&step.mStep, 1});
-    }
-    ListUnbuiltFlowSteps(u"Frame of a level", kPlaySteps);
-    ListUnbuiltFlowSteps(u"World ends", kPrepareSteps);
-    ListUnbuiltFlowSteps(u"World ends", kResetSteps);
-    ListUnbuiltFlowSteps(u"Back to a checkpoint", kLevelResetSteps);
-    ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
-    ListUnbuiltUpdateTasks();
-    ListUnbuiltNetworkSteps();
-    ListUnbuiltRenderPasses();
-    ListUnbuiltAudio();
-    return true;
 }
 }

@@ -39,7 +39,4 @@ void ResetLevelWorld();
 
 /// The level is over: everything of it goes, at last its files.
 void TearDownLevel();
-
-/// "Core.ListUnbuiltFlow": the lines without a function, for the developer.
-bool ListUnbuiltFlow(bool showHelp);
 }

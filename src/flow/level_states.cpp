@@ -34,7 +34,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kSyncTime = 20; // seconds to wait for other players before a level
 constexpr f32 kEndFadeTime = 3;
 constexpr u32 kBlack = 0xFF000000;
 constexpr u32 kLevelGroup = 3; // of textures
@@ -57,11 +56,6 @@ void RequestLevelRestart(bool fromCheckpoint)
     }
     sRestoresCheckpoint = fromCheckpoint;
     RequestLevelState(LevelState::CloseMenus);
-}
-
-void CountPlayTime()
-{
-    gLevelProgress.mPlayTime += gFrameTimer.mScaledFrameTime;
 }
 
 /// Beside the level's own, with another extension.
@@ -403,7 +397,7 @@ static bool CanRunLevelStep()
         EndLevel(reason);
         return false;
     }
-    return !CallHook(gFlowHooks.mIsGameAbandoned);
+    return true;
 }
 
 static void DrawLevelFrame()
@@ -441,22 +435,5 @@ void RunLevelPlayState()
         }
     }
     DrawLevelFrame();
-}
-
-void StartLevelSync()
-{
-    sTimer = kSyncTime;
-}
-
-void RunLevelStartSync()
-{
-    if (!CallHook(gFlowHooks.mIsWaitingForPlayers))
-    {
-        RequestApplicationState(ApplicationState::InLevel);
-    }
-    else if (!CountDown())
-    {
-        ReturnToFrontEnd();
-    }
 }
 }

@@ -22,9 +22,6 @@ void RequestLevelRestart(bool fromCheckpoint);
 void ResetLevelPlayState();
 void RunLevelPlayState();
 void LeaveLevelStates();
-void StartLevelSync();
-void RunLevelStartSync();
 void LoadLevelSet();
 void ShowRestoreScreen();
-void CountPlayTime();
 }

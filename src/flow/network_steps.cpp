@@ -78,11 +78,4 @@ void FlushNetworkSendQueues()
 {
     SendQueuedMessages();
 }
-
-void ListUnbuiltNetworkSteps()
-{
-    ListUnbuiltFlowSteps(u"Network game", kBeginSteps);
-    ListUnbuiltFlowSteps(u"Network game", kReceiveSteps);
-    ListUnbuiltFlowSteps(u"Network game", kTickSteps);
-}
 }

@@ -19,6 +19,4 @@ void NetworkSendStep();
 
 /// While a level loads or waits for others no ticks are counted: what is to be said goes at once.
 void FlushNetworkSendQueues();
-
-void ListUnbuiltNetworkSteps();
 }

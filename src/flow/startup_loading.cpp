@@ -13,7 +13,9 @@
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"
+#include "resources/files/content_packs.h"
 #include "resources/files/scan_files.h"
+#include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 
@@ -56,8 +58,18 @@ static void QueueTextFile(const char *path)
     QueueLoadFile(file);
 }
 
+/// Before any other file: they may replace it.
+static void FindContentPacks()
+{
+    LoadContext context;
+    OpenLoadSet("Common", 1, context);
+    const LoadContextScope scope(context);
+    LoadDlcContent();
+}
+
 static void LoadCommonFiles()
 {
+    FindContentPacks();
     ResetLoadQueue();
     for (const char *file : {Names::kStreamedSoundsFile,
                              Names::kMusicFile,
@@ -131,7 +143,7 @@ static Step ShowNextScreen()
 static Step EndScreen()
 {
     const bool isOver = gFrameTimer.mUnscaledTime - sScreenStart >= kScreenTime;
-    if (!isOver || CallHook(gFlowHooks.mIsWaitingForStatistics))
+    if (!isOver)
     {
         return Step::KeepScreen;
     }

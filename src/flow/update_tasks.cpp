@@ -67,7 +67,7 @@ enum class Where : u8
 struct UpdateTask
 {
     const char *mName;
-    void (*mRun)(); // null: not built yet
+    void (*mRun)();
     Where mWhere = Where::Everywhere;
 };
 
@@ -92,17 +92,17 @@ static constexpr UpdateTask kTasks[] = {
     {"InputActionsTask", UpdateAllActionMaps},
     {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
     {"EmptyTask", DoNothing},
-    {"FrameClockTask", NetworkMessageStep},
+    {"FrameClockTask", NetworkMessageStep}, // what others have sent, and the game clock by it
     {"CutsceneRegistryTask", UpdateActiveCutscenes},
     {"VideoTask", UpdateMovies},
-    {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
-    {"PlayerControllerTask", RunPlayerSteps, Where::Level},
+    {"ScreenFadeTask", UpdateScreenFade},                   // of teleporters
+    {"PlayerControllerTask", RunPlayerSteps, Where::Level}, // what the player does with his keys
     {"BulletCamTask", UpdateShotMessages, Where::Level},
     {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
     {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
-    {"TuningTask", nullptr, Where::Level},
+    {"TuningTask", DoNothing}, // values are applied when the level begins
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
     {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
     {"WorldObjectTask", UpdateWorldObjects},
@@ -124,8 +124,8 @@ static constexpr UpdateTask kTasks[] = {
     {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
     {"GuiUpdateTask", UpdateGUI},
     {"InputFinishTask", UpdatePointerIdle},
-    {"NetworkGameTask", NetworkSendStep},
-    {"GameFlowTickTask", ConsoleInputStep},
+    {"NetworkGameTask", NetworkSendStep},   // the state of entities, alone or with others
+    {"GameFlowTickTask", ConsoleInputStep}, // what is typed on the console
     {"CameraShakeCommandTask", UpdateCameraShakeTimes},
     {"CameraShakeTask", UpdateCameraShakes},
     {"DecalTask", UpdateDecals},
@@ -159,7 +159,7 @@ void RunUpdateTasks()
 {
     for (const UpdateTask &task : kTasks)
     {
-        if (task.mRun && IsWanted(task.mWhere))
+        if (IsWanted(task.mWhere))
         {
             NoteStep(task.mName);
             task.mRun();
@@ -175,18 +175,5 @@ void SetLevelHooks(bool isInLevel)
 void RunWorkerTask()
 {
     RunFlowSteps(kWorkerSteps);
-}
-
-void ListUnbuiltUpdateTasks()
-{
-    ListUnbuiltFlowSteps(u"Update task", kWorkerSteps);
-    for (const UpdateTask &task : kTasks)
-    {
-        if (!task.mRun)
-        {
-            const FlowStep step = {task.mName, nullptr};
-            ListUnbuiltFlowSteps(u"Update task", {&step, 1});
-        }
-    }
 }
 }

@@ -16,6 +16,4 @@ void SetLevelHooks(bool isInLevel);
 
 /// The task that also runs while a level fades in: screen fade, effects, surroundings.
 void RunWorkerTask();
-
-void ListUnbuiltUpdateTasks();
 }

@@ -71,10 +71,6 @@ private:
 template <class Visit>
 void Surroundings::VisitTriangles(const ShapeSweep &sweep, const f32 &distance, Visit &&visit) const
 {
-    if (!mBody.mMeetsStaticWorld)
-    {
-        return;
-    }
     constexpr f32 kMargin = 0.3f; // holds a step down, and lasts a walker for some frames
     const Bounds way = sweep.GetBounds(distance);
     RefreshTriangleCache(mBody.mTriangleCache, way, kMargin);

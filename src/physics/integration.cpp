@@ -76,10 +76,6 @@ static f32 GetFreeFraction(PhysicsBody &body, const Vector3 &motion)
 void KeepCentreOutOfWorld(PhysicsBody &body, const Vector3 &from)
 {
     ComputeBodyBounds(body);
-    if (!body.mMeetsStaticWorld)
-    {
-        return;
-    }
     constexpr f32 kClearance = 0.0005f;
     const Vector3 motion = body.mPosition - from;
     f32 fraction = 1;
@@ -125,7 +121,7 @@ void IntegrateBody(PhysicsBody &body)
     body.mAngularVelocity *= GetRetention(1 - body.mAngularDamping);
 
     Vector3 motion = gPhysicsWorld.mDilation * body.mLinearVelocity;
-    if (body.mMeetsStaticWorld && Length3(motion) > body.GetThickness())
+    if (Length3(motion) > body.GetThickness())
     {
         const f32 fraction = GetFreeFraction(body, motion);
         body.mFlags |= fraction < 1 ? BodyTouched : 0u;

@@ -218,10 +218,6 @@ static NameHash FindSurface(const TriangleCache &cache, const ContactPoint &cont
 bool FindStaticContacts(PhysicsBody &body, ContactList &outContacts)
 {
     outContacts.mCount = 0;
-    if (!body.mMeetsStaticWorld)
-    {
-        return false;
-    }
     const TriangleCache &cache = RefreshBodyTriangles(body);
     FindWorldContacts(GetPlacedShape(body), cache, outContacts);
     for (const ContactPoint &contact : outContacts.GetContacts())

@@ -87,8 +87,7 @@ struct PhysicsBody
     u32 mSolverIndex = 0; // a movable body's place among the solver bodies of its island
     bool mHasShape = false;
     bool mMayHoldSleepers = false; // it has touched a free body since it was put here
-    bool mMeetsStaticWorld = true;
-    bool mSettlesFast = false; // frame-moved bodies that turn with the ground
+    bool mSettlesFast = false;     // frame-moved bodies that turn with the ground
 
     AxisRows mRotation;
     AxisRows mPreviousRotation;

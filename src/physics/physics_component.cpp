@@ -267,12 +267,6 @@ void PhysicsComponent::SetPhysicsBodySurfaceMask(u16 mask)
     mBody->mSurfaceMask = mask;
 }
 
-void PhysicsComponent::SetStaticCollision(bool meetsStaticWorld)
-{
-    mBody->mMeetsStaticWorld = meetsStaticWorld;
-    WakePhysicsBody(*mBody);
-}
-
 Span<const ContactPartner> PhysicsComponent::GetContactPartners() const
 {
     return {mBody->mPartners.GetData(), mBody->mPartners.GetCount()};

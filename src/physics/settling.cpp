@@ -70,7 +70,7 @@ static void SettleByProbing(PhysicsBody &body, const Surroundings &surroundings)
     const Obstacle ground = ProbeRoomBelow(probe, down, surroundings);
     if (f32 room = ground.mDistance; room < kProbeLength)
     {
-        if (body.mMeetsStaticWorld && room > 0 && room < kTouching)
+        if (room > 0 && room < kTouching)
         {
             MarkContactFlags(body, ground.mNormal);
         }

@@ -16,11 +16,6 @@ struct FlowHooks
     bool (*mIsGameReady)();               // the lobby lets the level begin
     DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
 
-    // Nobody fills these yet: for levels that follow each other without the lobby in between.
-    bool (*mIsGameAbandoned)();        // the others have gone: true when the flow has been sent elsewhere
-    bool (*mIsWaitingForPlayers)();    // before the next level
-    bool (*mIsWaitingForStatistics)(); // of the player, at start-up
-
     /// Owner: the player's progress. The level is one of the solo campaign.
     void (*mEnterSoloLevel)(NameHash level);
 

@@ -11,7 +11,6 @@
 namespace Kovra
 {
 static EndGamePayload sLevelResult;
-static f32 sLevelEndTime; // game clock
 
 bool StartGameSession()
 {
@@ -99,7 +98,6 @@ static bool TakeLevelResult(const EntityMessage &message)
     if (result && !(IsLevelComplete() && IsHostLeaving(*result)))
     {
         sLevelResult = *result;
-        sLevelEndTime = message.mTimeStamp;
         SetLevelComplete(true);
     }
     return true;
@@ -110,7 +108,7 @@ namespace
 struct Rule
 {
     MessageId mId;
-    EntityMessageHandler mHandler = nullptr; // null: not built yet
+    EntityMessageHandler mHandler = nullptr; // null: nothing is to be done
 };
 }
 
@@ -228,10 +226,5 @@ bool OnGameMessageReceived(const EntityMessage &message)
 const EndGamePayload &GetLevelResult()
 {
     return sLevelResult;
-}
-
-f32 GetLevelEndTime()
-{
-    return sLevelEndTime;
 }
 }

@@ -37,6 +37,4 @@ enum class GameOutcome : u32
 
 /// How the last level ended.
 const EndGamePayload &GetLevelResult();
-/// And when, in seconds of the game clock.
-f32 GetLevelEndTime();
 }

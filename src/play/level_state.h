@@ -74,7 +74,6 @@ struct LevelProgress
     bool mIsContinued = false; // the checkpoint that it was last read from
     bool mIsComplete = false;
     bool mHasNextLevel = false;
-    f32 mPlayTime = 0;         // seconds of game time since the level was entered
     u8 mDigest[kDigestSize]{}; // of the level's files, the same on all machines of a game
 };
 extern LevelProgress gLevelProgress;

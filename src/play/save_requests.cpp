@@ -6,7 +6,7 @@ namespace Kovra
 {
 static constexpr u32 kRequestCount = static_cast<u32>(SaveRequest::LoadProfile) + 1;
 
-static void (*sHandlers[kRequestCount])(); // null: not built yet
+static void (*sHandlers[kRequestCount])(); // null: nobody saves it
 static SaveRequest sRequest;
 
 bool PostSaveRequest(SaveRequest request)

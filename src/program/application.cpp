@@ -16,6 +16,7 @@
 #include "platform/window/scripted_input.h"
 #include "play/server_mode.h"
 #include "program/startup_lists.h"
+#include "resources/files/content_packs.h"
 
 #include <cstdio>
 #include <cstring>
@@ -67,6 +68,7 @@ static bool StartUser()
 {
     const UserStart start = StartLocalUser();
     sPlaysAlready = start == UserStart::PlaysAlready;
+    SetOnlineServiceActive(GetUserId() != 0);
     if (start != UserStart::Ready)
     {
         std::fputs(sPlaysAlready ? "The game runs already. -user=NAME starts it for somebody else\n"

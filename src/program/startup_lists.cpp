@@ -5,7 +5,6 @@
 #include "ai/navigation/navigation.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
-#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
 #include "core/input/action_map.h"
@@ -105,17 +104,10 @@ namespace
 struct Step
 {
     const char *mName;
-    void (*mRun)(); // null: not built yet
+    void (*mRun)();
 };
 
 void (*sQuitHook)();
-
-void StartConsole()
-{
-    InitConsole();
-    const ConsolePermissionScope scope(kConsoleEveryone);
-    RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
-}
 
 void StartPlatformServices()
 {
@@ -188,7 +180,7 @@ void RegisterRatingNoticeVariable()
 
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
-    {"console", StartConsole},
+    {"console", InitConsole},
     {"remote console", RegisterRemoteConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
@@ -207,7 +199,6 @@ constexpr Step kCoreSteps[] = {
     {"occlusion", StartOcclusion},
     {"lights", StartLights},
     {"ambient occlusion", RegisterSsaoVariables},
-    {"content store commands", nullptr},
     {"engine entity classes", StartEntities},
 };
 
@@ -220,7 +211,6 @@ constexpr Step kLoaderSteps[] = {
 };
 
 constexpr Step kSubsystemSteps[] = {
-    {"online status and voice commands", nullptr},
     {"player's files: thread that saves them", StartSavingThread},
     {"player's files: profile", StartProfileStore},
     {"player's files: checkpoint", StartCheckpointFiles},
@@ -258,7 +248,6 @@ constexpr Step kSubsystemSteps[] = {
     {"lobby commands", RegisterLobbyConsoleFunctions},
     {"chat", StartChat},
     {"votes", StartVotes},
-    {"leaderboard commands", nullptr},
     {"joining from outside the menus", RegisterJoinCommand},
     {"camera shakes", StartCameraShakes},
     {"render passes", RegisterRenderPasses},
@@ -333,24 +322,10 @@ void RunSteps(const Step (&steps)[N])
 {
     for (const Step &step : steps)
     {
-        if (step.mRun)
-        {
-            step.mRun();
-        }
+        step.mRun();
     }
 }
 
-template <u32 N>
-void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
-{
-    for (u32 index = 0; index < N; ++index)
-    {
-        if (!steps[index].mRun)
-        {
-            ConsolePrint(u"%s %d: %s is not built yet", title, index + 1, steps[index].mName);
-        }
-    }
-}
 }
 
 void RunCoreInitialisers()
@@ -376,18 +351,5 @@ void RequestQuit()
     {
         sQuitHook();
     }
-}
-
-bool ListUnbuiltSteps(bool showHelp)
-{
-    if (showHelp)
-    {
-        return ConsolePrint(u"Lists the start-up and shut-down steps that are not built yet");
-    }
-    ListUnbuilt(u"Core", kCoreSteps);
-    ListUnbuilt(u"Loader", kLoaderSteps);
-    ListUnbuilt(u"Subsystems", kSubsystemSteps);
-    ListUnbuilt(u"Shut-down", kShutdownSteps);
-    return true;
 }
 }

@@ -19,9 +19,6 @@ void RunSubsystemInitialisers();
 /// The other way: world and renderer first.
 void ShutdownSubsystems();
 
-/// The lines without a function, for the developer: "Core.ListUnbuiltSteps".
-bool ListUnbuiltSteps(bool showHelp);
-
 /// Asks the program to end, through the hook that a start-up step installs.
 void RequestQuit();
 }

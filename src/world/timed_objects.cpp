@@ -4,10 +4,10 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
-#include "game/objects/physical_object.h"
 #include "physics/physics_component.h"
 #include "physics/pushes.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/blast_definition.h"
 #include "world/container_record.h"
 #include "world/object_events.h"
 

@@ -248,7 +248,7 @@ TEST(MessageKinds, DefaultsAreThoseOfTheStructures)
     ExpectDefault<MixerPresetPayload>(MessageId::QueueMixerPreset);
     ExpectDefault<MixerPresetPayload>(MessageId::UnqueueMixerPreset);
     ExpectDefault<MixerPresetPayload>(MessageId::Unnamed40);
-    ExpectDefault<MenuActionPayload>(MessageId::RunMenuAction);
+    ExpectDefault<EffectSetPayload>(MessageId::RunMenuAction);
     ExpectDefault<EndGamePayload>(MessageId::EndGame);
     ExpectDefault<JoinSquadPayload>(MessageId::JoinSquad);
     ExpectDefault<TargetPayload>(MessageId::AddTarget);

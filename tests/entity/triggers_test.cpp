@@ -410,12 +410,12 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
     EXPECT_TRUE(SetAchievementTrigger(1, count));
     EXPECT_FALSE(SetAchievementTrigger(1, [](i32) {}));
     EXPECT_FALSE(SetEngineMessageHandler(MessageId::Trigger, hear));
-    EXPECT_TRUE(SetEngineMessageHandler(MessageId::CharacterAppearances, hear));
-    EXPECT_FALSE(SetEngineMessageHandler(MessageId::CharacterAppearances, [](const EntityMessage &) { return false; }));
+    EXPECT_TRUE(SetEngineMessageHandler(MessageId::FallenPoses, hear));
+    EXPECT_FALSE(SetEngineMessageHandler(MessageId::FallenPoses, [](const EntityMessage &) { return false; }));
     Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{1, 2});
     Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{2, 3});
     Send(ToGameSystem, MessageId::RaiseAchievementEvent);
-    Send(ToEngineSystem, MessageId::CharacterAppearances);
+    Send(ToEngineSystem, MessageId::FallenPoses);
     EXPECT_EQ(sCalls, "+2 ") << "every machine hears it once; the host knows the appearances";
 
     GameSetup client;
@@ -427,7 +427,7 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
     gFrameTimer.mGameClock = 10;
     for (const f32 time : {8.0f, 9.5f})
     {
-        EntityMessage *message = CreateEntityMessage(MessageId::CharacterAppearances);
+        EntityMessage *message = CreateEntityMessage(MessageId::FallenPoses);
         message->mAddress = ToEngineSystem;
         message->mTimeStamp = time;
         PostReceivedMessage(message, 0);
@@ -441,6 +441,6 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
     EXPECT_EQ(GetLocalMachineId(), 1002u);
     EXPECT_EQ(gFrameTimer.mGameClock, 50);
     ClearAchievementTriggers();
-    SetEngineMessageHandler(MessageId::CharacterAppearances, nullptr);
+    SetEngineMessageHandler(MessageId::FallenPoses, nullptr);
 }
 }

@@ -45,8 +45,52 @@ TEST_F(FlowTest, ExtraContentBringsItsTextsAndValuesAtStartUp)
     ClearBlueprints();
 }
 
+/// A file of a pack that says what it is worth.
+static void WritePackValue(const char *path, const char *name, u32 value)
+{
+    const NameHash pack = HashName(name);
+    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Integer("Value", value)};
+    const BlueprintData blueprints[] = {{pack, 0, attributes}, {1, pack, {}}};
+    const BlueprintCategoryData category = {pack, blueprints};
+    ChunkFileWriter description;
+    WritePackRecordChunk(description, pack);
+    WriteBlueprintsChunk(description, {&category, 1});
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+    ASSERT_TRUE(WriteDataFile(path, description.Finish(), DataFileMode::Zlb));
+}
+
+/// And its list, which comes last.
+static void InstallPack()
+{
+    WritePackValue("DLC/1/DLCData/Pack.mdat", "MyPack", 13);
+    const char *const files[] = {"DLCData/Pack.mdat"};
+    ASSERT_TRUE(WriteDlcFileList("DLC/1/FileList.dat", 1, files));
+}
+
+TEST_F(FlowTest, FilesOfAContentPackAreReadInPlaceOfTheGames)
+{
+    WritePackValue("DLCData/Pack.mdat", "MyPack", 12);
+    InstallPack();
+    for (const bool isPlayed : {false, true})
+    {
+        SetOnlineServiceActive(isPlayed);
+        InitBlueprints();
+        InitTextTables();
+        Start(true);
+        ASSERT_TRUE(ReachFrontEnd());
+        ASSERT_EQ(GetPackRecords().mCount, 1u);
+        EXPECT_EQ(GetPackRecords()[0].mValue, isPlayed ? 13 : 12);
+        Stop();
+        ClearTextTables();
+        ClearBlueprints();
+    }
+    SetOnlineServiceActive(false);
+    ClearDlcFileTable();
+}
+
 TEST_F(FlowTest, ContentThatIsInstalledInTheMenusIsLoadedBehindANotice)
 {
+    SetOnlineServiceActive(true);
     InitBlueprints();
     InitTextTables();
     Start(true);
@@ -54,26 +98,13 @@ TEST_F(FlowTest, ContentThatIsInstalledInTheMenusIsLoadedBehindANotice)
     UpdateMessageBoxes();
     EXPECT_FALSE(GetFirstMessageBox());
 
-    const NameHash pack = HashName("LatePack");
-    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Integer("Value", 7)};
-    const BlueprintData blueprints[] = {{pack, 0, attributes}, {1, pack, {}}};
-    const BlueprintCategoryData category = {pack, blueprints};
-    ChunkFileWriter description;
-    WritePackRecordChunk(description, pack);
-    WriteBlueprintsChunk(description, {&category, 1});
-    std::filesystem::create_directories("DLCData");
-    ASSERT_TRUE(WriteDataFile("DLCData/Late.mdat", description.Finish(), DataFileMode::Zlb));
-    RegisterDlcInstalledCallback();
-    OnDlcInstalled();
-    UpdateMessageBoxes();
+    InstallPack();
+    ASSERT_TRUE(RunUntil([] { return GetFirstMessageBox() != nullptr; }));
     MessageBox *notice = GetFirstMessageBox();
-    ASSERT_TRUE(notice);
-    EXPECT_EQ(notice->Poll(), MessageBox::Result::Keep);
     EXPECT_EQ(GetPackRecords().mCount, 0u) << "first the player sees why the menus stand still";
-    Frame();
     EXPECT_EQ(notice->Poll(), MessageBox::Result::Keep) << "long enough to be read";
     ASSERT_EQ(GetPackRecords().mCount, 1u);
-    EXPECT_EQ(GetPackRecords()[0].mValue, 7);
+    EXPECT_EQ(GetPackRecords()[0].mValue, 13);
     for (u32 i = 0; i < 125; ++i)
     {
         Frame();
@@ -82,8 +113,9 @@ TEST_F(FlowTest, ContentThatIsInstalledInTheMenusIsLoadedBehindANotice)
     FinishMessageBox(*notice);
     UpdateMessageBoxes();
     EXPECT_FALSE(GetFirstMessageBox());
-    UnregisterDlcInstalledCallback();
     Stop();
+    SetOnlineServiceActive(false);
+    ClearDlcFileTable();
     ClearTextTables();
     ClearBlueprints();
 }

@@ -3,6 +3,7 @@
 // Characters with what they need of data: damage types, a bandage, two weapons.
 
 #include "core/text/name_hash.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -17,7 +18,7 @@
 
 namespace Kovra
 {
-inline constexpr EntityId kFirstPlayer = 1000, kSecondPlayer = 1001;
+inline constexpr EntityId kSecondPlayer = kFirstPlayer + 1;
 inline constexpr NameHash kBase = HashName("Base"), kBullet = HashName("Bullet"), kHarmless = HashName("Harmless");
 inline constexpr NameHash kBandage = HashName("Bandage"), kRounds = HashName("Rounds");
 inline constexpr NameHash kRifle = HashName("Rifle"), kGun = HashName("Gun"); // single shots, and ten a second

@@ -18,6 +18,7 @@
 #include "physics/collision/ray_cast.h"
 #include "physics/joints.h"
 #include "play/level_state.h"
+#include "world/blast_definition.h"
 #include "world/rules/delayed_responses.h"
 #include "world/rules/rule_conditions.h"
 #include "world/rules/rule_responses.h"

@@ -113,6 +113,15 @@ TEST_F(ChatDisplay, LinesAreFilteredAndCannotBeFaked)
     EXPECT_EQ(GetLine(0) + GetLine(1),
               u"\xE881"
               u"Ann (Team):\xE885 go-");
+    const ApplicationState before = GetApplicationState();
+    SetApplicationState(ApplicationState::FrontEnd);
+    OnChatMessage({u"Bob", u"not for us", ChatAudience::LastTeam});
+    OnChatMessage({u"Bob", u"who begins?"});
+    EXPECT_EQ(GetLine(0) + GetLine(1),
+              u"\xE880"
+              u"Bob:\xE884 who begins?-")
+        << "before the match rivals talk";
+    SetApplicationState(before);
     gFeedViewer.mIsTeamGame = false;
     OnChatMessage({u"SERVER", u"\xE883%s\nbye\xE000"});
     EXPECT_EQ(GetLine(0), u"\xE882SERVER:\xE886 %s bye");

@@ -1,8 +1,7 @@
 #include "net/voice/voice_chat.h"
 #include "tests/audio/audio_fixture.h"
 #include "tests/net/node_fixture.h"
-
-#include <cmath>
+#include "tests/support/made_up_voice.h"
 
 namespace Kovra
 {
@@ -19,23 +18,10 @@ struct Speaker
         mVoice.Update();
     }
 
-    /// 10 ms from his microphone: a voice of that pitch, or the room.
-    void Speak(f32 pitch)
-    {
-        i16 samples[kSpeechRate / 100];
-        for (i16 &sample : samples)
-        {
-            const f32 turns = f32(mSample++) / kSpeechRate * pitch;
-            const f32 voice = pitch == 0 ? 0 : 1 - std::fmod(turns, 1.0f); // a sharp edge with every opening
-            sample = i16(voice * 6000 + f32(mSample * 2654435761u >> 26));
-        }
-        mVoice.TakeSamples({samples, kSpeechRate / 100});
-    }
-
     TestNode mNode;
     Peers mPeers{mNode.mNode};
     VoiceChat mVoice{mPeers};
-    u32 mSample = 0;
+    MadeUpVoice mMouth;
 };
 
 class VoiceTest : public AudioFixture
@@ -66,8 +52,8 @@ protected:
         for (f32 time = 0; time < seconds; time += kFrameSeconds)
         {
             TestClock::Advance(kFrameSeconds);
-            mSpeakers[0]->Speak(firstPitch);
-            mSpeakers[1]->Speak(secondPitch);
+            mSpeakers[0]->mMouth.Speak(mSpeakers[0]->mVoice, firstPitch);
+            mSpeakers[1]->mMouth.Speak(mSpeakers[1]->mVoice, secondPitch);
             for (const auto &speaker : mSpeakers)
             {
                 speaker->Step();

@@ -40,6 +40,12 @@ const char *GetWish(const char *name, const char *otherwise)
     return value ? value : otherwise;
 }
 
+/// Nobody sees the woods, and looking through them costs a fifth of the time.
+void HideWoods(GameDriver &game)
+{
+    game.Run("Render.Enable.Instances 0");
+}
+
 /// What is before it is done by somebody who can't be hurt.
 void Skip(GameDriver &game, const Beat &beat)
 {
@@ -151,6 +157,10 @@ TEST(ColumnFight, DISABLED_Whole)
     ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
     gGameSettings.mOptions.mBulletCam = false;
     ColumnFighter fighter(game, {.mSeed = seed});
+    if (betweenPictures == 0)
+    {
+        HideWoods(game);
+    }
     f32 pictured = 0;
     const u32 mostDeaths = u32(std::atoi(GetWish("DEATHS", "6")));
     u32 deaths = 0, lost = 0;
@@ -227,6 +237,7 @@ TEST(ColumnFight, DISABLED_Beat)
     SetDifficultyPreset(gGameSettings.mOptions, HashName(GetWish("DIFFICULTY", "medium")));
     ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
     gGameSettings.mOptions.mBulletCam = false;
+    HideWoods(game);
     Actor *me = FindActor(FindLocalCharacter());
     const f32 health = me->GetHealth();
     me->SetHealth(1e6f);

@@ -14,6 +14,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/players.h"
+#include "game/objects/pickup.h"
+#include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/weapons/item.h"
@@ -55,15 +57,23 @@ public:
     {
     }
 
+    void BeginAgain()
+    {
+        Fighter::BeginAgain();
+        mCrankTime = 0;
+        mIsRiding = false;
+    }
+
 protected:
     void Plan() override
     {
+        RunFromGrenades();
         constexpr f32 kFarthest = 70; // metres: to the next lorry
         mIsAtPost = mIsAtBrake = mHasMark = false;
         // Without any for his rifle he goes though they see him.
         const bool mayFetch = mTime > (HasRifleRounds() ? mLastSeenTime : mNearTime) + 3;
         const bool isTankNear = IsTask(StopTankObjective, ObjectiveState::Ready) && GetPlace().z > 930;
-        const bool fetches = mayFetch && !isTankNear && FetchRounds(kFarthest);
+        const bool fetches = mayFetch && (!isTankNear || !HasRifleRounds()) && FetchRounds(kFarthest);
         if (fetches)
         {
         }
@@ -108,6 +118,24 @@ protected:
     }
 
 private:
+    void RunFromGrenades()
+    {
+        constexpr f32 kFar = 9, kTakes = 2; // metres, seconds
+        for (const GenericProjectile *grenade : GetProjectiles())
+        {
+            const Vector3 way = GetPlace() - grenade->GetPosition();
+            if (Length3(way) < kFar && mTime > mRunTime + kTakes)
+            {
+                Note("runs from a grenade");
+                mRunTime = mTime;
+                mIsHiding = true;
+                mHideTime = mTime - 14 + kTakes;
+                mHidingPlace = GetPlace() + Normalised(Vector3{way.x, 0, way.z}) * kFar;
+                mPlanTime = -10;
+            }
+        }
+    }
+
     /// He goes to meet whoever comes for the lorries, as soon as he is told.
     void Protect()
     {
@@ -211,30 +239,64 @@ private:
         mIsAtPost = !isUsing && IsAt(mPosts[post].mPlace, 1.2f);
     }
 
-    /// He lays a satchel in its way, goes back to where the tank doesn't see him, and shoots it when the tank is there.
-    void StopTank()
+    /// The one that it will still come to.
+    static const Trap *FindSatchel(const Vector3 &tank)
     {
-        const ActorClient &me = *FindLocalPlayerActor();
-        const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
         const Trap *satchel = nullptr;
         for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
-            satchel = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : satchel;
+            const bool isAhead = object->GetClassId() == Trap::kClass && object->GetPosition().z < tank.z + 4;
+            satchel = isAhead ? static_cast<const Trap *>(object) : satchel;
         }
-        if (satchel)
+        return satchel;
+    }
+
+    /// The nearest that lies south of there.
+    Vector3 FindSatchelToTake(f32 north) const
+    {
+        Vector3 best = GetPlace();
+        f32 least = 1e9f;
+        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
-            const Vector3 place = satchel->GetPosition();
-            Use(FindPlaceByRoad(place.z - (HasRifleRounds() ? 34.0f : 20.0f), 6), 1, false);
-            mMark = place;
-            mHasMark = Length3(place - GetPlace()) > 12 && Length3(place - tank) < 5.5f;
+            const auto *pickup =
+                object->IsKindOf(PickupObject::kClass) ? static_cast<const PickupObject *>(object) : nullptr;
+            const f32 distance = Length3(object->GetPosition() - GetPlace());
+            if (pickup && pickup->IsActive() && !pickup->IsTaken() && pickup->GetContent().mItem == kSatchelItem &&
+                pickup->GetPosition().z < north && distance < least)
+            {
+                least = distance;
+                best = pickup->GetPosition();
+            }
+        }
+        return best;
+    }
+
+    /// He lays a satchel in its way, goes back to where the tank doesn't see him, and shoots it when the tank is there.
+    /// When it has come too near he runs.
+    void StopTank()
+    {
+        constexpr f32 kPass = 1100, kAhead = 48, kItSees = 28; // metres
+        const ActorClient &me = *FindLocalPlayerActor();
+        const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+        const Trap *satchel = FindSatchel(tank);
+        mMark = satchel ? satchel->GetPosition() : Vector3();
+        mHasMark = satchel && Length3(mMark - GetPlace()) > 12 && Length3(mMark - tank) < 5.5f;
+        if (!mHasMark && Length3(tank - GetPlace()) < kItSees)
+        {
+            const f32 side = GetPlace().x > FindRoadMiddle(GetPlace().z) ? 8.0f : -8.0f;
+            Use(FindPlaceByRoad(tank.z - kItSees - 12, side), 1, false);
+            mHidingPlace = mIsHiding ? mGoal : mHidingPlace;
+        }
+        else if (satchel)
+        {
+            Use(FindPlaceByRoad(mMark.z - (HasRifleRounds() ? 34.0f : 20.0f), 6), 1, false);
         }
         else if (!me.GetItemHolder()->FindItem(kSatchelItem))
         {
-            Use(OnValleyGround(38, 1023), 0.8f, true);
+            Use(FindSatchelToTake(tank.z - kItSees), 0.8f, true);
         }
         else
         {
-            constexpr f32 kPass = 1100, kAhead = 48; // metres north, metres
             const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f);
             Use(place, 1, false);
             const Item *item = me.GetSelectedItem();
@@ -250,7 +312,7 @@ private:
         }
     }
 
-    f32 mCrankTime = 0;
+    f32 mCrankTime = 0, mRunTime = 0;
     bool mIsRiding = false;
     f32 mLorryHealth = 0, mAlarmTime = -100;
 };

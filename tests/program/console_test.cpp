@@ -86,8 +86,8 @@ TEST_F(ConsoleInTheGame, AnswersByItsRules)
         {"help nothing", "Command 'nothing' not found.\n"},
 
         {"listcmds core.",
-         "Available console commands:\n    Core.HostMatch\n    Core.JoinMatch\n    Core.ListUnbuiltFlow\n"
-         "    Core.ListUnbuiltSteps\n    Core.Quit\n    Core.Restart\n    Core.StartGame\n"},
+         "Available console commands:\n    Core.HostMatch\n    Core.JoinMatch\n    Core.Quit\n    Core.Restart\n    "
+         "Core.StartGame\n"},
         {"listvars LOAD", "Available variables:\n    Load.Progress\n    Load.ReadyToContinue\n"},
         {"listcmds Font", "Available console commands:\n    [none found matching specified prefix]\n"},
 

@@ -16,6 +16,7 @@
 #include "online/users/local_user.h"
 #include "platform/files/files.h"
 #include "play/game_rules.h"
+#include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "play/selected_level.h"
 #include "resources/chunks/buffer_streams.h"
@@ -82,13 +83,15 @@ static Game Describe()
 class ContinuedGame : public testing::Test
 {
 protected:
-    /// Somebody falls, a shot is fired, the player has moved on, and the program ends.
-    void PlayAndQuit()
+    /// Somebody falls, a shot is fired, the player has moved on, and the power goes.
+    void PlayUntilThePowerGoes()
     {
         Player player(kQuick);
         ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
         EXPECT_EQ(Player::GetFocus(), kPlay) << "nothing to continue yet";
-        ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
+        ASSERT_TRUE(player.Choose(kPlay) && player.Choose("Campaign.Missions") && player.See(Names::kMissionsPage));
+        player.PressKey(kKeyReturn); // the first card
+        ASSERT_TRUE(player.Choose("StartDifficulty.hard") && player.ReachPlay());
         player.Wait(1);
         mBegin = Describe();
         ASSERT_GT(mBegin.mEnemies.size(), 1u);
@@ -103,9 +106,10 @@ protected:
         ASSERT_LT(mSaved.mEnemies.size(), mBegin.mEnemies.size());
         ASSERT_LT(mSaved.mRounds, mBegin.mRounds);
         player.HoldKey('W', 1); // is lost
+        WaitForSavedFiles();
+        std::filesystem::copy(GetSaves(), mKept.GetPath(), std::filesystem::copy_options::recursive);
         player.Stop();
         EXPECT_EQ(player.TakeOutput(), "");
-        std::filesystem::copy(GetSaves(), mKept.GetPath(), std::filesystem::copy_options::recursive);
     }
 
     /// The next start of the program finds the files.
@@ -126,7 +130,7 @@ protected:
 
 TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
 {
-    PlayAndQuit();
+    PlayUntilThePowerGoes();
     Player player({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
     GiveBackSave();
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
@@ -141,6 +145,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(now.mRounds, mSaved.mRounds);
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], kKills);
     EXPECT_EQ(gCareer[0].mCounters[u32(Statistic::Kills)], kKills) << "of all games: the same ones";
+    EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard")) << "as that mission was chosen";
     EXPECT_TRUE(player.WaitUntil([] { return IsSpeakerTalking(kNoEntity); })) << "he is told once more what to do";
 
     // Who begins anew and leaves before the next checkpoint still has the old one.
@@ -172,7 +177,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
 
 TEST_F(ContinuedGame, IsRefusedWithOtherData)
 {
-    PlayAndQuit();
+    PlayUntilThePowerGoes();
     TestFolder data;
     GameDriver::LinkDataWithoutLevels();
     for (const auto &entry : std::filesystem::directory_iterator(GameDriver::GetBuiltDataFolder() + "/Envs"))
@@ -296,6 +301,10 @@ TEST(Checkpoint, DISABLED_HowLongSavingTakes)
         ASSERT_TRUE(SaveCheckpoint());
         count(written, start);
         const Clock::time_point middle = Clock::now();
+        ChangeProfile(ProfileFile::Statistics);
+        ChangeProfile(ProfileFile::Achievements);
+        ChangeProfile(ProfileFile::Settings);
+        SaveProfile();
         PostSaveRequest(SaveRequest::StoreCheckpoint);
         UpdateProfileSaves();
         count(stored, middle);

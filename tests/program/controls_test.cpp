@@ -15,6 +15,7 @@
 #include "game/weapons/item.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -79,6 +80,9 @@ TEST(Controls, AreTakenAndGivenByTheLevel)
     EXPECT_TRUE(getText());
     Send(ToGameSystem, MessageId::HidePrompt, WordPayload{20});
     EXPECT_FALSE(getText());
+    gPlayerProfile.mOptions.mHasTutorials = false;
+    Send(ToGameSystem, MessageId::ShowPrompt, PromptPayload{.mSlot = 20, .mTextCategory = kTexts, .mText = kKey});
+    EXPECT_FALSE(getText()) << "he knows";
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
 }
 
@@ -191,6 +195,75 @@ TEST(Controls, OpenTheScopeWhileHeAims)
     FeedMouseButton(1, false);
     soldier.Hold({}, 4);
     EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+}
+
+/// Those that other tests don't set.
+TEST(Controls, FollowThePlayersOptions)
+{
+    Soldier soldier(60);
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    /// Radians to the right; the first of them in the first frame.
+    const auto turn = [&soldier](f32 *outFirst = nullptr)
+    {
+        const auto getSide = [&soldier] { return Cross3(kWorldDown, soldier.GetCamera().mLookDirection); };
+        const Vector3 side = getSide();
+        FeedMouseMotion(40, 0);
+        soldier.Frames(1);
+        const f32 first = std::acos(std::min(Dot3(Normalised(side), Normalised(getSide())), 1.0f));
+        soldier.Hold({}, 3);
+        const f32 all = std::acos(std::min(Dot3(Normalised(side), Normalised(getSide())), 1.0f));
+        outFirst ? void(*outFirst = first / all) : void();
+        return all;
+    };
+    f32 sharp = 0, smooth = 0;
+    turn(&sharp);
+    gControlOptions.mSmoothsMouse = true;
+    BindPlayerControls();
+    turn(&smooth);
+    EXPECT_LT(smooth, sharp * 0.8f);
+    gControlOptions.mSmoothsMouse = false;
+    BindPlayerControls();
+
+    const auto getSlope = [&soldier] { return std::fabs(soldier.GetCamera().mLookDirection.y); };
+    soldier.Turn(0, -150);
+    soldier.Hold({}, 30);
+    const f32 slope = getSlope();
+    EXPECT_GT(slope, 0.1f);
+    gControlOptions.mAutoCentreView = true;
+    soldier.Hold({}, 30);
+    EXPECT_LT(getSlope(), slope / 2);
+
+    for (const bool keepsZoom : {false, true})
+    {
+        gControlOptions.mKeepsZoom = keepsZoom;
+        soldier.mGame.Click(2);
+        soldier.Hold({}, 6);
+        ASSERT_EQ(controller.mViewMode, ViewMode::Scope);
+        FeedMouseWheel(1);
+        soldier.Hold({}, 4);
+        EXPECT_GT(controller.mZoom.mZoom, 0);
+        gControlOptions.mAimSensitivityX = 0.2f;
+        const f32 slow = turn();
+        gControlOptions.mAimSensitivityX = 1;
+        EXPECT_GT(turn(), slow * 1.5f);
+        soldier.mGame.Click(2);
+        soldier.Hold({}, 6);
+        ASSERT_EQ(controller.mViewMode, ViewMode::Normal);
+        EXPECT_EQ(controller.mZoom.mZoom > 0, keepsZoom);
+    }
+
+    gControlOptions.mReloads = false;
+    const Item &rifle = *soldier.Get().GetCurrentWeapon();
+    for (u32 shot = 0; shot < 20 && rifle.GetUnits() > 0; ++shot)
+    {
+        soldier.mGame.Click(0);
+        soldier.Hold({}, 10);
+    }
+    soldier.Hold({}, 40);
+    EXPECT_EQ(rifle.GetUnits(), 0u) << "he does it himself";
+    soldier.Tap('R');
+    soldier.Hold({}, 40);
+    EXPECT_TRUE(rifle.IsFull());
 }
 
 TEST(Controls, AnEmptyWeaponIsLoadedWithoutThem)

@@ -25,6 +25,7 @@
 #include "game/objects/explosion.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item_definition.h"
@@ -238,6 +239,12 @@ TEST_F(Convoy, IsWonAtTheFort)
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     gAreCutscenesSkipped = false;
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    // Who hits its driver has stopped the tank: nobody needs to go on fighting what stands there.
+    DamageEvent shot = MakeDamageEvent(HashName("Bullet"), kOldTankId, 110, FindLocalCharacter());
+    shot.mPart = static_cast<i32>(VehicleAttribute::kHatch);
+    FindVehicle(kOldTankId)->TakeDamage(shot, false, true);
+    EXPECT_FALSE(FindVehicle(kOldTankId)->IsDestroyed());
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kOldTankId)->IsDestroyed(); }, kFrame));
     BringLorries(ConvoyBay::Fort, 110);
     EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 45));
     ExpectVictory();
@@ -448,6 +455,9 @@ TEST_F(Convoy, DISABLED_Looks)
         {"quarry_inside", at(28, 850, 1.7f), at(48, 862, 4)},
         {"ledge", at(57, 866, 1.7f), near(1060, 0, 1)},
         {"below_pass", near(960, 0, 1.7f), near(1060, 0, 2)},
+        {"ruins", near(1006, -3, 1.7f), at(37, 1021, 1)},
+        {"ruins_behind", at(41, 1016, 1.7f), at(35, 1021.4f, 0.8f)},
+        {"ambush", near(976, 8, 1.7f), near(1010, 1, 1)},
         {"pass", near(1080, 0, 1.7f), near(1180, 0, 2)},
         {"fort", near(1196, 0, 1.7f), kFortInValley + At(0, 0, 8)},
         {"above", near(300, -60, 70), near(420, 0, 0)},

@@ -6,7 +6,6 @@
 #include "audio/music/music.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_plan.h"
-#include "data/sounds/synthesis.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -26,21 +25,6 @@ static u32 CountHeardLayers()
 static void Trigger(EntityId id)
 {
     SendEntityMessage(*FindEntity(id), CreateEntityMessage(MessageId::Trigger), id);
-}
-
-/// Loudness as people hear it, in LU below full scale: low tones count less.
-static f64 MeasureLoudness(const Samples &sound)
-{
-    f64 energy = 0;
-    for (const u32 side : {0u, 1u})
-    {
-        const Signal heard = Filtered(PickChannel(sound, side, 2), Pass::High, 60, 0.5f);
-        const Signal bright = Filtered(heard, Pass::High, 1500);
-        Signal weighted = heard;
-        MixInto(weighted, bright, 0.58f);
-        energy += MeasureEnergy(weighted) / f64(weighted.size());
-    }
-    return EnergyToDecibels(energy) - 0.7;
 }
 
 TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)

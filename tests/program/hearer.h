@@ -3,6 +3,7 @@
 #include "audio/audio.h"
 #include "audio/engine/voice_stream.h"
 #include "core/maths/scalar.h"
+#include "data/sounds/synthesis.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
@@ -67,5 +68,20 @@ private:
 inline f64 GetLevel(const Samples &sound)
 {
     return std::max<f64>(EnergyToDecibels(MeasureEnergy(sound) / f64(sound.size())), kSilence);
+}
+
+/// Loudness as people hear it, in LU below full scale: low tones count less.
+inline f64 MeasureLoudness(const Samples &sound)
+{
+    f64 energy = 0;
+    for (const u32 side : {0u, 1u})
+    {
+        const Signal heard = Filtered(PickChannel(sound, side, 2), Pass::High, 60, 0.5f);
+        const Signal bright = Filtered(heard, Pass::High, 1500);
+        Signal weighted = heard;
+        MixInto(weighted, bright, 0.58f);
+        energy += MeasureEnergy(weighted) / f64(weighted.size());
+    }
+    return EnergyToDecibels(energy) - 0.7;
 }
 }

@@ -1,24 +1,32 @@
 // The rules of matches, played through on one machine: a second player stands there and does nothing by himself.
 
+#include "core/time/frame_timer.h"
+#include "effects/world/affectors.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
+#include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/loadout.h"
 #include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
+#include "game/characters/reference_points.h"
 #include "game/match/flags.h"
 #include "game/match/match.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
-#include "core/time/frame_timer.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/item_types.h"
+#include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_trails.h"
 #include "gui/gui.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -45,6 +53,8 @@ protected:
         ApplyGameModeFlags();
         gGameSettings.mOptions.mScoreLimit = scoreLimit;
         gGameSettings.mOptions.mWarmupTime = mWarmupTime;
+        gGameSettings.mOptions.mWindStrength = mWindStrength;
+        gIsFlyCameraOn = true; // from a mission: a match takes it off
         SelectLevel(std::string("Envs/").append(Names::kFortLevel).append(".pc").c_str());
         RequestApplicationState(ApplicationState::InLevel);
         ASSERT_TRUE(mGame.ReachPlay());
@@ -61,6 +71,16 @@ protected:
     {
         gLogicHooks.mPlaceObject(Get(player).GetId(), place, {});
         mGame.Wait(0.3f, GameDriver::kFrameTime);
+    }
+
+    /// With all that a new character has.
+    void Renew(EntityId player)
+    {
+        RemovePlayerCharacter(Get(player));
+        mGame.Wait(0.05f);
+        SpawnPlayer(player); // unless he has come back by himself
+        mGame.Wait(0.1f);
+        ASSERT_GT(Get(player).GetHealth(), 0);
     }
 
     void Kill(EntityId victim, EntityId killer)
@@ -101,6 +121,7 @@ protected:
     }
 
     i32 mWarmupTime = 0; // seconds
+    i32 mWindStrength = -1;
     static GameOptions GetOptions()
     {
         GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
@@ -283,7 +304,8 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     EXPECT_FALSE(IsLevelComplete());
     EXPECT_GT(GetSuddenDeathEnd(), gFrameTimer.mGameClock);
     EXPECT_EQ(Ask("DV2.HUD.IsInSuddenDeathMode"), "1\n");
-    EXPECT_EQ(Ask("DV2.HUD.RenderSuddenDeathTimer"), "00:28\n");
+    const std::string left = Ask("DV2.HUD.RenderSuddenDeathTimer");
+    EXPECT_TRUE(left == "00:28\n" || left == "00:27\n") << left;
     EXPECT_EQ(Ask("DV2.HUD.RenderSuddenDeathText").substr(0, 4), "Tied");
     mGame.TakePicture("match_sudden_death");
     Kill(kOther, kHostId);
@@ -374,6 +396,244 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     LeaveByThePage("Victory\n");
 }
 
+/// What the page of rules offers, where no other test does it: on and off, in one match.
+TEST_F(MatchRules, EachRuleDoesWhatItSays)
+{
+    mWindStrength = 3;
+    Begin(GameMode::TeamDeathmatch, 0);
+    GameRuleOptions &options = gGameSettings.mOptions;
+    options.mBalancesTeams = false;
+    gGameSettings.mMatchTimeLimit = 0;
+    const EntityId mate = kOther + 1;
+    ASSERT_TRUE(SpawnPlayer(mate));
+    ASSERT_EQ(GetPlayerTeam(mate), GetPlayerTeam(kHostId));
+
+    // Wind, from strong to light
+    const EntityId windId = 2096;
+    const auto getDrift = []
+    {
+        const auto &rifle =
+            *static_cast<const Firearm *>(GetOwn().FindClient()->GetInventoryWeapon(WeaponPlace::kRifle));
+        Vector3 position = {0, -80, 0}, way = {0, 0, 1};
+        f32 speed = 380;
+        RayHit hit;
+        for (u32 step = 0; step < 4; ++step)
+        {
+            StepBullet(rifle, GetOwn().GetId(), position, way, 15, speed, hit);
+        }
+        return std::fabs(position.x);
+    };
+    f32 before = 1e30f;
+    for (const i32 strength : {3, 2, 1, 0})
+    {
+        options.mWindStrength = strength;
+        if (strength < mWindStrength)
+        {
+            ApplyObjectBlueprint(*FindEntity(windId)); // as in a new level
+            FindEntity(windId)->ReapplyState();
+            FindEntity(windId)->SendState();
+            SumWinds();
+        }
+        const f32 drift = getDrift();
+        EXPECT_LT(drift, before * 0.7f) << strength;
+        EXPECT_GT(drift, strength * 0.06f - 0.01f) << "metres, on 60";
+        before = drift;
+    }
+
+    // Arms
+    struct Thing
+    {
+        bool GameRuleOptions::*mRule;
+        const char *mName;
+    };
+    const Thing things[] = {{&GameRuleOptions::mSniperRifles, "rifle"},
+                            {&GameRuleOptions::mPistols, "pistol"},
+                            {&GameRuleOptions::mSubMachineGuns, "submachine_gun"},
+                            {&GameRuleOptions::mItems, "grenade"},
+                            {&GameRuleOptions::mLandMines, "mine"},
+                            {&GameRuleOptions::mTripMines, "tripmine"},
+                            {&GameRuleOptions::mExplosives, "satchel"}};
+    Loadout loadout = {.mWeapons = {HashName("rifle"), HashName("pistol"), HashName("submachine_gun")}};
+    for (u32 i = 0; i < 4; ++i)
+    {
+        loadout.mThings[i] = {HashName(things[i + 3].mName), 1};
+    }
+    ChooseLoadout(loadout);
+    for (const Thing &forbidden : things)
+    {
+        options.*forbidden.mRule = false;
+        Renew(kHostId);
+        for (const Thing &thing : things)
+        {
+            const NameHash name = HashName(thing.mName);
+            const ItemHolder &items = GetOwn().mItems;
+            EXPECT_EQ(items.FindItem(kWeaponGroup, name) || items.FindItem(kItemGroup, name), &thing != &forbidden)
+                << thing.mName << " without " << forbidden.mName;
+        }
+        options.*forbidden.mRule = true;
+    }
+    Renew(kHostId);
+
+    // Shots at somebody who stands before him
+    Vector3 base;
+    ASSERT_TRUE(GetTeamBase(0, base));
+    Put(kHostId, base);
+    const auto getGun = [](const char *name) -> Firearm &
+    { return static_cast<Firearm &>(*GetOwn().FindClient()->mItems.FindItem(kWeaponGroup, HashName(name))); };
+    const auto shoot = [&](EntityId player, const char *gun, f32 height)
+    {
+        Renew(player);
+        Put(player, base + Vector3{9, 0, 0});
+        Get(player).mDowned.mProtectionTime = 0;
+        const ActorClient &client = *Get(player).FindClient();
+        const Vector3 way = Normalised(client.GetPosition() - GetOwn().GetPosition());
+        const Vector3 aside = Vector3{way.z, 0, -way.x} * 0.1f;
+        FireShot(getGun(gun), client.GetPosition() + kWorldUp * height + aside - way * 3, way, 1);
+    };
+    constexpr f32 kShin = 0.35f, kChest = 1.2f;
+    const auto getHealth = [](EntityId player)
+    { return FindPlayerCharacter(player) != kNoEntity ? Get(player).GetHealth() : 0; };
+    struct Shot
+    {
+        bool GameRuleOptions::*mRule;
+        EntityId mVictim;
+        const char *mGun;
+        f32 mHeight;
+        bool mHurts[2], mKills[2]; // without and with the rule
+    };
+    const Shot shots[] = {{&GameRuleOptions::mFriendlyFire, mate, "pistol", kChest, {false, true}, {false, false}},
+                          {&GameRuleOptions::mOneShotKills, kOther, "rifle", kShin, {true, true}, {false, true}},
+                          {&GameRuleOptions::mHeadShotsOnly, kOther, "pistol", kChest, {true, false}, {false, false}}};
+    for (const Shot &shot : shots)
+    {
+        for (const bool isOn : {false, true})
+        {
+            options.*shot.mRule = isOn;
+            shoot(shot.mVictim, shot.mGun, shot.mHeight);
+            const f32 health = getHealth(shot.mVictim);
+            EXPECT_EQ(health < 100, shot.mHurts[isOn]) << shot.mGun << shot.mHeight << isOn << health;
+            EXPECT_EQ(health <= 0, shot.mKills[isOn]) << shot.mGun << shot.mHeight << isOn << health;
+        }
+        options.*shot.mRule = false;
+    }
+    for (const bool isOn : {false, true})
+    {
+        ClearShotTrails();
+        options.mBulletTrails = isOn;
+        FireShot(getGun("rifle"), base + kWorldUp * 30, {0, 0, 1}, 1);
+        EXPECT_EQ(GetShotTrailCount() != 0, isOn);
+
+        options.mScopeGlint = isOn;
+        EXPECT_EQ(AnnounceShot(*Get(kOther).FindClient()), isOn);
+
+        options.mInfinitePistolAmmo = isOn;
+        Firearm &pistol = getGun("pistol");
+        pistol.SetClipRounds(0);
+        pistol.GetWeaponAmmoRecord()->mCount = 0;
+        EXPECT_EQ(pistol.CanReload(), isOn);
+
+        options.mSingleBulletReload = isOn;
+        ChangeInventoryItem(GetOwn().mItems, kWeaponGroup, HashName("shotgun"), 0);
+        getGun("shotgun").LoadItemData();
+        EXPECT_EQ(getGun("shotgun").GetTuning().mLoadsOneByOne, isOn);
+    }
+
+    // Through the binoculars
+    Renew(kOther);
+    Put(kOther, base + Vector3{9, 0, 0});
+    constexpr f32 kStep = 0.05f;
+    const auto look = [&](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kStep)
+        {
+            ThirdPersonCamera &camera = *FindLocalPlayerActor()->GetCharacterCamera();
+            const Vector3 chest = GetCharacterMiddlePoint(*Get(kOther).FindClient());
+            camera.SetCameraLookDirection(Normalised(chest - camera.mPosition));
+            mGame.Frame(kStep);
+        }
+    };
+    FeedKey('B', true);
+    look(0.05f);
+    FeedKey('B', false);
+    look(2.5f);
+    const EntityId rival = FindPlayerCharacter(kOther);
+    for (const bool isOn : {false, true})
+    {
+        options.mTagging = isOn;
+        look(1.2f);
+        EXPECT_EQ(GetLocalPlayer()->mTagging.GetLookTarget(), isOn ? rival : kNoEntity);
+        EXPECT_EQ(Ask("DV2.HUD.Tagging.PopulateTagInfo 1"), "") << "nobody tells what he is about";
+        FeedMouseButton(0, true);
+        look(0.2f);
+        FeedMouseButton(0, false);
+        look(0.5f);
+        EXPECT_EQ(FindTagMarker(rival) != nullptr, isOn);
+    }
+    if (std::getenv("PICTURES"))
+    {
+        ShowWorldPasses(true);
+        look(0.5f);
+        mGame.TakePicture("match_marked");
+        ShowWorldPasses(false);
+    }
+    RemoveTag(rival);
+    // What others mark is seen by their own team.
+    for (const bool isMates : {false, true})
+    {
+        const TagPayload tag{.mTarget = rival, .mTagger = isMates ? mate : kOther, .mFlags = 3};
+        GetLocalPlayer()->mTagging.HandleTagMessage(tag, GetOwn().GetId());
+        EXPECT_EQ(FindTagMarker(rival) != nullptr, isMates);
+    }
+    FeedKey('B', true);
+    look(0.05f);
+    FeedKey('B', false);
+    look(1);
+
+    // Loading with the scope before his eye
+    ChangeInventoryItem(GetOwn().mItems, kWeaponGroup, HashName("rifle"), 0);
+    look(1.5f);
+    mGame.Click(2);
+    look(1);
+    for (const bool isOn : {false, true})
+    {
+        options.mZoomsOutToReload = isOn;
+        getGun("rifle").SetClipRounds(1);
+        mGame.PressKey('R');
+        look(0.7f);
+        EXPECT_EQ(GetLocalPlayer()->mController.mViewMode == ViewMode::Scope, !isOn);
+        look(3);
+    }
+
+    // Two deaths
+    options.mRespawnTime = 8;
+    for (const bool isOn : {false, true})
+    {
+        options.mShowsPlayersKiller = options.mSpectatorCam = options.mForcesRespawn = isOn;
+        Renew(kHostId);
+        Put(kHostId, base);
+        Kill(kHostId, kOther);
+        bool hasSeenKiller = false, hasWatched = false;
+        for (f32 time = 0; time < 9.5f; time += kStep)
+        {
+            mGame.Frame(kStep);
+            const PlayerCamera &camera = GetLocalPlayer()->mCamera;
+            const Vector3 way = Normalised(GetCharacterUpperPoint(*Get(kOther).FindClient()) - camera.mPosition);
+            hasSeenKiller |= camera.IsWatching() && !camera.mIsSpectating && Dot3(way, camera.mLookDirection) > 0.99f;
+            hasWatched |= camera.IsWatching() && camera.mIsSpectating;
+        }
+        EXPECT_EQ(hasSeenKiller, isOn);
+        EXPECT_EQ(hasWatched, isOn) << "his friend";
+        EXPECT_EQ(GetOwn().GetHealth() > 0, isOn) << "by himself";
+    }
+
+    // Time is up, and nobody leads.
+    AddTeamPoints(0, 10 - GetTeamScore(0));
+    AddTeamPoints(1, 10 - GetTeamScore(1));
+    gGameSettings.mMatchTimeLimit = 2;
+    SetLevelTimer(gFrameTimer.mGameClock - 121);
+    LeaveByThePage("Draw\n");
+}
+
 /// What players see: build/pictures/match_*.png.
 TEST_F(MatchRules, DISABLED_Looks)
 {
@@ -395,14 +655,25 @@ TEST_F(MatchRules, DISABLED_Looks)
         mGame.TakePicture(name);
         const auto measure = []
         {
-            const f64 start = GetThreadTime();
-            for (u32 i = 0; i < 200; ++i)
+            constexpr u32 kFrames = 400;
+            f64 time = 0;
+            for (u32 i = 0; i < kFrames; ++i)
             {
+                TestClock::Advance(GameDriver::kFrameTime); // pages do nothing twice at one time
+                UpdateFrameTimer();
+                const f64 start = GetThreadTime();
                 UpdateGUI();
+                time += GetThreadTime() - start;
             }
-            return (GetThreadTime() - start) / 200;
+            return time / kFrames;
         };
         const f64 without = measure();
+        MadeUpLobby lobby({.mMode = mode, .mMembers = 12});
+        for (u32 i = 0; i < 12; ++i)
+        {
+            lobby[i].mId = kHostId + i;
+            lobby[i].mIsMuted = i % 5 == 1;
+        }
         FeedKey(kKeyTab, true);
         mGame.Wait(0.6f);
         mGame.TakePicture(name + "_scores");

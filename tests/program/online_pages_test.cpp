@@ -6,7 +6,10 @@
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/row_content.h"
 #include "gui/widgets/list_box.h"
+#include "net/service/steam.h"
 #include "online/lobby/automatch_tuning.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
@@ -16,6 +19,7 @@
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
+#include "tests/support/made_up_voice.h"
 #include "tests/support/thread_time.h"
 
 namespace Kovra
@@ -172,6 +176,26 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
 
+    // Each line of the rules changes the game, and the others hear of it.
+    const GameRuleOptions usual = edited.mOptions;
+    u32 changed = 0;
+    for (u32 row = 0; !Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()).empty(); ++row)
+    {
+        const std::string value = "Frontend.ServerSettings.Rules.Value " + std::to_string(row);
+        const std::string before = Answer(value.c_str());
+        Answer(("Frontend.ServerSettings.Rules.Next " + std::to_string(row)).c_str());
+        EXPECT_NE(Answer(value.c_str()), before) << row;
+        changed += edited.mOptions != usual;
+        gGameSettings.mOptions = edited.mOptions;
+        const LobbySettingsBlock told = BuildLobbySettingsBlock(true);
+        gGameSettings.mOptions = {};
+        ApplyLobbySettingsBlock(told);
+        EXPECT_EQ(gGameSettings.mOptions, edited.mOptions) << row;
+        Answer(("Frontend.ServerSettings.Rules.Previous " + std::to_string(row)).c_str());
+        GetEditedSettings().mOptions = usual; // the wind has a value that nobody can choose again
+    }
+    EXPECT_GE(changed, 20u);
+
     EXPECT_EQ(gAutomatchTuning.mFullTime, 30) << "as the data say";
     EXPECT_EQ(gAutomatchTuning.mGrace, 5) << "they say nothing";
 
@@ -213,6 +237,71 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(Answer("Multiplayer.GetSpamMessageByIndex 0"), "") << "the next lobby has other people";
 }
 
+/// Takes a list's row with the focus in the page's menu, and chooses it. Lists lie side by side, to the right.
+static void ChooseRow(Player &player, Device device, const char *list, u32 place)
+{
+    if (device == Device::Mouse)
+    {
+        const Vector2 corner = GetList(list).GetRect().mMin;
+        player.PointAt(corner.x + 60, corner.y + 16);
+        player.PointAt(corner.x + 64, corner.y + 16);
+        player.Click();
+        return;
+    }
+    for (u32 i = 0; i < place; ++i)
+    {
+        device == Device::Pad ? player.PressPad(kPadRight) : player.PressKey(kKeyRight);
+    }
+    device == Device::Pad ? player.PressPad(kPadA) : player.PressKey(kKeyReturn);
+}
+
+static NameHash GetSign(const char *command)
+{
+    ImageElement image;
+    const PopulateTargetScope scope(&image);
+    Answer(command);
+    return image.mTile;
+}
+
+TEST(OnlinePages, WhoAnnoysIsMutedWithEveryDeviceAndStaysSo)
+{
+    Player player(kWithPictures);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
+    ASSERT_TRUE(player.See(Names::kMatchMenuPage));
+    constexpr NameHash kMuted = HashName(MatchNames::kMutedTile), kHost = HashName(MatchNames::kHostTile);
+    const auto open = [&player](const char *page)
+    {
+        CloseAllMenuPages(true);
+        OpenMenuPage(HashName(page));
+        return player.See(page);
+    };
+    for (const Device device : {Device::Keyboard, Device::Pad, Device::Mouse})
+    {
+        SCOPED_TRACE(static_cast<int>(device));
+        player.Take(device);
+        {
+            MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch, .mMembers = 4});
+            ASSERT_TRUE(open(Names::kTeamLobbyPage));
+            EXPECT_EQ(GetSign("Frontend.Lobby.Team1.ShowSign 0"), kHost);
+            ChooseRow(player, device, "TeamLobby.Players2", 2);
+            EXPECT_TRUE(lobby[1].mIsMuted);
+            EXPECT_EQ(GetSign("Frontend.Lobby.Team2.ShowSign 0"), kMuted);
+        }
+        // They come back, and a game begins: its pause has the same list.
+        MadeUpLobby lobby({.mMode = GameMode::CoopCampaign, .mMembers = 4, .mLocal = 2});
+        EXPECT_TRUE(lobby[1].mIsMuted);
+        ASSERT_TRUE(open(MatchNames::kPlayersPage));
+        EXPECT_EQ(GetSign("Frontend.Players.ShowSign 1"), kMuted);
+        ChooseRow(player, device, "Players.List", 0);
+        EXPECT_TRUE(lobby[0].mIsMuted);
+        ChooseRow(player, device, "Players.List", 0);
+        EXPECT_FALSE(lobby[0].mIsMuted);
+        player.Run("Voice.UnMute ben");
+        EXPECT_FALSE(lobby[1].mIsMuted);
+        player.TakeOutput();
+    }
+}
+
 TEST(OnlinePages, MatchesRotate)
 {
     Player player(kQuick);
@@ -249,6 +338,37 @@ TEST(OnlinePages, MatchesRotate)
     EXPECT_EQ(GetRotationEntryMode(63), GameMode::Deathmatch);
     EXPECT_EQ(GetRotationEntryMode(64), GameMode::Solo);
     player.TakeOutput();
+
+    // Those that no list offers can't rotate. The host of a match types their number, and nobody else.
+    player.Run("MapRotation.AddMap \"The fort\" DOM");
+    EXPECT_EQ(player.TakeOutput(), "Must specify a valid gametype.\n");
+    struct Typed
+    {
+        GameMode mLobby;
+        bool mIsHosting;
+        GameMode mMode;
+        bool mIsTaken;
+    };
+    const Typed numbers[] = {{GameMode::TeamDeathmatch, true, GameMode::AttackDefend, true},
+                             {GameMode::TeamDeathmatch, false, GameMode::AttackDefend, false},
+                             {GameMode::TeamDeathmatch, true, GameMode::CoopCampaign, false},
+                             {GameMode::CoopCampaign, true, GameMode::Domination, false},
+                             {GameMode::CoopCampaign, true, GameMode::CoopWaves, false}}; // without a place
+    for (const Typed &typed : numbers)
+    {
+        const MadeUpLobby lobby({.mMode = typed.mLobby, .mIsHosting = typed.mIsHosting});
+        gGameSettings.mMode = typed.mLobby;
+        ApplyLobbyGameSettings(gGameSettings, false);
+        player.Wait(0.2f);
+        player.Run("Dravik2.Settings.GameType " + std::to_string(i32(typed.mMode)));
+        player.Wait(0.2f);
+        EXPECT_EQ(gGameSettings.mMode, typed.mIsTaken ? typed.mMode : typed.mLobby) << i32(typed.mMode);
+        EXPECT_EQ(GetLobby().GetMembers()->mBlock.mTeamCount, GetTeamCountForGameType(typed.mLobby));
+    }
+    gGameSettings.mMode = GameMode::TeamDeathmatch; // no lobby
+    player.Run("Dravik2.Settings.GameType 11");
+    player.Wait(0.2f);
+    EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch);
 }
 
 /// Whoever is alone in the lobby of a mission needs to wait for nobody.
@@ -335,9 +455,26 @@ TEST(OnlinePages, DISABLED_Look)
         look(Names::kInvitePage);
         look(MatchNames::kVotePage);
     }
+    for (const u32 members : {2u, 12u})
     {
-        MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch, .mMembers = 5, .mLocal = 1, .mIsHosting = false});
-        look(Names::kTeamLobbyPage);
+        MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch, .mMembers = members, .mLocal = 1, .mIsHosting = false});
+        for (u32 i = 1; i < members; i += 4)
+        {
+            WidenText(lobby[i].mName, "Maximilian von Wolkenstein-Moor", 33);
+            lobby[i].mPing = 999;
+            lobby[i].mIsMuted = i > 1;
+        }
+        MadeUpVoice voice;
+        lobby[1].mUser = GetPeers().GetNode().GetUser();
+        CloseAllMenuPages(true);
+        OpenMenuPage(HashName(Names::kTeamLobbyPage));
+        for (u32 i = 0; i < 60; ++i)
+        {
+            voice.Speak(GetVoiceChat(), 120, 2);
+            player.Wait(0.02f, 0.02f);
+        }
+        player.TakePicture("online_TeamLobby" + std::to_string(members));
+        look(MatchNames::kPlayersPage);
     }
     look(Names::kBrowserPage);
     FindMadeUpGames(5);

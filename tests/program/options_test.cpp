@@ -296,6 +296,9 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     EXPECT_NEAR(GetNumber(u"Frontend.Options.Audio.SFXVolume"), 0.1f, 0.01f);
     EXPECT_NEAR(FindCategory(HashName(kOptionCategoryNames[kEffectsVolume]))->mSettings.mVolume, 0.1f, 0.01f);
     player.TakePicture("options_sound");
+    player.PressKey(kKeyF1);
+    player.Wait(0.5f);
+    EXPECT_GT(GetNumber(u"Frontend.Options.Audio.SFXVolume"), 0.5f) << "as it was at first";
     player.GoBack();
     EXPECT_TRUE(player.See(Names::kOptionsPage));
     player.GoBack();
@@ -335,6 +338,13 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     EXPECT_EQ(gGameSettings.mOptions.mDifficulty, HashName("easy"));
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("easy"));
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
+
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Controls") && player.See("ControlOptions"));
+    player.PressKey(kKeyF1);
+    ASSERT_TRUE(AnswerYes(player) && player.See("ControlOptions"));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Back"));
+    EXPECT_EQ(gControlOptions, ControlOptions()) << "all of the page is put back";
 
     ASSERT_TRUE(player.Choose("Pause.Resume"));
     player.Wait(1);

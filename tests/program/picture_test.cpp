@@ -289,7 +289,7 @@ TEST(PictureInPlay, TellsWhatHeFeels)
     EXPECT_EQ(GetWeight(kFocusPicture), 0);
 
     // A level's own sets come by message.
-    MenuActionPayload dark = {HashName(kDownedPicture), 1, 0};
+    EffectSetPayload dark = {HashName(kDownedPicture), 1, 0};
     HandleEngineSystemMessage({.mId = MessageId::RunMenuAction, .mPayloadSize = sizeof(dark), .mPayload = &dark});
     game.Frame();
     EXPECT_EQ(GetWeight(kDownedPicture), 1);

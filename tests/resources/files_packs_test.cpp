@@ -92,6 +92,11 @@ TEST_F(ContentPacks, DamagedListsReplaceNothing)
     char *data = ReadWholeFile(path.c_str(), 32768, size);
     const std::string list(data, size);
     FreeHeap(data);
+    Write(mPackFolder + "a");
+    Write(mPackFolder + "b");
+    EXPECT_FALSE(ReadDlcFileList(path.c_str())) << "it is still being copied";
+    EXPECT_FALSE(IsInContentPack("a"));
+    Write(mPackFolder + "c");
     for (size_t place = 0; place <= list.size(); ++place)
     {
         std::string damaged = list;
@@ -118,11 +123,13 @@ TEST_F(ContentPacks, DamagedListsReplaceNothing)
 TEST_F(ContentPacks, OnesInstalledWhileTheProgramRunsCountAtOnce)
 {
     const char *const files[] = {"envs/New.hdr"};
+    LoadDlcFileLists();
+    Write(mPackFolder + "envs/New.hdr");
     ASSERT_TRUE(WriteDlcFileList((mPackFolder + "FileList.dat").c_str(), mPack, files));
     OnDlcInstalled();
     EXPECT_FALSE(IsInContentPack("envs/new.hdr"));
     RegisterDlcInstalledCallback();
-    OnDlcInstalled();
+    LookForInstalledPacks();
     EXPECT_TRUE(IsInContentPack("envs/new.hdr"));
     UnregisterDlcInstalledCallback();
     ClearDlcFileTable();

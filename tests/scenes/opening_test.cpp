@@ -1,7 +1,7 @@
 // The scene that the fort's mission begins with: what one sees, and that nothing of it is left.
 
 #include "data/fort/closing.h"
-#include "data/fort/column.h"
+#include "data/fort/relief.h"
 #include "data/fort/fort_objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"

@@ -6,7 +6,7 @@
 //                     VehicleAiController
 //
 // An object creates it through gObjectHooks.mCreateAi; MessageId::Activate starts the tree that its blueprint names.
-// GameAiSystem calls Think each frame and Tick ten times a second. Messages that arrive meanwhile are handled
+// UpdateAiSystem calls Think each frame and Tick ten times a second. Messages that arrive meanwhile are handled
 // afterwards, in their order. Main thread.
 
 #include "ai/control/ai_host.h"

@@ -67,10 +67,6 @@ static void UpdateAlertTimer()
     {
         timer.mTime += gFrameTimer.mScaledFrameTime;
     }
-    else if (timer.mTime > timer.mThreshold - timer.mMargin && gAiHooks.mMarkPlayersEngaged)
-    {
-        gAiHooks.mMarkPlayersEngaged();
-    }
     timer.mTime = timer.mTime < kLongestAlert ? timer.mTime : kLongestAlert;
 }
 

@@ -34,7 +34,6 @@ extern AlertTimer gAlertTimer;
 struct AiHooks
 {
     void (*mUpdateStimuli)(); // when all have thought
-    void (*mMarkPlayersEngaged)();
 };
 extern AiHooks gAiHooks;
 }

@@ -6,6 +6,7 @@
 #include "ai/perception/character_brain.h"
 #include "ai/tasks/tank_drive.h"
 #include "core/streams/primitives.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -139,7 +140,6 @@ static bool TellOfEnemy(const Vehicle &vehicle, EntityId rider)
 static VehicleAwareness GetAwareness(const Vehicle &vehicle)
 {
     constexpr f32 kReaction = 1.5f; // seconds
-    constexpr EntityId kFirstPlayer = 1000;
     VehicleAwareness awareness;
     const VehicleAiController *driver = FindDriver(vehicle);
     for (u32 i = 0; driver && i < driver->GetBrain().GetTargetMemory().GetRecords().GetCount(); ++i)

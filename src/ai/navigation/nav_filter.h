@@ -19,7 +19,6 @@ struct NavQueryFilter
 
     u32 mLinkMask = 0x0B; // links with any of these types are refused
     f32 mAgentRadius = 0.25f;
-    f32 mAgentHeight = 2;
     bool mNeedsOpenLink = false;
     bool mNeedsDirection = false; // within 10 degrees of mDirection
     bool mAllowsScan = true;      // of all nodes, when there is none near

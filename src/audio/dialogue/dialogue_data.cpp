@@ -149,7 +149,6 @@ i32 ChooseEventLine(DialogueEvent &event)
     i32 next = NextEventLine(event, chosen);
     next = count > 1 && next == chosen ? (next + 1) % count : next;
     event.mPrepared = next;
-    event.mLastChosen = chosen;
     if (WaveSample *wave = FindPreparedWave(event, next))
     {
         wave->AddLoadReference();

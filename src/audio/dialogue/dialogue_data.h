@@ -67,8 +67,7 @@ struct DialogueEvent
 
     // Since it was loaded.
     f32 mLastStart = -1e9f; // game time
-    i32 mLastChosen = -1;
-    i32 mPrepared = -1; // comes next, and its wave is being loaded
+    i32 mPrepared = -1;     // comes next, and its wave is being loaded
     ShuffledIndexSequence mShuffle;
 };
 

@@ -11,6 +11,6 @@ void UpdateAmbientZones();
 /// At once. The next update begins anew.
 void StopAmbience();
 
-/// For DefaultAmbience::mYieldsToMusic. Set by the owner of the music; null: not built yet.
+/// For DefaultAmbience::mYieldsToMusic. Set by the owner of the music; null: there is none.
 extern bool (*gIsMusicPlaying)();
 }

@@ -10,11 +10,8 @@ namespace Kovra
 struct FlowStep
 {
     const char *mName;
-    void (*mRun)(); // null: not built yet
+    void (*mRun)();
 };
 
 void RunFlowSteps(Span<const FlowStep> steps);
-
-/// For the developer, on the console: the lines without a function.
-void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps);
 }

@@ -276,6 +276,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     }
     rounds.Float(RoundsAttribute::kWindFactor, 4); // seen from 100 metres on
     rounds.Hash(RoundsAttribute::kTrailEffect, HashName(Names::kTracerEffect));
+    rounds.Hash(RoundsAttribute::kMatchTrailEffect, HashName(Names::kTracerEffect));
     rounds.Hash(RoundsAttribute::kRicochetEffect, HashName(Names::kRicochetEffect));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
 }

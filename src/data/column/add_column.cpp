@@ -2,6 +2,7 @@
 #include "data/column/column_map.h"
 #include "data/column/column_mission.h"
 #include "data/column/column_plan.h"
+#include "data/column/column_sounds.h"
 #include "data/column/convoy.h"
 #include "data/column/dead.h"
 #include "data/column/old_tank.h"
@@ -11,7 +12,6 @@
 #include "data/level/breakables.h"
 #include "data/level/found_things.h"
 #include "data/level/level_kit.h"
-#include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
 #include "data/vehicles/vehicles.h"
@@ -92,7 +92,7 @@ void AddColumn(DataSet &data)
     WriteStartPoint(file, plan);
     WriteBreakables(file, plan);
     WritePickups(file, plan);
-    WriteLevelSounds(file, plan);
+    WriteColumnSounds(file);
     WriteSiegeSounds(file);
     links.Write(file);
 

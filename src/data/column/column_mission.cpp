@@ -38,10 +38,12 @@ namespace
 constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by the bay that the lorries leave
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
+constexpr EntityId kRuinsId = 2557, kTankClockId = 2558;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 
-constexpr f32 kQuarryTime = 150; // seconds that it must be held
+constexpr f32 kQuarryTime = 125; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
+constexpr f32 kTankTime = 100;    // in which the players can be at the ruins: else the tank comes without them
 constexpr i32 kFewestLorries = 2; // that must arrive
 }
 
@@ -238,6 +240,47 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
         {&done, 1});
 }
 
+/// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
+/// again there, unless the tank was too near by then.
+static void WriteRuins(Stream &file, LinkSets &links)
+{
+    EventLinkSet comes, late;
+    comes.AddLink(MessageId::Deactivate, kTankClockId);
+    AddStartOfTank(comes, 2);
+    AddStartOfTank(late);
+    TimeTrigger clock(kTankClockId);
+    clock.mPeriod = clock.mRemaining = kTankTime;
+    clock.SetEntityEnabled(false);
+    const EventLinkRef lateLink = links.Add(EventTriggered, std::move(late));
+    if (clock.SetEventLinks({&lateLink, 1}))
+    {
+        WriteEntityChunk(clock, 0, file);
+    }
+    comes.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
+    comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
+    VolumeTrigger ruins(kRuinsId);
+    ruins.mVolume.AddShape(MakeVolume({31, 42, 1014, 1027, 19, 28}));
+    ruins.SetEntityEnabled(false);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(comes));
+    if (ruins.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(ruins, 0, file);
+    }
+    WriteObjective(file,
+                   {.mId = FetchSatchelObjective,
+                    .mText = "FetchSatchel",
+                    .mTarget = 0,
+                    .mStations = {{.mMarker = At(37.5f, 1021.2f, 24.6f)}},
+                    .mIsMain = true},
+                   {});
+}
+
+static void EndRuins(EventLinkSet &links)
+{
+    links.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
+    links.AddLink(MessageId::Deactivate, kRuinsId);
+}
+
 static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, held, stopped;
@@ -250,10 +293,12 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     WriteArrival(file, links, arrivals, ConvoyBay::Quarry, std::move(comes));
 
     held.AddLink(MessageId::ReadyObjective, StopTankObjective);
+    held.AddLink(MessageId::ReadyObjective, FetchSatchelObjective, 4);
+    held.AddLink(MessageId::Activate, kRuinsId);
+    held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
-    AddStartOfTank(held);
     AddRaid(held, ConvoyBay::Fort);
     const EventLinkRef isHeld = links.Add(Objective::EventCompleted, std::move(held));
     WriteObjective(
@@ -261,8 +306,12 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
         {HoldQuarryObjective, "HoldQuarry", 0, {{OnValleyGround(57, 867) + kWorldUp * 1.5f, {}}}, kQuarryTime},
         {&isHeld, 1});
 
+    WriteRuins(file, links);
+    EventLinkSet isNear;
+    EndRuins(isNear);
+    EndRuins(stopped);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
-    WriteOldTank(file, links, std::move(stopped));
+    WriteOldTank(file, links, std::move(isNear), std::move(stopped));
     EventLinkSet done;
     AddEndOfRaid(done, ConvoyBay::Fort);
     AddBoarding(done, ConvoyBay::Quarry, 1);

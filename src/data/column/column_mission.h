@@ -18,6 +18,7 @@ enum ColumnObjective : EntityId
 
     FirstBoardObjective = StopTankObjective + 1, // one for each bay that the lorries leave
     ProtectObjective = FirstBoardObjective + 4,  // its markers show which lorry is hurt
+    FetchSatchelObjective,                       // for the tank
 };
 
 /// One for each lorry, in the sawmill.

@@ -123,6 +123,10 @@ static constexpr Piece kPieces[] = {
     {Ruin, DressedStone, {27.6f, 32, 1050, 1050.5f, 25.6f, 28.2f}, West},
     {Ruin, DressedStone, {34.6f, 39.4f, 1022, 1022.5f, 22.2f, 24.7f}, East},
     {Ruin, DressedStone, {52.4f, 57, 1010, 1010.5f, 20.6f, 22.9f}, West},
+    {Ruin, DressedStone, {38.6f, 43, 992, 992.5f, 19.2f, 21.2f}, West},
+    {Ruin, DressedStone, {55.6f, 60.2f, 984, 984.5f, 18.4f, 20.5f}, East},
+    // What somebody who watched the pass has left behind one of them.
+    {Crate, Planks, {35.2f, 36.4f, 1020.5f, 1021.7f, 23, 24.4f}},
 };
 
 static constexpr PlanLamp kLamps[] = {
@@ -163,9 +167,12 @@ static constexpr PlanPickup kPickups[] = {
     {"bandages", At(-42, 650.4f, 6.8f)},
     {"rifle_rounds", At(61, 852.6f, 16.2f)},
     {"bandages", At(62.3f, 852.7f, 16)},
-    {"grenades", At(35, 851.8f, 10.75f)},
-    {"satchels", At(30.2f, 861, 10.75f)},
-    {"satchels", At(38, 1023, 23.3f)},
+    {"grenades", At(35.5f, 851.4f, 10.75f)},
+    {"satchels", At(30.7f, 860.4f, 10.75f)},
+    {"satchels", At(38, 1021.2f, 23.3f)},
+    {"satchels", At(37, 1021.4f, 23.5f)},
+    {"rifle_rounds", At(35.6f, 1020.9f, 24.4f)},
+    {"bandages", At(35.9f, 1021.4f, 24.4f)},
 };
 
 static PlanBox MoveToFort(const PlanBox &box)

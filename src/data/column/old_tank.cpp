@@ -23,53 +23,70 @@ namespace
 {
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 2390;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
-constexpr f32 kWay[] = {1168, kTanksEnd}; // metres north
-constexpr f32 kAside = -2.2f;             // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1;                 // metres a second
-constexpr f32 kSight = 26;                // metres
+constexpr f32 kWay[] = {1168, 1060, kTanksEnd}; // metres north
+constexpr f32 kAside = -2.2f;                   // its wreck leaves room for the lorries
+constexpr f32 kSpeed = 1.5f;                    // metres a second
+constexpr f32 kSight = 26;                      // metres
+constexpr f32 kReaction = 2.5f;                 // seconds until it is sure of somebody
+constexpr f32 kTurretRate = 13;                 // degrees a second: who runs past it is never in its sights
+constexpr f32 kBurnsOutAfter = 4;               // seconds
+constexpr u16 kSpotsSomebody = 10005;
 }
 
-/// Weaker than those that still have a crew: a satchel is enough, or three grenades.
+/// Weaker than those that still have a crew: a satchel is enough, or three grenades, or a shot through the driver's
+/// hatch.
 void AddOldTank(DataSet &data)
 {
-    BlueprintAttributeData health = BlueprintAttributeData::Float("", 780);
-    health.mName = VehicleAttribute::kMaximumHealth;
+    const auto number = [](NameHash name, f32 value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
+    };
     BlueprintAttributeData eyes = BlueprintAttributeData::Hash("", HashName(kEyes));
     eyes.mName = VehicleSightAttribute::kEyes;
     // It rolls on while it fires: so a satchel can be laid in its way.
     BlueprintAttributeData stops = BlueprintAttributeData::Bool("", false);
     stops.mName = VehicleAttribute::kStopsToFight;
-    const BlueprintAttributeData attributes[] = {health, eyes, stops};
+    const BlueprintAttributeData attributes[] = {number(VehicleAttribute::kMaximumHealth, 780),
+                                                 number(GunAttribute::kTurnRates[0], kTurretRate),
+                                                 number(TankAttribute::kBurnsOutAfter, kBurnsOutAfter),
+                                                 eyes,
+                                                 stops};
     data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), attributes});
 
     // In the mist it doesn't see who comes through the woods until he is near.
-    BlueprintAttributeData range = BlueprintAttributeData::Float("", kSight);
-    range.mName = VehicleSightAttribute::kPlaces[2].mRange;
-    data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), {&range, 1}});
+    const BlueprintAttributeData sight[] = {number(VehicleSightAttribute::kPlaces[2].mRange, kSight),
+                                            number(VehicleSightAttribute::kReactionTime, kReaction)};
+    data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), sight});
 }
 
-/// One after the other, from where it stands at last.
+/// One after the other, from where it stands at last, and again those that it has missed.
 static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
 {
     constexpr f32 kForEach = 20; // seconds
+    constexpr u32 kRounds = 3;
     EventLinkSet comes;
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         ShootAtTarget target(kFirstTargetId + lorry);
         target.mPosition = FindConvoyPlace(ConvoyBay::Quarry, lorry) + kWorldUp * 1.2f;
         WriteEntityChunk(target, 0, file);
-        comes.AddLink(MessageId::SetShootAt,
-                      kOldTankId,
-                      EntityFlagPayload{.mEntity = target.GetId(), .mFlag = true},
-                      kForEach * static_cast<f32>(lorry));
+        for (u32 round = 0; round < kRounds; ++round)
+        {
+            comes.AddLink(MessageId::SetShootAt,
+                          kOldTankId,
+                          EntityFlagPayload{.mEntity = target.GetId(), .mFlag = true},
+                          kForEach * static_cast<f32>(round * kConvoyLorries + lorry));
+        }
     }
     return links.Add(kReachedEvent, std::move(comes));
 }
 
-void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
+void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLinkSet &&isStopped)
 {
-    const EventLinkRef hasCome = LinkToLorries(file, links);
     constexpr u32 kNodes = std::size(kWay);
+    const EventLinkRef news[kNodes] = {{}, links.Add(kReachedEvent, std::move(isNear)), LinkToLorries(file, links)};
     for (u32 node = 0; node < kNodes; ++node)
     {
         GuidanceNode post(kFirstNodeId + node);
@@ -77,7 +94,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
         post.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kWay[node]))));
         const EntityId wayOn = kFirstWayId + node;
         post.SetNodeLinks({&wayOn, node + 1 < kNodes ? 1u : 0u});
-        if (post.SetEventLinks({&hasCome, node + 1 < kNodes ? 0u : 1u}))
+        if (post.SetEventLinks({&news[node], node > 0 ? 1u : 0u}))
         {
             WriteEntityChunk(post, 0, file);
         }
@@ -97,8 +114,11 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped)
     tank.mBlueprintName = HashName(kName);
     tank.SetTransform(
         FindPlaceByRoad(kWay[0], kAside) + kWorldUp * 0.1f, MatrixFromDirection(-GetRoadHeading(kWay[0])), false);
-    const EventLinkRef link = links.Add(EventFirstThreshold, std::move(isStopped));
-    if (tank.SetEventLinks({&link, 1}))
+    EventLinkSet warning;
+    warning.AddLink(MessageId::PlayLine, ToAllMachines, KeyValuePayload{HashName("Column.Turret")});
+    const EventLinkRef events[] = {links.Add(EventFirstThreshold, std::move(isStopped)),
+                                   links.Add(kSpotsSomebody, std::move(warning))};
+    if (tank.SetEventLinks(events))
     {
         WriteEntityChunk(tank, 0, file);
     }

@@ -12,9 +12,9 @@ struct EventLinkSet;
 inline constexpr EntityId kOldTankId = 2380;
 inline constexpr f32 kTanksEnd = 905; // metres north along the road: from there it shoots at the lorries in the quarry
 
-/// It waits behind the pass, and comes down the road at a walk. isStopped: what happens then.
-void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isStopped);
+/// It waits behind the pass, and comes down the road at a walk. isNear: what happens when it is above the ruins where
+/// the satchels lie. isStopped: and when it is no more.
+void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLinkSet &&isStopped);
 void AddOldTank(DataSet &data);
-/// delay: seconds, time to go and meet it.
-void AddStartOfTank(EventLinkSet &links, f32 delay = 70);
+void AddStartOfTank(EventLinkSet &links, f32 delay = 0);
 }

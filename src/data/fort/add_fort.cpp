@@ -161,7 +161,6 @@ void AddFort(DataSet &data)
     WriteBreakables(file, plan);
     WritePickups(file, plan);
     links.Write(file);
-    AddWindBlueprint(data);
     AddSapBlueprints(data);
     AddFortMap(data);
     AddFortSounds(data);

@@ -1,11 +1,9 @@
 #include "data/fort/fort_sounds.h"
 
-#include "audio/engine/streamed_sources.h"
 #include "audio/space/ambient_zones.h"
 #include "audio/space/phonon_chunk.h"
 #include "audio/space/reverb_blend.h"
 #include "audio/space/reverb_zones.h"
-#include "core/threads/parallel_for.h"
 #include "data/data_set.h"
 #include "data/fort/deeds.h"
 #include "data/fort/fort_plan.h"
@@ -16,7 +14,6 @@
 #include "data/sounds/nature.h"
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "resources/data_names.h"
 
 // Wind is ambience; fires, drips and the brook are phonons. All places are looked up in the fort's plan.
 
@@ -24,18 +21,6 @@ namespace Kovra
 {
 namespace
 {
-struct WindRow
-{
-    const char *mName;
-    Wind mWind;
-};
-
-constexpr WindRow kBreeze = {kBreezeSound, {23, -40, 170, 520, -16, -22, 480}};
-constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -35, 190, 640, -19, -12, 370}};
-constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -31.5f, 260, 1000, -14, -15, 690}};
-constexpr WindRow kDraught = {"Fort.Draught", {13, -44, 90, 210, -99, -14, 310}};
-constexpr WindRow kCellarAir = {"Fort.CellarAir", {7, -49, 80, 120}};
-
 // Room, its high tones; decay and that of high tones; reflections and their delay; tail.
 constexpr NamedReverbPreset kOpenAir = {"Fort.OpenAir", {-1000, -700, 0, 1.2f, 0.5f, -1100, 0.06f, -1400}};
 constexpr NamedReverbPreset kHall = {"Fort.Hall", {-800, -400, 0, 1.7f, 0.6f, -400, 0.02f, -100}};
@@ -45,14 +30,14 @@ constexpr NamedReverbPreset kStairwell = {"Fort.Stairwell", {-700, -300, 0, 2.1f
 struct Room
 {
     const char *mView; // that is taken inside of it
-    const WindRow &mAir;
+    const char *mAir;
     const NamedReverbPreset &mReverb;
 };
 
 constexpr Room kRooms[] = {
-    {"hall", kDraught, kHall},
-    {"cellar", kCellarAir, kCellar},
-    {"tower_stairs", kDraught, kStairwell},
+    {"hall", kDraughtSound, kHall},
+    {"cellar", kCellarAirSound, kCellar},
+    {"tower_stairs", kDraughtSound, kStairwell},
 };
 
 constexpr char kWellDrips[] = "Fort.WellDrips";
@@ -106,23 +91,6 @@ static Bounds FindRoom(Stream &file, const char *viewName)
         file, [&](const Piece &piece) { return piece.mShape == Shape::Hollow && ToBounds(piece.mBox).Overlaps(eye); });
 }
 
-static void WriteWinds(Stream &file)
-{
-    constexpr u32 kStep = 2;
-    constexpr WindRow kWinds[] = {kBreeze, kRavineWind, kTowerWind, kDraught, kCellarAir};
-    std::vector<i16> samples[std::size(kWinds)];
-    StreamedWave waves[std::size(kWinds)];
-    const auto makeWave = [&](u32 i)
-    {
-        const Signal sides[] = {MakeWind(kWinds[i].mWind, i + 1, 0), MakeWind(kWinds[i].mWind, i + 1, 1)};
-        samples[i] = ToPcm(sides, kStep);
-        waves[i] = {
-            kWinds[i].mName, MakePcmFormat(2, kSignalRate / kStep), {samples[i].data(), u32(samples[i].size())}, true};
-    };
-    ParallelFor(std::size(kWinds), 1, makeWave);
-    WriteStreamedSourcesChunk(file, waves);
-}
-
 static void WriteAmbientZones(Stream &file)
 {
     constexpr Vector3 kThroughDoors = {0.9f, 0.5f, 0.9f};
@@ -130,8 +98,8 @@ static void WriteAmbientZones(Stream &file)
     bridge.IncludeBounds(FindPiece(file, [](const Piece &piece) { return piece.mShape == Shape::BridgeSpan; }));
     const Bounds overRavine = Widened(bridge, {30, 4, -3});
     std::vector<AmbientZone> zones = {
-        {.mSample = HashName(kRavineWind.mName), .mInnerBox = overRavine, .mOuterBox = Widened(overRavine, {30, 9, 8})},
-        {.mSample = HashName(kTowerWind.mName),
+        {.mSample = HashName(kRavineWindSound), .mInnerBox = overRavine, .mOuterBox = Widened(overRavine, {30, 9, 8})},
+        {.mSample = HashName(kTowerWindSound),
          .mShape = AmbientShape::Sphere,
          .mCentre = kFortTowerTop + kWorldUp * 2,
          .mInnerRadius = 6,
@@ -139,7 +107,7 @@ static void WriteAmbientZones(Stream &file)
     for (const Room &room : kRooms)
     {
         const Bounds inside = FindRoom(file, room.mView);
-        zones.push_back({.mSample = HashName(room.mAir.mName),
+        zones.push_back({.mSample = HashName(room.mAir),
                          .mPriority = 1,
                          .mInnerBox = inside,
                          .mOuterBox = Widened(inside, kThroughDoors)});
@@ -148,7 +116,7 @@ static void WriteAmbientZones(Stream &file)
     {
         zones[i].mId = i + 1;
     }
-    WriteAmbientZoneChunk(file, {HashName(kBreeze.mName)}, {zones.data(), u32(zones.size())});
+    WriteAmbientZoneChunk(file, {HashName(kBreezeSound)}, {zones.data(), u32(zones.size())});
 }
 
 static void WriteReverb(Stream &file)
@@ -281,7 +249,6 @@ static void WritePhonons(Stream &file)
 
 void AddFortSounds(DataSet &data)
 {
-    WriteWinds(data.File(Names::kStreamedSoundsFile));
     ChunkFileWriter &file = data.File(kFortFile);
     WriteEvents(file);
     WritePhonons(file);

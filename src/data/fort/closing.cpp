@@ -3,7 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/soldier_clips.h"
-#include "data/fort/column.h"
+#include "data/fort/relief.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/land.h"
 #include "data/level/glows.h"

@@ -2,10 +2,8 @@
 
 namespace Kovra
 {
-class DataSet;
 class Stream;
 
 /// What carries things along: gusts over the whole fort, and the brook under the bridge.
 void WriteCurrents(Stream &file);
-void AddWindBlueprint(DataSet &data);
 }

@@ -5,7 +5,7 @@
 #include "data/fort/assault.h"
 #include "data/fort/cart.h"
 #include "data/fort/closing.h"
-#include "data/fort/column.h"
+#include "data/fort/relief.h"
 #include "data/fort/enemies.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"

@@ -18,6 +18,7 @@
 #include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
+#include "world/blast_definition.h"
 #include "world/object_templates.h"
 #include "world/rules/rule_conditions.h"
 #include "world/rules/rule_responses.h"

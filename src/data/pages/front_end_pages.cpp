@@ -5,6 +5,17 @@
 
 namespace Kovra
 {
+/// The level's own picture, where the level itself can't be seen. The painting isn't there in levels.
+static void AddLevelPicture(Group &body)
+{
+    constexpr Vector2 kSize = {1920, 1080};
+    constexpr Vector2 kCorner = (Look::kPageSize - kSize) * 0.5f;
+    Group &group = AddObject<Group>(body, {{}, Look::kPageSize}, "Level");
+    FillFrom(AddImage(group, {kCorner, kCorner + kSize}, Look::kNight), "Frontend.InGame.Pause.PopulateLevelPicture");
+    AddImage(group, {kCorner, kCorner + kSize}, WithAlpha(Look::kNight, 0.72f));
+    ShowWhenAnswered(group, "Frontend.InGame.Pause.IsLevelHidden", nullptr, "1");
+}
+
 static void AddBackdropPage(DataSet &data)
 {
     constexpr i32 kBelowMenus = 100; // and above the HUD
@@ -14,6 +25,8 @@ static void AddBackdropPage(DataSet &data)
     AddFortPicture(painting);
     ShowWhen(painting, "FrontEnd.HasScene", "0");
     ShowWhenAnswered(painting, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "0");
+    ShowWhenAnswered(painting, "Frontend.InGame.Pause.IsLevelHidden", nullptr, "0");
+    AddLevelPicture(page.GetBody());
     Group &dimmed = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Dimmed");
     AddImage(dimmed, Look::kWholeScreen, WithAlpha(Look::kNight, 0.72f));
     ShowWhenAnswered(dimmed, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "1");

@@ -109,7 +109,8 @@ void AddMissionCompletePage(DataSet &data)
                                    "MissionComplete.Heading",
                                    {"MissionComplete.Continue", "FrontEnd.InGame.MissionComplete.ContinueToNextLevel"},
                                    "Frontend.InGame.IsLastMission",
-                                   false);
+                                   false,
+                                   "FrontEnd.InGame.MissionComplete.PopulateTitleText");
     constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
     Group &alone = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
     ShowWhenAnswered(alone, kWithFriends, nullptr, "0");
@@ -119,7 +120,10 @@ void AddMissionCompletePage(DataSet &data)
     AddFriendsStatistics(together);
     std::vector<GUIWidget *> menu =
         AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
-    menu.insert(menu.begin(), &next);
+    GUIWidget &lobby = *AddMenu(page.GetBody(), {{"MissionComplete.Lobby", "Core.Quit"}}).front();
+    ShowWhenAnswered(*menu[0], kWithFriends, nullptr, "0");
+    ShowWhenAnswered(lobby, kWithFriends, nullptr, "1"); // in its place
+    menu.insert(menu.begin(), {&next, &lobby});
     LinkColumn(menu);
     FillFrom(
         AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 220, 640, 80), "MissionComplete.Text", 0.8f),

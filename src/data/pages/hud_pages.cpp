@@ -642,6 +642,7 @@ static void AddChat(GUIObject &parent)
     ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite);
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");
+    ShowWhenAnswered(list, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0"); // it lies over them
     for (u32 i = 0; i < 3; ++i)
     {
         AddDarkRim(static_cast<TextElement &>(*list.GetTemplate(i).GetOwnChildren()[0]));
@@ -915,16 +916,24 @@ static void AddBinocularsPage(DataSet &data)
         Group &hint = AddGroup(body, isMarked ? "Unmark" : "Mark");
         ShowWhen(hint, "DV2.HUD.Tagging.DisplyingRow1", "1");
         ShowWhen(hint, "DV2.HUD.Tagging.LookingAtTag", isMarked ? "1" : "0");
+        if (isMarked)
+        {
+            ShowWhen(hint, "Dravik2.Settings.IsAdversarialMP", "0"); // there a mark stays until its time is over
+        }
         AddSign(hint, MakeCentredPlace(560, 400, 38), nullptr, 0.7f, Look::kWhite, kTextCentre)
             .SetTextKey(HashName(Names::kMenuTexts), HashName(isMarked ? "Tagging.Unmark" : "Tagging.Mark"));
     }
     page.Write(data, Names::kLevelPagesFile);
-    BlueprintAttributeData time = BlueprintAttributeData::Float("", 30); // seconds that a sign stays
-    time.mName = kTagSignTime;
-    const BlueprintAttributeData attributes[] = {time,
-                                                 BlueprintAttributeData::Hash(kTagShowSound, HashName("HUD.Marked")),
-                                                 BlueprintAttributeData::Hash(kTagHideSound, HashName("HUD.Unmarked"))};
-    data.AddBlueprint("Tagging", {kTaggingTuning, 0, attributes});
+    for (const bool isMatch : {false, true})
+    {
+        BlueprintAttributeData time = BlueprintAttributeData::Float("", isMatch ? 8 : 30); // seconds that a sign stays
+        time.mName = kTagSignTime;
+        const BlueprintAttributeData attributes[] = {
+            time,
+            BlueprintAttributeData::Hash(kTagShowSound, HashName("HUD.Marked")),
+            BlueprintAttributeData::Hash(kTagHideSound, HashName("HUD.Unmarked"))};
+        data.AddBlueprint("Tagging", {isMatch ? kMatchTaggingTuning : kTaggingTuning, 0, attributes});
+    }
 }
 
 static void AddTuning(DataSet &data)

@@ -26,7 +26,7 @@ static void AddScrollbar(ListBox &list)
     PathElement &track = AddObject<PathElement>(list, MakePlace(size.x + 4, 0, kScrollbar, size.y));
     const Vector2 ends[] = {{0, kThumb / 2}, {0, size.y - kThumb / 2}};
     BuildCurveThrough(track.mCurve, ends);
-    AddImage(track, MakePlace(0, -kThumb / 2, kScrollbar, kThumb), Look::kAccent);
+    AddImage(track, MakePlace(0, 0, kScrollbar, kThumb), Look::kAccent);
     list.mControls.mScrollbarId = track.GetId();
 }
 
@@ -118,6 +118,16 @@ ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<
     }
     AddScrollbar(list);
     return list;
+}
+
+void AddPlayerSigns(ListBox &list, f32 x, const char *command)
+{
+    constexpr f32 kSize = 22;
+    ListBoxEntry &row = list.GetTemplate(0);
+    const f32 y = (GetRectHeight(row.mDesignRect) - kSize) / 2;
+    ImageElement &sign = AddImage(row, MakePlace(x, y, kSize, kSize), Look::kWhite);
+    sign.mClipToParent = true;
+    list.mContentCommands.SetCommand(sign.GetId(), command);
 }
 
 ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour)

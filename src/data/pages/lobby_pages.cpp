@@ -26,12 +26,15 @@ static void AddFact(GUIObject &parent, f32 y, const char *command, f32 size, con
 /// What the players write, and a line to write in.
 static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
 {
-    constexpr f32 kTop = 440, kLine = 27, kBorder = 14, kInset = 10;
+    constexpr f32 kTop = 440, kLine = 27, kInset = 10;
+    constexpr f32 kBorder = 14, kScrollbar = 6; // as wide as the lists above
     constexpr u32 kLines = 5;
     constexpr f32 kBottom = kTop + kLine * kLines;
     Group &body = page.GetBody();
-    AddImage(
-        body, MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder, kLine * kLines + 50), Look::kPanel);
+    AddText(body, MakePlace(kListLeft, kTop - 31, kListWidth, 22), "Lobby.HowToMute", 0.5f);
+    AddImage(body,
+             MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder + kScrollbar, kLine * kLines + 50),
+             Look::kPanel);
     AddChatLines(body, MakePlace(kListLeft, kTop, kListWidth, kLine * kLines), kLines, 0.58f, Look::kMuted);
     TextBox &box = AddObject<TextBox>(body, MakePlace(kListLeft, kBottom + 4, kListWidth, 32), "Chat");
     const Rect whole = {{}, {kListWidth, 32}};
@@ -188,7 +191,7 @@ static void AddLobbyPage(DataSet &data)
 
 static void AddTeamLobbyPage(DataSet &data)
 {
-    constexpr f32 kRows = 6, kGap = 52, kWidth = (kListWidth - kGap) / 2;
+    constexpr f32 kRows = 6, kGap = 44, kWidth = (kListWidth - kGap) / 2;
     PageBuilder page(Names::kTeamLobbyPage);
     const auto menu = BeginLobbyPage(page, true);
     ListBox *lists[2];
@@ -211,11 +214,12 @@ static void AddTeamLobbyPage(DataSet &data)
                                   .mSign = Look::kDiamondTexture,
                                   .mColour = Look::kAccent},
                                  {.mCommand = (fromOne + ".GetPlayerName").c_str(),
-                                  .mWidth = 180,
+                                  .mWidth = 154,
                                   .mHeading = title.c_str(),
                                   .mColour = Look::kBright},
                                  {.mCommand = (fromOne + ".GetPlayerLatency").c_str(), .mTextFlags = kTextRight}});
         list.mListFlags |= ListBox::RefreshesAlways;
+        AddPlayerSigns(list, 193, (fromOne + ".ShowSign").c_str());
         lists[team] = &list;
     }
     LinkLists(menu, {lists[0], lists[1]});

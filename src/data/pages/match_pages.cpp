@@ -19,7 +19,7 @@ using namespace HUDLook;
 
 namespace
 {
-constexpr f32 kRowHeight = 30, kLine = 44, kFace = 28;
+constexpr f32 kRowHeight = 30, kLine = 44, kFace = 28, kSign = 22;
 
 struct Column
 {
@@ -27,13 +27,13 @@ struct Column
     f32 mWidth;
     const char *mHeading = nullptr;
 };
-constexpr Column kColumns[] = {{"GetPlayerName", 216},
+constexpr Column kColumns[] = {{"GetPlayerName", 236},
                                {"GetPlayerScore", 72, "Match.Score"},
                                {"GetPlayerKills", 62, "Match.Kills"},
                                {"GetPlayerDeaths", 66, "Match.Deaths"},
                                {"GetPlayerLongestShot", 82, "Match.Shot"},
                                {"GetPlayerLatency", 58, "Match.Ping"}};
-constexpr f32 kBoardWidth = 216 + 72 + 62 + 66 + 82 + 58;
+constexpr f32 kBoardWidth = 236 + 72 + 62 + 66 + 82 + 58;
 }
 
 static std::string OfTeam(u32 team, const char *command)
@@ -88,10 +88,15 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
                 ImageElement &face = AddImage(parent, MakePlace(x + 4, y + 1, kFace, kFace), Look::kWhite);
                 FillFrom(face, OfTeam(team, "PopulatePlayerIcon").c_str());
                 face.GetOrCreateCommands().mPopulateNumber = row;
+                ImageElement &sign =
+                    AddImage(parent, MakePlace(x + column.mWidth - kSign, y + 4, kSign, kSign), Look::kWhite);
+                FillFrom(sign, OfTeam(team, "ShowSign").c_str());
+                sign.GetOrCreateCommands().mPopulateNumber = row;
             }
             const f32 indent = isName ? kFace + 12 : 0;
+            const f32 rest = isName ? kSign + 4 : 8;
             AddCell(parent,
-                    MakePlace(x + indent, y, column.mWidth - std::max(indent, 8.0f), kRowHeight),
+                    MakePlace(x + indent, y, column.mWidth - indent - rest, kRowHeight),
                     OfTeam(team, column.mCommand),
                     row,
                     isName ? Look::kBright : Look::kMuted,
@@ -200,9 +205,35 @@ static void AddVotePage(DataSet &data)
     page.Write(data, Names::kOptionsPagesFile);
 }
 
+/// Who is in the game. Choosing somebody mutes him, or has him heard again.
+static void AddPlayersPage(DataSet &data)
+{
+    constexpr f32 kRow = 36, kRows = 12, kWidth = 720, kNameWidth = 420;
+    PageBuilder page(MatchNames::kPlayersPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    Group &body = page.GetBody();
+    AddHeading(body, "Lobby.Players", 140);
+    ListBox &list =
+        AddList(body,
+                {.mName = "List",
+                 .mPlace = MakePlace(Look::kMargin, 180, kWidth, kRow * kRows),
+                 .mCapacity = 12,
+                 .mRowHeight = kRow,
+                 .mChoose = "Network.Lobby.TogglePlayerMuted"},
+                {{.mCommand = "Network.Lobby.GetPlayerName", .mWidth = kNameWidth, .mColour = Look::kBright},
+                 {.mCommand = "Frontend.Players.Pop.Team", .mTextFlags = kTextRight}});
+    AddPlayerSigns(list, kNameWidth + 12, "Frontend.Players.ShowSign");
+    list.mListFlags |= ListBox::RefreshesAlways;
+    PreferFocus(list);
+    page.AddHints(true, {}, "Hint.Mute");
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
 void AddMatchPages(DataSet &data)
 {
     AddVotePage(data);
+    AddPlayersPage(data);
     AddChatPage(data);
     AddScoreboardPage(data);
     AddMatchEndPage(data);

@@ -216,10 +216,10 @@ TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 
     return text;
 }
 
-void AddHeading(GUIObject &parent, const char *key, f32 line)
+TextElement &AddHeading(GUIObject &parent, const char *key, f32 line)
 {
-    AddText(parent, MakePlace(Look::kMargin - 3, line - 84, 560, 80), key, Look::kHeadingSize, Look::kBright);
     AddLine(parent, Look::kMargin, line, kMenuWidth).mTextureRect = {{0.5f, 0}, {1, 1}};
+    return AddText(parent, MakePlace(Look::kMargin - 3, line - 84, 560, 80), key, Look::kHeadingSize, Look::kBright);
 }
 
 void AddFortPicture(GUIObject &parent)
@@ -342,13 +342,14 @@ std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuIt
 }
 
 GUIWidget &AddLineAbove(GUIObject &parent, const char *heading, const MenuItem &item, const char *variable,
-                        bool shownWhen)
+                        bool shownWhen, const char *headingCommand)
 {
     constexpr f32 kTop = Look::kMenuTop - Look::kRowHeight;
     for (const bool isShown : {false, true})
     {
         Group &group = AddObject<Group>(parent, {{}, Look::kPageSize});
-        AddHeading(group, heading, (isShown ? kTop : Look::kMenuTop) - 30);
+        TextElement &text = AddHeading(group, heading, (isShown ? kTop : Look::kMenuTop) - 30);
+        headingCommand ? FillFrom(text, headingCommand) : void();
         ShowWhen(group, variable, isShown == shownWhen ? "1" : "0");
     }
     GUIWidget &line = *AddMenu(parent, {item}, kTop).front();

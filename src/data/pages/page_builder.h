@@ -120,7 +120,7 @@ void AddOrnament(GUIObject &parent, const Vector2 &middle, f32 width);
 TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 size,
                      const Vector4 &colour = Look::kMuted, u32 flags = 0);
 /// Above a menu, over a line at this height.
-void AddHeading(GUIObject &parent, const char *key, f32 line = Look::kMenuTop - 30);
+TextElement &AddHeading(GUIObject &parent, const char *key, f32 line = Look::kMenuTop - 30);
 
 /// The fort at dusk, with drifting mist and flickering lamps.
 void AddFortPicture(GUIObject &parent);
@@ -164,8 +164,9 @@ Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bo
 std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items, f32 top = Look::kMenuTop);
 /// A heading, and a line above the menu's first that isn't always there. It has the focus first, so it is added before
 /// the menu; the heading makes room for it. shownWhen: the value of the console variable with which it is there.
+/// headingCommand: prints another heading.
 GUIWidget &AddLineAbove(GUIObject &parent, const char *heading, const MenuItem &item, const char *variable,
-                        bool shownWhen);
+                        bool shownWhen, const char *headingCommand = nullptr);
 /// What a command prints, at the right end of a menu's line.
 void AddChoice(GUIWidget &line, const char *command);
 
@@ -203,6 +204,9 @@ struct ListLook
 /// Rows that scroll. The commands of the columns get a row's number, from 0 on; a row is there while one of them
 /// succeeds. Further inputs: BindInput; what else a row shows: ListBox::GetTemplate.
 ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns);
+
+/// In each row of players, at x: whether he is muted, speaks or hosts. The command calls ShowSignOf.
+void AddPlayerSigns(ListBox &list, f32 x, const char *command);
 
 /// What players write to each other, the newest at the bottom. So many rows of text fit the place; long texts take up
 /// to three of them.

@@ -31,7 +31,7 @@ void AddPausePage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();
-    constexpr f32 kTop = Look::kMenuTop - 2 * Look::kRowHeight;
+    constexpr f32 kTop = Look::kMenuTop - 3 * Look::kRowHeight;
     AddHeading(body, "Pause.Heading", kTop - 30);
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
@@ -39,14 +39,16 @@ void AddPausePage(DataSet &data)
                                                    {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
                                                    {"Pause.Leave", "Core.OnQuitPressed"},
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
+                                                   {.mKey = "Pause.Players", .mPage = MatchNames::kPlayersPage},
                                                    {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
                                                    {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
                                                    {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
                                                   kTop);
     // Last, so that they leave no hole.
-    ShowWhenAnswered(*menu[5], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
-    ShowWhenAnswered(*menu[6], "Vote.IsPossible", nullptr, "1");
-    ShowWhenAnswered(*menu[7], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
+    ShowWhenAnswered(*menu[5], "Network.Lobby.IsNull", nullptr, "0");
+    ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
+    ShowWhenAnswered(*menu[7], "Vote.IsPossible", nullptr, "1");
+    ShowWhenAnswered(*menu[8], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(true);

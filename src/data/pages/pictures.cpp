@@ -4,10 +4,15 @@
 #include "data/data_set.h"
 #include "data/pages/look.h"
 #include "data/textures/noise.h"
+#include "frontend/match/page_names.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+#include "resources/textures/tiles.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string>
+#include <utility>
 
 namespace Kovra
 {
@@ -20,6 +25,12 @@ static constexpr char kTower[] = "W34 E500 500 470 470 0 360 "
                                  "F582 700 582 790 654 790 654 700 F280 166 280 200 720 200 720 166";
 
 static constexpr char kLock[] = "W84 E500 560 170 230 0 180 F230 140 230 570 770 570 770 140";
+
+// Beside players' names, each 1000 wide.
+static constexpr char kSpeaker[] = "F110 370 110 630 290 630 500 820 500 180 290 370";
+static constexpr char kSoundWaves[] = "W90 E510 500 160 190 -55 55 E510 500 340 370 -55 55";
+static constexpr char kCross[] = "W100 M620 350 L900 650 M620 650 L900 350";
+static constexpr char kCrown[] = "F150 220 850 220 930 700 690 500 500 820 310 500 70 700";
 
 template <class Alpha>
 static void WriteWhite(Stream &file, const char *name, u32 width, u32 height, Alpha &&alpha)
@@ -38,6 +49,35 @@ static void WriteDrawing(Stream &file, const char *name, u32 size, const char *s
     painting.Cover([](f32, f32) { return Vector4{1, 1, 1, 0.0001f}; });
     painting.Draw(drawing, Look::kWhite, 0, 0, size);
     painting.Write(file, name);
+}
+
+/// What a player's row tells of him. They have their colours.
+static void WritePlayerSigns(Stream &file)
+{
+    constexpr u32 kSize = 64;
+    constexpr char kSigns[] = "\\GUI\\player_signs.dds";
+    constexpr Vector4 kRed = MakePaint(0xE0664C);
+    const std::pair<Vector4, std::string> signs[] = {{kRed, std::string(kSpeaker) + " " + kCross},
+                                                     {Look::kAccent, std::string(kSpeaker) + " " + kSoundWaves},
+                                                     {Look::kMuted, kCrown}};
+    Painting painting(kSize * 3, kSize);
+    painting.Cover(
+        [&](f32 u, f32)
+        {
+            const Vector4 &colour = signs[std::min(static_cast<u32>(u * 3), 2u)].first;
+            return Vector4{colour.x, colour.y, colour.z, 0.0001f}; // or the edges would be dark
+        });
+    for (u32 i = 0; i < 3; ++i)
+    {
+        PenDrawing drawing;
+        DrawWithPen(drawing, {86, 86, 0}, signs[i].second.c_str());
+        painting.Draw(drawing, signs[i].first, i * kSize, 0, kSize);
+    }
+    painting.Write(file, kSigns);
+    const TextureTileData tiles[] = {{MatchNames::kMutedTile, 0, 0, kSize, kSize},
+                                     {MatchNames::kSpeaksTile, kSize, 0, 2 * kSize, kSize},
+                                     {MatchNames::kHostTile, 2 * kSize, 0, 3 * kSize, kSize}};
+    WriteTextureTileChunk(file, kSigns, 3 * kSize, kSize, tiles);
 }
 
 static f32 GetGlow(f32 u, f32 v)
@@ -82,6 +122,7 @@ void AddMenuPictures(DataSet &data)
     WriteDrawing(file, Look::kDiamondTexture, 64, "F500 60 940 500 500 940 60 500");
     WriteDrawing(file, Look::kTowerTexture, 384, kTower);
     WriteDrawing(file, Look::kLockTexture, 32, kLock);
+    WritePlayerSigns(file);
 
     Painting console(256, 256);
     console.Cover(GetConsoleColour);

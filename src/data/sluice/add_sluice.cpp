@@ -8,6 +8,7 @@
 #include "data/textures/noise.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/level/wind.h"
 #include "data/sluice/bridge.h"
 #include "data/sluice/flood.h"
 #include "data/sluice/land.h"
@@ -26,6 +27,7 @@ namespace
 {
 constexpr EntityId kFirstViewPointId = 2010;
 constexpr EntityId kFirstTeamPlaceId = 2030;
+constexpr EntityId kWindId = 2096;
 constexpr EntityId kFirstGunId = 2097;
 }
 
@@ -149,6 +151,7 @@ void AddSluice(DataSet &data)
     WriteFlood(file, links);
     links.Write(file);
     WriteSluiceSounds(file);
+    WriteWind(file, kWindId, {0.4f, 0, 1}); // along the canal, so that it takes the shots across it aside
     AddMap(data, file);
 }
 }

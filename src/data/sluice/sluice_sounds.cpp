@@ -1,9 +1,6 @@
 #include "data/sluice/sluice_sounds.h"
 
-#include "audio/space/ambient_zones.h"
 #include "audio/space/phonon_chunk.h"
-#include "audio/space/reverb_blend.h"
-#include "audio/space/reverb_zones.h"
 #include "core/text/name_hash.h"
 #include "data/level/blocks.h"
 #include "data/level/level_sounds.h"
@@ -22,7 +19,6 @@ namespace
 {
 constexpr char kLeak[] = "Sluice.Leak", kTorrent[] = "Sluice.Torrent", kDrips[] = "Sluice.Drips";
 constexpr char kLighter[] = "Sluice.Lighter", kCloth[] = "Sluice.Cloth";
-constexpr char kDraught[] = "Fort.Draught", kHighWind[] = "Fort.TowerWind"; // streamed
 
 constexpr u32 kPlacedFlags = kSoundOcclusion | kSoundReverb | kSoundEnvironment;
 
@@ -36,77 +32,24 @@ struct Room
     const NamedReverbPreset &mReverb;
     const char *mAir = nullptr; // null: that of the open
 };
-constexpr Room kRooms[] = {{{-24.8f, -18.6f, -6.3f, 6.3f, 0, 3.4f}, kRoom, kDraught},
-                           {{-17.8f, -14.2f, -3.6f, 3.6f, 0, 3.4f}, kRoom, kDraught},
-                           {{-28, -22, 11.6f, 17.6f, 0, 7.8f}, kRoom, kDraught},
-                           {{-28.9f, -21.1f, 10.7f, 18.5f, 8, 11}, kOpenAir, kHighWind},
+constexpr Room kRooms[] = {{{-24.8f, -18.6f, -6.3f, 6.3f, 0, 3.4f}, kRoom, kDraughtSound},
+                           {{-17.8f, -14.2f, -3.6f, 3.6f, 0, 3.4f}, kRoom, kDraughtSound},
+                           {{-28, -22, 11.6f, 17.6f, 0, 7.8f}, kRoom, kDraughtSound},
+                           {{-28.9f, -21.1f, 10.7f, 18.5f, 8, 11}, kOpenAir, kTowerWindSound},
                            {{-5, 5, 0, 12.6f, -3, -0.8f}, kTrench}};
-}
-
-static Bounds Widened(Bounds box, f32 margin)
-{
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        box[axis] = {box[axis].mMin - margin, box[axis].mMax + margin};
-    }
-    return box;
 }
 
 static void WriteRooms(Stream &file)
 {
-    std::vector<AmbientZone> airs;
-    std::vector<ZoneShape> shapes;
-    std::vector<const NamedReverbPreset *> reverbs;
+    std::vector<SoundRoom> rooms;
     for (const Room &room : kRooms)
     {
         for (const PlanBox &box : {room.mBox, Turned(room.mBox)})
         {
-            const Bounds inside = GetWorldBounds(box);
-            shapes.push_back({Widened(inside, 0.3f)});
-            reverbs.push_back(&room.mReverb);
-            if (room.mAir)
-            {
-                airs.push_back({.mId = static_cast<u32>(airs.size()) + 1,
-                                .mSample = HashName(room.mAir),
-                                .mPriority = 1,
-                                .mInnerBox = inside,
-                                .mOuterBox = Widened(inside, 0.9f)});
-            }
+            rooms.push_back({GetWorldBounds(box), &room.mReverb, room.mAir});
         }
     }
-    WriteAmbientZoneChunk(file, {HashName(kBreezeSound)}, {airs.data(), static_cast<u32>(airs.size())});
-
-    const NamedReverbPreset presets[] = {kOpenAir, kRoom, kTrench};
-    WriteReverbPresetChunk(file, presets);
-    std::vector<ReverbZoneData> zones = {{{.mId = 1, .mPreset = HashName(kOpenAir.mName), .mIsDefault = true}}};
-    for (u32 i = 0; i < shapes.size(); ++i)
-    {
-        zones.push_back({{.mId = i + 2, .mPreset = HashName(reverbs[i]->mName)}, {&shapes[i], 1}});
-    }
-    WriteReverbZoneChunk(file, {zones.data(), static_cast<u32>(zones.size())});
-}
-
-/// Something that is heard again and again, with pauses between.
-static void WriteRepeated(Stream &file, const char *name, const std::vector<Signal> &takes, f32 range, f32 volume,
-                          const SoundRange &pause)
-{
-    const FadeCurve falloff = MakeFalloff(range / 6, range);
-    const SoundEventSettings settings = {.mFlags = kPlacedFlags | kSoundRestarts,
-                                         .mLooping = true,
-                                         .mVolume = {0.5f * volume, volume},
-                                         .mPitch = {0.85f, 1.1f},
-                                         .mDelay = pause};
-    WriteComputedSound(file, {name, kSceneryCategory, {}, settings, &falloff}, takes);
-}
-
-/// Old planks that work against each other.
-static Signal MakeCreak(u32 take)
-{
-    constexpr f32 kLength = 1.3f; // seconds
-    const Signal pitch = MakeSwell(kLength, 3, take, 170, 260);
-    Signal grains = MakeGrains({kLength, 70, 150, 600}, take);
-    grains.resize(pitch.size()); // the last ones ring longer
-    return WithPeak(Multiplied(Filtered(grains, Pass::Band, pitch, 14), MakeSwell(kLength, 2, take + 9, 0.1f, 1)), -8);
+    WriteSoundRooms(file, kBreezeSound, kOpenAir, {rooms.data(), static_cast<u32>(rooms.size())});
 }
 
 static void WriteBridgeSounds(Stream &file)
@@ -146,9 +89,10 @@ void WriteSluiceSounds(Stream &file)
     WriteRooms(file);
     WriteBridgeSounds(file);
     WriteWaterSounds(file);
-    WriteRepeated(file, kDrips, {MakeDrip(1, true), MakeDrip(2, true), MakeDrip(3, false)}, 12, 0.9f, {0.4f, 2.5f});
-    WriteRepeated(file, kLighter, {MakeCreak(0), MakeCreak(1), MakeCreak(2)}, 12, 0.7f, {5, 16});
-    WriteRepeated(
+    WriteRepeatedSound(
+        file, kDrips, {MakeDrip(1, true), MakeDrip(2, true), MakeDrip(3, false)}, 12, 0.9f, {0.4f, 2.5f});
+    WriteRepeatedSound(file, kLighter, {MakeCreak(0), MakeCreak(1), MakeCreak(2)}, 12, 0.7f, {5, 16});
+    WriteRepeatedSound(
         file, kCloth, {MakeClothRustle(0.6f, 1), MakeClothRustle(0.9f, 2), MakeClothRustle(0.4f, 3)}, 10, 0.6f, {1, 6});
 
     std::vector<PhononData> phonons = MakeFirePhonons(GetSluiceLamps());

@@ -7,6 +7,7 @@
 //   struck.h               steps, blows, cries        add_people_sounds.cpp  what people sound like
 //   add_weapon_sounds.cpp  shots and blasts           add_impact_sounds.cpp  what bullets do
 //   add_thing_sounds.cpp   what is taken and broken   surfaces.h             how much walls keep back
+//   add_winds.cpp          air, for all levels
 //
 // What is heard only in the fort stands in data/fort/: add_fort_sounds.cpp, heralds.h, siege.h, deeds.h.
 
@@ -25,7 +26,15 @@ inline constexpr char kMenuCategory[] = "Menu";            // dry, and heard in 
 /// Of names of sounds: as the player hears his own.
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
-inline constexpr char kBreezeSound[] = "Fort.Breeze"; // streamed
+// Winds and the air of rooms, streamed (add_winds.cpp).
+inline constexpr char kBreezeSound[] = "Fort.Breeze";
+inline constexpr char kRavineWindSound[] = "Fort.RavineWind";
+inline constexpr char kTowerWindSound[] = "Fort.TowerWind";
+inline constexpr char kDraughtSound[] = "Fort.Draught";
+inline constexpr char kCellarAirSound[] = "Fort.CellarAir";
+inline constexpr char kForestWindSound[] = "Column.ForestWind";
+inline constexpr char kPassWindSound[] = "Column.PassWind";
+
 inline constexpr char kFireSound[] = "Fort.Fire";
 inline constexpr f32 kFireSoundRange = 20; // metres
 inline constexpr char kHoistSound[] = "Fort.Hoist";

@@ -181,6 +181,15 @@ Signal MakeMechanism(f32 seconds, std::initializer_list<f32> clicks, f32 hertz, 
     return WithPeak(WithAir(std::move(sound), take), -8);
 }
 
+Signal MakeCreak(u32 take)
+{
+    constexpr f32 kLength = 1.3f; // seconds
+    const Signal pitch = MakeSwell(kLength, 3, take, 170, 260);
+    Signal grains = MakeGrains({kLength, 70, 150, 600}, take);
+    grains.resize(pitch.size()); // the last ones ring longer
+    return WithPeak(Multiplied(Filtered(grains, Pass::Band, pitch, 14), MakeSwell(kLength, 2, take + 9, 0.1f, 1)), -8);
+}
+
 Signal MakeBodyFall(u32 take)
 {
     Dice dice = {take + 600};

@@ -45,6 +45,8 @@ Signal MakeStep(Ground ground, Pace pace, u32 take);
 Signal MakeClothRustle(f32 seconds, u32 take);
 /// Locks and bolts: clicks at these times, with scraping between them.
 Signal MakeMechanism(f32 seconds, std::initializer_list<f32> clicks, f32 hertz, u32 take);
+/// Old planks or boughs that work against each other.
+Signal MakeCreak(u32 take);
 Signal MakeBodyFall(u32 take);
 Signal MakeBlow(u32 take);
 Signal MakeSwing(u32 take);

@@ -300,6 +300,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"tripmine.Note", {u"Its wire bars a way at the height of a shin.", u"Son fil barre le passage à hauteur de tibia.", u"Il suo filo sbarra il passaggio all’altezza dello stinco.", u"Ihr Draht sperrt einen Weg in Höhe des Schienbeins.", u"Su alambre corta el paso a la altura de la espinilla."}},
     {"satchel.Note", {u"A large charge. Lay it, go away, and shoot at it.", u"Une grosse charge. Posez-la, éloignez-vous et tirez dessus.", u"Una grossa carica. Posala, allontanati e sparale.", u"Eine große Ladung. Hinlegen, weggehen, darauf schießen.", u"Una carga grande. Déjala, aléjate y dispárale."}},
     {"bandage.Note", {u"Heals half of your wounds in three seconds.", u"Soigne la moitié de vos blessures en trois secondes.", u"Cura metà delle tue ferite in tre secondi.", u"Heilt die Hälfte deiner Wunden in drei Sekunden.", u"Cura la mitad de tus heridas en tres segundos."}},
+    {"Pause.Players", {u"Players", u"Joueurs", u"Giocatori", u"Spieler", u"Jugadores"}},
     {"Pause.Vote", {u"Vote", u"Vote", u"Votazione", u"Abstimmung", u"Votación"}},
     {"Vote.StartGame", {u"Start the game?", u"Lancer la partie ?", u"Iniziare la partita?", u"Das Spiel beginnen?", u"¿Empezar la partida?"}},
     {"Vote.EndGame", {u"End the game?", u"Arrêter la partie ?", u"Finire la partita?", u"Das Spiel beenden?", u"¿Terminar la partida?"}},
@@ -620,6 +621,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Stat.1034", {u"Shots that hit", u"Tirs au but", u"Colpi a segno", u"Treffer", u"Disparos acertados"}},
     {"MissionComplete.Continue", {u"Go on", u"Continuer", u"Continua", u"Weiter", u"Continuar"}},
     {"MissionComplete.Again", {u"Play it again", u"Rejouer", u"Gioca ancora", u"Noch einmal spielen", u"Jugar de nuevo"}},
+    {"MissionComplete.Lobby", {u"Back to the lobby", u"Retour au salon", u"Torna alla sala", u"Zurück in die Lobby", u"Volver a la sala"}},
     {"GameOver.Restart", {u"From the beginning", u"Depuis le début", u"Dall’inizio", u"Von Anfang an", u"Desde el principio"}},
 
     // What the player is shown while he plays. Weapons have their own names as keys.
@@ -1166,7 +1168,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
 /// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
 static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
-    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack"};
+    constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack", "Column.Turret"};
     constexpr u8 kUsual = 100, kUrgent = 120;
     for (u32 column = 0; column < std::size(kLanguages); ++column)
     {

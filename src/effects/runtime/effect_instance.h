@@ -69,7 +69,6 @@ public:
     Vector3 mProbeColour = {1, 1, 1}; // of the light around it, for lit particles
     u8 mVisibleViews = 0xFF;          // at the last update
     f32 mStopAt = 1e30f;              // of its pass: it ends at once
-    Bounds mDrawnBounds;              // with kEffectKeepsDrawnBounds
 
 private:
     void CreateElements(const SpawnShape *shape);

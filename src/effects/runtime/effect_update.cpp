@@ -124,13 +124,6 @@ void ForgetEffectUpdate()
 void DrawParticleBucket(EffectBucket bucket)
 {
     FinishEffectUpdate();
-    for (EffectInstance *effect : GetEffects())
-    {
-        if (effect->mSpawnFlags & kEffectKeepsDrawnBounds)
-        {
-            effect->mDrawnBounds = effect->GetBounds();
-        }
-    }
     DrawBucketElements(bucket);
 }
 }

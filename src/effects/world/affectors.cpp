@@ -67,10 +67,9 @@ void SetWindRange(i32 index, const Bounds &range)
 
 const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual)
 {
-    constexpr NameHash kByStrength[] = {455246350, 1903948598, 4021756116};
     const i32 strength = gGameSettings.mOptions.mWindStrength;
     const Blueprint *chosen =
-        strength >= 1 && strength <= 3 ? FindBlueprint(category, kByStrength[strength - 1]) : nullptr;
+        strength >= 1 && strength <= 3 ? FindBlueprint(category, kWindsByStrength[strength - 1]) : nullptr;
     return chosen ? chosen : usual;
 }
 

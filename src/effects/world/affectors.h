@@ -7,6 +7,7 @@
 
 #include "core/maths/bounds.h"
 #include "core/memory/index_pool.h"
+#include "core/text/name_hash.h"
 
 namespace Kovra
 {
@@ -59,6 +60,9 @@ extern IndexPool<GlobalAffector> gGlobalAffectors;
 void FreeWindAffector(i32 index);
 void SetWindVector(i32 index, const Vector3 &wind);
 void SetWindRange(i32 index, const Bounds &range);
+/// Blueprints of wind for matches, from light to strong.
+inline constexpr NameHash kWindsByStrength[] = {
+    HashName("wind_gentle_mp"), HashName("wind_medium_mp"), HashName("wind_strong_mp")};
 /// The blueprint of the strength that a host has chosen, else the usual one.
 const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual);
 /// The range that a blueprint gives to a wind of this direction. Strong weather has blueprints of its own in the same

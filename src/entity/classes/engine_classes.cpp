@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-// Classes that exist as code. All others of the list are not built yet: nothing is made for their records.
+// Their records. The list below has two more, of which there are only the forms of the game.
 #define X(record) extern const EntityClass record;
 #include "entity/classes/built_classes.inc"
 #undef X

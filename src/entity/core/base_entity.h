@@ -47,6 +47,8 @@ public:
     virtual bool SavesWithoutClient() const { return mLacksClient; }
     /// Whether its class makes client halves from MessageId::CreateClient.
     virtual bool HasClientClass() const;
+    /// Whether who joins gets that message for an inactive one, too.
+    virtual bool IsToldWhenInactive() const { return false; }
     /// Sends that message: to every machine for kNoEntity, else only to that of the player.
     virtual void ReplicateState(EntityId /*player*/, bool /*reliable*/) {}
     /// Sends the state that the client halves show, MessageId::ClassState.

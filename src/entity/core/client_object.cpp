@@ -182,7 +182,7 @@ void PlacedClientObject::SetHidden(u8 bit, bool hidden)
 {
     const bool wasHidden = IsHidden();
     mHideBits = u8(hidden ? mHideBits | bit : mHideBits & ~bit);
-    if (!mTracksVisibility || IsHidden() == wasHidden)
+    if (IsHidden() == wasHidden)
     {
         return;
     }

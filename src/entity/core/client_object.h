@@ -79,10 +79,6 @@ public:
     virtual void GetBounds(Bounds &) const {}
     virtual void GetDrawBounds(Bounds &outBounds) const { GetBounds(outBounds); }
 
-protected:
-    /// An object that doesn't track its visibility stays among the shown ones.
-    void SetVisibilityTracked(bool tracked) { mTracksVisibility = tracked; }
-
 private:
     static constexpr u8 kHiddenWhileInactive = 8;
 
@@ -97,7 +93,6 @@ private:
     mutable Matrix3 mRotation;
     mutable Vector3 mVelocity;
     u8 mHideBits = 0;
-    bool mTracksVisibility = true;
 };
 
 /// Null when there is no client object of this id, or it has no place.

@@ -48,7 +48,7 @@ bool IsWorldBeingTornDown();
 /// Deletes what is marked for destruction now. UpdateEntities does it at its end.
 void FlushDestroyQueue();
 
-/// What other subsystems do for entities. Each owner enters its function at start-up; null: not built yet.
+/// What other subsystems do for entities. Each owner enters its function at start-up; null: nobody does it.
 struct EntityHooks
 {
     // Network game. Times are those of the game clock.

@@ -18,13 +18,11 @@ constexpr u32 kFirstPeriodicDelay = 100; // milliseconds, and up to so many more
 constexpr u32 kSpreadOfPeriodicDelay = 4900;
 constexpr u32 kPeriod = 20'000;  // nothing has changed, and a change is told five times
 constexpr f32 kSweepTime = 0.1f; // seconds that one sweep through the table takes
-constexpr u16 kObjectiveClass = 79;
 
 EntityRow sTable;
 u32 sCursor; // how much of the table this sweep has still to visit, from the end down
 u32 sBudget; // entries to visit each frame, 0: not known
 bool sIsWalking;
-bool sInactiveClientPassRequested;
 }
 
 static u32 GetChangeCount()
@@ -154,28 +152,6 @@ static void SweepSyncTable(u32 budget)
     sTable.Tidy(kSlot, &sCursor);
 }
 
-/// Client halves that came with a state that was sent while their entity was inactive.
-static void DisableInactiveClients()
-{
-    for (BaseEntity *entity : WalkEntities())
-    {
-        if (!entity->MirrorsStateToClient() || entity->IsActive() || !entity->WasSynced() ||
-            entity->GetClassId() == kObjectiveClass)
-        {
-            continue;
-        }
-        const EntityId id = entity->GetId();
-        if (!FindClientObject(id))
-        {
-            entity->SendState();
-        }
-        if (ClientObject *client = FindClientObject(id))
-        {
-            client->SetEntityEnabled(false);
-        }
-    }
-}
-
 void UpdateEntitySync(bool full)
 {
     if (full)
@@ -194,16 +170,6 @@ void UpdateEntitySync(bool full)
         }
         SweepSyncTable(sBudget);
     }
-    if (sInactiveClientPassRequested)
-    {
-        sInactiveClientPassRequested = false;
-        DisableInactiveClients();
-    }
-}
-
-void RequestInactiveClientPass()
-{
-    sInactiveClientPassRequested = true;
 }
 
 /// His machine has made a client half from the level's data, which knows nothing of what has happened since.
@@ -222,20 +188,13 @@ static void TellWhetherActive(const BaseEntity &entity, EntityId player)
     }
 }
 
-/// Its client half begins as the level has it, on or off, and hears the rest by its creation data.
-static bool IsToldWhenInactive(const BaseEntity &entity)
-{
-    constexpr u16 kSoundController = 14;
-    return entity.GetClassId() == kSoundController;
-}
-
 static void ReplicateEntityTo(BaseEntity &entity, EntityId player, bool isElsewhere)
 {
     if (isElsewhere)
     {
         TellWhetherActive(entity, player);
     }
-    if (!entity.IsActive() && !IsToldWhenInactive(entity))
+    if (!entity.IsActive() && !entity.IsToldWhenInactive())
     {
         return;
     }

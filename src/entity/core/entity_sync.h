@@ -33,8 +33,6 @@ u32 GetSyncTableCount();
 /// Once a frame while a game runs on this host. `full`, at a network tick: all entities of the table send. Otherwise
 /// some of those that this frame has time for.
 void UpdateEntitySync(bool full);
-/// The next update also disables the client halves of entities that are inactive.
-void RequestInactiveClientPass();
 
 /// Sends a player who has just come the state of all entities.
 void ReplicateLiveEntities(EntityId player);

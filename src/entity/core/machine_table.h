@@ -11,6 +11,7 @@ struct EntityMessage;
 using EntityMessageHandler = bool (*)(const EntityMessage &message);
 
 inline constexpr EntityId kHostId = 1000;
+inline constexpr EntityId kFirstPlayer = 1000;
 inline constexpr i32 kNoMachine = -1;
 
 struct MachineRecord

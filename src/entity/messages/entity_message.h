@@ -44,7 +44,6 @@ struct EntityMessage
     void *mPayload = nullptr; // null without payload
     f32 mTimeStamp = 0;       // game clock
     bool mReliable = false;   // crosses the network for certain, and in order
-    bool mReposted = false;   // a copy that somebody passed on
 
     // Who sent it, whatever the message says: see MayActForPlayer. A copy has the sender of its source.
     i32 mSenderMachine = 0; // machine_table.h; 0: this one, or the host of the game that this one has joined

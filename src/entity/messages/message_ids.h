@@ -216,7 +216,7 @@ enum class MessageId : u16
 
     // Program
     RunEffectSet = 33,           // becomes RunMenuAction when it is read from level data
-    RunMenuAction = 39,          // MenuActionPayload
+    RunMenuAction = 39,          // EffectSetPayload: starts a set of screen effects
     RaiseAchievementEvent = 140, // KeyValuePayload: hash of the event, value
 
     // Client halves and the network
@@ -225,11 +225,11 @@ enum class MessageId : u16
     Bundle = 155,          // packed messages
     ReplicatedState = 156, // changed fields
     RequestState = 157,
-    AssignMachineId = 158,      // WordPayload: id
-    PlayerReady = 159,          // WordPayload: player
-    PlayerDisconnected = 160,   // PlayerReasonPayload
-    CharacterAppearances = 205, // bit stream
-    CharacterState = 206,       // bit stream
+    AssignMachineId = 158,    // WordPayload: id
+    PlayerReady = 159,        // WordPayload: player
+    PlayerDisconnected = 160, // PlayerReasonPayload
+    FallenPoses = 205,        // bit stream: how the dead lie
+    EffectEvent = 206,        // bit stream
 
     // The game's rules
     RequestCheckpoint = 32769,
@@ -748,11 +748,11 @@ struct LevelRecordWordsPayload
     u32 mCount = 0;
 };
 
-struct MenuActionPayload
+struct EffectSetPayload
 {
-    NameHash mAction = 0;
-    f32 mValue = 0;
-    u32 mWord = 0;
+    NameHash mName = 0;
+    f32 mStrength = 0;
+    f32 mTime = 0; // seconds
 };
 
 struct PlayerReasonPayload

@@ -410,7 +410,6 @@ void RepostEntityMessage(const EntityMessage &source, u32 address, EntityId seco
     {
         return;
     }
-    copy->mReposted = true;
     copy->mAddress = address;
     if (secondId != kNoEntity)
     {

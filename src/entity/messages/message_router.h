@@ -51,8 +51,8 @@ private:
     const EntityId mBefore;
 };
 
-/// What others do for messages. Each owner enters its function at start-up; null: not built yet, or not networked.
-/// A result of true means: handled.
+/// What others do for messages. Each owner enters its function at start-up; null: nobody does it, or the game isn't
+/// networked. A result of true means: handled.
 struct MessageHooks
 {
     /// Sees every message to an entity before the entity does.

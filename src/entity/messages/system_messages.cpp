@@ -12,7 +12,7 @@ namespace
 struct ServiceRow
 {
     MessageId mId;
-    EntityMessageHandler mHandler = nullptr; // null: not built yet
+    EntityMessageHandler mHandler = nullptr; // null: nobody needs it
     bool mIsForClients = false;              // the host knows it already
     f32 mOldest = 1e30f;                     // seconds; a later message says more
 };
@@ -69,8 +69,8 @@ static ServiceRow sEngineRows[] = {
     {MessageId::SetLevelRecords},
     {MessageId::SetLevelRecordWords},
     {MessageId::SetSoundZone},
-    {MessageId::CharacterAppearances, nullptr, true, 1},
-    {MessageId::CharacterState, nullptr, true},
+    {MessageId::FallenPoses, nullptr, true, 1},
+    {MessageId::EffectEvent, nullptr, true},
     {MessageId::PlayFullScreenFilm},
 };
 

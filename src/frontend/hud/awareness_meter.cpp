@@ -3,6 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
@@ -119,7 +120,6 @@ static void FollowCharacters(const ActorClient &player, f32 warningDoubt)
 /// What has guns looks for him, too.
 static void FollowVehicles(const ActorClient &player, f32 warningDoubt)
 {
-    constexpr EntityId kFirstPlayer = 1000;
     const u32 place = player.GetPlayerId() - kFirstPlayer;
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {

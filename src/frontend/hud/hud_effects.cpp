@@ -156,9 +156,9 @@ void EndScreenFocus()
 /// Levels start and end sets by their events.
 static bool HandleEffectMessage(const EntityMessage &message)
 {
-    if (const auto *effect = message.GetPayload<MenuActionPayload>())
+    if (const auto *effect = message.GetPayload<EffectSetPayload>())
     {
-        StartScreenEffectSetInCurrentStack(effect->mAction, effect->mValue, __builtin_bit_cast(f32, effect->mWord));
+        StartScreenEffectSetInCurrentStack(effect->mName, effect->mStrength, effect->mTime);
     }
     return true;
 }

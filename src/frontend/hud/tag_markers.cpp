@@ -17,6 +17,7 @@
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -51,8 +52,7 @@ static f32 GetAlpha(const TagMarker &marker)
 static bool IsEnemy(const TagMarker &marker)
 {
     const PhysicalObjectClient *target = FindPhysicalObjectClient(marker.mTarget);
-    const ActorClient *player = FindLocalPlayerActor();
-    return target && player && target->GetTeam() != player->GetTeam();
+    return target && target->IsHostile();
 }
 
 static void DrawTagMarker(const CustomElement &element, const TagMarker &marker, const Vector3 &player)
@@ -141,7 +141,7 @@ static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
     }
 }
 
-/// A line about whom the player looks at: what he is, what he is about, how far away.
+/// A line about whom the player looks at: what he is, what he is about, how far away. Nothing about rivals in matches.
 static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
 {
     constexpr const char *kStates[] = {"Tagging.Calm", "Tagging.Suspicious", "Tagging.Fighting", "Tagging.Searching"};
@@ -149,16 +149,16 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
     const PhysicalObjectClient *target = player ? FindPhysicalObjectClient(player->mTagging.GetLookTarget()) : nullptr;
     const ActorClient *character = target ? FindActorClient(target->GetId()) : nullptr;
     const ActorClient *looker = target ? FindActorClient(player->GetControlledEntity()) : nullptr;
-    if (!looker)
+    if (!looker || IsAdversarialGame())
     {
         return true;
     }
     switch (row)
     {
     case 0:
-        return PrintText(!character                               ? GetVehicleText(*target)
-                         : target->GetTeam() == looker->GetTeam() ? "Tagging.Friend"
-                                                                  : "Tagging.Enemy");
+        return PrintText(!character             ? GetVehicleText(*target)
+                         : target->IsHostile() ? "Tagging.Enemy"
+                                               : "Tagging.Friend");
     case 1:
         return character ? PrintText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
     case 2:

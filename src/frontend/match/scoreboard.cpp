@@ -6,6 +6,7 @@
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
 #include "frontend/match/page_names.h"
+#include "frontend/online/team_lists.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -15,6 +16,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/elements/row_content.h"
 #include "net/game/network_game.h"
+#include "online/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "render/models/model_instance.h"
@@ -305,6 +307,19 @@ static bool ShowFace(i32 row, bool noArgument, bool showHelp)
 }
 
 template <u32 Team>
+static bool ShowSign(i32 row, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return PrintHelp("Show who is muted, speaks or hosts in team", Team, " of current game");
+    }
+    const TeamList &board = sBoards[Team];
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const bool isThere = members && static_cast<u32>(row) < board.mCount;
+    return ShowSignOf(isThere ? members->FindLobbyMemberById(board.mRows[row].mPlayer) : nullptr);
+}
+
+template <u32 Team>
 static bool PrintIsOwnTeam(bool showHelp)
 {
     return showHelp ? PrintHelp("Return true if team", Team, " is local players team.")
@@ -324,6 +339,7 @@ static void RegisterTeam(std::index_sequence<Functions...>)
     RegisterUnsignedCommand(makeName("GetTeamPoints"), PrintTeamPoints<Team>);
     RegisterCommand(makeName("IsLocalPlayerTeam"), PrintIsOwnTeam<Team>);
     RegisterUnsignedCommand(makeName("PopulatePlayerIcon"), ShowFace<Team>);
+    RegisterUnsignedCommand(makeName("ShowSign"), ShowSign<Team>);
     (RegisterUnsignedCommand(makeName(kRowFunctions[Functions].mName), PrintOfRow<Team, Functions>), ...);
 }
 

@@ -14,6 +14,7 @@
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
 #include "frontend/screens/menu_camera.h"
+#include "game/moves/player/player_console.h"
 #include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
@@ -22,6 +23,7 @@
 #include "net/game/lobby_game.h"
 #include "net/service/steam.h"
 #include "online/lobby/lobby.h"
+#include "online/lobby/muting.h"
 #include "online/users/local_user.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
@@ -298,9 +300,9 @@ static bool SelectRow(i32 row, bool noArgument, bool showHelp)
 static bool ToggleMuteOf(i32 row)
 {
     const ListRow place = GetListRow(row);
-    if (LobbyMember *member = FindMember(place); member && !member->mIsLocal)
+    if (LobbyMember *member = FindMember(place))
     {
-        member->mIsMuted = !member->mIsMuted;
+        SetMuted(*member, !member->mIsMuted);
     }
     return place.mExists;
 }
@@ -447,14 +449,6 @@ static bool IsAnyoneFinishing()
                                           [](const LobbyMember *member) { return member->mData.mReadsResults == 1; });
 }
 
-/// Whom the player doesn't want to hear.
-static bool IsUserMuted(u64 user)
-{
-    const LobbyMemberList *members = GetLobby().GetMembers();
-    const LobbyMember *member = members ? members->FindLobbyMemberByUser(user) : nullptr;
-    return member && member->mIsMuted;
-}
-
 /// Who has come in shows the others what he is.
 static void EnterLobby()
 {
@@ -462,6 +456,7 @@ static void EnterLobby()
     {
         TakeMenusOfLobby(GetLobbyMode(*members));
     }
+    gUsesTeamChat = false; // as it was in the last match
     EndEditingSettings();
     ApplyLobbyGameSettings(gGameSettings, false);
     sIsJoinChoiceNew |= !sMayJoinLate; // a new lobby is open to all
@@ -470,7 +465,7 @@ static void EnterLobby()
     GetLobby().SetLocalMemberData(data);
     if (IsSteamRunning())
     {
-        GetVoiceChat().SetMuteCheck(IsUserMuted);
+        GetVoiceChat().SetMuteCheck(IsMutedPlayer);
     }
 }
 
@@ -668,7 +663,7 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
         {
             ConsolePrint(u"Matched '%s' to player %s", text, member->mName);
         }
-        member->mIsMuted = kIsMuted;
+        SetMuted(*member, kIsMuted);
     }
     return true;
 }

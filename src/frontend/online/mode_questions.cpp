@@ -148,13 +148,20 @@ static bool PrintLevelName(bool showHelp)
     return showHelp || ConsolePrintLine(text ? text : u"");
 }
 
+/// Only in his own lobby, and who has come for a mission doesn't find himself in a match.
+static bool MayHostMode(GameMode mode)
+{
+    return GetLobby().IsLobbyActive() && IsAdversarialMode(mode) == IsAdversarialMode(GetMode()) &&
+           GetMapOfMode(0, mode);
+}
+
 void FollowModeNumber()
 {
     constexpr i32 kLast = static_cast<i32>(GameMode::RifleVersusMachineGun);
-    if (std::exchange(sIsModeSet, false))
+    if (const auto mode = static_cast<GameMode>(sModeNumber); std::exchange(sIsModeSet, false) && MayHostMode(mode))
     {
         HostSettings settings = gGameSettings;
-        settings.mMode = static_cast<GameMode>(sModeNumber);
+        settings.mMode = mode;
         ChangeHostedGame(settings);
     }
     sModeNumber = std::min(static_cast<i32>(GetMode()), kLast);

@@ -25,10 +25,6 @@ bool HasTeams()
 {
     return IsTeamGameType(GetEditedSettings().mMode);
 }
-bool HasFlags()
-{
-    return GetEditedSettings().mMode == GameMode::KeepTheFlag;
-}
 
 #define RULE(name) u"Frontend.ServerSettings." name
 constexpr RuleLine kMatchRules[] = {
@@ -55,9 +51,7 @@ constexpr RuleLine kMatchRules[] = {
     {RULE("ForceRespawn"), "Rule.ForceRespawn"},
     {RULE("SuddenDeath"), "Rule.SuddenDeath"},
     {RULE("AutoBalanceTeams"), "Rule.Balance", nullptr, nullptr, HasTeams},
-    {RULE("FixedFlags"), "Rule.FixedFlags", nullptr, nullptr, HasFlags},
-    {RULE("BulletCam"), "Rule.BulletCam", "Rules.Cameras"},
-    {RULE("DeathCam"), "Rule.DeathCam"},
+    {RULE("DeathCam"), "Rule.DeathCam", "Rules.Cameras"},
     {RULE("ShowPlayersKiller"), "Rule.ShowKiller"},
     {RULE("SpectatorCam"), "Rule.Spectator"},
 };
@@ -101,7 +95,6 @@ constexpr RuleLine kFilters[] = {
     {FILTER("ZoomOutToReload"), "Rule.ZoomOut", nullptr, kWanted},
     {FILTER("ForceRespawn"), "Rule.ForceRespawn", nullptr, kWanted},
     {FILTER("SuddenDeath"), "Rule.SuddenDeath", nullptr, kWanted},
-    {FILTER("BulletCam"), "Rule.BulletCam", nullptr, kWanted},
     {FILTER("ShowPlayerKiller"), "Rule.ShowKiller", nullptr, kWanted},
 };
 #undef FILTER

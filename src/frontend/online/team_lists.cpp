@@ -3,10 +3,14 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "frontend/match/page_names.h"
 #include "frontend/online/page_commands.h"
+#include "gui/elements/row_content.h"
 #include "net/service/steam.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
+#include "online/lobby/muting.h"
 
 #include <iterator>
 #include <utility>
@@ -69,6 +73,16 @@ static bool IsHost(const LobbyMember &member)
     return GetLobby().GetMembers()->GetHostMember() == &member;
 }
 
+bool ShowSignOf(const LobbyMember *member)
+{
+    const char *tile = !member              ? "none" // no picture has that name
+                       : IsMuted(*member)   ? MatchNames::kMutedTile
+                       : IsTalking(*member) ? MatchNames::kSpeaksTile
+                       : IsHost(*member)    ? MatchNames::kHostTile
+                                            : "none";
+    return ApplyImageSourceToTarget({.mTile = HashName(tile)});
+}
+
 // Commands get the place of a member in his team.
 
 template <u32 kTeam, bool (*kPrint)(const LobbyMember &)>
@@ -98,13 +112,14 @@ static bool PrintPing(const LobbyMember &member)
     return member.mPing > 0 ? ConsolePrint(u"%d ms", static_cast<i32>(member.mPing)) : ConsolePrintLine(u"");
 }
 
+static bool ShowSign(const LobbyMember &member)
+{
+    return ShowSignOf(&member);
+}
+
 static bool ToggleMute(const LobbyMember &member)
 {
-    LobbyMember *other = GetLobby().GetMembers()->FindLobbyMemberByUser(member.mUser);
-    if (other && !other->mIsLocal)
-    {
-        other->mIsMuted = !other->mIsMuted;
-    }
+    SetMuted(*GetLobby().GetMembers()->FindLobbyMemberByUser(member.mUser), !member.mIsMuted);
     return true;
 }
 
@@ -134,6 +149,7 @@ static void RegisterTeam()
     Register(u"Frontend.Lobby.Team%u.GetPlayerLatency", kFromOne, ForMember<kTeam, PrintPing>);
     Register(u"Frontend.Lobby.Team%u.IsPlayerHost", kFromOne, ForMember<kTeam, Print<IsHost>>);
     Register(u"Frontend.Lobby.Team%u.IsPlayerReady", kFromOne, ForMember<kTeam, Print<IsMemberReady>>);
+    Register(u"Frontend.Lobby.Team%u.ShowSign", kFromOne, ForMember<kTeam, ShowSign>);
 
     Register(u"Network.Lobby.GetTeamName%u", kTeam, PrintTeamName<kTeam>);
     Register(u"Network.Lobby.GetPlayerNameTeam%u", kTeam, ForMember<kTeam, PrintName>);
@@ -153,8 +169,27 @@ static void RegisterTeams(std::integer_sequence<u32, kTeams...>)
     (RegisterTeam<kTeams>(), ...);
 }
 
+// All players in one list, in the order in which they came.
+
+static bool ShowSignOfMember(i32 index, bool noArgument, bool showHelp)
+{
+    const LobbyMemberList *members = noArgument || showHelp ? nullptr : GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->GetLobbyMember(static_cast<u32>(index)) : nullptr;
+    return showHelp || (ShowSignOf(member) && member);
+}
+
+static bool PrintTeamOfMember(i32 index, bool noArgument, bool showHelp)
+{
+    const LobbyMemberList *members = noArgument || showHelp ? nullptr : GetLobby().GetMembers();
+    const LobbyMember *member = members ? members->GetLobbyMember(static_cast<u32>(index)) : nullptr;
+    const bool hasTeam = member && members->GetTeamCount() > 1 && member->mTeam < members->GetTeamCount();
+    return showHelp || (member && ConsolePrintLine(hasTeam ? GetTeamName(member->mTeam) : u""));
+}
+
 void RegisterTeamLists()
 {
+    RegisterUnsignedCommand(u"Frontend.Players.ShowSign", ShowSignOfMember);
+    RegisterUnsignedCommand(u"Frontend.Players.Pop.Team", PrintTeamOfMember);
     RegisterTeams(std::make_integer_sequence<u32, kMostLobbyTeams>());
 }
 }

@@ -22,5 +22,9 @@ bool IsTalking(const LobbyMember &member);
 bool HasMicrophone(const LobbyMember &member);
 bool IsMemberFriend(const LobbyMember &member);
 
+/// For commands that fill an image: whether he is muted, else whether he speaks, else whether he hosts. Nothing for
+/// others, and for null.
+bool ShowSignOf(const LobbyMember *member);
+
 void RegisterTeamLists();
 }

@@ -12,6 +12,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "frontend/frontend.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/player_options.h"
 #include "game/characters/player_info.h"
@@ -21,6 +22,7 @@
 #include "gui/core/page_registry.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
+#include "gui/elements/row_content.h"
 #include "gui/gui.h"
 #include "online/lobby/lobby.h"
 #include "play/game_rules.h"
@@ -28,9 +30,12 @@
 #include "play/level_state.h"
 #include "play/program_state.h"
 #include "play/screen_fade.h"
+#include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/text/languages.h"
+#include "resources/textures/texture_names.h"
 
 #include <utility>
 
@@ -135,6 +140,23 @@ static bool DoMenusHideHUD()
 static bool PrintIsLevelSeen(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", IsLevelSeen());
+}
+
+/// By menus that cover it.
+static bool PrintIsLevelHidden(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", GetApplicationState() == ApplicationState::InLevel && !IsLevelSeen());
+}
+
+static bool ShowLevelPicture(bool showHelp)
+{
+    const LevelEntry *level = showHelp ? nullptr : FindMap(GetCurrentLevelName());
+    const char *path = level ? GetLevelImagePath(*level, false) : nullptr;
+    constexpr Vector4 kWhite = {1, 1, 1, 1};
+    return path && ApplyImageSourceToTarget({.mTexture = AcquireTextureIndex(path),
+                                             .mHasTextureRect = false,
+                                             .mColour = kWhite,
+                                             .mHasColour = true});
 }
 
 void RequestPauseMenu()
@@ -326,6 +348,8 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
+    RegisterCommand(u"Frontend.InGame.Pause.IsLevelHidden", PrintIsLevelHidden);
+    RegisterCommand(u"Frontend.InGame.Pause.PopulateLevelPicture", ShowLevelPicture);
     // The level may ask for it, too.
     SetGameRule(MessageId::RequestPause, [](const EntityMessage &) { return RequestPauseMenu(), true; });
     SetGameRule(MessageId::RequestResume, [](const EntityMessage &) { return SetLocalPauseRequest(false), true; });

@@ -11,7 +11,6 @@
 #include "render/core/view.h"
 
 #include <limits>
-#include <utility>
 
 namespace Kovra
 {
@@ -66,7 +65,7 @@ struct FlyCamera
 }
 
 bool gIsFlyCameraOn = false;
-static bool sIsSwitched; // by its console name, since the last frame
+static bool sIsLent; // by the level, to who has no character
 bool (*gControlPreviewObject)(const Vector3 &position, f32 radius, PreviewControl control) = nullptr;
 
 static FlyCamera sCamera;
@@ -149,7 +148,7 @@ void RegisterFlyCameraCommands()
     gIsFlyCameraOn = false;
 
     const ConsolePermissionScope scope(kConsoleEveryone);
-    RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn)->mChanged = &sIsSwitched;
+    RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn);
     RegisterIntVariable(u"Camera.FlyCam.CurrentIndex", &sCamera.mSlot, 0, CameraSlots::kCount - 1);
     RegisterCommand(u"Camera.FlyCam.LoadPosRot", LoadPlace);
     RegisterCommand(u"Camera.FlyCam.SavePosRot", SavePlace);
@@ -248,6 +247,7 @@ static void Fly()
 void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation)
 {
     gIsFlyCameraOn = true;
+    sIsLent = true;
     SelectView(0);
     SetViewPosition(position, true);
     SetViewOrientation(orientation, true);
@@ -255,13 +255,14 @@ void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation)
 
 void UpdateFlyCamera()
 {
-    if (std::exchange(sIsSwitched, false) && gIsFlyCameraOn && IsAdversarialGame())
+    if (gIsFlyCameraOn && !sIsLent && IsAdversarialGame())
     {
         gIsFlyCameraOn = false; // he would see where the others hide
         ConsolePrint(u"Nobody flies in a match");
     }
     if (!gIsFlyCameraOn)
     {
+        sIsLent = false;
         return;
     }
     SelectView(0);

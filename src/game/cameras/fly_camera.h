@@ -37,6 +37,6 @@ enum class PreviewControl : u8
 };
 
 /// For the nearest such object. False when none is nearer than `radius` metres. Set by the owner of these objects;
-/// null: not built yet.
+/// null: nobody does it.
 extern bool (*gControlPreviewObject)(const Vector3 &position, f32 radius, PreviewControl control);
 }

@@ -22,7 +22,6 @@ struct ActorFlags
     bool mHoldsDownedPose = false;
     bool mIsHostSteered = false; // its player's machine isn't listened to
     bool mHasReceivedState = false;
-    bool mHasPartnerPointA = false, mHasPartnerPointB = false;
     bool mIsSpawnerReady = false, mIsSpawnerFull = false;
     bool mIsInMarkup = false, mHasLowVisibility = false; // of the volume that it is in
     bool mIsDownAndOut = false;                          // was hit while down
@@ -53,8 +52,6 @@ struct DownedState
     bool mWasRevivedByHit = false;
     bool mIsAiInvulnerable = false;
     bool mIsInvulnerable = false;
-    Vector3 mHeldPosition;
-    Matrix3 mHeldOrientation;
 };
 
 /// Somebody helps a character up.

@@ -224,8 +224,6 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
     mPreviousPosture = mPosture;
     mPosture = posture;
-    mIsPostureCommitted = false;
-    mCrouchByte = mCrouchByte && !immediate;
     if (Actor *entity = FindEntityHalf())
     {
         entity->SetActorConditionState(posture);
@@ -236,7 +234,6 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
     if (immediate)
     {
-        mIsPostureCommitted = true;
         return;
     }
     constexpr f32 kPostureWait = 0.15f;
@@ -334,7 +331,6 @@ void ActorClient::SetSpeedClass(SpeedClass speedClass)
     {
         RequestCharacterLoopSound(runs ? BreathSounds::Runs : BreathSounds::Rests);
     }
-    mPreviousSpeedClass = mSpeedClass;
     mSpeedClass = speedClass;
 }
 
@@ -456,7 +452,7 @@ void ActorClient::HolsterWeapon()
 {
     if (Item *weapon = GetCurrentWeapon())
     {
-        RequestItemDeactivate(*weapon, false, 0);
+        RequestItemDeactivate(*weapon, false);
         mHasPutWeaponAway = true;
     }
 }

@@ -33,16 +33,12 @@ struct ActorClientFlags
     bool mIsAirborne = false;
     bool mUsesBinoculars = false;
     bool mIsTaken = false; // carried, or held in an action of two: only a finishing hit counts
-    bool mIsPassive = false;
-    bool mLiesDownAtOnce = false;
     bool mHasHadKillingReaction = false;
     bool mIsScripted = false; // hands off
     bool mAimsThrow = false;
     bool mIsAwareOfPlayer[4] = {};
     bool mIsLedgeAhead = false;
-    bool mIsRagdolled = false;
     bool mIsRagdollProtected = false;
-    bool mIsAlert = false;
     bool mIsHeldByBulletCam = false;
     bool mCarriesPart = false;
     bool mHasSecondAppearance = false;
@@ -91,9 +87,6 @@ public:
     bool IsProne() const { return mPosture == Posture::Prone; }
     bool IsStanding() const { return mPosture == Posture::Stand; }
     bool IsDowned() const { return mPosture == Posture::Down; }
-    bool WasCrouched() const { return mPreviousPosture == Posture::Crouch; }
-    bool WasProne() const { return mPreviousPosture == Posture::Prone; }
-    bool WasStanding() const { return mPreviousPosture == Posture::Stand; }
     /// Without `immediate` a move leads over. The shape of the body changes at once.
     void SetCharacterPosture(Posture posture, bool immediate);
     /// The one that the selected item wants, else its own.
@@ -228,15 +221,12 @@ public:
     // Kept for the moves, which alone change them.
     Vector3 mMoveInput; // in the world, length up to 1
     Posture mPostureRequest = Posture::None;
-    bool mIsPostureCommitted = true;
-    bool mCrouchByte = false;
     f32 mPostureWait = 0;   // seconds until it may change by hand again
     f32 mSlowDownTimer = 0; // seconds, after a hit
     f32 mIdleTime = 0;
     f32 mWeaponChangeTime = 0;
     f32 mFallStartHeight = 0;
     Vector3 mCoverSlide; // along the edge of cover, while it leans out
-    bool mWantsToEmerge = false, mWantsToUnemerge = false;
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
     EntityId mVehicle = kNoEntity;
     u32 mRiding = 0; // RidingBits
@@ -301,7 +291,7 @@ private:
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;
-    SpeedClass mSpeedClass = SpeedClass::Idle, mPreviousSpeedClass = SpeedClass::Idle;
+    SpeedClass mSpeedClass = SpeedClass::Idle;
     i32 mStateValues[3] = {};
     Vector3 mLookDirection{0, 0, 1}, mMoveDirection{0, 0, 1};
     f32 mMaximumHealth = 1;

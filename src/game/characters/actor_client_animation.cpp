@@ -414,7 +414,6 @@ bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vect
 {
     StopRagdoll();
     mRagdoll = CharacterRagdoll::Start(*this, impulse, point);
-    mFlags.mIsRagdolled = mRagdoll != nullptr;
     if (Actor *entity = mRagdoll ? FindEntityHalf() : nullptr)
     {
         entity->SetCollisionsOff(true); // the ragdoll's bodies take its place
@@ -435,6 +434,5 @@ void ActorClient::StopRagdoll()
 {
     delete mRagdoll;
     mRagdoll = nullptr;
-    mFlags.mIsRagdolled = false;
 }
 }

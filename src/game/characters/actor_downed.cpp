@@ -86,16 +86,6 @@ void Actor::ClearDownedState()
 void Actor::SetDownedPose(bool isHeld)
 {
     mFlags.mHoldsDownedPose = isHeld;
-    if (isHeld)
-    {
-        mDowned.mHeldPosition = GetPosition();
-        mDowned.mHeldOrientation = GetOrientation();
-    }
-    else if (GetHealth() > 0)
-    {
-        mDowned.mHeldPosition = {};
-        mDowned.mHeldOrientation = {};
-    }
 }
 
 void Actor::MarkRevivedByHit()

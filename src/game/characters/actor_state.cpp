@@ -49,8 +49,6 @@ enum SecondFlag : u32
 };
 constexpr u32 kAwareBits[] = {0x20000, 0x40000, 0x10000000, 0x20000000};
 
-constexpr EntityId kFirstPlayer = 1000;
-
 constexpr u8 CharacterStateRecord::*kRecordFlags[] = {&CharacterStateRecord::mAimsThroughSight,
                                                       &CharacterStateRecord::mIsPlayerControlled,
                                                       &CharacterStateRecord::mIsCrouched,
@@ -241,7 +239,6 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
         mDoubts[player] = state.mAwareness[player];
     }
     mAlertness = state.mAlertness & 3;
-    mFlags.mIsAlert = mAlertness >= 2;
     mRiding = state.mRiding & RidesAnywhere;
     mReviver = state.mReviver;
     mReviveTimeLeft = state.mReviveTimeLeft;

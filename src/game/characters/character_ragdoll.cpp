@@ -122,7 +122,7 @@ void TellWhereTheDeadLie()
         WriteStreamU32(data, character->GetId());
         WriteFallenPose(data, character->GetId());
         const Span<const u8> bytes = data.GetData();
-        if (EntityMessage *message = CreateEntityMessage(MessageId::CharacterAppearances, bytes.mCount))
+        if (EntityMessage *message = CreateEntityMessage(MessageId::FallenPoses, bytes.mCount))
         {
             __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
             message->mAddress = ToOtherMachines;
@@ -153,7 +153,7 @@ static bool TakeFallenPoseOfHost(const EntityMessage &message)
 
 void StartFallenPoses()
 {
-    SetEngineMessageHandler(MessageId::CharacterAppearances, TakeFallenPoseOfHost);
+    SetEngineMessageHandler(MessageId::FallenPoses, TakeFallenPoseOfHost);
 }
 
 /// Whoever was dead before his client half was made falls no second time.

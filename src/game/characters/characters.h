@@ -55,7 +55,7 @@ enum class CharacterSpeech : u32
     Death = 38,
 };
 
-/// What others add to a character. Each owner enters his functions at start-up; null: not built yet.
+/// What others add to a character. Each owner enters his functions at start-up; null: nobody does it.
 struct CharacterHooks
 {
     // Owner: frontend/hud. It was hurt.

@@ -113,7 +113,7 @@ void InventoryCategory::SetCurrentItem(NameHash id)
 {
     if (Item *before = GetCurrentItem(); before && id != mCurrentItem)
     {
-        RequestItemDeactivate(*before, true, 0);
+        RequestItemDeactivate(*before, true);
     }
     Item *item = FindItem(id);
     mPreviousItem = mCurrentItem;
@@ -139,9 +139,9 @@ void InventoryCategory::StepSwitch()
         {
             mSwitchState = SwitchState::Changing;
         }
-        else if (!RequestItemDeactivate(*item, false, 0) && !mHolder.HasAuthority())
+        else if (!RequestItemDeactivate(*item, false) && !mHolder.HasAuthority())
         {
-            RequestItemDeactivate(*item, true, 0);
+            RequestItemDeactivate(*item, true);
         }
     }
     if (mSwitchState == SwitchState::Changing)
@@ -180,7 +180,7 @@ void InventoryCategory::Update()
             if (item->GetKind() == ItemKind::Firearm && item->GetId() != mCurrentItem &&
                 item->GetState() != ItemState::Stowed)
             {
-                RequestItemDeactivate(*item, true, 0);
+                RequestItemDeactivate(*item, true);
             }
         }
     }

@@ -164,7 +164,6 @@ u32 CountCompany()
 /// Whoever he is by then: the character that he has now may die.
 static void SetTeleportedPlayers()
 {
-    constexpr EntityId kFirstPlayer = 1000;
     SetFadeEntity(0, kFirstPlayer);
     SetFadeEntity(1, kFirstPlayer + 1);
     SetFadePlacer(PlacePlayer);

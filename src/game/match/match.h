@@ -7,7 +7,8 @@
 //   flags.h, tags.h                       what is carried in some modes
 //   game/characters/match_score.h         what a kill is worth
 //
-// The host decides. All others know the standings (PlayerStanding) and the time, and work out the rest as he does.
+// The host decides. All others know the standings (PlayerInfoRecord::mScore) and the time, and work out the rest as he
+// does.
 //
 // Main thread.
 

@@ -5,6 +5,7 @@
 #include "entity/messages/system_messages.h"
 #include "game/objects/explosion.h"
 #include "game/objects/physical_object.h"
+#include "world/blast_definition.h"
 #include "world/timed_objects.h"
 
 namespace Kovra

@@ -5,7 +5,8 @@
 //     ExplosionRecord blast{.mDamageType = type, .mInstigator = thrower, .mDamage = 150, .mImpulse = 40,
 //                           .mInnerRadius = 2, .mOuterRadius = 6, .mPosition = place};
 //     ApplyExplosion(blast);  // on the host
-//     TellExplosion(blast);   // from any machine: the host applies it
+//
+// Other machines post MessageId::Explosion, and the host applies it.
 //
 // It hurts in full up to the inner radius, and ever less up to the outer one; who is behind cover gets only the share
 // that is seen from its middle. What else goes off by it has its turn when the first one is over, so a heap of mines

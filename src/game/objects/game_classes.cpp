@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-// Classes that exist as code. All others of the list are not built yet: nothing is made for their records.
+// Their records.
 #define X(record) extern const EntityClass record;
 #include "game/objects/built_classes.inc"
 #undef X

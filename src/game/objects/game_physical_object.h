@@ -153,7 +153,7 @@ protected:
 private:
     void WriteStateBits(BitWriter &writer) const;
     void ApplyTypeRules(HitDecision &hit) const;
-    void StartDamageOverTime(const Blueprint *type, EntityId instigator);
+    void StartDamageOverTime(const Blueprint *type);
     void ApplyDamageOverTime();
     void AskForTag();
     void ApplyTag(const TagPayload &tag);
@@ -179,7 +179,6 @@ private:
     // Damage that goes on.
     f32 mBurnTimeLeft = 0; // seconds
     f32 mBurnRate = 0;     // health a second
-    EntityId mBurnInstigator = kNoEntity;
 };
 
 const ClassInstanceTable<GamePhysicalObject> &GetGamePhysicalObjects();

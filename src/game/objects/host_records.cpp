@@ -82,7 +82,7 @@ static bool ShowEffectEvent(const EntityMessage &message)
 
 void StartEffectEvents()
 {
-    SetEngineMessageHandler(MessageId::CharacterState, ShowEffectEvent);
+    SetEngineMessageHandler(MessageId::EffectEvent, ShowEffectEvent);
 }
 
 // Changes

@@ -10,7 +10,7 @@ namespace Kovra
 class BitReader;
 class BitWriter;
 
-/// MessageId::CharacterState.
+/// MessageId::EffectEvent.
 struct EffectEvent
 {
     NameHash mEffect = 0;

@@ -73,7 +73,7 @@ const struct Blueprint *FindStruckSurface(const DecalRequest &request);
 /// What a hit looks like: the mark, and what it throws out of the surface.
 void ShowImpact(const DecalRequest &request);
 
-/// Entered by their owners at start-up; null: not built yet.
+/// Entered by their owners at start-up; null: nobody does it.
 extern void (*gSpawnDecal)(const DecalRequest &request);
 
 /// ShowImpact on a surface of the level.

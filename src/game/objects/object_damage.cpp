@@ -11,6 +11,7 @@
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/blast_definition.h"
 
 #include <cmath>
 
@@ -75,7 +76,7 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
         }
         if (hit.mLasts)
         {
-            StartDamageOverTime(hit.mType, event.mInstigator);
+            StartDamageOverTime(hit.mType);
         }
         OnDamageTaken(hit.mCredited, hit.mAmount, event.mType);
     }
@@ -162,7 +163,7 @@ void GamePhysicalObject::RefillGauge(f32 seconds)
 
 // Damage that goes on, such as fire
 
-void GamePhysicalObject::StartDamageOverTime(const Blueprint *type, EntityId instigator)
+void GamePhysicalObject::StartDamageOverTime(const Blueprint *type)
 {
     Wake();
     const f32 duration = GetBlueprintFloat(type, DamageTypeAttribute::kLastingTime, 0);
@@ -171,7 +172,6 @@ void GamePhysicalObject::StartDamageOverTime(const Blueprint *type, EntityId ins
     {
         mBurnTimeLeft = duration;
         mBurnRate = total / duration;
-        mBurnInstigator = instigator;
         SetStatusEffect(GetBlueprintInt(type, DamageTypeAttribute::kStatusEffect, 0));
         SetStatusTime(0);
     }
@@ -190,7 +190,6 @@ void GamePhysicalObject::ApplyDamageOverTime()
     if (mBurnTimeLeft <= 0)
     {
         mBurnRate = 0;
-        mBurnInstigator = kNoEntity;
         SetStatusEffect(0);
         SetStatusTime(0);
     }

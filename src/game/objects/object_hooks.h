@@ -1,7 +1,7 @@
 #pragma once
 
-// What physical objects ask of other parts of the game. Each owner enters its functions at start-up; null: not built
-// yet, and the object does without.
+// What physical objects ask of other parts of the game. Each owner enters its functions at start-up; null: the
+// object does without.
 
 #include "game/objects/physical_object.h"
 

@@ -19,26 +19,10 @@ namespace Kovra
 class EntityCollisionShape;
 class ObjectAi;
 class PhysicsComponent;
+struct BlastDefinition;
 struct ObjectAnimationPayload;
 struct RayHit;
 struct RayQuery;
-
-/// What an explosion does at which distance, from a blueprint.
-struct BlastDefinition
-{
-    f32 GetDamage(f32 distance) const;
-    f32 GetImpulse(f32 distance) const;
-
-    f32 mInnerDamage = 0, mOuterDamage = 0;
-    f32 mInnerDistance = 0, mOuterDistance = 0; // metres
-    f32 mInnerImpulse = 0, mOuterImpulse = 0;
-    NameHash mDamageType = 0;
-    NameHash mWords[2] = {};
-    NameHash mName = 0;
-    bool mFlag = false;
-};
-/// False when there is no such blueprint.
-bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition);
 
 /// Half of a connection between two nodes of the navigation graph.
 struct NavLinkPlace

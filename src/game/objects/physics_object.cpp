@@ -75,13 +75,8 @@ void PhysicsObject::SetUpdated(bool isUpdated)
 
 void PhysicsObject::Update()
 {
-    if (mHolder != kNoEntity && !FindEntity(mHolder))
-    {
-        DestroyEntityAndNotify(*this);
-        return;
-    }
     GamePhysicalObject::Update();
-    if (mHolder == kNoEntity && IsIdle() && (mIsToldIdle || !IsInSyncTable(*this)))
+    if (IsIdle() && (mIsToldIdle || !IsInSyncTable(*this)))
     {
         Rest();
     }

@@ -32,12 +32,6 @@ public:
 
     /// Gives it a body, or switches the one it has. A fixed object blocks the navigation links that it covers.
     void SetBodyKind(BodyKind kind, bool updateNavigation = true);
-    /// It goes when this character has gone.
-    void SetHolder(EntityId holder)
-    {
-        mHolder = holder;
-        Wake();
-    }
 
     void ReapplyState() override;
     void Update() override;
@@ -56,7 +50,6 @@ private:
     void ReadBodySettings(Stream &stream);
     void WriteBodySettings(Stream &stream) const;
 
-    EntityId mHolder = kNoEntity;
     bool mIsAnnounced = false; // to its client halves
     bool mIsToldIdle = false;  // they know how it lies
     bool mFlagA = true;        // stored only

@@ -6,15 +6,6 @@
 
 namespace Kovra
 {
-inline constexpr NameHash kBlastCategory = 0xB45FD2E8;
-namespace BlastAttribute
-{
-inline constexpr NameHash kDamageType = 0x2E590A59;
-inline constexpr NameHash kInnerDamage = 0x6DD81B43;
-inline constexpr NameHash kInnerDistance = 0x911AC639, kOuterDistance = 0xD321C6E6; // metres
-inline constexpr NameHash kInnerImpulse = 0xEB311BC9;
-}
-
 /// Of what lies there to be taken. Rounds: WeaponAttribute::kAmmoType.
 namespace PickupAttribute
 {

@@ -2,6 +2,7 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/volume_trigger.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -79,8 +80,8 @@ static Finding FindPlayers(const VolumeTrigger &trigger, Mode mode)
     Finding found;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
-        const bool isMeant = mode == AnyPlayer || (mode == FirstPlayer && player->GetId() == 1000) ||
-                             (mode == SecondPlayer && player->GetId() == 1001) ||
+        const bool isMeant = mode == AnyPlayer || (mode == FirstPlayer && player->GetId() == kFirstPlayer) ||
+                             (mode == SecondPlayer && player->GetId() == kFirstPlayer + 1) ||
                              (mode == PlayerOfSide1 && GetSide(*player) == 1) ||
                              (mode == PlayerOfSide0 && GetSide(*player) == 0);
         const GamePhysicalObject *character = isMeant ? FindCharacterOf(*player) : nullptr;

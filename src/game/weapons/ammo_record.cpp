@@ -41,7 +41,7 @@ bool LoadAmmoData(AmmoRecord &record)
     }
     record.mTrailEffects[0] = GetBlueprintInt(data, RoundsAttribute::kTrailEffect, 0);
     record.mTrailEffects[1] = GetBlueprintInt(data, 0xEEDDACE5, 0);
-    record.mAdversarialTrailEffects[0] = GetBlueprintInt(data, 0xAAE40871, 0);
+    record.mAdversarialTrailEffects[0] = GetBlueprintInt(data, RoundsAttribute::kMatchTrailEffect, 0);
     record.mAdversarialTrailEffects[1] = GetBlueprintInt(data, 0xA6D99CE8, 0);
     record.mMaximumCount =
         static_cast<u32>(std::fmax(0.0f, std::nearbyint(GetBlueprintFloat(data, WeaponAttribute::kMaximumCount, 0))));

@@ -128,7 +128,7 @@ public:
     bool AdvanceItemState();
     bool BeginItemAction();
     bool FinishItemAction();
-    bool EndItemState(ItemState from, bool atOnce, u8 parameter);
+    bool EndItemState(ItemState from, bool atOnce);
 
     // What others ask for. They go to the machine that decides.
     virtual bool RequestItemUse(bool atOnce, u8 parameter);
@@ -169,7 +169,7 @@ protected:
 
 private:
     friend bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
-    friend bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter);
+    friend bool RequestItemDeactivate(Item &item, bool atOnce);
 
     /// The first of these states that is allowed.
     template <class... States>
@@ -196,16 +196,14 @@ private:
     ItemState mRequestState = ItemState::Stowed; // in which the last request was taken
     ItemRequest mRequest = ItemRequest::None;
     u8 mActionCode = 0;
-    u8 mActionParameter = 0;
     u8 mQueuedAction = 0;
     u8 mQueuedParameter = 0;
-    u8 mSteppedAction = 0; // what a step ended
 };
 
 /// Takes an item into use. atOnce: without its clip.
 bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
 /// Puts it away.
-bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter);
+bool RequestItemDeactivate(Item &item, bool atOnce);
 /// The copy that decides, as far as this machine knows it. Null when it is gone.
 const Item *FindAuthorityItem(const Item &mirror);
 /// Null for unknown ids and for firearms.

@@ -98,7 +98,7 @@ bool Item::FinishItemAction()
                : mState == ItemState::Stowing && SetNextItemState(ItemState::Stowed);
 }
 
-bool Item::EndItemState(ItemState from, bool atOnce, u8 parameter)
+bool Item::EndItemState(ItemState from, bool atOnce)
 {
     using enum ItemState;
     bool goes = false;
@@ -126,7 +126,6 @@ bool Item::EndItemState(ItemState from, bool atOnce, u8 parameter)
     {
         mRequestState = from;
         mRequest = ItemRequest::None;
-        mActionParameter = parameter;
     }
     return goes;
 }
@@ -164,7 +163,6 @@ bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifie
         break;
     case Acting:
         goes = endsReload ? SetNextItemState(Ready) : GoToFirst(Recovering, Drawn, Ready);
-        mSteppedAction = mActionCode;
         break;
     default:
         break;
@@ -176,7 +174,6 @@ bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifie
     const u8 action = mActionCode;
     mRequestState = from;
     mRequest = ItemRequest::Step;
-    mActionParameter = parameter;
     if (GetHolder().HasAuthority() && from != Stowed)
     {
         PostItemMessage(MessageId::ItemStep, GetHolder().GetOwnerId(), action, parameter, false, notifies);
@@ -233,7 +230,6 @@ bool Item::ApplyItemSelection(ItemState from, u8 action, u8 parameter)
     }
     mRequestState = from;
     mRequest = ItemRequest::Action;
-    mActionParameter = parameter;
     if (GetHolder().HasAuthority())
     {
         PostItemMessage(MessageId::ItemSelection, GetHolder().GetOwnerId(), action, parameter, false, true);
@@ -358,7 +354,7 @@ bool RequestItemAction(Item &item, bool atOnce, u8 parameter)
     return true;
 }
 
-bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter)
+bool RequestItemDeactivate(Item &item, bool atOnce)
 {
     switch (item.mState)
     {
@@ -368,7 +364,7 @@ bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter)
     case ItemState::Stowing:
         return !item.mIsChangePending;
     default:
-        return item.EndItemState(item.mState, atOnce, parameter);
+        return item.EndItemState(item.mState, atOnce);
     }
 }
 }

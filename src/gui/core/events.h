@@ -19,7 +19,7 @@ bool SendGUIEventTo(GUIObject *object, u32 source, GUIEventKind kind, u32 value 
 /// A widget's value for the game: when it changes with kReportOnChange, when its page closes with kReportOnClose.
 void AnnounceValue(const GUIObject &widget, u32 value);
 
-/// Gets the events for kGameTarget. Null: nobody does.
+/// Gets the events for kGameTarget. The pages of this game use console names instead, so it is null.
 extern bool (*gGameEventCallback)(const GUIEvent &event);
 
 /// The events of one state, kNoEvent for none.

@@ -97,7 +97,8 @@ bool FilterChatMessage(const ReceivedChat &message)
     {
         return static_cast<i32>(message.mAudience) - static_cast<i32>(ChatAudience::FirstTeam) == gFeedViewer.mTeam;
     }
-    return message.mIsFromServer || !gFeedViewer.mIsTeamGame || message.mIsFromLocalTeam;
+    // Before a match rivals talk to each other as well.
+    return message.mIsFromServer || IsInFrontEnd() || !gFeedViewer.mIsTeamGame || message.mIsFromLocalTeam;
 }
 
 static void ShortenName(char16_t *name)

@@ -64,7 +64,7 @@ struct LobbyMemberChangedEvent
     bool mHasEntered;
 };
 
-/// The answer to SearchLobbies.
+/// The answer to OnlineLobbies::Search.
 struct LobbiesFoundEvent
 {
     static constexpr OnlineEvent kId = OnlineEvent::LobbiesFound;

@@ -90,6 +90,7 @@ LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
     {
         block.mSwitches |= options.*row.mOption ? u32(row.mBit) : 0;
     }
+    block.mSwitches |= options.mSpectatorCam ? 0 : u32(LobbySettingsBlock::HasNoSpectatorCam);
     return block;
 }
 
@@ -100,6 +101,7 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
     {
         options.*row.mOption = (block.mSwitches & row.mBit) != 0;
     }
+    options.mSpectatorCam = !(block.mSwitches & LobbySettingsBlock::HasNoSpectatorCam);
     // What a host may choose in the menus
     options.mWarmupTime = std::min<i32>(block.mWarmupTime, 30);
     options.mWindStrength = std::clamp<i32>(block.mWindStrength, -1, 3);

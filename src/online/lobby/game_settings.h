@@ -17,6 +17,7 @@ struct LobbySettingsBlock
     {
         IsDedicated = 1u << 0,
         IsInProgress = 1u << 1,
+        HasNoSpectatorCam = 1u << 2,
         DeathCam = 1u << 3,
         BulletCam = 1u << 4,
         ShowsPlayersKiller = 1u << 5,

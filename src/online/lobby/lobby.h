@@ -244,7 +244,6 @@ private:
     void SetJoiningClosed(bool isClosed);
     void SetLobbyState(LobbyState state);
     void EnterLobbyState(LobbyState state);
-    void LeaveLobbyState(LobbyState state);
     void UpdateLobbyState();
     void UpdateCreating();
     void UpdatePreGame();

@@ -6,6 +6,7 @@
 #include "net/service/steam.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
+#include "online/lobby/muting.h"
 #include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 #include "play/server_mode.h"
@@ -119,7 +120,7 @@ static bool ToggleMuted(i32 index, bool noArgument, bool showHelp)
     LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
     if (member)
     {
-        member->mIsMuted = !member->mIsMuted;
+        SetMuted(*member, !member->mIsMuted);
     }
     return member != nullptr;
 }

@@ -3,6 +3,7 @@
 #include "core/maths/random.h"
 #include "core/text/foreign_text.h"
 #include "core/text/wide_text.h"
+#include "online/lobby/muting.h"
 
 #include <algorithm>
 #include <iterator>
@@ -201,6 +202,7 @@ LobbyMember *LobbyMemberList::AddLobbyMember(const LobbyMemberRecord &record)
     member = {};
     ++mCount;
     CopyMemberRecord(member, record);
+    member.mIsMuted = !member.mIsLocal && IsMutedPlayer(member.mUser);
     if (mIsHosting && member.mSlot == LobbySlot::None)
     {
         LeaveTeam(member);

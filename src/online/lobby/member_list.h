@@ -79,7 +79,7 @@ struct LobbyMember : LobbyMemberRecord
     bool mIsLocal = false;
     bool mIsChanged = false; // the others have to hear of it
     bool mIsNew = false;     // host: he has to hear everything
-    bool mIsMuted = false;   // by this machine's player
+    bool mIsMuted = false;   // by this machine's player: muting.h
     i16 mPing = -1;          // milliseconds, -1: not measured yet
     u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
     u32 mJoined = 0;         // milliseconds

@@ -28,7 +28,7 @@ namespace
 struct Step
 {
     const char *mName;
-    void (*mRun)(); // null: not built yet
+    void (*mRun)();
 };
 
 // Before the picture is shown.
@@ -59,10 +59,7 @@ static void RunSteps(const Step (&steps)[N])
 {
     for (const Step &step : steps)
     {
-        if (step.mRun)
-        {
-            step.mRun();
-        }
+        step.mRun();
     }
 }
 

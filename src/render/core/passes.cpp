@@ -46,7 +46,7 @@ struct Pass
     u32 mId;
     const char *mName;
     RenderFeature mFeature; // switched off, the pass doesn't run
-    void (*mRun)();         // null: not built yet
+    void (*mRun)();
     bool mEnabled = true;
 };
 }
@@ -172,7 +172,7 @@ static void RunPasses(u32 first, u32 end)
     while (sNextPass < sEndOfPasses && gContext)
     {
         const Pass pass = sPasses[sNextPass++];
-        if (pass.mRun && pass.mEnabled && IsRenderFeatureOn(pass.mFeature))
+        if (pass.mEnabled && IsRenderFeatureOn(pass.mFeature))
         {
             NoteStep(pass.mName);
             pass.mRun();
@@ -199,17 +199,6 @@ static u32 FindPassEnd(u32 id)
         ++index;
     }
     return index;
-}
-
-void ListUnbuiltRenderPasses()
-{
-    for (const Pass &pass : kPasses)
-    {
-        if (!pass.mRun)
-        {
-            ConsolePrint(u"Picture: %s is not built yet", pass.mName);
-        }
-    }
 }
 
 void RunPassList()

@@ -92,9 +92,6 @@ enum RenderPassId : u32
 /// Start-up: fills the list from the table.
 void RegisterRenderPasses();
 
-/// The lines without a function, for the developer.
-void ListUnbuiltRenderPasses();
-
 /// One frame's passes in order, between BeginFramePass and EndFramePass.
 void RunPassList();
 

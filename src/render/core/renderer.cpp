@@ -38,7 +38,7 @@ namespace
 struct ResourceSet
 {
     const char *mName;
-    void (*mCreate)(); // null: not built yet
+    void (*mCreate)();
     void (*mRelease)();
 };
 }

@@ -182,7 +182,7 @@ static void FillSkinBones(SkinBones &bones, ModelInstance &instance)
         Vector4(&rows)[3] = bones.mBones[bone];
         rows[0] = {m[0][0], m[1][0], m[2][0], m[3][0]};
         rows[1] = {m[0][1], m[1][1], m[2][1], m[3][1]};
-        rows[2] = {m[0][2], m[1][2], 1 - instance.GetBoneValue(bone), m[3][2]};
+        rows[2] = {m[0][2], m[1][2], 1, m[3][2]}; // the shader works out the third
     }
 }
 

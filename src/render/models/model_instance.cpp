@@ -78,7 +78,6 @@ void ModelInstance::CopyFrom(const ModelInstance &source, bool copyParts, bool c
     mUserWord = source.mUserWord;
     mLightColour = source.mLightColour;
     std::copy(std::begin(source.mHiddenGroups), std::end(source.mHiddenGroups), mHiddenGroups);
-    (void)mBoneValues.CopyArray(source.mBoneValues);
     (void)CopyAnimationTree(mTree, source.mTree);
     InvalidateModelCaches();
     // Each copy goes to the head, so the last one comes first.
@@ -387,20 +386,6 @@ void ModelInstance::SetGroupShown(u32 slot, bool shown)
 bool ModelInstance::IsGroupShown(i32 slot) const
 {
     return static_cast<u32>(slot) >= kVisibilitySlots || !(mHiddenGroups[slot / 64] >> (slot % 64) & 1);
-}
-
-void ModelInstance::SetBoneValue(u32 bone, f32 value)
-{
-    if (bone >= kMaxBones || !mBoneValues.ReserveArray(bone + 1))
-    {
-        return;
-    }
-    while (mBoneValues.GetCount() <= bone)
-    {
-        mBoneValues.AppendToArray(0);
-    }
-    mBoneValues[bone] = value;
-    DropShaderBones(*this);
 }
 
 void ModelInstance::SetModelUserWord(f32 word, bool toAttachments)

@@ -178,9 +178,6 @@ public:
     /// Groups of triangles have a slot. 0 and those from 16 on are shown at first.
     void SetGroupShown(u32 slot, bool shown);
     bool IsGroupShown(i32 slot) const;
-    /// A number from 0 to 1 that vertex shaders get with each bone.
-    void SetBoneValue(u32 bone, f32 value);
-    f32 GetBoneValue(u32 bone) const { return bone < mBoneValues.GetCount() ? mBoneValues[bone] : 0; }
     /// How much of the model is there: below 1 it dissolves, at 0 nothing is drawn.
     void SetModelUserWord(f32 word, bool toAttachments);
     f32 GetUserWord() const { return mUserWord; }
@@ -256,7 +253,6 @@ private:
     BoneMask mRayExclusions;
 
     u64 mHiddenGroups[(kVisibilitySlots + 63) / 64]; // a bit for each slot
-    DynamicArray<f32> mBoneValues;
     f32 mUserWord = 1;
     Vector3 mLightColour;
 

@@ -22,7 +22,7 @@ struct SkyObjectPlace
     bool mIsTranslucentPart = false; // else the opaque one: each object is drawn twice
 };
 
-/// Draws the object's model there, for the current view. Set by the owner of the models; null: not built yet.
+/// Draws the object's model there, for the current view. Set by the owner of the models; null: none are drawn.
 extern void (*gDrawSkyObject)(PlacedClientObject &object, const SkyObjectPlace &place);
 
 /// A pass: the sky, then its objects.

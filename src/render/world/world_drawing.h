@@ -15,6 +15,6 @@ void EnvPass();
 void WaterPass();
 void EnvForwardPass();
 
-/// Entered by the owner of particle effects: those that water covers. Null: not built yet.
+/// Entered by the owner of particle effects: those that water covers. Null: there are none.
 extern void (*gDrawParticlesBelowWater)();
 }

@@ -11,7 +11,7 @@ namespace
 struct StateSection
 {
     u32 mType;
-    StateChunkWriter mWriter = nullptr; // null: not built yet
+    StateChunkWriter mWriter = nullptr; // null: its owner has nothing to save
 };
 }
 

@@ -14,8 +14,10 @@
 
 #include <cstdio>
 #include <cstring>
+#include <iterator>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace Kovra
 {
@@ -46,6 +48,7 @@ struct PackFiles
 
 bool sIsOnlineServiceActive = false;
 bool sHasEnvironmentHeaders = false;
+bool sIsInstalled[std::size(kPacks)]; // when the lists were last read
 }
 
 static PackFiles &GetPackFiles()
@@ -119,18 +122,21 @@ void ClearDlcFileTable()
     files.mPacks.clear();
 }
 
+static bool ReadListOfPack(u32 pack)
+{
+    char folder[32];
+    return GetDlcFolder(pack, folder, sizeof(folder)) &&
+           ReadDlcFileList((std::string(folder) + "FileList.dat").c_str());
+}
+
 void LoadDlcFileLists()
 {
     static ShutdownCallback sCallback = {"content packs", ClearDlcFileTable};
     RegisterShutdownCallback(sCallback);
     ClearDlcFileTable();
-    for (const u32 pack : kPacks)
+    for (u32 index = 0; index < std::size(kPacks); ++index)
     {
-        char folder[32];
-        if (GetDlcFolder(pack, folder, sizeof(folder)))
-        {
-            ReadDlcFileList((std::string(folder) + "FileList.dat").c_str());
-        }
+        sIsInstalled[index] = ReadListOfPack(kPacks[index]);
     }
 }
 
@@ -157,11 +163,11 @@ static bool OpenFileList(u8 *list, u32 size, FileListHeader &header)
     return std::memcmp(digest, header.mDigest, sizeof(digest)) == 0;
 }
 
-/// Entries up to the first that doesn't end within the list.
-static void AddListedFiles(const FileListHeader &header, const u8 *next, const u8 *end)
+/// Entries up to the first that doesn't end within the list. False when the pack lacks one of them.
+static bool AddListedFiles(const FileListHeader &header, const u8 *next, const u8 *end)
 {
-    PackFiles &files = GetPackFiles();
-    const ScopedLock lock(files.mLock);
+    const std::string folder = "DLC/" + std::to_string(header.mPack) + "/";
+    std::vector<NameHash> found;
     for (u32 entry = 0; entry < header.mCount && end - next > 4; ++entry)
     {
         u32 length;
@@ -169,11 +175,23 @@ static void AddListedFiles(const FileListHeader &header, const u8 *next, const u
         next += 4;
         if (length == 0 || length > static_cast<size_t>(end - next) || next[length - 1] != '\0')
         {
-            return;
+            break;
         }
-        files.mPacks[HashName(reinterpret_cast<const char *>(next))] = header.mPack;
+        const char *path = reinterpret_cast<const char *>(next);
+        if (!PathExists((folder + path).c_str()))
+        {
+            return false;
+        }
+        found.push_back(HashName(path));
         next += length;
     }
+    PackFiles &files = GetPackFiles();
+    const ScopedLock lock(files.mLock);
+    for (const NameHash path : found)
+    {
+        files.mPacks[path] = header.mPack;
+    }
+    return true;
 }
 
 bool ReadDlcFileList(const char *path)
@@ -181,11 +199,8 @@ bool ReadDlcFileList(const char *path)
     u32 size = 0;
     u8 *list = reinterpret_cast<u8 *>(ReadWholeFile(path, FileListHeader::kLargestFile, size));
     FileListHeader header;
-    const bool isValid = list && OpenFileList(list, size, header);
-    if (isValid)
-    {
-        AddListedFiles(header, list + sizeof(header), list + size);
-    }
+    const bool isValid =
+        list && OpenFileList(list, size, header) && AddListedFiles(header, list + sizeof(header), list + size);
     FreeHeap(list);
     return isValid;
 }
@@ -252,6 +267,17 @@ void OnDlcInstalled()
     {
         LoadDlcFileLists();
         sHasNewPack = true;
+    }
+}
+
+void LookForInstalledPacks()
+{
+    for (u32 index = 0; index < std::size(kPacks); ++index)
+    {
+        if (!sIsInstalled[index] && ReadListOfPack(kPacks[index]))
+        {
+            return OnDlcInstalled();
+        }
     }
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 // Downloadable content lies beside the game's own data, each pack in its folder "DLC/<number>/". A pack brings a list
-// of its files, which replace those of the same path or add new ones. Packs count only while the online service runs,
-// because it is what tells who owns them.
+// of its files, which replace those of the same path or add new ones. One that lacks a file of its list is still being
+// copied, or damaged, and replaces nothing. Packs count only for somebody who plays: they are his.
 //
 // The lists are loaded on the main thread; any thread may look paths up.
 
@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// What StartSteam found out.
+/// Whether somebody plays.
 void SetOnlineServiceActive(bool isActive);
 bool IsOnlineServiceActive();
 
@@ -31,11 +31,12 @@ bool IsInContentPack(const char *path);
 void LoadDlcFileLists();
 void ClearDlcFileTable();
 
-/// While the program runs, the service may install a pack: from then on its files count.
+/// While the program runs, a pack may be installed: from then on its files count.
 void RegisterDlcInstalledCallback();
 void UnregisterDlcInstalledCallback();
-/// From the service.
 void OnDlcInstalled();
+/// Calls OnDlcInstalled when a pack has come since the lists were read.
+void LookForInstalledPacks();
 
 /// The lists, and once the headers of the packs' levels.
 void LoadDlcContent();
@@ -44,7 +45,7 @@ void LoadEnvironmentHeaders();
 /// The next LoadDlcContent loads the headers again. Their owner calls it when it drops them.
 void ForgetEnvironmentHeaders();
 
-/// Adds the files of one list to the table.
+/// Adds the files of one list to the table: all or none.
 bool ReadDlcFileList(const char *path);
 
 /// Writes a pack's list. Paths are relative to the data folder. False when they don't fit into a list or can't be

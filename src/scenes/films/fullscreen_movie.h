@@ -1,7 +1,7 @@
 #pragma once
 
 // A film over the whole screen. The game stands still meanwhile, but frames go on: who plays with others stays
-// connected, and the window answers. Started by "GUIMenu.FMV.PlayFullscreen", by levels (movie_trigger.h) and by code.
+// connected, and the window answers. Started by "GUIMenu.FMV.PlayFullscreen", by levels (movie_entities.h) and by code.
 //
 // Main thread.
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // A film: over the whole screen (fullscreen_movie.h), in a menu (movie_list.h) or on a thing in the world
-// (movie_controller.h). It appears on a texture, by its index.
+// (movie_entities.h). It appears on a texture, by its index.
 //
 //     MoviePlayer *player = new MoviePlayer;
 //     if (player->Open("Films\\Opening.ogv", texture, 0))

@@ -15,6 +15,8 @@ public:
     explicit SoundController(EntityId id);
 
     bool HasClientClass() const override { return true; }
+    /// Its client half begins as the level has it, on or off, and hears the rest by its creation data.
+    bool IsToldWhenInactive() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
     void ReplicateState(EntityId player, bool reliable) override;
     void Read(Stream &stream) override;

@@ -4,7 +4,7 @@
 // cues.
 
 #include "core/text/name_hash.h"
-#include "resources/flow/flow_graph.h"
+#include "entity/values/flow_graph.h"
 
 namespace Kovra
 {

@@ -3,7 +3,7 @@
 // What the nodes of all kinds of flow graphs share. The nodes themselves stand in tables, see FlowNodeFactory.
 
 #include "entity/classes/logic/flow_graph_operators.h"
-#include "resources/flow/flow_graph.h"
+#include "entity/values/flow_graph.h"
 
 namespace Kovra
 {
@@ -52,7 +52,7 @@ private:
     Graph mInner;
 };
 
-/// What others do for flow graphs. Each owner enters its functions at start-up; null: not built yet.
+/// What others do for flow graphs. Each owner enters its functions at start-up; null: nobody does it.
 struct FlowGraphHooks
 {
     /// The key of who speaks a line of dialogue. False: there is no such line.

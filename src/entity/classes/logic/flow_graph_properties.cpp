@@ -6,12 +6,12 @@
 #include "entity/classes/logic/flow_graph_operators.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/values/variable_set.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-static constexpr EntityId kFirstPlayer = 1000;
 
 static bool IsEntitySource(u32 source)
 {

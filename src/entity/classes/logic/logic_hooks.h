@@ -11,7 +11,7 @@ class BaseEntity;
 class VolumeShapeSet;
 class VolumeTrigger;
 
-/// Each owner enters its functions at start-up; null: not built yet.
+/// Each owner enters its functions at start-up; null: nobody does it.
 struct LogicHooks
 {
     bool (*mIsCutscenePlaying)();

@@ -270,7 +270,6 @@ bool LookAtTriggerClient::HandleMessage(const EntityMessage &message)
 /// The players of this machine have the views, one after the other.
 i32 LookAtTriggerClient::CountLookers() const
 {
-    constexpr EntityId kFirstPlayer = 1000;
     i32 count = 0;
     u32 index = 0;
     for (const PlayerObjectBase *player : GetPlayerObjects())

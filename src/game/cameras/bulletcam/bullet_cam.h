@@ -4,7 +4,7 @@
 // and hits. Then all is as before.
 //
 //     player.mBulletCam.StartBulletCam(shot); // false: this one can't be shown
-//     UpdateBulletCam                         // once a frame, from view_driver.cpp alone
+//     UpdateThirdPersonCamera                 // once a frame, moves it too
 //     StopBulletCam(true)                     // by itself at the end, and when the player skips it
 //
 // While it runs it owns the game's time scale, holds shooter and victims where the bullet finds them, and keeps back

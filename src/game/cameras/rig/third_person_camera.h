@@ -201,7 +201,7 @@ protected:
     Vector3 mPivotAnchor;
 
     // Keeps the aimed point in the middle while the camera moves.
-    Vector3 mAimHold, mPreviousAimHold;
+    Vector3 mAimHold;
     f32 mLastFieldOfView = 0;
 
     Vector3 mSprintSway;

@@ -10,6 +10,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/client_object.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/system_messages.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/characters.h"
@@ -26,7 +27,6 @@
 namespace Kovra
 {
 static constexpr NameHash kShakeCategory = HashName("Shakes");
-static constexpr EntityId kFirstPlayer = 1000;
 
 namespace
 {

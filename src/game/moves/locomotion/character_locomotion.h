@@ -77,9 +77,6 @@ public:
     // Probes that needn't run in this frame.
     bool mSkipsClimb = false;
     bool mSkipsVault = false;
-    bool mSkipsBody = false;
-    bool mSkipsStealthKill = false;
-    bool mSkipsTurret = false;
     bool mHasCommitted = false;
     bool mIsSideVariant = false; // it had to step aside
     bool mCanDive = true;        // where he lies down

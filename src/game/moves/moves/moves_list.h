@@ -16,13 +16,10 @@ public:
 
     bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
     Move *Update() override;
-    void End() override;
-    void Finish() override;
 
 protected:
     /// Of the moves that begin with a run: the dive goes on that way.
     bool IsRunningTowards(const Vector3 &direction) const;
-    void CommitPosture();
 };
 
 class ToStandMove final : public StanceMove
@@ -37,7 +34,6 @@ class ToCrouchMove final : public StanceMove
 public:
     using StanceMove::StanceMove;
     bool Begin(const MoveRequestView &view) override;
-    void Finish() override;
 
 protected:
     bool HasMoveInput() const override;

@@ -28,11 +28,6 @@ StanceMove::StanceMove(GameMoveManager &manager, NameHash id, MoveKind kind) : G
     mAnimation.mStopsWithBlend = true;
 }
 
-void StanceMove::CommitPosture()
-{
-    GetCharacter().mIsPostureCommitted = true;
-}
-
 bool StanceMove::IsRunningTowards(const Vector3 &direction) const
 {
     const ActorClient &character = GetCharacter();
@@ -52,29 +47,12 @@ bool StanceMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedCla
 
 Move *StanceMove::Update()
 {
-    constexpr f32 kCommitted = 0.375f; // of the clip
     Move *next = GameMove::Update();
-    if (mHasPassedExit || mAnimation.GetProgress() > kCommitted)
-    {
-        CommitPosture();
-    }
     if (!mPosition.mIsUsed) // else he is led somewhere
     {
         TakeOwnerPlace();
     }
     return next;
-}
-
-void StanceMove::End()
-{
-    CommitPosture();
-    GameMove::End();
-}
-
-void StanceMove::Finish()
-{
-    CommitPosture();
-    GameMove::Finish();
 }
 
 /// The posture that he leaves. Others may see the move begin before they hear of the new one.
@@ -115,17 +93,11 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
 
-void ToCrouchMove::Finish()
-{
-    GetCharacter().mCrouchByte = false;
-    StanceMove::Finish();
-}
-
 /// On the way down to the ground the crouch is only half of it.
 bool ToCrouchMove::HasMoveInput() const
 {
     const ActorClient &character = GetCharacter();
-    return character.mPostureRequest == Posture::Prone || character.mCrouchByte || StanceMove::HasMoveInput();
+    return character.mPostureRequest == Posture::Prone || StanceMove::HasMoveInput();
 }
 
 MovementTransitionMove::MovementTransitionMove(GameMoveManager &manager, NameHash id, MoveKind kind)

@@ -182,10 +182,10 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
         i32 mType;
     };
     constexpr Key kKeys[] = {{PlayerAction::SelectGrenade, ItemType::kGrenade},
-                             {PlayerAction::SelectKind12, ItemType::kOtherThrown},
+                             {PlayerAction::SelectOtherThrown, ItemType::kOtherThrown},
                              {PlayerAction::SelectMine, ItemType::kMine},
-                             {PlayerAction::SelectKind9, ItemType::kTripMine},
-                             {PlayerAction::SelectKind10, ItemType::kSatchel}};
+                             {PlayerAction::SelectTripMine, ItemType::kTripMine},
+                             {PlayerAction::SelectSatchel, ItemType::kSatchel}};
     struct NamedKey
     {
         PlayerAction mAction;

@@ -76,8 +76,8 @@ static constexpr KeyCommand kCommands[] = {
     On("PreviousItem", 22, PlayerAction::PreviousItem),
     On("Grenade", 42, PlayerAction::SelectGrenade),
     On("Mine", 34, PlayerAction::SelectMine),
-    On("Tripmine", 35, PlayerAction::SelectKind9),
-    On("Satchel", 36, PlayerAction::SelectKind10),
+    On("Tripmine", 35, PlayerAction::SelectTripMine),
+    On("Satchel", 36, PlayerAction::SelectSatchel),
 
     On("Use", 15, PlayerAction::Interact, PlayerAction::ContextUse, PlayerAction::Pickup, PlayerAction::Search),
     On("Map", 26, PlayerAction::ShowMarkers, PlayerAction::Objectives, PlayerAction::Scoreboard),

@@ -70,10 +70,10 @@ enum class PlayerAction : u32
     Scoreboard = 66,
     SelectItem = 67,
     SelectStick = 68,
-    SelectKind12 = 69,
+    SelectOtherThrown = 69,
     SelectMine = 70,
-    SelectKind9 = 71,
-    SelectKind10 = 72,
+    SelectTripMine = 71,
+    SelectSatchel = 72,
     Talk = 73,
     TeamChat = 74,
 };

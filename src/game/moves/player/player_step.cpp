@@ -212,10 +212,6 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     {
         LowerSight(controller);
         controller.StopPlayerMovement();
-        if (character && character->IsAlive())
-        {
-            character->mFlags.mIsPassive = false;
-        }
         return false;
     }
     if (controller.mIsSpecialMapActive)
@@ -247,7 +243,6 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     UpdateItemSelection(controller, *character);
     UpdatePlayerInteraction(controller, *character);
     UpdateTriggerUse(controller, *character);
-    character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
     return true;
 }
 

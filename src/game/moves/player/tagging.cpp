@@ -23,7 +23,6 @@
 namespace Kovra
 {
 static constexpr NameHash kCategory = HashName("Tagging");
-static constexpr NameHash kAdversarialBlueprint = 0x7C21E93A;
 
 namespace
 {
@@ -42,7 +41,7 @@ static DynamicArray<TagMarker> sMarkers;
 /// Matches decide for themselves.
 static bool IsTaggingAllowed()
 {
-    return gGameSettings.mIsCampaign || gGameSettings.mOptions.mTagging;
+    return !IsAdversarialGame() || gGameSettings.mOptions.mTagging;
 }
 
 Span<const TagMarker> GetTagMarkers()
@@ -154,7 +153,7 @@ void PlaceGroundMarker(const Vector3 &position)
 
 void TaggingObject::LoadTaggingTuning()
 {
-    const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kTaggingTuning);
+    const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kMatchTaggingTuning : kTaggingTuning);
     sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1),
                GetBlueprintFloat(data, kTagSignTime, 5),
                NameHash(GetBlueprintInt(data, HashName(kTagShowSound), 0)),
@@ -260,7 +259,7 @@ static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamer
     for (const PhysicalObjectClient *other : GetPhysicalObjectClients())
     {
         const bool mayBeTagged = other->GetClassId() == kActorClass || other->IsDrivenObject();
-        if (!mayBeTagged || other == &player || other->GetTeam() == player.GetTeam() || !FindTarget(other->GetId()))
+        if (!mayBeTagged || other == &player || !other->IsHostile() || !FindTarget(other->GetId()))
         {
             continue;
         }
@@ -285,7 +284,7 @@ void TaggingObject::UpdateTagging(const PlayerController &controller, const Acto
     const ThirdPersonCamera *camera = character.GetCharacterCamera();
     const bool looks = camera && controller.mViewMode == ViewMode::Binoculars;
     const EntityId before = mLookTarget;
-    mLookTarget = looks ? FindLookTarget(character, *camera) : kNoEntity;
+    mLookTarget = looks && IsTaggingAllowed() ? FindLookTarget(character, *camera) : kNoEntity;
     const bool goesOn = mLookTarget != kNoEntity && mLookTarget == before;
     mLookTime = goesOn ? mLookTime + gFrameTimer.mScaledFrameTime : 0;
     TaggingDisplay &display = gTaggingDisplay;

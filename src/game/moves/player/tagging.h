@@ -15,8 +15,8 @@ class ActorClient;
 class PhysicalObjectClient;
 class PlayerController;
 
-/// A blueprint of the category "Tagging", with the seconds that a sign stays.
-inline constexpr NameHash kTaggingTuning = 0x002E06D1, kTagSignTime = 0x6F59274B;
+/// Blueprints of the category "Tagging", with the seconds that a sign stays.
+inline constexpr NameHash kTaggingTuning = 0x002E06D1, kMatchTaggingTuning = 0x7C21E93A, kTagSignTime = 0x6F59274B;
 /// Its sounds, as a sign comes and goes.
 inline constexpr const char *kTagShowSound = "ShowSound";
 inline constexpr const char *kTagHideSound = "HideSound";

@@ -10,6 +10,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/explosion.h"
 #include "game/objects/object_hooks.h"
+#include "world/blast_definition.h"
 #include "world/object_events.h"
 #include "world/part_lookups.h"
 

@@ -255,12 +255,6 @@ void ContainerEntity::SetInitialMotion(const Vector3 &linear, const Vector3 &ang
     mInitialMotion = {linear, angular, true};
 }
 
-void ContainerEntity::SetLifetime(f32 seconds)
-{
-    mEndTime = gFrameTimer.mScaledTime + seconds;
-    SetUpdateListExcluded(false);
-}
-
 Vector3 ContainerEntity::GetPlace() const
 {
     const ContainerClient *client = FindContainerClient(GetId());

@@ -10,6 +10,7 @@ namespace Kovra
 {
 class ObjectAi;
 enum class MessageId : u16;
+struct BlastDefinition;
 struct DamageEvent;
 
 /// The logic of a placed object, on the host. To place one where data is made:
@@ -35,7 +36,6 @@ public:
     void SetInitialMotion(const Vector3 &linear, const Vector3 &angular);
     Vector3 GetInitialVelocity() const { return mInitialMotion.mIsSet ? mInitialMotion.mLinear : Vector3(); }
     /// Seconds from now on; then it goes.
-    void SetLifetime(f32 seconds);
 
     /// Null without a template.
     ObjectState *GetState() const { return mState; }

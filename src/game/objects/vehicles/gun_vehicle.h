@@ -1,7 +1,8 @@
 #pragma once
 
 // What has guns of its own: tanks and armoured cars. Nobody can take them, or man them. Its mind says where they aim,
-// and pulls the trigger (ai/tasks/vehicle_guns.cpp); the client half turns them there and fires, along the barrel.
+// and pulls the trigger (ai/behaviour/nodes/vehicle_guns.cpp); the client half turns them there and fires, along the
+// barrel.
 
 #include "game/characters/item_holder.h"
 #include "game/objects/vehicles/vehicle.h"

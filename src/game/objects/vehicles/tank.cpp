@@ -12,6 +12,7 @@
 #include "game/objects/object_hooks.h"
 #include "game/objects/vehicles/tank_rig.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
 
@@ -64,6 +65,7 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     if (!IsDestroyed())
     {
         TearTrack(event);
+        mStoppedBy = event.mInstigator != kNoEntity ? event.mInstigator : mStoppedBy;
     }
     GunVehicle::TakeDamage(event, isCounted, isLocal);
 }
@@ -89,12 +91,24 @@ void Tank::UpdateCommander()
     }
 }
 
+/// What stands for good would else stay a danger that nobody has to fear.
+void Tank::BurnOut()
+{
+    const f32 delay = GetBlueprintFloat(FindObjectBlueprint(*this), TankAttribute::kBurnsOutAfter, 0);
+    mStuckTime = GetSpeedOnRims() == 0 ? mStuckTime + gFrameTimer.mScaledFrameTime : 0;
+    if (delay > 0 && mStuckTime > delay)
+    {
+        GunVehicle::TakeDamage(MakeDamageEvent(kBlastDamage, GetId(), 1e6f, mStoppedBy), true, true);
+    }
+}
+
 void Tank::Update()
 {
     GunVehicle::Update();
     if (IsEntityLive(*this) && !IsDestroyed())
     {
         UpdateCommander();
+        BurnOut();
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/text/name_hash.h"
 #include "game/characters/character_types.h"
 #include "game/objects/vehicles/gun_vehicle.h"
 
@@ -15,6 +16,12 @@ struct TankStateRecord : VehicleStateRecord
     i32 mUnusedKind = 0;
 };
 static_assert(sizeof(TankStateRecord) == 132);
+
+namespace TankAttribute
+{
+/// Float: seconds until its own shells go off when it can't drive any more. 0: never
+inline constexpr NameHash kBurnsOutAfter = HashName("BurnsOutAfter");
+}
 
 /// A tank with a cannon in its turret and a machine gun in its front. Its commander looks out of the hatch as long as
 /// nobody shoots at it, and can be shot there. The driver dies by a hit on his own hatch; then it stands. It also does
@@ -48,13 +55,16 @@ public:
 private:
     void TearTrack(const DamageEvent &event);
     void UpdateCommander();
+    void BurnOut();
 
     EntityId mCommander = kNoEntity;
     bool mHasBoarded = false;
     bool mIsDriverDead = false;
-    bool mIsHatchOpen = false; // as its client halves have been told
-    bool mStaysShut = false;   // level logic wants it so
-    f32 mShutTime = 0;         // seconds until he looks out again
+    EntityId mStoppedBy = kNoEntity; // who gets the credit for its end
+    f32 mStuckTime = 0;              // seconds that it can't drive any more
+    bool mIsHatchOpen = false;       // as its client halves have been told
+    bool mStaysShut = false;         // level logic wants it so
+    f32 mShutTime = 0;               // seconds until he looks out again
 };
 
 /// For gCharacterHooks. False: the vehicle has none.

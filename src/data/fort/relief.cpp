@@ -1,4 +1,4 @@
-#include "data/fort/column.h"
+#include "data/fort/relief.h"
 
 #include "core/text/name_hash.h"
 #include "data/fort/assault.h"

@@ -1,4 +1,4 @@
-#include "resources/flow/flow_graph.h"
+#include "entity/values/flow_graph.h"
 
 #include "core/containers/tree_map.h"
 #include "core/streams/stored_arrays.h"

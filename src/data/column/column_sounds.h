@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Kovra
+{
+class Stream;
+
+void WriteColumnSounds(Stream &file);
+}
