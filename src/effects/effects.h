@@ -67,7 +67,7 @@ void SetEffectBucket(EffectHandle handle, EffectBucket bucket);
 void SetEffectElapsed(EffectHandle handle, f32 elapsed);
 
 /// For previews and cutscenes. Times are parts of its pass: it begins at one and ends at once at the other. One that
-/// begins in its middle is a still picture.
+/// begins in its middle has particles at once that are as old.
 EffectHandle SpawnTimedEffect(const Vector3 &position, const Matrix3 &orientation, NameHash effect, f32 startTime,
                               f32 stopTime, u32 flags = kEffectInAllViews, EntityId owner = kNoEntity);
 

@@ -52,24 +52,12 @@ bool GetLevelFilePath(const char *extension, char *path, u32 size)
     return ReplaceFileExtension(sPath, extension, path, size);
 }
 
-// The hash of joined texts goes on from that of the first, so no path has to be put together.
-
-static NameHash HashLevelPicture(const char *folder, const char *ending)
+NameHash GetLevelMapPicture()
 {
     FilePathParts parts;
     SplitFilePath(sPath, parts);
     char name[sizeof(sPath)];
     FormatString(name, sizeof(name), "%.*s", static_cast<i32>(parts.mName.mCount), parts.mName.mData);
-    return HashNameContinue(HashNameContinue(HashName(folder), name), ending);
-}
-
-NameHash GetLevelMapPicture()
-{
-    return HashLevelPicture("\\hud\\LevelMaps\\", "");
-}
-
-NameHash GetLevelBriefingPicture()
-{
-    return HashLevelPicture("\\hud\\briefing_screens\\", "_brief");
+    return HashNameContinue(HashName("\\hud\\LevelMaps\\"), name); // as that of the whole path
 }
 }

@@ -20,7 +20,6 @@ NameHash GetCurrentLevelName();
 /// The file beside the level's that has another extension: ".ts". False when the path gets too long.
 [[nodiscard]] bool GetLevelFilePath(const char *extension, char *path, u32 size);
 
-// Textures of the level, for GetTextureIndex: its map, and the picture that introduces it.
+/// The texture of its map, for GetTextureIndex.
 NameHash GetLevelMapPicture();
-NameHash GetLevelBriefingPicture();
 }

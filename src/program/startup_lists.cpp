@@ -45,16 +45,16 @@
 #include "net/game/network_game.h"
 #include "net/game/network_statistics.h"
 #include "net/packets/sender_rules.h"
-#include "online/lobby/lobby_names.h"
 #include "net/service/join_request.h"
 #include "net/service/steam.h"
 #include "net/status/network_link.h"
+#include "net/talk/chat.h"
+#include "net/talk/remote_console.h"
+#include "net/talk/votes.h"
+#include "online/lobby/lobby_names.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/profile_files.h"
-#include "net/talk/chat.h"
-#include "net/talk/votes.h"
-#include "net/talk/remote_console.h"
 #include "physics/physics.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -88,7 +88,6 @@
 #include "resources/fonts/fonts.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
-#include "resources/stores/named_records.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/streaming.h"
@@ -277,7 +276,6 @@ constexpr Step kShutdownSteps[] = {
     {"pointer cursors, 2D overlay and GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
-    {"named records", ClearNamedRecords},
     {"cutscenes", DestroyAllCutscenes},
     {"coronas without lamps", ClearPlacedCoronas},
     {"world and entities", TearDownWorld},

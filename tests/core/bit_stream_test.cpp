@@ -128,6 +128,25 @@ TEST(PackedValues, TakeAsManyBitsAsAgreed)
     }
 }
 
+TEST(PackedValues, SeveralMachinesGetTheSame)
+{
+    u8 buffers[2][16];
+    BitWriter first(buffers[0]), second(buffers[1]);
+    second.PackBits(1, 1); // it has been told something else before
+    BitWriter *const writers[] = {&first, &second};
+    WriteBitsToSet(writers, 5, 3);
+    WriteVarUIntToSet(writers, 300);
+    WriteVarIntToSet(writers, -70'000);
+    for (BitWriter *writer : writers)
+    {
+        BitReader reader(writer->GetBitStreamBytes());
+        reader.ReadBits(writer == &second);
+        EXPECT_EQ(reader.ReadBits(3), 5u);
+        EXPECT_EQ(ReadVarUInt(reader), 300u);
+        EXPECT_EQ(ReadVarInt(reader), -70'000);
+    }
+}
+
 TEST(PackedValues, NumbersComeBackToTheirPrecision)
 {
     struct Case

@@ -1,9 +1,11 @@
 #include "core/time/calendar.h"
 
 #include "core/text/wide_text.h"
+#include "platform/system/clock.h"
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <string>
@@ -37,18 +39,11 @@ static std::string Describe(const DateTime &date)
     return text;
 }
 
-TEST(Calendar, CountsDaysAndMinutes)
+TEST(Calendar, CountsDays)
 {
     EXPECT_EQ(GetDayNumber(MakeDate(1970, 1, 1)), 0);
     EXPECT_EQ(GetDayOfWeek(MakeDate(2004, 1, 1)), 4u);
     EXPECT_EQ(GetDayOfWeek(MakeDate(2003, 12, 31)), 3u);
-    EXPECT_EQ(GetDaysBetween(MakeDate(2001, 1, 1), MakeDate(2000, 1, 1)), 366u);
-    EXPECT_EQ(GetDaysBetween(MakeDate(1901, 1, 1), MakeDate(1900, 1, 1)), 365u);
-    EXPECT_EQ(GetDaysBetween(MakeDate(2000, 1, 1), MakeDate(2001, 1, 1)), 0u);
-    EXPECT_EQ(GetMinutesBetween(MakeDate(2004, 3, 1, 0, 1, 0), MakeDate(2004, 2, 29, 23, 59, 59)), 2u);
-    EXPECT_EQ(GetMinutesBetween(MakeDate(2004, 2, 29), MakeDate(2004, 3, 1)), 0u);
-    EXPECT_TRUE(IsLater(MakeDate(2004, 1, 1, 0, 0, 1), MakeDate(2004, 1, 1)));
-    EXPECT_FALSE(IsLater(MakeDate(2004, 1, 1), MakeDate(2004, 1, 1)));
 }
 
 TEST(Calendar, MakesDatesOfSeconds)
@@ -68,37 +63,24 @@ TEST(Calendar, WritesDates)
     EXPECT_EQ(asText(FormatTime(text, 64, MakeDate(2004, 1, 1, 23, 59, 7), true)), u"11:59:07pm");
     EXPECT_EQ(asText(FormatDate(text, 64, midnight, DateStyle::Numbers)), u"01/01/2004");
     EXPECT_EQ(asText(FormatDate(text, 64, midnight, DateStyle::WithWeekday)), u"Thu 01/01/2004");
-    EXPECT_EQ(asText(FormatTimeAndDate(text, 64, midnight, DateStyle::InWords)), u"12:05am Thursday 01 January, 2004");
+    EXPECT_EQ(asText(FormatDate(text, 64, midnight, DateStyle::InWords)), u"Thursday 01 January, 2004");
 }
 
-/// Central European rules without a time-zone file.
-class CalendarZone : public testing::Test
+TEST(Calendar, LocalTimeKnowsSummer)
 {
-protected:
-    CalendarZone()
-    {
-        setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-        tzset();
-    }
-    ~CalendarZone() override
-    {
-        unsetenv("TZ");
-        tzset();
-    }
-};
-
-TEST_F(CalendarZone, LocalTimeKnowsSummer)
-{
-    EXPECT_EQ(Describe(ToLocalTime(MakeDate(2004, 1, 1, 23, 30, 12))), "2004-01-02 00:30:00");
-    EXPECT_EQ(Describe(ToLocalTime(MakeDate(2004, 7, 1, 23, 30))), "2004-07-02 01:30:00");
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1); // Central European rules, without a time-zone file
+    tzset();
+    EXPECT_EQ(GetTimeZoneOffset(1072999812), 3600) << "January";
+    EXPECT_EQ(GetTimeZoneOffset(1088724600), 7200) << "July";
+    unsetenv("TZ");
+    tzset();
 }
 
-TEST_F(CalendarZone, AdjustedClockStartsAtItsTarget)
+TEST(Calendar, AdjustedClockStartsAtItsTarget)
 {
     const DateTime target = MakeDate(2030, 5, 17, 8, 0, 0);
     SetClockOffset(target);
-    EXPECT_LE(GetMinutesBetween(GetLocalDateTime(true), target), 1u);
-    EXPECT_FALSE(IsLater(target, GetLocalDateTime(true)));
+    EXPECT_EQ(Describe(GetLocalDateTime(true)).substr(0, 15), "2030-05-17 08:0");
     SetClockOffset(MakeDate(1900, 1, 1));
     EXPECT_EQ(GetLocalDateTime(true).mYear, 1970);
     SetClockOffset(GetLocalDateTime(false));

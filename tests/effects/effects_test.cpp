@@ -82,6 +82,21 @@ TEST_F(Effects, LiveAsLongAsTheirHandlesSay)
     EXPECT_EQ(GetEffectCount(), 0u);
 }
 
+TEST_F(Effects, PreviewsBeginAndEndWithinAPass)
+{
+    EffectRecords records;
+    records.mEffect.mPassDuration = records.mEmitter.mDuration = 1;
+    const NameHash name = Load(records);
+    const EffectHandle late = SpawnTimedEffect(kInView, {}, name, 0.4f, 0.8f);
+    Run(0.1f);
+    ASSERT_GT(GetParticles(late).mCount, 0u);
+    EXPECT_GT(GetParticles(late)[0].mAge, 0.3f) << "as if it had begun with the pass";
+    Run(0.2f);
+    EXPECT_EQ(GetEffectState(late), EffectState::Running);
+    Run(0.2f);
+    EXPECT_EQ(GetEffectState(late), EffectState::Finished) << "its particles go with it";
+}
+
 TEST_F(Effects, ShineWhileTheirCurveSaysSo)
 {
     EffectRecords records;

@@ -714,7 +714,6 @@ TEST_F(GUILists, TextBoxKeepsToItsVariableAndItsOptions)
     Step(kOpening);
     EXPECT_EQ(TakeLog(), "cancelled accepted ");
     EXPECT_EQ(std::u16string(gSample.mName), u"long");
-    EXPECT_TRUE(WasEditedTextQuoted());
 
     // The buffer goes with a page that is read again.
     OpenAt("Name");

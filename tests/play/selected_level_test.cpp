@@ -21,7 +21,6 @@ TEST(SelectedLevel, NamesItsFilesAndPictures)
     EXPECT_STREQ(GetCurrentLevelPath(), "Envs\\Town\\Town_01.x.pc");
     EXPECT_EQ(GetCurrentLevelName(), HashName("Town_01.x"));
     EXPECT_EQ(GetLevelMapPicture(), HashNameNoExtension("\\hud\\LevelMaps\\Town_01.x.tga"));
-    EXPECT_EQ(GetLevelBriefingPicture(), HashNameNoExtension("\\hud\\briefing_screens\\Town_01.x_brief.tga"));
     char path[23];
     ASSERT_TRUE(GetLevelFilePath(".ts", path, sizeof(path)));
     EXPECT_STREQ(path, "Envs\\Town\\Town_01.x.ts");

@@ -64,6 +64,8 @@ public:
         mIsRiding = false;
     }
 
+    bool IsRiding() const { return mIsRiding; }
+
 protected:
     void Plan() override
     {

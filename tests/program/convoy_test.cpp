@@ -420,9 +420,14 @@ TEST_F(Convoy, DISABLED_FightsLook)
     EventLinkSet begins;
     AddStartOfTank(begins);
     AddRaid(begins, ConvoyBay::Fort);
+    begins.AddLink(MessageId::ReadyObjective, StopTankObjective);
+    begins.AddLink(MessageId::ReadyObjective, FetchSatchelObjective, 1);
     FireLinkSet(begins, kNoEntity);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(985, -3) + kWorldUp * 0.1f, {});
+    mGame->Wait(3, kFrame);
+    Look(*mGame, "convoy_orders");
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(1090, 5), {});
-    mGame->Wait(12, kFrame);
+    mGame->Wait(9, kFrame);
     const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
     LookFrom(*mGame, tank + At(6, -14, 2.4f), tank + kWorldUp, "convoy_tank");
     std::printf("tank at %.0f, enemies %u\n", static_cast<f64>(tank.z), CountLivingEnemies());

@@ -17,6 +17,12 @@
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <set>
+#include <string_view>
+
 namespace Kovra
 {
 /// Beside those of the front end.
@@ -114,6 +120,41 @@ static void CheckNames(GUIObject &object)
     }
 }
 
+/// From where the focus is first. Hints have keys of their own, and rows of a list are the list's.
+static void CheckWays(MenuPage &page)
+{
+    std::set<u32> reached(page.mPreferredFocus.begin(), page.mPreferredFocus.end());
+    std::vector<u32> open(reached.begin(), reached.end());
+    while (!open.empty())
+    {
+        const GUIWidget *widget = FindGUIWidget(open.back());
+        open.pop_back();
+        for (const u32 neighbour : widget ? Span<const u32>(widget->mNeighbours) : Span<const u32>())
+        {
+            if (neighbour != 0 && reached.insert(neighbour).second)
+            {
+                open.push_back(neighbour);
+            }
+        }
+    }
+    // One is alone when it is there, the other has a key of its own.
+    constexpr std::string_view kOthers[] = {"MessageBox.StopWaiting", "Loadout.Weapons"};
+    VisitObjects(page,
+                 [&](GUIObject &object)
+                 {
+                     const char *name = std::strrchr(object.GetName(), '.');
+                     const bool isNamed =
+                         name && !std::isdigit(name[1]) && std::ranges::count(kOthers, object.GetName()) == 0;
+                     const GUIType type = object.GetGUIObjectType();
+                     const ListBox *list = AsListBox(&object);
+                     const bool isChoice = type == GUIType::Button || type == GUIType::Slider ||
+                                           type == GUIType::Numeric ||
+                                           (list && !list->mInputBindings.mEntries.IsEmpty());
+                     EXPECT_TRUE(!isNamed || !isChoice || reached.contains(object.GetId()))
+                         << object.GetName() << " is only for the mouse";
+                 });
+}
+
 TEST(Pages, NameOnlyWhatExists)
 {
     GameDriver game(kQuick);
@@ -122,6 +163,7 @@ TEST(Pages, NameOnlyWhatExists)
     EXPECT_GE(GetMenuPages().mCount, 10u);
     for (MenuPage *page : GetMenuPages())
     {
+        CheckWays(*page);
         VisitObjects(*page,
                      [](GUIObject &object)
                      {

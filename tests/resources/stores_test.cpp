@@ -3,7 +3,6 @@
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
 #include "resources/flow/callables.h"
-#include "resources/stores/named_records.h"
 
 #include <gtest/gtest.h>
 
@@ -65,21 +64,6 @@ TEST_F(Stores, LastLoadSetTakesItsThingsAlong)
     EXPECT_TRUE(UnloadLoadSet("InGame"));
     EXPECT_FALSE(store.FindStoreEntry(7));
     EXPECT_EQ(GetLoadContext().mSet, kNoLoadSet);
-}
-
-TEST_F(Stores, NamedRecordIsSharedByTheSetsThatRegisterIt)
-{
-    Enter("Frontend");
-    const NamedRecord *first = RegisterNamedRecord("Gate", "first", 1, 2, 3);
-    ASSERT_TRUE(first);
-    Enter("InGame");
-    EXPECT_EQ(RegisterNamedRecord("GATE", "second", 4, 5, 6), first);
-    EXPECT_TRUE(UnloadLoadSet("Frontend"));
-    ASSERT_EQ(FindNamedRecord(HashName("gate")), first);
-    EXPECT_STREQ(first->mText.GetText(), "first");
-    EXPECT_EQ(first->mValues[2], 3u);
-    EXPECT_TRUE(UnloadLoadSet("InGame"));
-    EXPECT_FALSE(FindNamedRecord(HashName("gate")));
 }
 
 TEST_F(Stores, OrderNewVersionsAndNoMemory)

@@ -93,6 +93,21 @@ Journey GetJourney(GameDriver &)
     return journey;
 }
 
+/// On the last lorry, as long as they drive: who stands before one holds them all up.
+void TakeFriendsAlong()
+{
+    for (const Actor *actor : GetActors())
+    {
+        const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1);
+        const Vector3 bed = lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
+        if (actor->mPlayer != kNoEntity && actor->GetId() != FindLocalCharacter() &&
+            Length3(actor->GetPosition() - bed) > 3)
+        {
+            gLogicHooks.mPlaceObject(actor->GetId(), bed, lorry.GetOrientation());
+        }
+    }
+}
+
 void LeadColumn(GameDriver &game, u32 seed)
 {
     static ColumnLeader *sLeader = nullptr;
@@ -111,6 +126,10 @@ void LeadColumn(GameDriver &game, u32 seed)
     if (!isAlive || !sLeader->Step())
     {
         game.Frame(Fighter::kFrame);
+    }
+    else if (sLeader->IsRiding())
+    {
+        TakeFriendsAlong();
     }
 }
 

@@ -5,6 +5,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "frontend/match/match_end.h"
+#include "frontend/online/server_settings.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -244,7 +245,7 @@ void LobbyPlay::ExpectSuccessKept()
                 const CampaignProgress &progress = gPlayerProfile.mProgress;
                 return progress.mFarthestTogether == kNext && progress.mContinuedTogether == kNext &&
                        ApplyLobbySettingsBlock(GetLobby().GetMembers()->mBlock.mSettings) &&
-                       GetCurrentLevelName() == kNext;
+                       GetCurrentLevelName() == kNext && GetDefaultHostSettings().mLevel == kNext;
             }));
     }
 }

@@ -155,6 +155,95 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     EXPECT_TRUE(guest.Ask(hasRules));
 }
 
+/// Whatever he does in the lobby when he is put out: he reads why, and stands in the menu again.
+TEST(Menus, DISABLED_WhoIsPutOutReadsWhyOnEachPage)
+{
+    const GameOptions options = {.mWidth = 960, .mHeight = 540, .mDrawsWorld = false};
+    Program host(options);
+    Program guest(options);
+    const auto waitUntil = [&](Program &program, auto condition)
+    {
+        for (u32 frame = 0; frame < 300 && !program.Ask(condition); ++frame)
+        {
+            host.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+            guest.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+        }
+        return program.Ask(condition);
+    };
+    const auto playNow = [](GameDriver &game)
+    { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick") && Choose(game, kQuickMissionPage, "Begin")); };
+    host.Do(EnterMenus);
+    host.Do(playNow);
+    ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
+    guest.Do(EnterMenus);
+
+    enum class Place
+    {
+        Menu,
+        Chat,
+        Players,
+        Votes,
+        People,
+        Question,
+    };
+    for (const Place place : {Place::Menu, Place::Chat, Place::Players, Place::Votes, Place::People, Place::Question})
+    {
+        SCOPED_TRACE(u32(place));
+        guest.Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Find")); });
+        for (u32 frame = 0; frame < 45; ++frame) // what it found the last time goes, and comes again
+        {
+            host.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+            guest.Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+        }
+        guest.Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+        ASSERT_TRUE(waitUntil(guest, IsInLobbyPage<2>));
+        guest.Do(
+            [place](GameDriver &game)
+            {
+                game.Wait(0.5f);
+                switch (place)
+                {
+                case Place::Chat:
+                    EXPECT_TRUE(Choose(game, Names::kLobbyPage, "Chat"));
+                    game.Type("I was just about to");
+                    break;
+                case Place::Players:
+                    game.PressKey(kKeyRight);
+                    break;
+                case Place::Votes:
+                    EXPECT_TRUE(Choose(game, Names::kLobbyPage, "Vote"));
+                    break;
+                case Place::People:
+                    EXPECT_TRUE(Choose(game, Names::kLobbyPage, "Invite"));
+                    break;
+                case Place::Question:
+                    game.PressKey(kKeyEscape);
+                    break;
+                default:
+                    break;
+                }
+                game.Wait(0.7f);
+                game.TakePicture("out_" + std::to_string(u32(place)) + "a");
+            });
+        host.Do([](GameDriver &) { GetLobby().KickMember(*GetLobby().GetMembers()->GetLobbyMember(1)); });
+        EXPECT_TRUE(waitUntil(guest,
+                              [](GameDriver &) {
+                                  return GetLobby().GetState() == LobbyState::Idle &&
+                                         GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage);
+                              }));
+        guest.Do(
+            [place](GameDriver &game)
+            {
+                game.Wait(1.5f);
+                game.TakePicture("out_" + std::to_string(u32(place)) + "b");
+                game.PressKey(kKeyReturn);
+                game.Wait(1);
+                game.TakePicture("out_" + std::to_string(u32(place)) + "c");
+            });
+        EXPECT_TRUE(guest.Ask([](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kCoopMenuPage); }));
+    }
+}
+
 /// What both see on their way into the fort: build/pictures/menus_*.png
 TEST(Menus, DISABLED_Look)
 {

@@ -82,27 +82,6 @@ void SetClockOffset(const DateTime &target)
     sClockOffset = GetSeconds(target) - GetLocalSeconds(ReadSystemDate());
 }
 
-DateTime ToLocalTime(const DateTime &date)
-{
-    return MakeDateTime(GetLocalSeconds(GetSeconds(date) - date.mSecond));
-}
-
-bool IsLater(const DateTime &date, const DateTime &other)
-{
-    return GetSeconds(date) > GetSeconds(other);
-}
-
-u32 GetDaysBetween(const DateTime &later, const DateTime &earlier)
-{
-    return static_cast<u32>(std::max(GetDayNumber(later) - GetDayNumber(earlier), 0));
-}
-
-u32 GetMinutesBetween(const DateTime &later, const DateTime &earlier)
-{
-    const i64 seconds = GetSeconds(later) - later.mSecond - (GetSeconds(earlier) - earlier.mSecond);
-    return static_cast<u32>(std::max(seconds / 60, i64{0}));
-}
-
 u32 FormatTime(char16_t *text, u32 size, const DateTime &date, bool withSeconds)
 {
     const u32 hour = (date.mHour + 11u) % 12 + 1;
@@ -127,14 +106,5 @@ u32 FormatDate(char16_t *text, u32 size, const DateTime &date, DateStyle style)
             text, size, u"%s %.2d %s, %.4d", kDayNames[weekday], day, kMonthNames[date.mMonth % 12], date.mYear);
     }
     return 0;
-}
-
-u32 FormatTimeAndDate(char16_t *text, u32 size, const DateTime &date, DateStyle style)
-{
-    char16_t timeText[16];
-    char16_t dateText[64];
-    FormatTime(timeText, 16, date, false);
-    FormatDate(dateText, 64, date, style);
-    return FormatWideString(text, size, u"%s %s", timeText, dateText);
 }
 }

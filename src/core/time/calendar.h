@@ -27,20 +27,11 @@ void SetClockOffset(const DateTime &target);
 /// Seconds since the start of 1970.
 DateTime MakeDateTime(i64 seconds);
 
-/// From Greenwich time. The seconds become 0.
-DateTime ToLocalTime(const DateTime &date);
-
 /// Days since the start of 1970.
 i32 GetDayNumber(const DateTime &date);
 
 /// 0 is Sunday.
 u32 GetDayOfWeek(const DateTime &date);
-
-bool IsLater(const DateTime &date, const DateTime &other);
-
-/// Midnights and whole minutes from the earlier date to the later one, 0 when they stand the other way round.
-u32 GetDaysBetween(const DateTime &later, const DateTime &earlier);
-u32 GetMinutesBetween(const DateTime &later, const DateTime &earlier);
 
 enum class DateStyle : u32
 {
@@ -52,5 +43,4 @@ enum class DateStyle : u32
 /// "11:59pm" or "11:59:07pm". Like all texts here it is cut to fit; the number of characters written.
 u32 FormatTime(char16_t *text, u32 size, const DateTime &date, bool withSeconds);
 u32 FormatDate(char16_t *text, u32 size, const DateTime &date, DateStyle style);
-u32 FormatTimeAndDate(char16_t *text, u32 size, const DateTime &date, DateStyle style);
 }

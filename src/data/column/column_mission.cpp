@@ -41,9 +41,9 @@ constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry come
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 
-constexpr f32 kQuarryTime = 125; // seconds that it must be held
+constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
-constexpr f32 kTankTime = 100;    // in which the players can be at the ruins: else the tank comes without them
+constexpr f32 kTankTime = 80;     // in which the players can be at the ruins: else the tank comes without them
 constexpr i32 kFewestLorries = 2; // that must arrive
 }
 
@@ -84,6 +84,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay, f32 dela
         AddDeparture(*set, GetNext(bay), set == &comes ? delay : 0);
         if (bay == ConvoyBay::Quarry)
         {
+            AddEndOfDead(*set, ConvoyBay::Fort); // far away in the mist: else they would shoot whoever rides past
             SayToAll(*set, "Column.Lights", delay + 12);
         }
     }
@@ -409,7 +410,7 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteConvoy(file, links, ways, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
-        WriteBoarding(file, links, bay, bay == ConvoyBay::Start ? 14 : 10);
+        WriteBoarding(file, links, bay, bay == ConvoyBay::Start ? 12 : 7);
     }
     WriteRaids(file, links);
     WriteMoodMusic(file, links, kColumnMusicId, kMostWaves);

@@ -31,10 +31,10 @@ static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
     constexpr u32 kLines = 5;
     constexpr f32 kBottom = kTop + kLine * kLines;
     Group &body = page.GetBody();
-    AddText(body, MakePlace(kListLeft, kTop - 31, kListWidth, 22), "Lobby.HowToMute", 0.5f);
     AddImage(body,
-             MakePlace(kListLeft - kBorder, kTop - 8, kListWidth + 2 * kBorder + kScrollbar, kLine * kLines + 50),
+             MakePlace(kListLeft - kBorder, kTop - 32, kListWidth + 2 * kBorder + kScrollbar, kLine * kLines + 74),
              Look::kPanel);
+    AddText(body, MakePlace(kListLeft, kTop - 31, kListWidth, 22), "Lobby.HowToMute", 0.5f);
     AddChatLines(body, MakePlace(kListLeft, kTop, kListWidth, kLine * kLines), kLines, 0.58f, Look::kMuted);
     TextBox &box = AddObject<TextBox>(body, MakePlace(kListLeft, kBottom + 4, kListWidth, 32), "Chat");
     const Rect whole = {{}, {kListWidth, 32}};
@@ -75,7 +75,6 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
     const auto add = [&](const MenuItem &item) -> Button &
     {
         Button &line = AddButton(body, MakePlace(Look::kMargin - 30, y, 440, Look::kRowHeight), item);
-        line.mButtonFlags &= ~u32(Button::ClosesPage);
         lines.push_back(&line);
         y += Look::kRowHeight;
         return line;

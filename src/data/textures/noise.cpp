@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#pragma GCC target("sse4.1") // it multiplies four integers at once; only who makes the data needs it
+
 namespace Kovra
 {
 static i32 Floor(f32 value)
@@ -18,45 +20,77 @@ static i32 Wrap(i32 index, i32 count)
 namespace
 {
 using FourBits = u32 __attribute__((vector_size(16)));
+using FourIntegers = i32 __attribute__((vector_size(16)));
 using FourNumbers = f32 __attribute__((vector_size(16)));
 }
 
-/// Scatter of the four corners of a cell at once: most of the time that pictures take is spent here.
-static FourNumbers ScatterCorners(i32 x0, i32 x1, i32 y0, i32 y1, u32 seed)
+/// Scatter of four places at once.
+static FourNumbers ScatterFour(FourBits bits)
 {
-    const u32 left = u32(x0) * 0x9e3779b1u, right = u32(x1) * 0x9e3779b1u;
-    const u32 rest = seed * 0xc2b2ae3du + 0x27d4eb2fu;
-    const u32 top = u32(y0) * 0x85ebca77u + rest, bottom = u32(y1) * 0x85ebca77u + rest;
-    FourBits bits = {left + top, right + top, left + bottom, right + bottom};
     bits = (bits ^ bits >> 15) * 0x2c1b3c6du;
     bits = (bits ^ bits >> 12) * 0x297a2d39u;
-    using FourSigned = i32 __attribute__((vector_size(16))); // there is no quick way from unsigned ones
-    return __builtin_convertvector((FourSigned)((bits ^ bits >> 15) >> 8), FourNumbers) * 0x1p-24f;
+    return __builtin_convertvector((FourIntegers)((bits ^ bits >> 15) >> 8), FourNumbers) * 0x1p-24f;
 }
 
-static f32 GetOctave(f32 x, f32 y, i32 periodX, i32 periodY, u32 seed)
+static FourIntegers WrapFour(FourIntegers index, FourIntegers count)
 {
-    const i32 left = Floor(x);
-    const i32 top = Floor(y);
-    const f32 across = SmoothStep(0, 1, x - static_cast<f32>(left));
-    const f32 down = SmoothStep(0, 1, y - static_cast<f32>(top));
-    const i32 x0 = Wrap(left, periodX), x1 = Wrap(x0 + 1, periodX);
-    const i32 y0 = Wrap(top, periodY), y1 = Wrap(y0 + 1, periodY);
-    const FourNumbers corners = ScatterCorners(x0, x1, y0, y1, seed);
-    const f32 upper = corners[0] * (1 - across) + corners[1] * across;
-    const f32 lower = corners[2] * (1 - across) + corners[3] * across;
-    return 2 * (upper + (lower - upper) * down) - 1;
+    const FourIntegers near = index + ((index < 0) & count) - ((index >= count) & count);
+    const FourIntegers isFar = (near < 0) | (near >= count);
+    if (!(isFar[0] | isFar[1] | isFar[2] | isFar[3])) [[likely]]
+    {
+        return near;
+    }
+    return FourIntegers{Wrap(index[0], count[0]),
+                        Wrap(index[1], count[1]),
+                        Wrap(index[2], count[2]),
+                        Wrap(index[3], count[3])};
 }
 
+/// Places between corners: four octaves side by side, on one axis.
+struct FourSteps
+{
+    FourSteps(FourNumbers place, FourIntegers period, u32 factor)
+    {
+        FourIntegers whole = __builtin_convertvector(place, FourIntegers);
+        whole += place < __builtin_convertvector(whole, FourNumbers);
+        FourNumbers part = place - __builtin_convertvector(whole, FourNumbers);
+        part = part > 0 ? part : 0; // panels without a size have places that are no numbers
+        part = part < 1 ? part : 1;
+        mBlend = part * part * (3 - 2 * part);
+        const FourIntegers first = WrapFour(whole, period), next = first + 1;
+        mFirst = (FourBits)first * factor;
+        mNext = (FourBits)(next & (next != period)) * factor;
+    }
+
+    FourNumbers mBlend;
+    FourBits mFirst, mNext;
+};
+
+/// Most of the time that pictures take is spent here.
 f32 TilingNoise(const Vector2 &uv, i32 wavesU, i32 wavesV, u32 octaves, u32 seed)
 {
+    constexpr FourIntegers kDoubled = {1, 2, 4, 8};
     f32 sum = 0;
     f32 height = 0.7f;
-    for (u32 octave = 0; octave < octaves; ++octave, wavesU *= 2, wavesV *= 2, height *= 0.55f)
+    for (u32 first = 0; first < octaves; first += 4, wavesU *= 16, wavesV *= 16)
     {
-        const f32 shift = 0.37f * static_cast<f32>(octave); // or all octaves are flat along the same lines
-        const Vector2 place = {uv.x * static_cast<f32>(wavesU) + shift, uv.y * static_cast<f32>(wavesV) + shift};
-        sum += height * GetOctave(place.x, place.y, wavesU, wavesV, seed * 16 + octave);
+        const FourBits octave = first + FourBits{0, 1, 2, 3};
+        const FourIntegers periodX = wavesU * kDoubled, periodY = wavesV * kDoubled;
+        // Shifted, or all octaves are flat along the same lines.
+        const FourNumbers shift = 0.37f * __builtin_convertvector((FourIntegers)octave, FourNumbers);
+        const FourSteps x(uv.x * __builtin_convertvector(periodX, FourNumbers) + shift, periodX, 0x9e3779b1u);
+        const FourSteps y(uv.y * __builtin_convertvector(periodY, FourNumbers) + shift, periodY, 0x85ebca77u);
+        const FourBits rest = (seed * 16 + octave) * 0xc2b2ae3du + 0x27d4eb2fu;
+        const FourBits top = y.mFirst + rest, bottom = y.mNext + rest;
+        const FourNumbers across = x.mBlend;
+        const FourNumbers upper = ScatterFour(x.mFirst + top) * (1 - across) + ScatterFour(x.mNext + top) * across;
+        const FourNumbers lower =
+            ScatterFour(x.mFirst + bottom) * (1 - across) + ScatterFour(x.mNext + bottom) * across;
+        const FourNumbers waves = 2 * (upper + (lower - upper) * y.mBlend) - 1;
+        for (u32 i = 0; i < 4 && first + i < octaves; ++i, height *= 0.55f)
+        {
+            sum += height * waves[i];
+        }
     }
     return sum;
 }

@@ -54,7 +54,7 @@ public:
     virtual f32 GetInheritedReach() const { return 0; }
     /// Metres around a particle.
     virtual f32 GetExtent() const { return 0; }
-    /// A still picture from now on.
+    /// Its first particles are as old as it is itself.
     virtual void Freeze() {}
     /// Goes behind an emitter's particles from now on. Null: it can't.
     virtual ParticleFollower *FollowParticles() { return nullptr; }

@@ -13,9 +13,10 @@
 #include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/team_lists.h"
+#include "frontend/screens/confirm_box.h"
 #include "frontend/screens/menu_camera.h"
-#include "game/moves/player/player_console.h"
 #include "frontend/screens/result_pages.h"
+#include "game/moves/player/player_console.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/open_pages.h"
@@ -64,7 +65,8 @@ u32 GetLobbyPageId()
 static void ReplacePage(u32 id, u32 backTarget)
 {
     const u32 current = GetCurrentMenuPageName();
-    const u32 before = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
+    u32 before = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
+    before = IsMenuPageListedOpen(before) ? before : 0; // a box may have come while it was closing
     MenuPage *page = FindMenuPage(id);
     if (!page || before == id || !OpenMenuPage(id))
     {
@@ -76,6 +78,10 @@ static void ReplacePage(u32 id, u32 backTarget)
         CloseMenuPage(before);
     }
     SetPageBackTarget(id, backTarget);
+    if (current == kMessageBoxPage)
+    {
+        SetPageBelowMessageBox(id);
+    }
 }
 
 void FollowLobby()
@@ -91,6 +97,7 @@ void FollowLobby()
     }
     else if (isOut && sWasInLobby)
     {
+        DropConfirmBox(); // whether he wants to leave
         ReplacePage(menu, HashName(Names::kMainMenuPage));
     }
     sWasInLobby = isInLobby || (sWasInLobby && !isOut);

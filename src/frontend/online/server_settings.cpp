@@ -133,7 +133,8 @@ HostSettings GetDefaultHostSettings()
 {
     HostSettings settings;
     settings.mMode = GetFirstMode();
-    settings.mLevel = GetMapNameHash(0, settings.mMode);
+    const i32 map = FindMapIndex(gPlayerProfile.mProgress.mContinuedTogether, settings.mMode);
+    settings.mLevel = GetMapNameHash(map, settings.mMode);
     settings.mMaximumPlayerCount = 4;
     settings.mOptions.mScoreLimit = GetUsualScore(settings.mMode);
     settings.mOptions.mInfinitePistolAmmo = false;

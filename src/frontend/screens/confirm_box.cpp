@@ -134,4 +134,12 @@ void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)())
 {
     Ask(textKey, onYes, onNo, 0, HashName("MessageBox.Yes"));
 }
+
+void DropConfirmBox()
+{
+    if (ConfirmBox::sQueued && !ConfirmBox::sQueued->mIsOfOthers)
+    {
+        FinishMessageBox(*ConfirmBox::sQueued);
+    }
+}
 }

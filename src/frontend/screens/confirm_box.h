@@ -23,4 +23,6 @@ void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)()
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)());
 /// The same where a no loses something: a press in haste is a yes.
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)());
+/// What this player was asked makes no sense any more: the question goes, unanswered. Those of others stay.
+void DropConfirmBox();
 }

@@ -75,6 +75,7 @@ AnimPreviewClient::AnimPreviewClient(EntityId id) : PlacedClientObject(AnimPrevi
 {
     sPreviews.AddClassInstance(*this);
     JoinClientUpdateList();
+    SetDebugTextShown(true); // it says which clip plays
 }
 
 AnimPreviewClient::~AnimPreviewClient()

@@ -94,6 +94,8 @@ MessageBox *GetFirstMessageBox();
 bool IsMessageBoxQueued(const MessageBox &box);
 /// The page that the player sees below the boxes.
 u32 GetPageBelowMessageBox();
+/// Another has taken its place.
+void SetPageBelowMessageBox(u32 id);
 
 // Steps of the GUI
 void RegisterMessageBoxCommands();

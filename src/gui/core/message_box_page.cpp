@@ -32,6 +32,11 @@ u32 GetPageBelowMessageBox()
     return sPageBelow;
 }
 
+void SetPageBelowMessageBox(u32 id)
+{
+    sPageBelow = id;
+}
+
 static void RememberPageBelow()
 {
     const u32 current = GetCurrentMenuPageName();

@@ -1,6 +1,5 @@
 #include "gui/widgets/text_box.h"
 
-#include "core/console/argument.h"
 #include "core/input/text_entry.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
@@ -19,12 +18,6 @@ namespace Kovra
 {
 /// Whose buffer the text entry writes to. An id won't do: a page that is read again has the same ones.
 static const TextBox *sEditedBox;
-static bool sWasQuoted;
-
-bool WasEditedTextQuoted()
-{
-    return sWasQuoted;
-}
 
 TextBox::~TextBox()
 {
@@ -107,8 +100,6 @@ void TextBox::BeginTextBoxEdit()
 void TextBox::EndEdit(bool accepted)
 {
     sEditedBox = nullptr;
-    u32 length = 0;
-    sWasQuoted = StripEnclosingQuotes(GetText(), length) != GetText();
     mVariable.WriteBoundText(GetText());
     RunGUICommand(accepted ? mAcceptCommand : mCancelCommand, nullptr);
     LoadTextFromVariable(); // what it has made of the text

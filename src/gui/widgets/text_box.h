@@ -73,7 +73,4 @@ private:
     u32 mCaret = 0;
     u32 mDisplayId = 0;
 };
-
-/// Whether the text of the last edit stood in double quotes, which its variable has lost.
-bool WasEditedTextQuoted();
 }

@@ -317,7 +317,8 @@ bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
     {
         return false;
     }
-    return mMembers->mIsHosting ? mLobbyLink->SendToAll(u16(type), data) : mHostLink->Send(u16(type), data);
+    return mMembers->mIsHosting ? mLobbyLink && mLobbyLink->SendToAll(u16(type), data)
+                                : mHostLink && mHostLink->Send(u16(type), data);
 }
 
 bool Lobby::SendToMember(const LobbyMember &member, LobbyMessage type, Span<const u8> data)

@@ -161,8 +161,20 @@ u32 LightBaker::FindTile(const Vector3 &start, const Vector3 &way, f32 reach, bo
 
 bool LightBaker::IsOpen(const Vector3 &start, const Vector3 &way, f32 reach) const
 {
-    bool isBack = false;
-    return FindTile(start, way, reach, isBack) == kNoTile;
+    const QuadRay ray = MakeQuadRay(start, way);
+    bool isOpen = true;
+    const auto test = [&](u32 item)
+    {
+        const Vector4(&places)[4] = mCorners[item].mPlaces;
+        QuadRayHit hit;
+        if (isOpen && HitQuad(ray, places[0], places[1], places[2], places[3], reach, hit))
+        {
+            isOpen = false;
+            reach = -1; // nothing else needs to be looked at
+        }
+    };
+    RayWalkWorldTree(mTree, RaySetup4(start, way), reach, test);
+    return isOpen;
 }
 
 /// Returns the share of the sky that is open.
