@@ -222,10 +222,11 @@ static void ResetEntitySync()
     ResetStateRequests();
 }
 
-/// What packs bring for games of players against each other. It is theirs alone, and goes with the level.
+/// What packs bring for games of players against each other. It is theirs alone, and goes with the level: a restart
+/// finds it there.
 static void LoadMatchContent()
 {
-    if (IsAdversarialGame())
+    if (IsAdversarialGame() && gLevelProgress.mOrigin == LevelOrigin::Files)
     {
         LoadContext context;
         OpenLoadSet("DLC", 3, context);

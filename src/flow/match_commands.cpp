@@ -17,7 +17,7 @@
 
 namespace Kovra
 {
-static Var *sNumbers[2]; // null until they are registered
+static constexpr char16_t kScoreLimit[] = u"Match.ScoreLimit", kWarmupTime[] = u"Match.WarmupTime";
 
 bool ChooseMatch(const char *text)
 {
@@ -86,15 +86,15 @@ void RegisterMatchCommands()
     constexpr i32 kLongest = 60, kMostPoints = 9999;
     RegisterTextCommand(u"Core.HostMatch", HostMatch);
     RegisterTextCommand(u"Core.JoinMatch", JoinMatch);
-    sNumbers[0] = RegisterIntVariable(u"Match.ScoreLimit", &gGameSettings.mOptions.mScoreLimit, 0, kMostPoints);
-    sNumbers[1] = RegisterIntVariable(u"Match.WarmupTime", &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
+    RegisterIntVariable(kScoreLimit, &gGameSettings.mOptions.mScoreLimit, 0, kMostPoints);
+    RegisterIntVariable(kWarmupTime, &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
 }
 
 static void SetNumbersLocked(bool isLocked)
 {
-    for (Var *number : sNumbers)
+    for (const char16_t *name : {kScoreLimit, kWarmupTime})
     {
-        if (number)
+        if (Var *number = FindConsoleVariable(name))
         {
             number->mReadOnly = isLocked;
         }

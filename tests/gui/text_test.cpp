@@ -4,6 +4,7 @@
 #include "gui/core/reply_text.h"
 #include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/captions.h"
+#include "gui/draw2d/kill_feed.h"
 #include "gui/draw2d/line_breaking.h"
 #include "gui/draw2d/text_ticker.h"
 #include "gui/elements/text_style.h"
@@ -281,6 +282,10 @@ TEST_F(Text, CodesColourAndSizeIt)
     EXPECT_EQ(quads[3].mColour, 0x80F07A68u);
     const char16_t end[] = {'e', kOthersColourCode + kEndOfColour, 0};
     EXPECT_EQ(Record({.mText = end})[0].mColour, 0xFFF07A68u) << "it goes on in the next text";
+    gFeedViewer = {.mTeam = 0, .mIsTeamGame = true};
+    EXPECT_EQ(GetColourCharacterColour(kFriendColourCode), 0xFFF07A68u) << "the red team's own";
+    EXPECT_EQ(GetColourCharacterColour(kOthersColourCode), 0xFF7FB0F5u);
+    gFeedViewer = {};
 
     EXPECT_EQ(GetTextSizePrefix(u"\xE000"
                                 u"1.5\xE000"

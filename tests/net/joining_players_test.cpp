@@ -115,12 +115,16 @@ TEST_F(JoiningPlayers, OneWhoLoadsForLongHoldsUpHisFriendAlone)
     EXPECT_TRUE(areReadyAfter(50)) << "he comes in later";
 
     ForgetJoiningPlayers();
+    EXPECT_FALSE(areReadyAfter(51));
+    EXPECT_TRUE(areReadyAfter(100)) << "two at once take no longer";
+
+    ForgetJoiningPlayers();
     RemoveMachine(FindMachineOfPlayer(kFriend));
     ForgetJoiningPlayer(kFriend);
-    EXPECT_FALSE(areReadyAfter(60));
-    EXPECT_FALSE(areReadyAfter(200));
+    EXPECT_FALSE(areReadyAfter(110));
+    EXPECT_FALSE(areReadyAfter(250));
     SayReady(kStranger, kStranger, 0);
-    EXPECT_TRUE(areReadyAfter(201));
+    EXPECT_TRUE(areReadyAfter(251));
 }
 
 TEST_F(JoiningPlayers, WhoComesLaterIsToldWhatStillHolds)

@@ -363,6 +363,7 @@ TEST(OnlinePages, MatchesRotate)
         player.Run("Dravik2.Settings.GameType " + std::to_string(i32(typed.mMode)));
         player.Wait(0.2f);
         EXPECT_EQ(gGameSettings.mMode, typed.mIsTaken ? typed.mMode : typed.mLobby) << i32(typed.mMode);
+        EXPECT_TRUE(!typed.mIsTaken || gGameSettings.mOptions.mScoreLimit == 4) << "turns, not kills";
         EXPECT_EQ(GetLobby().GetMembers()->mBlock.mTeamCount, GetTeamCountForGameType(typed.mLobby));
     }
     gGameSettings.mMode = GameMode::TeamDeathmatch; // no lobby

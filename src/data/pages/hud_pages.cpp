@@ -548,6 +548,18 @@ static void AddMatchScores(GUIObject &parent)
             kTextCentre);
 }
 
+/// Names have the colours of their teams. Where there are none, all are red.
+static void ColourByTeam(TextElement &name, bool isFriend)
+{
+    name.mColour = isFriend ? kBlueTeam : kRedTeam;
+    GUIProperty *property = name.AddProperty(kAllWidgetStates, GUIPropertyType::Colour);
+    property->SetVector4(isFriend ? kRedTeam : kBlueTeam);
+    GUICondition isInRedTeam;
+    SetBindingName(isInRedTeam.mCommand, "Dravik2.MP.Team1.IsLocalPlayerTeam");
+    isInRedTeam.mCompareText.AssignText("1");
+    property->mConditions.mConditions.GrowAndAppend(std::move(isInRedTeam));
+}
+
 /// Who has killed whom, the newest first.
 static void AddKillFeed(GUIObject &parent)
 {
@@ -562,23 +574,24 @@ static void AddKillFeed(GUIObject &parent)
         Group &own = AddGroup(line, ("OwnKill" + number).c_str());
         ShowWhenAnswered(own, "Dravik2.Chat.KilledMessageIsLocalPlayer", number.c_str(), "1");
         AddImage(own, MakePlace(kX + 40, y, kRight - kX - 40, kRow - 2), WithAlpha(Look::kNight, 0.5f));
-        const auto addName = [&](f32 x, const char *name, const char *isShown, const Vector4 &colour, u32 flags)
+        const auto addName = [&](f32 x, const char *name, const char *isShown, bool isFriend, u32 flags)
         {
-            TextElement &text = AddSign(line, MakePlace(x, y, kName, kRow), name, 0.54f, colour, flags, row);
+            TextElement &text = AddSign(line, MakePlace(x, y, kName, kRow), name, 0.54f, Look::kWhite, flags, row);
+            ColourByTeam(text, isFriend);
             text.mTextFlags &= ~u32(kTextWrap); // long ones are cut
             ShowWhenAnswered(text, isShown, number.c_str(), "1");
         };
         constexpr char kKiller[] = "Dravik2.Chat.KilledMessageKillerName";
         constexpr char kVictim[] = "Dravik2.Chat.KilledMessageVictimName";
-        addName(kX, kKiller, "Dravik2.Chat.KilledMessageLocalKillerNameVisibility", Look::kWhite, kTextRight);
-        addName(kX, kKiller, "Dravik2.Chat.KilledMessageRemoteKillerNameVisibility", kEmber, kTextRight);
+        addName(kX, kKiller, "Dravik2.Chat.KilledMessageLocalKillerNameVisibility", true, kTextRight);
+        addName(kX, kKiller, "Dravik2.Chat.KilledMessageRemoteKillerNameVisibility", false, kTextRight);
         ImageElement &weapon = AddImage(
             line, MakePlace(kX + kName + 6, y + 4, kWeapon - 12, kRow - 10), Look::kWhite, Look::kDiamondTexture);
         FillFrom(weapon, "Dravik2.Chat.KilledMessageWeaponIcon");
         weapon.GetOrCreateCommands().mPopulateNumber = row;
         const f32 x = kX + kName + kWeapon;
-        addName(x, kVictim, "Dravik2.Chat.KilledMessageLocalVictimNameVisibility", Look::kWhite, 0);
-        addName(x, kVictim, "Dravik2.Chat.KilledMessageRemoteVictimNameVisibility", kEmber, 0);
+        addName(x, kVictim, "Dravik2.Chat.KilledMessageLocalVictimNameVisibility", true, 0);
+        addName(x, kVictim, "Dravik2.Chat.KilledMessageRemoteVictimNameVisibility", false, 0);
         TextElement &distance = AddSign(line,
                                         MakePlace(x + kName, y, kDistance, kRow),
                                         "Dravik2.Chat.KilledMessageDistance",

@@ -120,12 +120,23 @@ static void AddBoards(GUIObject &parent, f32 y)
     AddBoard(all, {kMiddle - kBoardWidth / 2, y}, 0, kAll, "Match.All", Look::kAccent);
 }
 
+/// How to write and to talk. Pads have no buttons for that.
+static void AddChatKeys(GUIObject &parent, const Rect &place)
+{
+    Group &keys = AddObject<Group>(parent, place);
+    ShowForPad(keys, false);
+    const Rect whole = {{}, place.mMax - place.mMin};
+    AddImage(keys, whole, WithAlpha(Look::kNight, 0.9f));
+    AddText(keys, whole, "Chat.Keys", 0.5f, Look::kMuted, kTextCentre);
+}
+
 static void AddScoreboardPage(DataSet &data)
 {
     PageBuilder page(NameForHash("", MatchNames::kScoreboardPage).mText);
     page.GetPage().mPageFlags = kFillScreen;
     page.GetPage().mPriority = 60;
     AddBoards(page.GetBody(), 130);
+    AddChatKeys(page.GetBody(), MakeCentredPlace(582, 620, 28));
     page.Write(data, Names::kLevelPagesFile);
 }
 
@@ -227,6 +238,7 @@ static void AddPlayersPage(DataSet &data)
                 {{.mCommand = "Network.Lobby.GetPlayerName", .mWidth = kNameWidth, .mColour = Look::kBright},
                  {.mCommand = "Frontend.Players.Pop.Team", .mTextFlags = kTextRight}});
     AddPlayerSigns(list, kNameWidth + 12, "Frontend.Players.ShowSign");
+    AddChatKeys(body, MakePlace(Look::kMargin + kWidth + 44, 180, 324, 76));
     list.mListFlags |= ListBox::RefreshesAlways;
     PreferFocus(list);
     page.AddHints(true, {}, "Hint.Mute");

@@ -349,7 +349,10 @@ GUIWidget &AddLineAbove(GUIObject &parent, const char *heading, const MenuItem &
     {
         Group &group = AddObject<Group>(parent, {{}, Look::kPageSize});
         TextElement &text = AddHeading(group, heading, (isShown ? kTop : Look::kMenuTop) - 30);
-        headingCommand ? FillFrom(text, headingCommand) : void();
+        if (headingCommand)
+        {
+            FillFrom(text, headingCommand);
+        }
         ShowWhen(group, variable, isShown == shownWhen ? "1" : "0");
     }
     GUIWidget &line = *AddMenu(parent, {item}, kTop).front();

@@ -160,8 +160,11 @@ void FollowModeNumber()
     constexpr i32 kLast = static_cast<i32>(GameMode::RifleVersusMachineGun);
     if (const auto mode = static_cast<GameMode>(sModeNumber); std::exchange(sIsModeSet, false) && MayHostMode(mode))
     {
+        const GameRuleOptions usual = GetUsualSettings(mode, 0).mOptions;
         HostSettings settings = gGameSettings;
         settings.mMode = mode;
+        settings.mOptions.mScoreLimit = usual.mScoreLimit; // a turn takes longer than a kill
+        settings.mOptions.mRespawnTime = usual.mRespawnTime;
         ChangeHostedGame(settings);
     }
     sModeNumber = std::min(static_cast<i32>(GetMode()), kLast);

@@ -17,7 +17,7 @@ struct RuleLine
     const char16_t *mVariable;
     const char *mText;
     const char *mGroup = nullptr;  // begins with this line
-    const char *mValues = nullptr; // texts of its numbers: "Rule.Wind.0" for 0. Null: as for a switch
+    const char *mValues = nullptr; // texts of its numbers: "Rule.Wind.0" for 0. Null: a switch, or seconds
     bool (*mIsOffered)() = nullptr;
 };
 
@@ -48,6 +48,7 @@ constexpr RuleLine kMatchRules[] = {
     {RULE("SingleBulletReload"), "Rule.SingleBullets"},
     {RULE("ZoomOutToReload"), "Rule.ZoomOut"},
     {u"Frontend.Lobby.AllowJoinInProgress", "Rule.JoinLate", "Rules.Course"},
+    {RULE("WarmupTimeSecs"), "Rule.Warmup"},
     {RULE("ForceRespawn"), "Rule.ForceRespawn"},
     {RULE("SuddenDeath"), "Rule.SuddenDeath"},
     {RULE("AutoBalanceTeams"), "Rule.Balance", nullptr, nullptr, HasTeams},
@@ -140,6 +141,11 @@ static bool PrintValue(const RuleLine &line)
     {
         return PrintMenuText(variable && *variable->mStorage.mBool ? "Level.On" : "Level.Off");
     }
+    if (!line.mValues)
+    {
+        const i32 seconds = *variable->mStorage.mInt;
+        return seconds == 0 ? PrintMenuText("Level.Off") : ConsolePrint(u"%d s", seconds);
+    }
     char key[32];
     FormatString(key, sizeof key, "%s.%d", line.mValues, *variable->mStorage.mInt);
     return PrintMenuText(key);
@@ -149,6 +155,7 @@ static bool PrintValue(const RuleLine &line)
 template <i32 kStep>
 static bool Change(const RuleLine &line)
 {
+    constexpr i32 kSeconds = 5; // at once
     const Var *variable = FindConsoleVariable(line.mVariable);
     if (!variable)
     {
@@ -161,7 +168,7 @@ static bool Change(const RuleLine &line)
     }
     else
     {
-        value = *variable->mStorage.mInt + kStep;
+        value = *variable->mStorage.mInt + (line.mValues ? kStep : kStep * kSeconds);
         value = value > variable->mMaximum.mInt   ? variable->mMinimum.mInt
                 : value < variable->mMinimum.mInt ? variable->mMaximum.mInt
                                                   : value;

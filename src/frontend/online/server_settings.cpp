@@ -120,7 +120,7 @@ static GameMode GetFirstMode()
 /// That a match can reach in ten to fifteen minutes. 0 for missions.
 static i32 GetUsualScore(GameMode mode)
 {
-    constexpr i32 kScores[] = {0, 0, 0, 0, 40, 20, 5000, 1500, 3, 24, 48, 0, 0, 20};
+    constexpr i32 kScores[] = {0, 0, 0, 0, 40, 20, 5000, 1500, 3, 24, 48, 600, 4, 20};
     return static_cast<u32>(mode) < std::size(kScores) ? kScores[static_cast<u32>(mode)] : 0;
 }
 

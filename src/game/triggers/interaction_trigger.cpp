@@ -258,7 +258,10 @@ bool SearchTrigger::HandleMessage(const EntityMessage &message)
         if (searcher && MayActForPlayer(message, FindPlayerBehind(searcher->mValue)))
         {
             // His line has stalled, and the beginning came late. He searches again.
-            searcher->mValue == mSearcher ? EndSearch() : void();
+            if (searcher->mValue == mSearcher)
+            {
+                EndSearch();
+            }
             Decline(message);
         }
         return true;

@@ -5,6 +5,7 @@
 #include "core/text/name_hash.h"
 #include "gui/draw2d/button_signs.h"
 #include "gui/draw2d/glyph_batch.h"
+#include "gui/draw2d/kill_feed.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/gui_types.h"
 #include "resources/blueprints/blueprints.h"
@@ -42,8 +43,8 @@ struct ButtonSign
 
 static const ActionMap *sControls = nullptr;
 static ButtonInput sLastInput;
-/// Of players' names: light enough for dark ground.
-static constexpr u32 kNameColours[4] = {0xFFFFFFFF, 0xFF7FB0F5, 0xFFF07A68, 0xFFFFFFFF};
+// Of players' names: light enough for dark ground.
+static constexpr u32 kPlainName = 0xFFFFFFFF, kBlueName = 0xFF7FB0F5, kRedName = 0xFFF07A68;
 
 /// By code, from kFirstPadButtonCode on.
 static constexpr u8 kPadButtons[] = {kPadUp,
@@ -305,8 +306,21 @@ bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16
     return DrawName(*font, sign.mName, clip, corner, nameSize, alpha | (kKeyNameOnPlate & 0xFFFFFF));
 }
 
+/// Where there are teams, friends have the colour of the player's own.
 u32 GetColourCharacterColour(char16_t code)
 {
-    return code >= kLobbyColourCode && code <= kSystemColourCode ? kNameColours[code - kLobbyColourCode] : ~0u;
+    const bool isInRedTeam = gFeedViewer.mIsTeamGame && gFeedViewer.mTeam == 0;
+    switch (code)
+    {
+    case kLobbyColourCode:
+    case kSystemColourCode:
+        return kPlainName;
+    case kFriendColourCode:
+        return isInRedTeam ? kRedName : kBlueName;
+    case kOthersColourCode:
+        return isInRedTeam ? kBlueName : kRedName;
+    default:
+        return ~0u;
+    }
 }
 }

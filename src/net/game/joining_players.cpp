@@ -182,15 +182,16 @@ static u32 GetWaitingTime(JoiningPlayer &joiner)
 bool AreOtherPlayersReady()
 {
     const u32 patience = sPlayers.GetCount() > 1 ? 45'000 : kLongestLoading;
+    bool areReady = true;
     for (const EntityId player : GetPlayers())
     {
         JoiningPlayer *joiner = FindMachineOfPlayer(player) > 0 ? FindJoiner(player) : nullptr;
-        if (joiner && !joiner->mIsReady && GetWaitingTime(*joiner) <= patience)
+        if (joiner && !joiner->mIsReady && GetWaitingTime(*joiner) <= patience) // the time of all runs at once
         {
-            return false;
+            areReady = false;
         }
     }
-    return true;
+    return areReady;
 }
 
 /// They never get through loading.

@@ -37,7 +37,7 @@ static constexpr BoardDesc kBoards[kBoardCount] = {
 static constexpr char kFriendsFile[] = "friends.cld";
 static constexpr char kEnding[] = ".board";
 static constexpr u32 kVersion = 2;
-static constexpr u32 kLargestFile = 4096;
+static constexpr u32 kLargestFile = 1024; // a message to any lobby has room for it
 
 namespace
 {

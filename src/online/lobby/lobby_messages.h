@@ -25,7 +25,7 @@ enum class LobbyMessage : u16
     Teams,
     Clock,    // the host's game clock, seconds
     Password, // PasswordLock, when there is one
-    // The remote console's (online/talk/remote_console.h)
+    // The remote console's (net/talk/remote_console.h)
     CommandWanted,
     CommandChallenge,
     Command,
@@ -37,7 +37,7 @@ enum class LobbyMessage : u16
     FirstFree = 16,
     BoardFile = FirstFree, // online/boards/board_exchange.h
     LastFree = 3839,
-    // Of votes (online/talk/votes.h)
+    // Of votes (net/talk/votes.h)
     CallVote = 0x8091,
     VoteBegins,
     Ballot,
