@@ -144,7 +144,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     Look(game, "mission_won");
-    game.PressKey(kKeyReturn);
+    ASSERT_TRUE(game.Run("Core.Quit"));
     EXPECT_TRUE(game.See(Names::kMainMenuPage));
     EXPECT_EQ(game.TakeOutput(), "");
 }
