@@ -378,13 +378,7 @@ void ContainerEntity::Update()
         const auto collect = [](ObjectState &state) { state.ReapplyWaypointBlocking(!state.Has(ObjectState::IsOff)); };
         VisitStatesOfTypes(*mState, TypeBit(WorldObjectType::Model), collect);
     }
-    if (mEndTime > 0 && mEndTime < gFrameTimer.mScaledTime)
-    {
-        FireEvent(EventDestroyed);
-        DestroyEntityAndNotify(*this);
-        return;
-    }
-    if (!mIsMoving && mUntold == 0 && mEndTime <= 0)
+    if (!mIsMoving && mUntold == 0)
     {
         Rest();
     }
