@@ -1,7 +1,7 @@
 #include "bench.h"
 
 #include "core/memory/aligned.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -33,10 +33,7 @@ static bool ReadBlocks(const ChunkHeader &header, Stream &stream)
 static bool ReadWords(const ChunkHeader &header, Stream &stream)
 {
     u32 sum = 0;
-    for (u32 i = (header.mSize - 16) / 4; i > 0; --i)
-    {
-        sum += ReadStreamU32(stream);
-    }
+    ReadStreamNumbers<u32>(stream, (header.mSize - 16) / 4, [&](u32 word) { sum += word; });
     sSum += sum;
     return true;
 }

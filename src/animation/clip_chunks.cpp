@@ -118,10 +118,7 @@ static void ReadSkeletonOfClip(AnimationClip &clip, Stream &stream, u32 trackCou
         stream.Fail("no memory for an animation clip");
         return;
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        clip.mTrackBones.AppendToArray(ReadStreamU32(stream));
-    }
+    ReadStreamNumbers<u32>(stream, count, [&](u32 bone) { clip.mTrackBones.AppendToArray(bone); });
 }
 
 /// Words of another version are left alone; they are the last thing in a chunk.

@@ -4,7 +4,7 @@
 #include "core/streams/buffered_stream.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 
 #include <gtest/gtest.h>
 
@@ -254,5 +254,22 @@ TEST(StreamPrimitives, StringsAndWordArrays)
     EXPECT_FALSE(ReadWordArray(stream, words));
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     EXPECT_FALSE(stream.HasFailed());
+}
+
+TEST(StreamPrimitives, LongArraysComeWhole)
+{
+    DynamicArray<u16> written, read;
+    for (u32 i = 0; i < 2000; ++i)
+    {
+        written.GrowAndAppend(static_cast<u16>(i * 7));
+    }
+    MemoryStream stream;
+    WriteStoredArray(stream, written);
+    WriteStreamU32(stream, 99);
+    stream.SetPosition(0);
+    ReadStoredArray(stream, read);
+    ASSERT_EQ(read.GetCount(), written.GetCount());
+    EXPECT_TRUE(std::equal(read.begin(), read.end(), written.begin()));
+    EXPECT_EQ(ReadStreamU32(stream), 99u);
 }
 }

@@ -1,7 +1,7 @@
 #include "core/streams/primitives.h"
 
-#include "core/containers/dynamic_array.h"
 #include "core/containers/dynamic_string.h"
+#include "core/streams/stored_arrays.h"
 
 #include <cstring>
 
@@ -99,10 +99,7 @@ bool ReadWordArray(Stream &stream, DynamicArray<u32> &array)
     {
         return false;
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        array.AppendToArray(ReadStreamU32(stream));
-    }
+    ReadStreamNumbers<u32>(stream, count, [&](u32 word) { array.AppendToArray(word); });
     return true;
 }
 

@@ -3,8 +3,33 @@
 #include "core/containers/dynamic_array.h"
 #include "core/streams/primitives.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
+/// Calls use(number) for so many numbers that lie one after the other. They are taken in blocks: the stream needn't
+/// note its place for each. Inlined, so that what use() counts stays in registers.
+template <class Number, class Use>
+requires std::is_arithmetic_v<Number>
+[[gnu::always_inline]] inline void ReadStreamNumbers(Stream &stream, u32 count, Use &&use)
+{
+    constexpr u32 kMost = 4096 / sizeof(Number); // more than chunks keep, so they come right from their file
+    Number numbers[kMost];
+    for (u32 left = count; left > 0;)
+    {
+        const u32 taken = std::min(left, kMost);
+        if (!ReadStreamBytes(stream, taken * sizeof(Number), numbers))
+        {
+            return;
+        }
+        for (u32 i = 0; i < taken; ++i)
+        {
+            use(numbers[i]);
+        }
+        left -= taken;
+    }
+}
+
 /// Replaces the elements by stored ones: a count, then what `readElement()` gives for each. One of them takes at least
 /// `leastSize` bytes of the stream. A count that can't be right fails the stream, and so does a lack of memory.
 template <class T, class ReadElement>
@@ -27,7 +52,13 @@ template <class T>
 requires std::is_arithmetic_v<T>
 void ReadStoredArray(Stream &stream, DynamicArray<T> &array)
 {
-    ReadStoredArray(stream, array, sizeof(T), [&] { return ReadStreamValue<T>(stream); });
+    array.TruncateArray(0);
+    const u32 count = ReadStreamCount(stream, sizeof(T));
+    if (!array.ReserveArray(count))
+    {
+        stream.Fail("no memory for a stored list");
+    }
+    ReadStreamNumbers<T>(stream, count, [&](T number) { array.AppendToArray(number); });
 }
 
 template <class T>

@@ -165,8 +165,11 @@ static void AddChatPage(DataSet &data)
     const Rect whole = {{}, {kWidth, kHeight}};
     AddImage(box, whole, WithAlpha(Look::kNight, 0.75f));
     const Rect below = MakePlace(60, 586, kWidth, 26);
-    ShowWhen(AddText(body, below, "Chat.ForTeam", 0.5f, Look::kAccent), "Player.UsingTeamChat", "1");
-    ShowWhen(AddText(body, below, "Chat.Write", 0.5f, Look::kMuted), "Player.UsingTeamChat", "0");
+    // Where there are teams, rivals read nothing, whichever key was pressed.
+    const auto addHint = [&](const char *key, const Vector4 &colour, const char *hasTeams)
+    { ShowWhenAnswered(AddText(body, below, key, 0.5f, colour), "Dravik2.Multiplayer.HasTeams", nullptr, hasTeams); };
+    addHint("Chat.ForTeam", Look::kAccent, "1");
+    addHint("Chat.Write", Look::kMuted, "0");
     TextElement &text = AddText(box, {{10, 0}, whole.mMax - Vector2{10, 0}}, nullptr, 0.62f, Look::kBright);
     text.mTextFlags &= ~u32(kTextWrap);
     box.ResizeTextBuffer(kMostChatText - 1);

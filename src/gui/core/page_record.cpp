@@ -1,5 +1,5 @@
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "gui/core/menu_page.h"
 #include "gui/core/object_records.h"
 
@@ -12,10 +12,7 @@ static void ReadIds(Stream &stream, DynamicArray<u32> &ids)
     {
         return stream.Fail("no memory for a page");
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        ids.AppendToArray(ReadStreamU32(stream));
-    }
+    ReadStreamNumbers<u32>(stream, count, [&](u32 id) { ids.AppendToArray(id); });
 }
 
 static void WriteIds(Stream &stream, const DynamicArray<u32> &ids)

@@ -1,4 +1,4 @@
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/text/format.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/fonts/fonts.h"
@@ -112,10 +112,7 @@ bool ReadFontExtraChunk(const ChunkHeader &, Stream &stream)
     {
         return false;
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        values.AppendToArray(ReadStreamU16(stream));
-    }
+    ReadStreamNumbers<u16>(stream, count, [&](u16 value) { values.AppendToArray(value); });
     if (stream.HasFailed())
     {
         return false;
