@@ -61,7 +61,7 @@ MaterialInput InstancedVertex(InstancedVertexInput i)
     o.tangent = float4(SafeNormalise(Turn(i, i.tangent.xyz)), i.tangent.w);
     o.uv = i.uv + g_xUV_Offsets;
     float4 basis = float4(o.normal, 1);
-    o.colour = float4(max(float3(dot(i.red, basis), dot(i.green, basis), dot(i.blue, basis)), 0) * i.normal.w, 1);
+    o.colour = float4(max(float3(dot(i.red, basis), dot(i.green, basis), dot(i.blue, basis)), 0) * i.normal.w, g_bIsInteractive ? 1 : 0);
     o.viewDepth = o.position.w;
     return o;
 }

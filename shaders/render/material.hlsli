@@ -223,6 +223,14 @@ MaterialSurface ReadMaterial(MaterialInput i, uint kept)
     return o;
 }
 
+// Boughs before the camera would hide who walks below them: they dissolve. Their vertices have no alpha.
+float DissolveNearCamera(MaterialInput i)
+{
+    static const float kGone = 1.2, kWhole = 4; // metres
+    float noise = frac(52.98 * frac(dot(i.position.xy, float2(0.06711, 0.005837))));
+    return saturate((i.viewDepth - kGone) / (kWhole - kGone)) + i.colour.a - noise;
+}
+
 // For opaque materials and decals. Each target of a decal is blended by its own alpha.
 GBuffer WriteMaterial(MaterialInput i, uint kept)
 {
@@ -244,6 +252,10 @@ GBuffer WriteMaterial(MaterialInput i, uint kept)
     else if (kept & (kTransparencyMap | kTransparencyMap << 1))
     {
         clip(surface.opacity - 0.5);
+        if (!Has(kept, kHasSecond))
+        {
+            clip(DissolveNearCamera(i));
+        }
     }
     return o;
 }

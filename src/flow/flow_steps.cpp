@@ -31,6 +31,7 @@
 #include "flow/level_commands.h"
 #include "flow/level_states.h"
 #include "flow/loading_screen.h"
+#include "flow/match_commands.h"
 #include "flow/network_steps.h"
 #include "flow/restarts.h"
 #include "flow/update_tasks.h"
@@ -318,6 +319,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"match: flags, if it has any", PlaceMatchThings}},
+    {LevelState::StartWorld, Moment::Enter, {"match: its limits stay", LockMatchNumbers}},
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
@@ -399,6 +401,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"world objects", ResetWorldObjects},
     {"ground cover", FreeGroundCover},
     {"HUD", ResetHUD},
+    {"limits of the next match", UnlockMatchNumbers},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},

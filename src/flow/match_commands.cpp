@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "game/match/match.h"
 #include "net/game/network_game.h"
+#include "online/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/program_state.h"
 #include "play/selected_level.h"
@@ -16,6 +17,8 @@
 
 namespace Kovra
 {
+static Var *sNumbers[2]; // null until they are registered
+
 bool ChooseMatch(const char *text)
 {
     constexpr u32 kMostPlayers = 12, kUsualTime = 10; // minutes
@@ -83,7 +86,28 @@ void RegisterMatchCommands()
     constexpr i32 kLongest = 60, kMostPoints = 9999;
     RegisterTextCommand(u"Core.HostMatch", HostMatch);
     RegisterTextCommand(u"Core.JoinMatch", JoinMatch);
-    RegisterIntVariable(u"Match.ScoreLimit", &gGameSettings.mOptions.mScoreLimit, 0, kMostPoints);
-    RegisterIntVariable(u"Match.WarmupTime", &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
+    sNumbers[0] = RegisterIntVariable(u"Match.ScoreLimit", &gGameSettings.mOptions.mScoreLimit, 0, kMostPoints);
+    sNumbers[1] = RegisterIntVariable(u"Match.WarmupTime", &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
+}
+
+static void SetNumbersLocked(bool isLocked)
+{
+    for (Var *number : sNumbers)
+    {
+        if (number)
+        {
+            number->mReadOnly = isLocked;
+        }
+    }
+}
+
+void LockMatchNumbers()
+{
+    SetNumbersLocked(IsAdversarialGame() && !GetLobby().IsServer());
+}
+
+void UnlockMatchNumbers()
+{
+    SetNumbersLocked(false);
 }
 }

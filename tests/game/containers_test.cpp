@@ -546,16 +546,23 @@ TEST_F(Containers, OthersHearLessOfWhatNeverRests)
     gMessageHooks.mSendToAllClients = [](const EntityMessage &message)
     { sTold += message.mId == MessageId::OneMemberMoved || message.mId == MessageId::MembersMoved; };
     const ContainerEntity &box = AddBox({0, -0.3f, 0});
+    f32 speed = 0;
     const auto countTold = [&](f32 seconds)
     {
         sTold = 0;
         for (f32 time = 0; time < seconds; time += 0.2f)
         {
-            FindContainerClient(box.GetId())->WakeBodies(0);
+            PhysicsComponent *body = FindContainerClient(box.GetId())->FindFirstBody();
+            body->SetPhysicsComponentVelocities({speed, 0, 0}, {});
+            body->WakeComponentBody();
+            speed = -speed;
             PlayObjects(0.2f);
         }
         return sTold;
     };
+    EXPECT_EQ(countTold(5), 4u) << "it only trembles";
+    EXPECT_EQ(countTold(20), 2u);
+    speed = 1;
     EXPECT_GT(countTold(2), 15u);
     countTold(20);
     EXPECT_LT(countTold(10), 15u);

@@ -219,7 +219,7 @@ TEST_F(ReplicationTest, TheOtherEndHasTheSameWorld)
             ChangeField(field, things.back().mState.data(), mRandom);
         }
     }
-    for (u32 tick = 0; tick < 740; ++tick)
+    for (u32 tick = 0; tick < 800; ++tick)
     {
         mLost = tick < 660 ? 0.1f : 0;
         for (Thing &thing : things)

@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 #include "tests/support/test_folder.h"
 
+#include <gtest/gtest-death-test.h>
 #include <gtest/gtest.h>
 
 #include <csignal>

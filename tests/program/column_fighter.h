@@ -197,7 +197,9 @@ private:
                                   !IsTask(kNext[number], ObjectiveState::Completed) &&
                                   (bay == ConvoyBay::Quarry || IsTask(kNext[number], ObjectiveState::NotReady));
             const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + FindLorry());
-            if (isOnRoad && Length3(lorry.GetPosition() - GetPlace()) > 3)
+            const bool isAsked = IsTask(board, ObjectiveState::Ready);
+            const bool getsOn = isAsked && (mIsRiding || IsAt(BesideLorry(bay, FindLorry()), 2.5f));
+            if ((isOnRoad || getsOn) && Length3(lorry.GetPosition() - GetPlace()) > 3)
             {
                 gLogicHooks.mPlaceObject(FindLocalCharacter(),
                                          lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f +
@@ -205,11 +207,11 @@ private:
                                          lorry.GetOrientation());
                 mIsRiding = true;
             }
-            else if (IsTask(board, ObjectiveState::Ready))
+            else if (isAsked && !getsOn)
             {
                 Use(BesideLorry(bay, FindLorry()), 1.5f, false);
             }
-            if (isOnRoad)
+            if (isOnRoad || getsOn)
             {
                 mHasGoal = false;
             }
@@ -299,18 +301,7 @@ private:
         }
         else
         {
-            const Vector3 place = FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f);
-            Use(place, 1, false);
-            const Item *item = me.GetSelectedItem();
-            if (IsAt(place, 1.5f) && item && item->GetId() == kSatchelItem)
-            {
-                Press('G');
-            }
-            else if (IsAt(place, 1.5f) && mTime > mHealTime + 0.6f)
-            {
-                mHealTime = mTime;
-                Press('F');
-            }
+            LaySatchel(FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f), 0.75f);
         }
     }
 

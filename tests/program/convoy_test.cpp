@@ -114,6 +114,34 @@ protected:
         mGame->PressKey('E');
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity; }, kFrame));
     }
+    /// In the tank's way.
+    static Trap *LaySatchel(f32 north)
+    {
+        auto *satchel = new Trap(kNoEntity);
+        satchel->mBlueprintName = HashName("satchel");
+        PlacementRecord place;
+        place.mPosition = FindPlaceByRoad(north, -2.2f);
+        satchel->InitFromPlacement(place);
+        satchel->ApplyBlueprint(*FindBlueprint(kItemCategory, satchel->mBlueprintName));
+        satchel->ReapplyState();
+        satchel->ReplicateState(kNoEntity, true);
+        return satchel;
+    }
+    static void PutTank(f32 north)
+    {
+        FindVehicle(kOldTankId)
+            ->Teleport(FindPlaceByRoad(north, -2.2f) + kWorldUp * 0.1f,
+                       QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(north))));
+    }
+    /// There the player holds the key that uses things.
+    void Use(const Vector3 &place, f32 seconds)
+    {
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, {});
+        mGame->Wait(0.4f);
+        FeedKey('E', true);
+        mGame->Wait(seconds);
+        FeedKey('E', false);
+    }
     /// The closing scene plays, then the results come.
     void ExpectVictory()
     {
@@ -214,10 +242,7 @@ TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
     EventLinkSet begins;
     AddStartOfTank(begins, 3);
     FireLinkSet(begins, kNoEntity);
-    constexpr f32 kBefore = 6; // metres
-    FindVehicle(kOldTankId)
-        ->Teleport(FindPlaceByRoad(kTanksEnd + kBefore, -2.2f) + kWorldUp * 0.1f,
-                   QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kTanksEnd + kBefore))));
+    PutTank(kTanksEnd + 6);
     const auto areLost = [](u32 wanted)
     {
         u32 count = 0;
@@ -229,6 +254,73 @@ TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
     };
     EXPECT_TRUE(mGame->WaitUntil([&] { return areLost(1); }, kFrame));
     EXPECT_TRUE(mGame->WaitUntil([&] { return areLost(2); }, kFrame));
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Each needs a can, and whoever carries one has no hand for another. As soon as somebody is on a bed they leave.
+TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    BringLorries(ConvoyBay::Ford, 20);
+    EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
+    mGame->Wait(8, kFrame);
+    BringLorries(ConvoyBay::Sawmill, 8); // they turn sharply there
+    EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Ready, 20));
+    const auto count = [](EntityId id) { return GetObjectives().FindClassInstance(id)->mContent.mCount; };
+    const u32 enemies = CountLivingEnemies();
+    for (u32 can = 0; can < kFuelCans; ++can)
+    {
+        Use(BesideCan(can), 2);
+        EXPECT_EQ(count(FindFuelObjective), can + 1);
+        if (can == 0)
+        {
+            Use(BesideCan(can + 1), 2);
+            EXPECT_EQ(count(FindFuelObjective), 1u);
+        }
+        Use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
+        EXPECT_EQ(count(CarryFuelObjective), can + 1);
+    }
+    EXPECT_GT(CountLivingEnemies(), enemies) << "the noise wakes whoever is near";
+    const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(),
+                             lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
+                             lorry.GetOrientation());
+    EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Sawmill), ObjectiveState::Completed, 8));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 3; }, kFrame));
+    EXPECT_LT(Length3(FindActor(FindLocalCharacter())->GetPosition() - lorry.GetPosition()), 3) << "he rides along";
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// The dead come for those who wait there, and the comrades get off. When that is over the tank sets out as soon as
+/// somebody has come to the ruins, and rolls until a satchel goes off below it.
+TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
+    BringLorries(ConvoyBay::Quarry, 20);
+    EXPECT_TRUE(Reach(HoldQuarryObjective, ObjectiveState::Ready, 20));
+    const Objective &hold = *GetObjectives().FindClassInstance(HoldQuarryObjective);
+    const Vehicle &last = *FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1);
+    const u32 riders = last.CountOccupants(), enemies = CountLivingEnemies();
+    EXPECT_TRUE(mGame->WaitUntil([&] { return last.CountOccupants() == riders - 6; }, kFrame));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    EXPECT_TRUE(hold.IsTimerRunning());
+    SendEntityMessage(hold, CreateEntityMessage(MessageId::CompleteObjective));
+    EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Ready, 2));
+    Vehicle &tank = *FindVehicle(kOldTankId);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), OnValleyGround(37, 1021), {}); // the ruins where satchels lie
+    EXPECT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 0.5f; }, kFrame));
+    constexpr f32 kPlace = 1100;
+    PutTank(kPlace + 8);
+    Trap *satchel = LaySatchel(kPlace);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return tank.GetPosition().z < kPlace + 3; }, kFrame));
+    EXPECT_FALSE(tank.IsDestroyed());
+    satchel->TakeDamage(MakeDamageEvent(HashName("Bullet"), FindLocalCharacter(), 100), true, true);
+    EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 4));
+    EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Quarry), ObjectiveState::Ready, 3));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -260,14 +352,7 @@ TEST_F(Convoy, DISABLED_TankComesAllTheWay)
     AddStartOfTank(begins, 1);
     FireLinkSet(begins, kNoEntity);
     const Vehicle &tank = *FindVehicle(kOldTankId);
-    auto *satchel = new Trap(kNoEntity); // on which it rolls
-    satchel->mBlueprintName = HashName("satchel");
-    PlacementRecord place;
-    place.mPosition = FindPlaceByRoad(1150, -2.2f);
-    satchel->InitFromPlacement(place);
-    satchel->ApplyBlueprint(*FindBlueprint(kItemCategory, satchel->mBlueprintName));
-    satchel->ReapplyState();
-    satchel->ReplicateState(kNoEntity, true);
+    LaySatchel(1150); // on which it rolls
     for (f32 time = 0; time < 300 && tank.GetPosition().z > kTanksEnd + 5; time += 20)
     {
         mGame->Wait(20, kFrame);
@@ -282,14 +367,6 @@ TEST_F(Convoy, DISABLED_WholeWay)
 {
     Start(kQuick);
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
-    const auto put = [&](const Vector3 &place) { gLogicHooks.mPlaceObject(FindLocalCharacter(), place, {}); };
-    const auto hold = [&](f32 seconds)
-    {
-        mGame->Wait(0.4f);
-        FeedKey('E', true);
-        mGame->Wait(seconds);
-        FeedKey('E', false);
-    };
     const auto getOn = [&](ConvoyBay bay)
     {
         if (std::getenv("LOADS"))
@@ -299,21 +376,18 @@ TEST_F(Convoy, DISABLED_WholeWay)
             ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
             FindActor(FindLocalCharacter())->SetHealth(1e6f);
         }
-        put(FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0});
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), FindConvoyPlace(bay, 1) + Vector3{3, -0.3f, 0}, {});
     };
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 90));
     mGame->Wait(3, kFrame);
-    put(GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f});
-    hold(0.2f);
+    Use(GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, 0.2f);
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Completed, 60));
     getOn(ConvoyBay::Ford);
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Ready, 90));
     for (u32 can = 0; can < kFuelCans; ++can)
     {
-        put(BesideCan(can));
-        hold(2);
-        put(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0});
-        hold(3.5f);
+        Use(BesideCan(can), 2);
+        Use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
     }
     EXPECT_TRUE(Reach(FindFuelObjective, ObjectiveState::Completed, 3));
     EXPECT_TRUE(Reach(CarryFuelObjective, ObjectiveState::Completed, 3));

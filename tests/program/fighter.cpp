@@ -479,7 +479,7 @@ bool Fighter::HelpFriend()
     return false;
 }
 
-static const Trap *FindSatchel()
+const Trap *FindSatchel()
 {
     for (const GamePhysicalObject *object : GetGamePhysicalObjects())
     {
@@ -489,6 +489,21 @@ static const Trap *FindSatchel()
         }
     }
     return nullptr;
+}
+
+void Fighter::LaySatchel(const Vector3 &place, f32 radius)
+{
+    Use(place, radius, false);
+    const Item *item = FindLocalPlayerActor()->GetSelectedItem();
+    if (IsAt(place, 2 * radius) && item && item->GetId() == kSatchel)
+    {
+        Press('G'); // in each frame: he holds it
+    }
+    else if (IsAt(place, 2 * radius) && mTime > mHealTime + 0.6f)
+    {
+        mHealTime = mTime;
+        Press('F');
+    }
 }
 
 /// With the satchel from the hall, which he lays into its mouth and shoots from the last vault.
@@ -505,18 +520,7 @@ void Fighter::BuryTunnel()
     }
     else if (me.GetItemHolder()->FindItem(kSatchel))
     {
-        constexpr Vector3 kMouth = At(0.7f, 10.1f, -3.2f);
-        Use(kMouth, 0.6f, false);
-        const Item *item = me.GetSelectedItem();
-        if (isAt(kMouth) && item && item->GetId() == kSatchel)
-        {
-            Press('G'); // in each frame: he holds it
-        }
-        else if (isAt(kMouth) && mTime > mHealTime + 0.6f)
-        {
-            mHealTime = mTime;
-            Press('F');
-        }
+        LaySatchel(At(0.7f, 10.1f, -3.2f), 0.6f);
     }
     else
     {

@@ -24,6 +24,7 @@ namespace Kovra
 class Actor;
 class ActorClient;
 class Firearm;
+class Trap;
 struct DamageRecord;
 
 /// Angles in radians, times in seconds.
@@ -81,6 +82,8 @@ protected:
     void Defend();
     bool ShutWays();
     void BuryTunnel();
+    /// One that he has.
+    void LaySatchel(const Vector3 &place, f32 radius);
     void HuntSleepers();
     /// A friend who lies there, when nobody is near. False: there is none.
     bool HelpFriend();
@@ -163,6 +166,8 @@ protected:
 
 /// The kind of somebody who isn't a player: "Drudge".
 std::string GetEnemyName(const Actor &actor);
+/// One that has been laid. Null: there is none.
+const Trap *FindSatchel();
 /// On the player's side.
 bool IsFriend(const Actor &actor);
 }

@@ -8,6 +8,7 @@
 #include "frontend/match/match_end.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/loadout.h"
 #include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
@@ -337,6 +338,8 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     mGame.Run("Player.FlyCam 1");
     mGame.Wait(0.1f);
     EXPECT_FALSE(gIsFlyCameraOn);
+    mGame.Run("Match.ScoreLimit 1");
+    EXPECT_EQ(gGameSettings.mOptions.mScoreLimit, 0) << "he would have won with the next point";
 
     // Out of the world with a flag
     Put(kHostId, blue);
@@ -516,6 +519,7 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         }
         options.*shot.mRule = false;
     }
+    EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 1u) << "in his career, too";
     for (const bool isOn : {false, true})
     {
         ClearShotTrails();
@@ -541,7 +545,7 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
     // Through the binoculars
     Renew(kOther);
     Put(kOther, base + Vector3{9, 0, 0});
-    constexpr f32 kStep = 0.05f;
+    constexpr f32 kStep = 0.1f;
     const auto look = [&](f32 seconds)
     {
         for (; seconds > 0; seconds -= kStep)

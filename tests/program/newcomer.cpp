@@ -21,6 +21,7 @@
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
+#include "scenes/cutscene_registry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -135,27 +136,54 @@ void Newcomer::SeeGround()
     }
 }
 
-/// That of what he has to do. Null: it isn't on the picture.
-const ObjectiveMarkerClient *Newcomer::FindSign() const
+void Newcomer::WatchSigns()
 {
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
+    std::map<EntityId, Sign> signs;
     for (const ObjectiveClient *objective : GetObjectiveList())
     {
         const ObjectiveContent &content = objective->GetContent();
         for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
         {
-            const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
-            if (marker && marker->IsActive() &&
-                (!marker->mHasVolume || objective->GetChosenMarker() == marker->GetId()) &&
-                (GetObjectivePanel().IsFlashing() ||
-                 FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker->GetPosition()).mIsSeen))
+            const EntityId id = content.mMarkers[i];
+            const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(id);
+            if (marker && marker->IsActive() && (!marker->mHasVolume || objective->GetChosenMarker() == id))
             {
-                return marker;
+                const auto known = mSigns.find(id);
+                signs[id] = {objective->GetId(), known == mSigns.end() ? mTime : known->second.mSince};
             }
         }
     }
-    return nullptr;
+    mSigns = std::move(signs);
+}
+
+/// The newest that makes sense to him, and of those the nearest. Null: none is on the picture.
+const ObjectiveMarkerClient *Newcomer::FindSign() const
+{
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    const ObjectiveMarkerClient *best = nullptr;
+    f32 most = 0;
+    for (const auto &[id, sign] : mSigns)
+    {
+        const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(id);
+        const bool isSeen =
+            id == mSign || GetObjectivePanel().IsFlashing() ||
+            FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker->GetPosition()).mIsSeen;
+        const f32 distance = Length3(marker->GetPosition() - GetPlace());
+        const f32 worth = sign.mSince + (id == mSign ? 0.01f : 0) - distance / 1e4f;
+        if (isSeen && MakesSense(sign.mObjective) && (!best || worth > most))
+        {
+            most = worth;
+            best = marker;
+        }
+    }
+    return best;
+}
+
+EntityId Newcomer::GetTask() const
+{
+    const auto sign = mSigns.find(mSign);
+    return sign == mSigns.end() ? kNoEntity : sign->second.mObjective;
 }
 
 static bool IsOffered(PromptId id)
@@ -176,11 +204,9 @@ bool Newcomer::IsAskedToHold() const
     return gHUD.mShowsSearch || (IsOffered(PromptId::UseTrigger) && Length3(mSignPlace - GetPlace()) < 6);
 }
 
-/// What he wants is higher up, and the picture says how he gets there.
-void Newcomer::ClimbWhereOffered()
+void Newcomer::Jump(PromptId offer)
 {
-    const bool isAbove = mHasGoal && GetPlace().y - mGoal.y > 1;
-    if (isAbove && mTime > mClimbTime + 2 && IsOffered(PromptId::Climb))
+    if (mTime > mClimbTime + 2 && IsOffered(offer))
     {
         mClimbTime = mTime;
         Note("climbs");
@@ -192,6 +218,10 @@ void Newcomer::ClimbWhereOffered()
 
 std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
 {
+    if (mWalksOn)
+    {
+        return {};
+    }
     const KnownGround known(mSeenTimes);
     NavQueryFilter all;
     all.mLinkMask = 0xffff;
@@ -203,6 +233,22 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     const std::vector<f32> lengths = MeasureWays(start, known);
     u16 best = end;
     if (lengths[end] == kNoWay)
+    {
+        // Something may stand there. Beside it will do.
+        f32 nearest = 5;
+        for (u16 i = 0; i < lengths.size(); ++i)
+        {
+            const Vector3 left = goal - GetNavNode(i)->mPosition;
+            const f32 distance = Length3(left) + 3 * std::fabs(left.y);
+            if (lengths[i] < kNoWay && distance < nearest &&
+                !IsHidden(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
+            {
+                nearest = distance;
+                best = i;
+            }
+        }
+    }
+    if (best == end && lengths[end] == kNoWay)
     {
         // He goes where he can see on, and rather towards it.
         f32 least = kNoWay;
@@ -273,8 +319,9 @@ static Vector3 FindGround(const Vector3 &sign)
     return best;
 }
 
-void Newcomer::FollowSign()
+void Newcomer::ChooseSign()
 {
+    WatchSigns();
     if (const ObjectiveMarkerClient *sign = FindSign())
     {
         if (sign->GetId() != mSign)
@@ -293,10 +340,21 @@ void Newcomer::FollowSign()
         mSign = sign->GetId();
         mSignPlace = sign->GetPosition();
     }
-    const ObjectiveMarkerClient *sign = GetObjectiveMarkerClients().FindClassInstance(mSign);
+}
+
+void Newcomer::FollowSign()
+{
     const Vector3 left = mSignPlace - GetPlace();
     mHasReachedSign = mHasReachedSign || (std::hypot(left.x, left.z) < 1.5f && std::fabs(left.y) < 3);
-    if ((!sign || !sign->IsActive() || mHasReachedSign) && mTime > mAskTime + 6)
+    const Objective *task = GetObjectives().FindClassInstance(GetTask());
+    if (mHasReachedSign && task && task->IsTimerRunning())
+    {
+        // He is where he has to hold out.
+        Use(GetPlace(), 1, false);
+        mIsAtPost = true;
+        return;
+    }
+    if ((!mSigns.count(mSign) || mHasReachedSign) && mTime > mAskTime + 6)
     {
         mAskTime = mTime;
         ++mAsked;
@@ -311,44 +369,35 @@ void Newcomer::FollowSign()
     Use(FindGround(mSignPlace), 1, false);
 }
 
-void Newcomer::Plan()
+static bool IsReady(u32 id)
 {
-    SeeGround();
-    ClimbWhereOffered();
-    if (mWay.empty() && mTime > mPlanTime + 0.4f)
+    const Objective *objective = GetObjectives().FindClassInstance(id);
+    return objective && objective->mContent.mState == ObjectiveState::Ready;
+}
+
+bool Newcomer::DoAsTold()
+{
+    if (!IsReady(HoldLampObjective) || !GetObjectives().FindClassInstance(HoldLampObjective)->IsTimerRunning())
     {
-        mPlanTime = -10;
+        return false;
     }
-    const auto isReady = [](u32 id)
-    {
-        const Objective *objective = GetObjectives().FindClassInstance(id);
-        return objective && objective->mContent.mState == ObjectiveState::Ready;
-    };
-    if (isReady(HoldLampObjective) && GetObjectives().FindClassInstance(HoldLampObjective)->IsTimerRunning())
-    {
-        Fighter::Plan();
-        return;
-    }
-    mIsAtPost = false;
-    if (IsAskedToHold())
-    {
-        Use(GetPlace(), 1, true);
-        return;
-    }
-    if (mTakesRounds && mTime > mLastSeenTime + 3 && FetchRounds())
-    {
-        if (IsOffered(PromptId::TakeThing))
-        {
-            Use(GetPlace(), 1, true);
-        }
-        return;
-    }
+    Fighter::Plan();
+    return true;
+}
+
+bool Newcomer::IsToldToHunt() const
+{
+    return IsReady(ClearYardObjective);
+}
+
+/// Whom he has seen. False: nobody.
+bool Newcomer::Hunt()
+{
     const Actor *nearest = nullptr;
     for (const auto &[id, seen] : mSeen)
     {
         const Actor *actor = FindActor(id);
-        if (isReady(ClearYardObjective) && actor && actor->GetHealth() > 0 && seen.mLast >= 0 &&
-            mTime < seen.mLast + 20 &&
+        if (actor && actor->GetHealth() > 0 && seen.mLast >= 0 && mTime < seen.mLast + 20 &&
             (!nearest || Length3(actor->GetPosition() - GetPlace()) < Length3(nearest->GetPosition() - GetPlace())))
         {
             nearest = actor;
@@ -357,9 +406,43 @@ void Newcomer::Plan()
     if (nearest)
     {
         Use(nearest->GetPosition(), CanSee(*nearest) ? 12 : 2, false);
+    }
+    return nearest;
+}
+
+void Newcomer::Plan()
+{
+    SeeGround();
+    if (mHasGoal && GetPlace().y - mGoal.y > 1)
+    {
+        Jump(PromptId::Climb); // what he wants is higher up
+    }
+    if ((mWay.empty() || mWalksOn) && mTime > mPlanTime + 0.4f)
+    {
+        mPlanTime = -10;
+    }
+    ChooseSign();
+    mIsAtPost = mWalksOn = false;
+    if (DoAsTold())
+    {
         return;
     }
-    FollowSign();
+    mHasMark = false;
+    if (IsAskedToHold())
+    {
+        Use(GetPlace(), 1, true);
+    }
+    else if (mTakesRounds && mTime > mLastSeenTime + 3 && FetchRounds())
+    {
+        if (IsOffered(PromptId::TakeThing))
+        {
+            Use(GetPlace(), 1, true);
+        }
+    }
+    else if (!IsToldToHunt() || !Hunt())
+    {
+        FollowSign();
+    }
 }
 
 // What his hands do
@@ -444,7 +527,7 @@ void Newcomer::PushStick(u32 upCode, const Vector2 &wanted, Vector2 &stick)
 void Newcomer::Walk(const Vector3 &way, bool isSprinting)
 {
     // He sees where the ground ends.
-    const Vector3 direction = mWay.empty() && !IsFree(way) ? Vector3() : way;
+    const Vector3 direction = mWay.empty() && !mWalksOn && !IsFree(way) ? Vector3() : way;
     if (mDevice != Device::Pad)
     {
         Fighter::Walk(direction, isSprinting);
@@ -538,6 +621,10 @@ std::string Newcomer::Describe() const
 
 bool Newcomer::Step()
 {
+    if (IsCutscenePlaying())
+    {
+        return mGame.Frame(kFrame);
+    }
     if (IsBulletCamActive())
     {
         mBulletCamTime += kFrame;

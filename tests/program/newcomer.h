@@ -13,6 +13,7 @@
 namespace Kovra
 {
 class ObjectiveMarkerClient;
+enum class PromptId : i32;
 
 class Newcomer : public Fighter
 {
@@ -25,21 +26,37 @@ public:
 
     bool mTakesRounds = true;
 
+protected:
+    /// What the texts of objectives say beyond their signs. False: nothing.
+    virtual bool DoAsTold();
+    virtual bool IsToldToHunt() const;
+    /// Else he knows that there is nothing for him to do.
+    virtual bool MakesSense(EntityId) const { return true; }
+    void Walk(const Vector3 &way, bool isSprinting) override;
+    /// Of the sign that he follows.
+    EntityId GetTask() const;
+    /// When the picture says that he can.
+    void Jump(PromptId offer);
+
+    Vector3 mSignPlace;
+    bool mWalksOn = false; // against what stands there, to climb on it
+
 private:
     void Plan() override;
     std::vector<Vector3> PlanWay(const Vector3 &goal) const override;
-    void Walk(const Vector3 &way, bool isSprinting) override;
     void Turn(f32 yaw, f32 pitch) override;
     void TakeWeapon(u32 gun) override;
     void SendKey(u32 key, bool isDown) override;
     void SendButton(u32 button, bool isDown) override;
 
     void SeeGround();
+    bool Hunt();
+    void WatchSigns();
     const ObjectiveMarkerClient *FindSign() const;
+    void ChooseSign();
     void FollowSign();
     void Search(const Vector3 &middle, f32 radius);
     bool IsAskedToHold() const;
-    void ClimbWhereOffered();
     void LearnPace();
     void PushStick(u32 upCode, const Vector2 &wanted, Vector2 &stick);
     void Judge();
@@ -48,9 +65,13 @@ private:
     std::vector<f32> mSeenTimes; // of the nodes of the navigation graph; below 0: never
     f32 mGroundTime = -1;
 
-    // The sign that he follows.
-    EntityId mSign = kNoEntity;
-    Vector3 mSignPlace;
+    struct Sign
+    {
+        EntityId mObjective = kNoEntity;
+        f32 mSince = 0;
+    };
+    std::map<EntityId, Sign> mSigns; // those that there are, by marker
+    EntityId mSign = kNoEntity;      // that he follows
     f32 mAskTime = -10, mClimbTime = -10;
     Vector3 mSearched;
     bool mHasReachedSign = false, mIsSearching = false;

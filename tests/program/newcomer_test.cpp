@@ -7,6 +7,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/players.h"
+#include "tests/program/column_newcomer.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/newcomer.h"
@@ -50,33 +51,39 @@ TEST_P(NewcomerWith, FindsOilAndLampByTheSigns)
 INSTANTIATE_TEST_SUITE_P(Devices, NewcomerWith, testing::Values(Device::Mouse, Device::Pad),
                          [](const auto &test) { return test.param == Device::Mouse ? "Mouse" : "Pad"; });
 
-/// SEED and PAD=1 choose how he plays, EVERY=4 takes a picture every so many seconds.
-TEST(Newcomer, DISABLED_PlaysTheGame)
+namespace
 {
-    const u32 seed = u32(GetNumber("SEED", 1));
-    const Device device = GetNumber("PAD", 0) != 0 ? Device::Pad : Device::Mouse;
-    const f32 interval = GetNumber("EVERY", 0), limit = GetNumber("LIMIT", 1500);
-    const i32 height = interval > 0 ? 540 : 180;
-    Player game({.mWidth = height * 16 / 9, .mHeight = height, .mDrawsWorld = false, .mSeed = seed}, device);
-    ASSERT_TRUE(game.Choose("TitlePage.Start"));
-    ASSERT_TRUE(game.BeginCampaign());
-    ASSERT_TRUE(game.ReachPlay());
-    Newcomer newcomer(
-        game, {.mSeed = seed}, device, {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}});
+struct Wishes
+{
+    u32 mSeed = u32(GetNumber("SEED", 1));
+    Device mDevice = GetNumber("PAD", 0) != 0 ? Device::Pad : Device::Mouse;
+    f32 mInterval = GetNumber("EVERY", 0), mLimit = GetNumber("LIMIT", 1500);
+};
+}
+
+static GameOptions MakeOptions(const Wishes &wishes)
+{
+    const i32 height = wishes.mInterval > 0 ? 540 : 180;
+    return {.mWidth = height * 16 / 9, .mHeight = height, .mDrawsWorld = false, .mSeed = wishes.mSeed};
+}
+
+/// Until that objective is completed, from the last checkpoint whenever he dies. Prints how he fares.
+static void PlayOn(Player &game, Newcomer &newcomer, const Wishes &wishes, EntityId last)
+{
     f32 nextPicture = 0;
     u32 pictures = 0, deaths = 0;
-    while (newcomer.mTime < limit)
+    while (newcomer.mTime < wishes.mLimit)
     {
-        if (interval > 0 && newcomer.mTime >= nextPicture)
+        if (wishes.mInterval > 0 && newcomer.mTime >= nextPicture)
         {
             char name[64];
             std::snprintf(name, sizeof name, "newcomer_%03u", pictures++);
-            nextPicture = newcomer.mTime + interval;
+            nextPicture = newcomer.mTime + wishes.mInterval;
             Look(game, name);
         }
         const bool isOn = newcomer.Step();
-        const Objective *hold = GetObjectives().FindClassInstance(HoldLampObjective);
-        if (hold && hold->mContent.mState == ObjectiveState::Completed)
+        const Objective *objective = GetObjectives().FindClassInstance(last);
+        if (objective && objective->mContent.mState == ObjectiveState::Completed)
         {
             std::printf("%5.0f s WON\n", double(newcomer.mTime));
             newcomer.BeginAgain();
@@ -100,5 +107,36 @@ TEST(Newcomer, DISABLED_PlaysTheGame)
         }
     }
     std::printf("%s\n%u deaths\n%s\n", newcomer.Describe().c_str(), deaths, game.TakeOutput().c_str());
+}
+
+/// SEED and PAD=1 choose how he plays, EVERY=4 takes a picture every so many seconds.
+TEST(Newcomer, DISABLED_PlaysTheGame)
+{
+    const Wishes wishes;
+    Player game(MakeOptions(wishes), wishes.mDevice);
+    ASSERT_TRUE(game.Choose("TitlePage.Start"));
+    ASSERT_TRUE(game.BeginCampaign());
+    ASSERT_TRUE(game.ReachPlay());
+    Newcomer newcomer(game,
+                      {.mSeed = wishes.mSeed},
+                      wishes.mDevice,
+                      {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}});
+    PlayOn(game, newcomer, wishes, HoldLampObjective);
+}
+
+/// The same for the valley.
+TEST(Newcomer, DISABLED_PlaysTheColumn)
+{
+    const Wishes wishes;
+    GameOptions options = MakeOptions(wishes);
+    options.mHasScenes = true;
+    Player game(options, wishes.mDevice);
+    ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
+    if (wishes.mInterval == 0)
+    {
+        game.Run("Render.Enable.Instances 0"); // nobody sees the woods, and they take time
+    }
+    ColumnNewcomer newcomer(game, {.mSeed = wishes.mSeed}, wishes.mDevice);
+    PlayOn(game, newcomer, wishes, EscortObjective);
 }
 }

@@ -6,6 +6,7 @@
 #include "data/sluice/sluice_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
+#include "game/cameras/fly_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -13,6 +14,7 @@
 #include "game/characters/players.h"
 #include "game/match/match.h"
 #include "game/match/teams.h"
+#include "game/objects/wind.h"
 #include "game/triggers/interaction_trigger.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_rules.h"
@@ -24,6 +26,7 @@
 #include "tests/support/find_way.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <ctime>
 
@@ -218,6 +221,15 @@ void Bot::Step()
     mTarget = target ? mTarget : kNoEntity;
 }
 
+/// As LookFrom, also in a match, where nobody may fly by himself.
+static void LookDown(GameDriver &game, const Vector3 &eye, const Vector3 &target, const char *name)
+{
+    StartFlyCamera(eye, MatrixFromDirection(Normalised(target - eye)));
+    game.Wait(0.3f); // glows fade in
+    Look(game, name);
+    gIsFlyCameraOn = false;
+}
+
 static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes)
 {
     ASSERT_TRUE(game.ReachFrontEnd());
@@ -241,7 +253,7 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     {
         if (std::getenv("PICTURES"))
         {
-            LookFrom(game, eye, target, name);
+            LookDown(game, eye, target, name);
         }
     };
     const auto put = [&game](EntityId player, const Vector3 &place)
@@ -255,9 +267,12 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
         const std::vector<Vector3> way = FindWay(At(-7, 0, 0), At(7, 0, 0));
         return !way.empty() && std::all_of(way.begin(), way.end(), [](const Vector3 &place) { return place.y < 0.4f; });
     };
+    gGameSettings.mOptions.mWindStrength = 3;
     BeginMatch(game, GameMode::TeamDeathmatch, 9);
     ASSERT_TRUE(SpawnPlayer(kOther));
     game.Wait(4, 0.1f); // who has just come can't be hurt
+    EXPECT_GT(std::fabs(GetWindVector().z), 5) << "across the shots from side to side";
+    show("sluice_wind", At(-24, -20, 6), At(-3, -8, 0));
     EXPECT_TRUE(isWayOverBridge());
 
     put(kOther, At(-0.6f, 0, 0)); // on the bridge

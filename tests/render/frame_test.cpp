@@ -2,6 +2,8 @@
 #include "render/sky/sky.h"
 #include "tests/render/render_fixture.h"
 
+#include <gtest/gtest-death-test.h>
+
 #include <atomic>
 #include <string>
 #include <thread>

@@ -7,6 +7,7 @@
 #include "tests/resources/reader_fixtures.h"
 #include "tests/support/game_driver.h"
 
+#include <gtest/gtest-death-test.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>

@@ -53,7 +53,10 @@ public:
 private:
     void Plan() override
     {
-        if (!HelpFriend())
+        constexpr f32 kItSees = 32; // metres: whoever kneels there is shot, too
+        const Vehicle &tank = *FindVehicle(kOldTankId);
+        const bool isTankNear = !tank.IsDestroyed() && Length3(tank.GetPosition() - GetPlace()) < kItSees;
+        if (isTankNear || !HelpFriend())
         {
             ColumnFighter::Plan();
         }
@@ -140,8 +143,8 @@ u32 GetNumber(const char *name, u32 otherwise)
 }
 }
 
-/// By hand: PLAYERS, SEED, DIFFICULTY. One does what there is to do, his friends go along and fight, from the first
-/// lorry to the fort.
+/// By hand: PLAYERS, SEED, DIFFICULTY. One does what there is to do, his friends go
+/// along and fight, from the first lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
     const u32 seed = GetNumber("SEED", 1), players = GetNumber("PLAYERS", 2);

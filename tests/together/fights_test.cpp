@@ -280,7 +280,7 @@ TEST_F(Together, FriendsDieAndComeBack)
     ExpectSilence();
 }
 
-/// All that breaks within a shot's reach, at once. Splinters of glass lie where each machine lets them fall.
+/// All that breaks within a shot's reach, at once. Splinters of glass need longer until they lie still.
 TEST_F(Together, WhatBreaksIsBrokenForAll)
 {
     constexpr EntityId kFirstPane = 2700;

@@ -167,14 +167,18 @@ struct Census
     Thing mThings[700];
 };
 
-/// The middle of its pieces.
-u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle)
+/// The middle of its pieces, and how far from it others may have it: of what still flies or rolls they hear late.
+u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle, f32 &outTolerance)
 {
+    constexpr f32 kLying = 0.5f, kMoving = 3; // metres
     u32 count = 0;
     Vector3 sum;
+    outTolerance = kLying;
     container.VisitBodies(
         [&](const ModelObject &, const PhysicsComponent &body)
         {
+            const bool isMoving = body.GetKind() == BodyKind::Free && !body.IsPhysicsBodyAtRest();
+            outTolerance = isMoving ? kMoving : outTolerance;
             sum += body.GetPhysicsBodyPosition();
             ++count;
         });
@@ -210,8 +214,7 @@ void Describe(const ClientObject &object, Thing &thing)
     }
     else if (const ContainerClient *container = GetContainerClients().FindClassInstance(id))
     {
-        thing.mTolerance = 0.5f;
-        const u32 bodies = CountBodies(*container, thing.mPlace);
+        const u32 bodies = CountBodies(*container, thing.mPlace, thing.mTolerance);
         write("container, %s, %u bodies", container->GetContent() ? "on" : "off", bodies);
     }
     else if (const ObjectiveClient *objective = GetObjectiveClients().FindClassInstance(id))

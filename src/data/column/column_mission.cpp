@@ -40,6 +40,7 @@ constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
+constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080; // by the bay that the lorries leave
 
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
@@ -71,39 +72,74 @@ static void SayToAll(EventLinkSet &links, const char *line, f32 delay = 0)
 
 // Getting on
 
-/// The lorries leave a while after a player has come to them, and in the end without him.
-static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay, f32 delay)
+/// Above the beds of the lorries, as they stand there.
+static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
 {
+    constexpr f32 kBed = 0.9f, kRoof = 3.5f; // metres above the ground
+    const Vector3 place = FindConvoyPlace(bay, lorry);
+    return {place.x - 1.3f, place.x + 1.3f, place.z - 3.5f, place.z + 1.5f, kBed - place.y, kRoof - place.y};
+}
+
+/// The lorries leave as soon as somebody is on them. Who only stands beside them has time to find out how one gets up.
+static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
+{
+    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18; // seconds
     const u32 number = static_cast<u32>(bay);
-    const EntityId place = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
-    EventLinkSet comes, late;
-    for (EventLinkSet *set : {&comes, &late})
+    const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
+    const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
+    const auto linkTo = [&](f32 delay)
     {
-        set->AddLink(MessageId::Deactivate, set == &comes ? clock : place);
-        set->AddLink(MessageId::CompleteObjective, FirstBoardObjective + number, set == &comes ? delay : 0);
-        AddDeparture(*set, GetNext(bay), set == &comes ? delay : 0);
-        if (bay == ConvoyBay::Quarry)
+        EventLinkSet comes;
+        comes.AddLink(MessageId::Trigger, leave, delay);
+        return links.Add(EventTriggered, std::move(comes));
+    };
+    const auto writeVolume = [&](VolumeTrigger &trigger, f32 delay)
+    {
+        trigger.SetEntityEnabled(false);
+        const EventLinkRef link = linkTo(delay);
+        if (trigger.SetEventLinks({&link, 1}))
         {
-            AddEndOfDead(*set, ConvoyBay::Fort); // far away in the mist: else they would shoot whoever rides past
-            SayToAll(*set, "Column.Lights", delay + 12);
+            WriteEntityChunk(trigger, 0, file);
         }
-    }
-    VolumeTrigger beside(place);
-    beside.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
-    beside.SetEntityEnabled(false);
-    const EventLinkRef comesLink = links.Add(EventTriggered, std::move(comes));
-    if (beside.SetEventLinks({&comesLink, 1}))
+    };
+    VolumeTrigger ground(beside), beds(onIt);
+    ground.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
-        WriteEntityChunk(beside, 0, file);
+        beds.mVolume.AddShape(MakeVolume(GetBedBox(bay, lorry)));
     }
+    writeVolume(ground, kWhenBeside);
+    writeVolume(beds, kWhenOnIt);
     TimeTrigger time(clock);
     time.mPeriod = time.mRemaining = kBoardingTime;
     time.SetEntityEnabled(false);
-    const EventLinkRef lateLink = links.Add(EventTriggered, std::move(late));
-    if (time.SetEventLinks({&lateLink, 1}))
+    const EventLinkRef late = linkTo(0);
+    if (time.SetEventLinks({&late, 1}))
     {
         WriteEntityChunk(time, 0, file);
     }
+
+    EventLinkSet leaves;
+    for (const EntityId trigger : {beside, clock, onIt})
+    {
+        leaves.AddLink(MessageId::Deactivate, trigger);
+    }
+    leaves.AddLink(MessageId::CompleteObjective, FirstBoardObjective + number);
+    leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective)); // on the road it is the only sign
+    AddDeparture(leaves, GetNext(bay));
+    if (bay == ConvoyBay::Start)
+    {
+        leaves.AddLink(MessageId::ReadyObjective, EscortObjective, 2); // before, the first task would be read too late
+    }
+    if (bay == ConvoyBay::Quarry)
+    {
+        AddEndOfDead(leaves, ConvoyBay::Fort); // far away in the mist: else they would shoot whoever rides past
+        SayToAll(leaves, "Column.Lights", 12);
+    }
+    CountedTrigger first(leave);
+    first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(leaves)).mLinkSet});
+    WriteEntityChunk(first, 0, file);
+
     Task task = {.mId = FirstBoardObjective + number, .mText = "Board", .mTarget = 0, .mIsMain = true};
     for (u32 lorry = 0; lorry < 2; ++lorry)
     {
@@ -117,6 +153,7 @@ static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
     const u32 number = static_cast<u32>(bay);
     links.AddLink(MessageId::ReadyObjective, FirstBoardObjective + number, delay);
     links.AddLink(MessageId::Activate, kFirstBoardingId + number, delay + 0.5f);
+    links.AddLink(MessageId::Activate, kFirstOnBedId + number, delay + 0.5f);
     links.AddLink(MessageId::Activate, kFirstBoardingClockId + number, delay);
 }
 
@@ -134,6 +171,7 @@ static void WriteArrival(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
                     FindPlaceByRoad(north, 2.4f * place.mSide),
                     FindPlaceByRoad(north + 20, 2.4f * place.mSide),
                     false);
+    begins.AddLink(MessageId::Deactivate, GetMarkerId(EscortObjective));
     begins.AddLink(MessageId::Deactivate, start - 1);
     begins.AddLink(MessageId::Activate, start);
     arrivals[static_cast<u32>(bay)].AddLink(MessageId::Trigger, id);
@@ -156,6 +194,7 @@ static void WriteFord(Stream &file, LinkSets &links, const NavGraph &ways, Event
 {
     EventLinkSet comes, turns, isUp;
     comes.AddLink(MessageId::ReadyObjective, RaiseBarObjective);
+    comes.AddLink(MessageId::ReadyObjective, ProtectObjective, 8);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddTollCrank(comes);
     WriteArrival(file, links, arrivals, ConvoyBay::Ford, std::move(comes));
@@ -333,7 +372,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
 static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries])
 {
     constexpr f32 kShown = 12; // seconds
-    Task task = {.mId = ProtectObjective, .mText = "Protect", .mTarget = 0};
+    Task task = {.mId = ProtectObjective, .mText = "Protect", .mTarget = 0, .mIsLong = true};
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         const EntityId marker = GetMarkerId(ProtectObjective, lorry);
@@ -377,13 +416,12 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     ends.AddLink(MessageId::Trigger, kHomeMusicId);
     const EventLinkRef link = links.Add(Objective::EventCompleted, std::move(ends));
     WriteObjective(file,
-                   {EscortObjective,
-                    "Escort",
-                    kConvoyLorries,
-                    {{.mMarker = FindConvoyPlace(ConvoyBay::Fort, 0) + kWorldUp * 2}},
-                    0,
-                    {},
-                    true}, // until the opening scene is over
+                   {.mId = EscortObjective,
+                    .mText = "Escort",
+                    .mTarget = kConvoyLorries,
+                    .mStations = {{.mMarker = FindConvoyPlace(ConvoyBay::Fort, 0) + kWorldUp * 2, .mIsShown = false}},
+                    .mWaits = true, // until they leave
+                    .mIsLong = true},
                    {&link, 1});
 }
 
@@ -410,17 +448,15 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteConvoy(file, links, ways, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
-        WriteBoarding(file, links, bay, bay == ConvoyBay::Start ? 12 : 7);
+        WriteBoarding(file, links, bay);
     }
     WriteRaids(file, links);
     WriteMoodMusic(file, links, kColumnMusicId, kMostWaves);
     WriteMusicTrigger(file, kHomeMusicId, MusicMood::Dawn);
 
     EventLinkSet begins, ends;
-    begins.AddLink(MessageId::ReadyObjective, EscortObjective);
-    begins.AddLink(MessageId::ReadyObjective, ProtectObjective, 6);
     begins.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
-    AddBoarding(begins, ConvoyBay::Start, 1);
+    AddBoarding(begins, ConvoyBay::Start);
     ends.AddLink(MessageId::Trigger, kEndingId);
     WriteColumnLamp(file);
     WriteColumnScenes(file, std::move(begins), std::move(ends));

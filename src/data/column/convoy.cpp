@@ -323,8 +323,8 @@ static constexpr char kComradeTree[] = R"(first {
 
 void AddComrades(DataSet &data, ChunkFileWriter &file)
 {
-    const NamedPlace post = {"watch_post",
-                             FindPlaceByRoad(858)}; // between the quarry's lorries and those who come for them
+    // In the quarry's mouth, beside the lane: a lorry never leaves while one of them idles before it.
+    const NamedPlace post = {"watch_post", FindPlaceByRoad(858, 13)};
     WriteTree(file, kComrade, kComradeTree, {&post, 1});
     const auto hash = [](NameHash name, NameHash value)
     {

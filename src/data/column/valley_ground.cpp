@@ -174,7 +174,7 @@ static void AddWater(WorldMesh &mesh)
         Stuff mStuff;
         Vector3 mTint;
         f32 mOpacity;
-    } kLayers[] = {{Stuff::Water, {0.16f, 0.6f, 1.1f}, 1}, {Stuff::Mist, {0.34f, 0.47f, 0.7f}, 0.8f}};
+    } kLayers[] = {{Stuff::Water, {2, 3, 4}, 1}, {Stuff::Mist, {0.34f, 0.47f, 0.7f}, 0.8f}};
     const f32 ford = FindRoadMiddle(kFordNorth);
     f32 height = GetWaterHeight() - kSkin;
     for (const auto &layer : kLayers)

@@ -18,7 +18,8 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
     ObjectiveContent &content = objective.mContent;
     content.mState = task.mId == kFirstObjectiveId && !task.mWaits ? ObjectiveState::Ready : ObjectiveState::NotReady;
     content.mText = HashName(task.mText);
-    content.mNumber = task.mId - kFirstObjectiveId + 1;
+    constexpr u32 kAfterOthers = 50;
+    content.mNumber = task.mId - kFirstObjectiveId + 1 + (task.mIsLong ? kAfterOthers : 0);
     content.mTarget = task.mTarget;
     content.mTimeLimit = task.mTimeLimit;
     content.mIsSecondary = task.mId >= kFirstSideObjectiveId && !task.mIsMain;

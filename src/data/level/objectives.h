@@ -34,6 +34,7 @@ struct Task
     std::vector<Objective::TimerEvent> mTimerEvents = {};
     bool mWaits = false;  // for something else than the objective before it; the first one of a level is ready else
     bool mIsMain = false; // though its id is one of those beside the mission
+    bool mIsLong = false; // lasts while others come and go: they are told first
 };
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);

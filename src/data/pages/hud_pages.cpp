@@ -916,11 +916,6 @@ static void AddBinocularsPage(DataSet &data)
         Group &hint = AddGroup(body, isMarked ? "Unmark" : "Mark");
         ShowWhen(hint, "DV2.HUD.Tagging.DisplyingRow1", "1");
         ShowWhen(hint, "DV2.HUD.Tagging.LookingAtTag", isMarked ? "1" : "0");
-        if (isMarked)
-        {
-            ShowWhenAnswered(
-                hint, "Dravik2.Settings.IsAdversarialMP", nullptr, "0"); // there a mark stays until its time is over
-        }
         AddSign(hint, MakeCentredPlace(560, 400, 38), nullptr, 0.7f, Look::kWhite, kTextCentre)
             .SetTextKey(HashName(Names::kMenuTexts), HashName(isMarked ? "Tagging.Unmark" : "Tagging.Mark"));
     }

@@ -15,7 +15,7 @@ enum class SyncMode : u8
 {
     EveryPass,
     CountDown, // sends so many times, then leaves the table; in a network game it goes on as Periodic
-    Periodic,  // every 5 seconds
+    Periodic,  // every 20 seconds
 };
 
 /// everyPass: until it leaves the table. Otherwise as for a change.

@@ -27,7 +27,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMostAtOnce = 4;
-constexpr f32 kFullLine = 0.5f; // fill level from which on a machine has enough to do
+constexpr f32 kFullLine = 0.75f;         // fill level from which on a machine has enough to do
 constexpr u32 kLongestLoading = 180'000; // milliseconds
 
 struct JoiningPlayer

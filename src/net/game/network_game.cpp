@@ -13,6 +13,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
+#include "game/objects/containers/container_entity.h"
 #include "net/game/joining_players.h"
 #include "net/game/lobby_game.h"
 #include "net/links/socket_links.h"
@@ -105,9 +106,10 @@ private:
     // ReplicationGame
     void ListPlayers(DynamicArray<ReplicationPlayer> &outPlayers) const override;
     bool FindPosition(EntityId entity, Vector3 &outPosition) const override;
+    /// In one packet with whatever else waits.
     void SendToPlayer(EntityId player, const EntityMessage &message) override
     {
-        mDriver.SendGameMessageToSlot(FindMachineOfPlayer(player), message);
+        mQueues.QueueForMachine(FindMachineOfPlayer(player), message);
     }
 
     void CatchUpAfterSilence(i32 machine);
@@ -235,6 +237,10 @@ void NetworkGame::CatchUpAfterSilence(i32 machine)
         {
             MarkSyncEntryChanged(*entity);
         }
+    }
+    for (ContainerEntity *container : GetContainers())
+    {
+        container->TellPlacesAnew();
     }
 }
 

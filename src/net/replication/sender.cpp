@@ -10,10 +10,10 @@
 
 namespace Kovra
 {
-static constexpr u32 kBatchSize = 1024;        // bytes
-static constexpr u32 kMostEntries = 250;       // their number travels in a byte
-static constexpr u32 kFullSendInterval = 5000; // milliseconds
-static constexpr u8 kRepeats = 3;              // of each change
+static constexpr u32 kBatchSize = 1024;          // bytes
+static constexpr u32 kMostEntries = 250;         // their number travels in a byte
+static constexpr u32 kFullSendInterval = 10'000; // milliseconds
+static constexpr u8 kRepeats = 3;                // of each change
 static constexpr u32 kMostPlayers = 32;
 static constexpr u32 kLongestEntryHeader = 10; // bytes, with a time
 

@@ -178,6 +178,7 @@ bool ObjectiveMarkerClient::HandleMessage(const EntityMessage &message)
     mHasVolume = hasVolume;
     mVolume = std::move(volume);
     mNumber = number;
+    Update(); // else it would point at the world's middle for a frame
     return true;
 }
 

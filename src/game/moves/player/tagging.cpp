@@ -295,10 +295,12 @@ void TaggingObject::UpdateTagging(const PlayerController &controller, const Acto
     TaggingDisplay &display = gTaggingDisplay;
     display.mIsTagging = looks;
     display.mTagTimer = sTuning.mRevealTime > 0 ? ClampToUnit(mLookTime / sTuning.mRevealTime) : 1;
+    // In a match nobody takes a mark off: once it is there, there is nothing more to say.
+    const bool isDone = IsAdversarialGame() && FindMarker(mLookTarget);
     for (u32 row = 0; row < TaggingDisplay::kRowCount; ++row)
     {
-        display.mShowsRow[row] =
-            mLookTarget != kNoEntity && display.mTagTimer * TaggingDisplay::kRowCount >= static_cast<f32>(row + 1);
+        display.mShowsRow[row] = mLookTarget != kNoEntity && !isDone &&
+                                 display.mTagTimer * TaggingDisplay::kRowCount >= static_cast<f32>(row + 1);
     }
     if (looks)
     {

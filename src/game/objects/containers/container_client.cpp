@@ -296,6 +296,22 @@ void ContainerClient::ApplyMemberTransform(const MemberTransform &transform)
     }
 }
 
+PhysicsComponent *ContainerClient::FindMemberBody(u32 path) const
+{
+    WorldObject *member = mRecord.mTop && path != kNoPath ? mRecord.mTop->FindByPath(AlignPath(path)) : nullptr;
+    return member ? member->GetBody() : nullptr;
+}
+
+/// It lies where the host has it, though here it might slide on, or find a way through the floor.
+void ContainerClient::HoldMember(u32 path) const
+{
+    PhysicsComponent *body = FindMemberBody(path);
+    if (body && body->GetKind() == BodyKind::Free)
+    {
+        body->SetPhysicsComponentMode(BodyKind::OwnerMoved);
+    }
+}
+
 /// Samples that come all at once say nothing about the way between them.
 void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time)
 {
@@ -309,9 +325,16 @@ void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time
             return;
         }
         way = mWays.end() - 1;
+        if (const PhysicsComponent *body = FindMemberBody(transform.mPath))
+        {
+            way->mLast = body->GetPhysicsBodyPosition();
+        }
     }
     if (std::fabs(time - way->mTime) > kLeastStep)
     {
+        constexpr f32 kSlow = 1; // metres a second
+        way->mHasArrived = Length3(transform.mPosition - way->mLast) < kSlow * std::fabs(time - way->mTime);
+        way->mLast = transform.mPosition;
         way->mTime = time;
         way->mPlaces.AddSample(transform.mPosition, transform.mOrientation, time);
         JoinClientUpdateList();
@@ -333,6 +356,10 @@ void ContainerClient::Update()
         }
         if (time > way.mTime + kRest)
         {
+            if (way.mHasArrived)
+            {
+                HoldMember(place.mPath);
+            }
             mWays.RemoveArrayElements(i);
         }
     }

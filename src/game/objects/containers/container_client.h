@@ -97,6 +97,8 @@ private:
         u32 mPath;
         f32 mTime; // of the last sample
         TransformInterpolator mPlaces;
+        Vector3 mLast;
+        bool mHasArrived = false; // when it was last heard of it lay there, or nearly
     };
 
     void ApplyCreationState(const EntityMessage &message);
@@ -105,6 +107,8 @@ private:
     void ApplyMembersMoved(const EntityMessage &message);
     void ApplyMemberTransform(const MemberTransform &transform);
     void AddMemberSample(const MemberTransform &transform, f32 time);
+    PhysicsComponent *FindMemberBody(u32 path) const;
+    void HoldMember(u32 path) const;
     void HideIfFound();
     void ApplyMemberStateWords(u32 path, const StateWords &words, u32 mask);
     bool KeepMemberValue(u32 path, f32 value, f32 time);

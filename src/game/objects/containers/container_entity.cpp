@@ -322,8 +322,9 @@ void ContainerEntity::RecountMembers() const
         const bool isMoving = !body.IsPhysicsBodyAtRest();
         mIsMoving = mIsMoving || isMoving;
         ObjectState *part = mState->FindByPath(AlignPath(model.mPath));
-        // What never moved has no place of its own, so it isn't saved.
-        if (part && (isMoving || part->GetTransform()))
+        // What never moved has no place of its own, so it isn't saved. Elsewhere it might fall, though, when others do.
+        const bool isAmongMoved = IsNetworkGame() && mMovedCount > 0;
+        if (part && (isMoving || isAmongMoved || part->GetTransform()))
         {
             mMovedCount += part->TakeBodyTransform(body);
         }
@@ -366,8 +367,8 @@ void ContainerEntity::Update()
     const bool wasMoving = mIsMoving;
     RecountMembers();
     mInitialMotion.mIsSet = false;
-    mUntold = IsNetworkGame() && mIsMoving ? 2 * mMovedCount : mUntold;
-    if (IsNetworkGame() && mIsTelling != (mIsMoving || mUntold > 0))
+    mHasUntold = IsNetworkGame() && (mIsMoving || mHasUntold);
+    if (IsNetworkGame() && mIsTelling != mHasUntold)
     {
         mIsTelling = !mIsTelling;
         AddToSyncTable(*this, mIsTelling);
@@ -378,7 +379,7 @@ void ContainerEntity::Update()
         const auto collect = [](ObjectState &state) { state.ReapplyWaypointBlocking(!state.Has(ObjectState::IsOff)); };
         VisitStatesOfTypes(*mState, TypeBit(WorldObjectType::Model), collect);
     }
-    if (!mIsMoving && mUntold == 0)
+    if (!mIsMoving && !mHasUntold)
     {
         Rest();
     }

@@ -58,6 +58,9 @@ public:
     /// A part stays where it is from now on. False when it did already.
     bool ReleaseMemberPhysicsBlock(u32 path);
 
+    /// Another machine has missed what it was told.
+    void TellPlacesAnew();
+
     /// It is something to be found: players who have found it before don't see it any more.
     void SetFoundItem(i32 item) { mGameValue = item; }
 
@@ -128,11 +131,22 @@ private:
         bool mIsSet = false;
     };
 
+    /// Where a member was when the others were told of it.
+    struct ToldPlace
+    {
+        MemberTransform mPlace;
+        u32 mCount = 0; // of how often
+        f32 mTime = 0;  // game clock
+    };
+
     void BuildContent(bool appliesWords);
     void DestroyContent();
     void FitWordCount();
     void RecountMembers() const;
     u32 ChooseMovedMembers(Span<MemberTransform> outMembers);
+    const ToldPlace *FindToldPlace(u32 path) const;
+    bool IsKnownToOthers(const MemberTransform &member, bool forGood) const;
+    void NoteTold(const MemberTransform &member);
     void TakeClientValues() const;
     void BlockWays(bool isBlocked);
     bool CollectMemberLinks(u32 path);
@@ -174,12 +188,13 @@ private:
     u32 mLostBodyCount = 0;
     u32 mValueCount = 0; // that may have values
     mutable bool mIsMoving = false;
-    // Other machines are told of a few at a time, and twice of where each has come to rest.
+    // Other machines are told of a few at a time, and several times of where each lies.
     static constexpr f32 kMostTurns = 30;
+    DynamicArray<ToldPlace> mTold;
     u32 mNextTold = 0;
     f32 mTurnTime = 0; // game clock
     f32 mTurnsLeft = kMostTurns;
-    u32 mUntold = 0;
+    bool mHasUntold = false;
     bool mIsTelling = false;
 
     bool mIsSwitchedOn = false;

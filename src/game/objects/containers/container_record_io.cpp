@@ -14,6 +14,7 @@
 #include "game/objects/object_hooks.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -183,8 +184,61 @@ void ContainerEntity::Write(Stream &stream) const
 
 // What client halves are told
 
+const ContainerEntity::ToldPlace *ContainerEntity::FindToldPlace(u32 path) const
+{
+    const ToldPlace *told = std::ranges::find(mTold, path, [](const ToldPlace &place) { return place.mPlace.mPath; });
+    return told != mTold.end() ? told : nullptr;
+}
+
+static bool IsSamePlace(const MemberTransform &first, const MemberTransform &second)
+{
+    constexpr f32 kMoved = 0.02f, kTurned = 0.9998f; // metres, cosine of half the angle
+    const Quaternion &a = first.mOrientation, &b = second.mOrientation;
+    return Length3(first.mPosition - second.mPosition) < kMoved &&
+           std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w) > kTurned;
+}
+
+/// Of the same place the others are told four times, since that is how often a change travels, and once more later on.
+/// A heap that people walk on, or a wing that hangs askew, never rests: it is told of from time to time.
+bool ContainerEntity::IsKnownToOthers(const MemberTransform &member, bool forGood) const
+{
+    constexpr u32 kAtOnce = 4;
+    constexpr f32 kAgain = 10; // seconds
+    const ToldPlace *told = FindToldPlace(member.mPath);
+    if (!told || told->mCount < kAtOnce || !IsSamePlace(told->mPlace, member))
+    {
+        return false;
+    }
+    const bool isKnownForGood = !mIsMoving && told->mCount > kAtOnce;
+    return isKnownForGood || (!forGood && gFrameTimer.mGameClock - told->mTime < kAgain);
+}
+
+void ContainerEntity::NoteTold(const MemberTransform &member)
+{
+    auto *told = const_cast<ToldPlace *>(FindToldPlace(member.mPath));
+    if (!told && mTold.GrowAndAppend({}))
+    {
+        told = mTold.end() - 1;
+    }
+    if (told)
+    {
+        const u32 before = IsSamePlace(told->mPlace, member) ? told->mCount : 0;
+        *told = {before > 0 ? told->mPlace : member, before + 1, static_cast<f32>(gFrameTimer.mGameClock)};
+    }
+}
+
+void ContainerEntity::TellPlacesAnew()
+{
+    if (mMovedCount > 0)
+    {
+        mTold.TruncateArray(0);
+        mHasUntold = true;
+        SetUpdateListExcluded(false);
+    }
+}
+
 /// None, or as many as there is room for: first what flies or rolls, then the others in turns. Whatever has just broken
-/// is told of at each tick. A heap that people walk on never rests, so after a while it has to wait for its turns.
+/// is told of at each tick, later it has to wait for its turns.
 u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
 {
     constexpr u32 kMost = 64;
@@ -197,26 +251,41 @@ u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
     {
         return 0;
     }
-    mTurnTime = gFrameTimer.mGameClock;
-    mTurnsLeft = turns - 1;
 
     MemberTransform all[kMost];
     Span<MemberTransform> rest(all);
     mState->CopyTransforms(rest);
-    const auto isFast = [this](const MemberTransform &member)
+    const auto isKnown = [this](const MemberTransform &member) { return IsKnownToOthers(member, false); };
+    const auto isKnownForGood = [this](const MemberTransform &member) { return IsKnownToOthers(member, true); };
+    MemberTransform *const last = all + kMost - rest.mCount;
+    mHasUntold = !std::all_of(all, last, isKnownForGood);
+    MemberTransform *const end = std::remove_if(all, last, isKnown);
+    if (end == all)
     {
-        const ObjectState *part = mState->FindByPath(AlignPath(member.mPath));
-        const BodyStateRecord *place = part ? part->GetTransform() : nullptr;
-        return place && Dot3(place->mLinearVelocity, place->mLinearVelocity) > kSlow * kSlow;
-    };
-    MemberTransform *const end = all + kMost - rest.mCount, *const slow = std::stable_partition(all, end, isFast);
-    std::rotate(all, all + mNextTold % std::max(u32(slow - all), 1u), slow);
-    std::rotate(slow, slow + mNextTold % std::max(u32(end - slow), 1u), end);
+        return 0;
+    }
+    mTurnTime = gFrameTimer.mGameClock;
+    mTurnsLeft = turns - 1;
     const u32 count = std::min(u32(end - all), outMembers.mCount);
+    if (count < u32(end - all))
+    {
+        const auto isFast = [this](const MemberTransform &member)
+        {
+            const ObjectState *part = mState->FindByPath(AlignPath(member.mPath));
+            const BodyStateRecord *place = part ? part->GetTransform() : nullptr;
+            return place && Dot3(place->mLinearVelocity, place->mLinearVelocity) > kSlow * kSlow;
+        };
+        MemberTransform *const slow = std::stable_partition(all, end, isFast);
+        std::rotate(all, all + mNextTold % std::max(u32(slow - all), 1u), slow);
+        std::rotate(slow, slow + mNextTold % std::max(u32(end - slow), 1u), end);
+        const u32 slowCount = count - std::min(count, u32(slow - all));
+        mNextTold += slowCount > 0 ? slowCount : count;
+    }
     std::copy_n(all, count, outMembers.mData);
-    const u32 slowCount = count - std::min(count, u32(slow - all));
-    mNextTold += slowCount > 0 ? slowCount : count;
-    mUntold -= std::min(mUntold, mIsMoving ? 0 : slowCount);
+    for (u32 i = 0; i < count; ++i)
+    {
+        NoteTold(all[i]);
+    }
     return count;
 }
 
@@ -227,7 +296,7 @@ void ContainerEntity::SendState()
     if (IsNetworkGame() && mState)
     {
         RecountMembers();
-        payload.mCount = mIsMoving || mUntold > 0 ? ChooseMovedMembers(payload.mTransforms) : 0;
+        payload.mCount = mIsMoving || mHasUntold ? ChooseMovedMembers(payload.mTransforms) : 0;
     }
     // Here the bodies themselves know best where they are.
     EntityMessage *message =
