@@ -124,7 +124,6 @@ public:
     u16 GetPhysicsBodyFilterWord() const;
     /// A frame-moved body also passes through static surfaces and bodies with one of these flags.
     void SetPhysicsBodySurfaceMask(u16 mask);
-    /// Without it the body falls through the level, and meets only other bodies.
     /// Whom it touched in the last frame. Only with BodyKeepsPartners.
     Span<const ContactPartner> GetContactPartners() const;
     /// The materials of the static world that it touched then. Only with BodyKeepsSurfaces.

@@ -42,7 +42,6 @@ void ResetAiForLevel()
     }
     const Blueprint *settings = FindBlueprint(HashName("AI"), 0x24F8D187);
     gAlertTimer.mThreshold = GetBlueprintFloat(settings, 0xCC1DA177, gAlertTimer.mThreshold);
-    gAlertTimer.mMargin = GetBlueprintFloat(settings, 0x86C0482F, gAlertTimer.mMargin);
 }
 
 /// Controllers may come and go meanwhile. Whoever has thought already says so, so nobody does it twice.

@@ -26,7 +26,6 @@ struct AlertTimer
 {
     f32 mTime = 60;        // seconds, at most 60
     f32 mThreshold = 0.2f; // seconds
-    f32 mMargin = 0.1f;    // seconds
 };
 extern AlertTimer gAlertTimer;
 

@@ -26,7 +26,6 @@ namespace Kovra
 namespace
 {
 constexpr u16 kTank = 0x8017, kArmouredCar = 0x801E;
-constexpr u16 kVehicleSpotsEnemy = 10005; // event
 constexpr NameHash kLookout = 0x4753F8A6; // locator of a lorry's cab
 }
 

@@ -33,6 +33,9 @@ inline constexpr NameHash kReactionTime = 0x2666301A; // seconds, 2
 inline constexpr NameHash kForgetAge = 0xF0665B39;    // seconds, 10
 }
 
+/// Event of a vehicle: it is sure of an enemy for the first time.
+inline constexpr u16 kVehicleSpotsEnemy = 10005;
+
 class VehicleTargetMemory
 {
 public:

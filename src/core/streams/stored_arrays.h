@@ -3,7 +3,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/streams/primitives.h"
 
-#include <algorithm>
+#include <type_traits>
 
 namespace Kovra
 {
@@ -17,7 +17,7 @@ requires std::is_arithmetic_v<Number>
     Number numbers[kMost];
     for (u32 left = count; left > 0;)
     {
-        const u32 taken = std::min(left, kMost);
+        const u32 taken = left < kMost ? left : kMost;
         if (!ReadStreamBytes(stream, taken * sizeof(Number), numbers))
         {
             return;

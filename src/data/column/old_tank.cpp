@@ -30,7 +30,6 @@ constexpr f32 kSight = 26;                      // metres
 constexpr f32 kReaction = 2.5f;                 // seconds until it is sure of somebody
 constexpr f32 kTurretRate = 13;                 // degrees a second: who runs past it is never in its sights
 constexpr f32 kBurnsOutAfter = 4;               // seconds
-constexpr u16 kSpotsSomebody = 10005;
 }
 
 /// Weaker than those that still have a crew: a satchel is enough, or three grenades, or a shot through the driver's
@@ -117,7 +116,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLin
     EventLinkSet warning;
     warning.AddLink(MessageId::PlayLine, ToAllMachines, KeyValuePayload{HashName("Column.Turret")});
     const EventLinkRef events[] = {links.Add(EventFirstThreshold, std::move(isStopped)),
-                                   links.Add(kSpotsSomebody, std::move(warning))};
+                                   links.Add(kVehicleSpotsEnemy, std::move(warning))};
     if (tank.SetEventLinks(events))
     {
         WriteEntityChunk(tank, 0, file);

@@ -52,7 +52,8 @@ static f32 GetAlpha(const TagMarker &marker)
 static bool IsEnemy(const TagMarker &marker)
 {
     const PhysicalObjectClient *target = FindPhysicalObjectClient(marker.mTarget);
-    return target && target->IsHostile();
+    const ActorClient *player = FindLocalPlayerActor();
+    return target && player && IsEnemyOf(*player, *target);
 }
 
 static void DrawTagMarker(const CustomElement &element, const TagMarker &marker, const Vector3 &player)
@@ -156,9 +157,9 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
     switch (row)
     {
     case 0:
-        return PrintText(!character             ? GetVehicleText(*target)
-                         : target->IsHostile() ? "Tagging.Enemy"
-                                               : "Tagging.Friend");
+        return PrintText(!character                     ? GetVehicleText(*target)
+                         : IsEnemyOf(*looker, *target) ? "Tagging.Enemy"
+                                                       : "Tagging.Friend");
     case 1:
         return character ? PrintText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
     case 2:

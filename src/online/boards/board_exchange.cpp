@@ -29,19 +29,21 @@ void BoardExchange::Update()
     mHasSentOwn = isInLobby;
 }
 
-/// A signature takes a while to check. Nobody has reason to send his file twice in a second.
+/// A signature takes a while to check, so not more than two files of one user count in a second. Guests who come back
+/// from a game together get two: the one that the host still had, and the one with that game.
 bool BoardExchange::MayTell(u64 user)
 {
     constexpr u32 kInterval = 1000; // milliseconds
+    constexpr u32 kMost = 2;
     const u32 now = gFrameTimer.mMilliseconds;
     const auto age = [now](const Told &told) { return told.mUser == 0 ? ~0u : now - told.mTime; };
     Told *place = std::ranges::find(mTold, user, &Told::mUser);
     if (place != std::end(mTold) && age(*place) < kInterval)
     {
-        return false;
+        return ++place->mCount <= kMost;
     }
     place = place != std::end(mTold) ? place : std::ranges::max_element(mTold, {}, age);
-    *place = {user, now};
+    *place = {user, now, 1};
     return true;
 }
 

@@ -30,7 +30,8 @@ private:
     struct Told
     {
         u64 mUser = 0;
-        u32 mTime = 0; // milliseconds
+        u32 mTime = 0;  // milliseconds
+        u32 mCount = 0; // since then
     };
 
     Lobby &mLobby;

@@ -12,7 +12,6 @@
 
 namespace Kovra
 {
-
 static bool IsEntitySource(u32 source)
 {
     return source >= kFirstPlayer && source < 100'000;

@@ -84,6 +84,11 @@ Vector3 FindTagAnchor(const PhysicalObjectClient &target)
     return box.GetCentre() + kWorldUp * box.GetHalfExtents().y;
 }
 
+bool IsEnemyOf(const ActorClient &player, const PhysicalObjectClient &target)
+{
+    return IsAdversarialGame() ? target.IsHostile() : target.GetTeam() != player.GetTeam();
+}
+
 /// Characters who are on their feet, and vehicles that still drive.
 static PhysicalObjectClient *FindTarget(EntityId id)
 {
@@ -259,7 +264,7 @@ static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamer
     for (const PhysicalObjectClient *other : GetPhysicalObjectClients())
     {
         const bool mayBeTagged = other->GetClassId() == kActorClass || other->IsDrivenObject();
-        if (!mayBeTagged || other == &player || !other->IsHostile() || !FindTarget(other->GetId()))
+        if (!mayBeTagged || other == &player || !IsEnemyOf(player, *other) || !FindTarget(other->GetId()))
         {
             continue;
         }

@@ -379,13 +379,7 @@ void ContainerEntity::Update()
         const auto collect = [](ObjectState &state) { state.ReapplyWaypointBlocking(!state.Has(ObjectState::IsOff)); };
         VisitStatesOfTypes(*mState, TypeBit(WorldObjectType::Model), collect);
     }
-    if (mEndTime > 0 && mEndTime < gFrameTimer.mScaledTime)
-    {
-        FireEvent(EventDestroyed);
-        DestroyEntityAndNotify(*this);
-        return;
-    }
-    if (!mIsMoving && !mHasUntold && mEndTime <= 0)
+    if (!mIsMoving && !mHasUntold)
     {
         Rest();
     }

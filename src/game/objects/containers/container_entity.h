@@ -35,7 +35,6 @@ public:
     /// Metres and radians a second that its bodies begin with.
     void SetInitialMotion(const Vector3 &linear, const Vector3 &angular);
     Vector3 GetInitialVelocity() const { return mInitialMotion.mIsSet ? mInitialMotion.mLinear : Vector3(); }
-    /// Seconds from now on; then it goes.
 
     /// Null without a template.
     ObjectState *GetState() const { return mState; }
@@ -181,7 +180,6 @@ private:
     ObjectState *mState = nullptr;
     DynamicArray<MemberLink> mLinks; // by path
     u32 mBlockedLinkCount = 0;
-    f32 mEndTime = -1; // of gFrameTimer.mScaledTime; -1: never
 
     // Members that differ from what the template makes of them.
     mutable u32 mMovedCount = 0;

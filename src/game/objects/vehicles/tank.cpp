@@ -65,7 +65,9 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     if (!IsDestroyed())
     {
         TearTrack(event);
-        mStoppedBy = event.mInstigator != kNoEntity ? event.mInstigator : mStoppedBy;
+        // Not its own side: what they do doesn't hurt it, and it would never burn out.
+        const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
+        mStoppedBy = attacker && attacker->GetTeam() != GetTeam() ? event.mInstigator : mStoppedBy;
     }
     GunVehicle::TakeDamage(event, isCounted, isLocal);
 }
