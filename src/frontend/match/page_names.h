@@ -11,10 +11,10 @@ inline constexpr const char *kEndPage = "MatchEnd";
 inline constexpr const char *kVotePage = "Vote";       // calling one, and answering
 inline constexpr const char *kPlayersPage = "Players"; // who plays, and who is muted
 inline constexpr const char *kChatLines = "ChatLines"; // the list on the HUD and in lobbies
-inline constexpr char kDeathTile[] = "death";          // a picture, in place of a weapon's
+inline constexpr const char *kDeathTile = "death";     // a picture, in place of a weapon's
 // Beside a player's name, in lobbies and on the scoreboard.
-inline constexpr char kMutedTile[] = "player_muted";
-inline constexpr char kSpeaksTile[] = "player_speaks";
-inline constexpr char kHostTile[] = "player_hosts";
+inline constexpr const char *kMutedTile = "player_muted";
+inline constexpr const char *kSpeaksTile = "player_speaks";
+inline constexpr const char *kHostTile = "player_hosts";
 inline constexpr char kTeamQuestion[] = "Question.Team";
 }
