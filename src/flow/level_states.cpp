@@ -48,7 +48,7 @@ void RequestLevelRestart(bool fromCheckpoint)
     {
         if (IsNetworkGame() && !IsHost())
         {
-            return EndLevel(DisconnectReason::Unknown); // the others have begun again, and would wait for him
+            return EndLevel(DisconnectReason::ServerReset); // the others have begun again, and would wait for him
         }
         // The same one, from its files; but that would part him from his friends.
         IsNetworkGame() ? ShowRestartNotice(false) : ContinueToNextLevel();

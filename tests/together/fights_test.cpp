@@ -300,6 +300,15 @@ TEST_F(Together, WhatBreaksIsBrokenForAll)
     mParty->Wait(4);
     ExpectSameWorld("after the blast");
     TakePictures("broken");
+
+    // The guest pushes aside what is left of the gate's wings, and it lies for all where he has pushed it.
+    constexpr Vector3 kBehindWing = {-1.9f, 0, -10.6f};
+    Put(1, kBehindWing, kSouth);
+    Hold(1, 'W', 0.9f);
+    EXPECT_GT(Length3(See(1, 1).mPlace - kBehindWing), 1.7f);
+    mParty->Wait(1.5f);
+    ExpectSameWorld("pushed aside");
+    TakePictures("pushed");
     ExpectSilence();
 }
 }

@@ -3,6 +3,8 @@
 #include "animation/character/animation_controller.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/remote_messages.h"
+#include "flow/checkpoint.h"
+#include "flow/level_states.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -128,6 +130,11 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
         EXPECT_GT(Get(who).Ask([](GameDriver &) { return GetClientObjectCount(); }), before) << "the dead are back";
     }
     ExpectSilence();
+
+    Get(1).Do([](GameDriver &) { LeaveCheckpoints(); }); // as if there had been no room for the level's start
+    Host().Do([](GameDriver &) { RequestLevelRestart(false); });
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Get(1).Ask([](GameDriver &) { return IsReading("Lobby_NDR_13"); }); }));
+    EXPECT_EQ(Get(1).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVER_RESET\n");
 }
 
 /// Time is slow for all of them, and all see the same.

@@ -8,10 +8,13 @@
 #include "effects/effects.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/changed_rules.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/impacts.h"
+#include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_query.h"
 #include "physics/collision/still_boxes.h"
 #include "play/level_state.h"
@@ -67,6 +70,7 @@ void ContainerClient::DropContent()
     const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
     DestroyWorldObject(content);
     mRecord.mTop = nullptr;
+    mHeld.TruncateArray(0);
 }
 
 void ContainerClient::ApplyValuesToNewMembers() const
@@ -302,14 +306,62 @@ PhysicsComponent *ContainerClient::FindMemberBody(u32 path) const
     return member ? member->GetBody() : nullptr;
 }
 
-/// It lies where the host has it, though here it might slide on, or find a way through the floor.
-void ContainerClient::HoldMember(u32 path) const
+void ContainerClient::HoldMember(const MemberTransform &place)
 {
-    PhysicsComponent *body = FindMemberBody(path);
-    if (body && body->GetKind() == BodyKind::Free)
+    PhysicsComponent *body = FindMemberBody(place.mPath);
+    if (body && body->GetKind() == BodyKind::Free && mHeld.GrowAndAppend({.mPlace = place}))
     {
         body->SetPhysicsComponentMode(BodyKind::OwnerMoved);
     }
+}
+
+/// Whether he would walk against it. What is lower he steps on.
+static bool IsInWay(const PhysicsComponent &body, const PhysicsComponent &player, bool wasInWay)
+{
+    constexpr f32 kNear = 0.4f, kPast = 0.7f, kUnderfoot = 0.15f; // metres
+    const Bounds box = body.GetPhysicsBodyBounds(), person = player.GetPhysicsBodyBounds();
+    return GrowBounds(box, wasInWay ? kPast : kNear).Overlaps(person) &&
+           (wasInWay || box.y.mMin < person.y.mMax - kUnderfoot);
+}
+
+/// False when it is no more.
+bool ContainerClient::UpdateHeldMember(HeldMember &held, const PhysicsComponent *player)
+{
+    constexpr f32 kReach = 6; // metres: no piece is longer
+    const bool isFar = !player || Length3(player->GetPhysicsBodyPosition() - held.mPlace.mPosition) > kReach;
+    if (isFar && held.mIsBack && !held.mYields)
+    {
+        return true;
+    }
+    PhysicsComponent *body = FindMemberBody(held.mPlace.mPath);
+    if (!body)
+    {
+        return false;
+    }
+    constexpr f32 kAhead = 1.5f; // metres that he may push it before the host does, who hears of him later
+    const Vector3 way = held.mPlace.mPosition - body->GetPhysicsBodyPosition();
+    if (const bool yields = player && Length3(way) < kAhead && IsInWay(*body, *player, held.mYields);
+        yields != held.mYields)
+    {
+        held.mYields = yields;
+        held.mIsBack = false;
+        body->SetPhysicsComponentMode(yields ? BodyKind::Free : BodyKind::OwnerMoved);
+    }
+    if (!held.mYields && !held.mIsBack)
+    {
+        constexpr f32 kRate = 10, kThere = 0.01f; // of the way in a second; metres
+        const Quaternion orientation = QuaternionFromMatrix3(body->GetPhysicsBodyOrientation());
+        const f32 part = std::min(kRate * gFrameTimer.mFrameTime, 1.0f);
+        held.mIsBack = Length3(way) < kThere;
+        MemberTransform place = held.mPlace;
+        if (!held.mIsBack)
+        {
+            place.mPosition -= (1 - part) * way;
+            place.mOrientation = SlerpQuaternion(orientation, held.mPlace.mOrientation, part);
+        }
+        ApplyMemberTransform(place);
+    }
+    return true;
 }
 
 /// Samples that come all at once say nothing about the way between them.
@@ -341,7 +393,7 @@ void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time
     }
 }
 
-void ContainerClient::Update()
+void ContainerClient::FollowWays()
 {
     constexpr f32 kRest = 0.5f; // seconds without news: it has arrived
     for (u32 i = mWays.GetCount(); i-- > 0;)
@@ -350,20 +402,42 @@ void ContainerClient::Update()
         const f32 time = gFrameTimer.mGameClock - way.mPlaces.GetDelay();
         MemberTransform place{.mPath = way.mPath};
         Vector3 velocity;
-        if (way.mPlaces.GetTransform(time, place.mPosition, place.mOrientation, velocity))
+        const bool isKnown = way.mPlaces.GetTransform(time, place.mPosition, place.mOrientation, velocity);
+        HeldMember *held = std::ranges::find(mHeld, way.mPath, [](const HeldMember &it) { return it.mPlace.mPath; });
+        const bool isHeld = held != mHeld.end();
+        if (isKnown && isHeld)
+        {
+            held->mPlace = place;
+            held->mIsBack = false;
+        }
+        else if (isKnown)
         {
             ApplyMemberTransform(place);
         }
         if (time > way.mTime + kRest)
         {
-            if (way.mHasArrived)
+            if (isKnown && !isHeld && way.mHasArrived)
             {
-                HoldMember(place.mPath);
+                HoldMember(place);
             }
             mWays.RemoveArrayElements(i);
         }
     }
-    if (mWays.IsEmpty())
+}
+
+void ContainerClient::Update()
+{
+    FollowWays();
+    const ActorClient *character = FindLocalPlayerActor();
+    const PhysicsComponent *player = character ? character->GetPhysicsComponent() : nullptr;
+    for (u32 i = mHeld.GetCount(); i-- > 0;)
+    {
+        if (!UpdateHeldMember(mHeld[i], player))
+        {
+            mHeld.RemoveArrayElements(i);
+        }
+    }
+    if (mWays.IsEmpty() && mHeld.IsEmpty())
     {
         LeaveClientUpdateList();
     }

@@ -100,6 +100,14 @@ private:
         Vector3 mLast;
         bool mHasArrived = false; // when it was last heard of it lay there, or nearly
     };
+    /// A member that lies where the host has it, though here it might slide on, or find a way through the floor. Only
+    /// this machine's player pushes it aside, as he does there.
+    struct HeldMember
+    {
+        MemberTransform mPlace; // the host's
+        bool mYields = false;   // he is there
+        bool mIsBack = true;    // it lies at its place
+    };
 
     void ApplyCreationState(const EntityMessage &message);
     bool SetClientStateWords(const StateWords &words, f32 time);
@@ -108,7 +116,9 @@ private:
     void ApplyMemberTransform(const MemberTransform &transform);
     void AddMemberSample(const MemberTransform &transform, f32 time);
     PhysicsComponent *FindMemberBody(u32 path) const;
-    void HoldMember(u32 path) const;
+    void FollowWays();
+    void HoldMember(const MemberTransform &place);
+    bool UpdateHeldMember(HeldMember &held, const PhysicsComponent *player);
     void HideIfFound();
     void ApplyMemberStateWords(u32 path, const StateWords &words, u32 mask);
     bool KeepMemberValue(u32 path, f32 value, f32 time);
@@ -127,6 +137,7 @@ private:
     f32 mWordsTime = 0; // of the message that they came with
     DynamicArray<MemberValue> mValues;
     DynamicArray<MemberWay> mWays;
+    DynamicArray<HeldMember> mHeld;
     i32 mFoundItem = -1; // flag of the player's that says whether he has found it
     bool mIsRevealed = false;
     bool mHasShadow = true;
