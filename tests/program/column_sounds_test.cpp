@@ -23,7 +23,7 @@ TEST(HeardInTheValley, EachPlaceHasItsAirAndItsWater)
         const char *mName;
         Vector3 mEars;
         f64 mLeast, mMost; // LUFS
-    } places[] = {{"sawmill", At(-40, 645, 7.3f), -42, -35},
+    } places[] = {{"sawmill", At(-40, 645, 7.3f), -45, -35}, // -44 while neither its beams nor the blade stir
                   {"mill", At(13, 414, 2), -41, -34},
                   {"woods", GetEarsOnRoad(560), -36, -32},
                   {"quarry", At(36, 856, 11.3f), -38, -32},

@@ -130,9 +130,9 @@ void LeadColumn(GameDriver &game, u32 seed)
     {
         game.Frame(Fighter::kFrame);
     }
-    else if (sLeader->IsRiding())
+    else if (sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1)
     {
-        TakeFriendsAlong();
+        TakeFriendsAlong(); // the last lorry comes later than his own
     }
 }
 
