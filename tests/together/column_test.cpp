@@ -111,6 +111,21 @@ void TakeFriendsAlong()
     }
 }
 
+/// Who gets off there stops it.
+bool IsOnMovingLorry()
+{
+    const ActorClient *me = FindLocalPlayerActor();
+    for (u32 lorry = 0; me && lorry < kConvoyLorries; ++lorry)
+    {
+        const auto *vehicle = static_cast<const VehicleClient *>(FindPlacedObject(kFirstConvoyLorryId + lorry));
+        if (vehicle && vehicle->GetSpeed() > 0.2f && Length3(vehicle->GetPosition() - me->GetPosition()) < 4)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 void LeadColumn(GameDriver &game, u32 seed)
 {
     static ColumnLeader *sLeader = nullptr;
@@ -166,6 +181,7 @@ TEST_F(Together, DISABLED_Column)
                 [seed, i](GameDriver &game)
                 {
                     GetRival().mSeed = seed + i - 1;
+                    GetRival().mStays = IsOnMovingLorry();
                     GetRival().Step(Fighter::kFrame);
                     game.Frame(Fighter::kFrame);
                 });
