@@ -43,6 +43,7 @@
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/fly_camera.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
@@ -444,6 +445,7 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"tasks of a level", StopLevelTasks},
     {"shot trails", ClearShotTrails},
     {"player object", DestroyLocalPlayerObject},
+    {"fly camera", StopFlyCamera},
     {"world", PrepareLevelLoad},
     {"files of the level", UnloadLevelFiles},
     {"questions to the player", CloseAllMessageBoxes},

@@ -6,6 +6,7 @@
 #include "core/memory/aligned.h"
 #include "game/cameras/camera_slots.h"
 #include "platform/files/files.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "tests/core/window_fixture.h"
 #include "tests/support/test_folder.h"
@@ -193,6 +194,23 @@ TEST_F(FlyCamera, StandsStillWhileAMenuTakesTheInput)
     ExpectNear(Hold("W"), {0, 0, 0});
     RemoveInputContext(menu);
     ExpectNear(Hold("W"), {0, 0, 5});
+}
+
+/// Who has no character is lent one, for this level only.
+TEST_F(FlyCamera, IsLentInAMatchButNotTaken)
+{
+    const GameSettings settings = gGameSettings;
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    StartFlyCamera({}, {});
+    Fly(2);
+    EXPECT_TRUE(gIsFlyCameraOn);
+    StopFlyCamera();
+    EXPECT_FALSE(gIsFlyCameraOn);
+    Run(u"Player.FlyCam 1");
+    Fly(1);
+    EXPECT_FALSE(gIsFlyCameraOn);
+    gGameSettings = settings;
 }
 
 TEST_F(FlyCamera, GoesBackToASavedPlace)

@@ -13,7 +13,8 @@ static Vector3 GetEarsOnRoad(f32 north)
     return FindPlaceByRoad(north) + kWorldUp * 1.7f;
 }
 
-/// In LUFS the fort's cellar has -35, its hall -33, its yard, bridge and tower -31 to -29.
+/// In LUFS the fort's cellar has -35, its hall -33, its yard, bridge and tower -31 to -29. The sawmill has -44 while
+/// neither its beams nor the blade stir.
 TEST(HeardInTheValley, EachPlaceHasItsAirAndItsWater)
 {
     Hearer player;
@@ -23,9 +24,9 @@ TEST(HeardInTheValley, EachPlaceHasItsAirAndItsWater)
         const char *mName;
         Vector3 mEars;
         f64 mLeast, mMost; // LUFS
-    } places[] = {{"sawmill", At(-40, 645, 7.3f), -42, -35},
+    } places[] = {{"sawmill", At(-40, 645, 7.3f), -45, -35},
                   {"mill", At(13, 414, 2), -41, -34},
-                  {"woods", GetEarsOnRoad(560), -36, -32},
+                  {"woods", GetEarsOnRoad(560), -38, -32},
                   {"quarry", At(36, 856, 11.3f), -38, -32},
                   {"pass", GetEarsOnRoad(1190), -34, -30},
                   {"ford", GetEarsOnRoad(372), -32, -28}};

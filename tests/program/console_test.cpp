@@ -164,8 +164,9 @@ TEST_F(ConsoleInTheGame, LeadsIntoALevelAndOutAgain)
     EXPECT_EQ(Enter("Core.Quit"), "");
     ASSERT_TRUE(mPlayer.ReachFrontEnd());
 
-    // The keys belong to the menus again.
+    // The keys belong to the menus again, and the next level is seen by its players' eyes.
     EXPECT_FALSE(IsConsoleOpen());
+    EXPECT_FALSE(gIsFlyCameraOn);
     ASSERT_TRUE(mPlayer.See(Names::kMainMenuPage));
     const std::string focus = Player::GetFocus();
     mPlayer.PressKey(kKeyDown);

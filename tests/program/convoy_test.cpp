@@ -127,6 +127,23 @@ protected:
         satchel->ReplicateState(kNoEntity, true);
         return satchel;
     }
+    /// How many live, and how far from the player the nearest is.
+    static u32 CountRaidersOfPass(f32 &outNearest)
+    {
+        u32 count = 0;
+        outNearest = 1000;
+        for (const Actor *actor : GetActors())
+        {
+            const NameHash name = actor->mBlueprintName;
+            if ((name == HashName("Rifleman.Pass") || name == HashName("Drudge.Pass")) && actor->GetHealth() > 0)
+            {
+                ++count;
+                outNearest = std::min(outNearest,
+                                      Length3(actor->GetPosition() - FindActor(FindLocalCharacter())->GetPosition()));
+            }
+        }
+        return count;
+    }
     static void PutTank(f32 north)
     {
         FindVehicle(kOldTankId)
@@ -294,7 +311,8 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
 }
 
 /// The dead come for those who wait there, and the comrades get off. When that is over the tank sets out as soon as
-/// somebody has come to the ruins, and rolls until a satchel goes off below it.
+/// somebody has come to the ruins, and rolls until a satchel goes off below it. Who is left of the dead vanishes when
+/// nobody sees it.
 TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
 {
     Start(kQuick);
@@ -321,6 +339,28 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     satchel->TakeDamage(MakeDamageEvent(HashName("Bullet"), FindLocalCharacter(), 100), true, true);
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 4));
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Quarry), ObjectiveState::Ready, 3));
+
+    const Vehicle &first = *FindVehicle(kFirstConvoyLorryId);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(),
+                             first.GetPosition() - first.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
+                             first.GetOrientation());
+    ASSERT_TRUE(mGame->WaitUntil([&] { return first.mSpeed > 1; }, kFrame));
+    f32 nearest = 0; // metres
+    u32 left = CountRaidersOfPass(nearest);
+    EXPECT_GT(left, 0u);
+    for (f32 time = 0, distance = 0; time < 20; time += kFrame)
+    {
+        mGame->Frame(kFrame);
+        const u32 count = CountRaidersOfPass(distance);
+        if (count < left)
+        {
+            std::printf(
+                "%.1f s: %u of %u vanish, the nearest %.0f m away\n", f64(time), left - count, left, f64(nearest));
+        }
+        left = count;
+        nearest = distance;
+    }
+    EXPECT_EQ(left, 0u);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -21,7 +21,8 @@ static Vector3 GetMyPlace(GameDriver &)
     return me ? me->GetPosition() : Vector3();
 }
 
-/// He doesn't have to walk after them from where they set out. It is over when all lie there.
+/// He doesn't have to walk after them from where they set out. They wait for him once more when only his friend has got
+/// on. It is over when all lie there.
 TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
@@ -34,6 +35,30 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     ASSERT_TRUE(mParty->Join(1, kColumn));
     mParty->Wait(1);
     EXPECT_LT(Length3(Guest().Ask(GetMyPlace) - FindConvoyPlace(ConvoyBay::Ford, 1)), 6);
+
+    const EntityId guest = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
+    Host().Do(
+        [guest](GameDriver &)
+        {
+            const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
+            FindActor(guest)->SetHealth(1e6f);
+            FindActor(FindLocalCharacter())->SetHealth(1e6f);
+            gLogicHooks.mPlaceObject(guest, FindPlaceByRoad(240), {});
+            gLogicHooks.mPlaceObject(FindLocalCharacter(),
+                                     lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
+                                     lorry.GetOrientation());
+            SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
+                              CreateEntityMessage(MessageId::CompleteObjective));
+        });
+    const auto haveLeft = [](GameDriver &)
+    { return IsTask(FirstBoardObjective + u32(ConvoyBay::Ford), ObjectiveState::Completed); };
+    mParty->Wait(9);
+    EXPECT_FALSE(Host().Ask(haveLeft));
+    Host().Do([guest](GameDriver &)
+              { gLogicHooks.mPlaceObject(guest, BesideLorry(ConvoyBay::Ford, 2) + kWorldUp * 0.1f, {}); });
+    mParty->Wait(1);
+    EXPECT_TRUE(Host().Ask(haveLeft));
+
     for (u32 player = 0; player < 2; ++player)
     {
         const EntityId character = Get(player).Ask([](GameDriver &) { return FindLocalCharacter(); });
@@ -111,6 +136,21 @@ void TakeFriendsAlong()
     }
 }
 
+/// Who gets off there stops it.
+bool IsOnMovingLorry()
+{
+    const ActorClient *me = FindLocalPlayerActor();
+    for (u32 lorry = 0; me && lorry < kConvoyLorries; ++lorry)
+    {
+        const auto *vehicle = static_cast<const VehicleClient *>(FindPlacedObject(kFirstConvoyLorryId + lorry));
+        if (vehicle && vehicle->GetSpeed() > 0.2f && Length3(vehicle->GetPosition() - me->GetPosition()) < 4)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 void LeadColumn(GameDriver &game, u32 seed)
 {
     static ColumnLeader *sLeader = nullptr;
@@ -130,9 +170,9 @@ void LeadColumn(GameDriver &game, u32 seed)
     {
         game.Frame(Fighter::kFrame);
     }
-    else if (sLeader->IsRiding())
+    else if (sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1)
     {
-        TakeFriendsAlong();
+        TakeFriendsAlong(); // the last lorry comes later than his own
     }
 }
 
@@ -166,6 +206,7 @@ TEST_F(Together, DISABLED_Column)
                 [seed, i](GameDriver &game)
                 {
                     GetRival().mSeed = seed + i - 1;
+                    GetRival().mStays = IsOnMovingLorry();
                     GetRival().Step(Fighter::kFrame);
                     game.Frame(Fighter::kFrame);
                 });

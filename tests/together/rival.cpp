@@ -146,7 +146,7 @@ void Rival::Accompany(const ActorClient *target)
     const f32 distance = companion ? Length3(companion->GetPosition() - me.GetPosition()) : 0;
     const bool helps = companion && companion->GetPosture() == Posture::Down && danger > kDanger;
     Hold('E', helps && distance < kHand);
-    const bool goes = companion && (helps ? distance > kHand * 0.8f : distance > (target ? kFar : kNear));
+    const bool goes = !mStays && companion && (helps ? distance > kHand * 0.8f : distance > (target ? kFar : kNear));
     WalkTo(goes ? companion->GetPosition() : me.GetPosition());
 }
 

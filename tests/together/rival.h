@@ -27,6 +27,7 @@ public:
     u32 mSeed = 1;
     f32 mError = 0.012f; // radians
     u32 mDeaths = 0;
+    bool mStays = false; // where he is, whoever goes: he rides on something
 
 private:
     const ActorClient *ChooseTarget() const;

@@ -40,7 +40,8 @@ constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
-constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080; // by the bay that the lorries leave
+// By the bay that the lorries leave.
+constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085;
 
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
@@ -81,46 +82,51 @@ static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
 }
 
 /// The lorries leave as soon as somebody is on them. Who only stands beside them has time to find out how one gets up.
+/// They wait a little for friends who are still on their way.
 static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 {
-    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18; // seconds
+    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18, kForFriends = 15; // seconds
+    constexpr f32 kUntilOutOfSight = 15;                             // seconds on the road
     const u32 number = static_cast<u32>(bay);
     const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
     const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
-    const auto linkTo = [&](f32 delay)
-    {
-        EventLinkSet comes;
-        comes.AddLink(MessageId::Trigger, leave, delay);
-        return links.Add(EventTriggered, std::move(comes));
-    };
-    const auto writeVolume = [&](VolumeTrigger &trigger, f32 delay)
+    const EntityId gathered = kFirstGatheredId + number;
+    const auto write = [&](auto &trigger, EventLinkSet &&events)
     {
         trigger.SetEntityEnabled(false);
-        const EventLinkRef link = linkTo(delay);
+        const EventLinkRef link = links.Add(EventTriggered, std::move(events));
         if (trigger.SetEventLinks({&link, 1}))
         {
             WriteEntityChunk(trigger, 0, file);
         }
     };
-    VolumeTrigger ground(beside), beds(onIt);
+    const auto leaveAfter = [&](f32 delay)
+    {
+        EventLinkSet comes;
+        comes.AddLink(MessageId::Activate, gathered, delay);
+        comes.AddLink(MessageId::Trigger, leave, delay + kForFriends);
+        return comes;
+    };
+    VolumeTrigger ground(beside), beds(onIt), all(gathered);
     ground.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
+    all.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
+    all.mModes = VolumeTrigger::kAllLivingPlayers;
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         beds.mVolume.AddShape(MakeVolume(GetBedBox(bay, lorry)));
     }
-    writeVolume(ground, kWhenBeside);
-    writeVolume(beds, kWhenOnIt);
+    write(ground, leaveAfter(kWhenBeside));
+    write(beds, leaveAfter(kWhenOnIt));
+    EventLinkSet areThere, late;
+    areThere.AddLink(MessageId::Trigger, leave);
+    write(all, std::move(areThere));
     TimeTrigger time(clock);
     time.mPeriod = time.mRemaining = kBoardingTime;
-    time.SetEntityEnabled(false);
-    const EventLinkRef late = linkTo(0);
-    if (time.SetEventLinks({&late, 1}))
-    {
-        WriteEntityChunk(time, 0, file);
-    }
+    late.AddLink(MessageId::Trigger, leave);
+    write(time, std::move(late));
 
     EventLinkSet leaves;
-    for (const EntityId trigger : {beside, clock, onIt})
+    for (const EntityId trigger : {beside, clock, onIt, gathered})
     {
         leaves.AddLink(MessageId::Deactivate, trigger);
     }
@@ -133,7 +139,9 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     }
     if (bay == ConvoyBay::Quarry)
     {
-        AddEndOfDead(leaves, ConvoyBay::Fort); // far away in the mist: else they would shoot whoever rides past
+        // Else they would shoot whoever rides past. By then those who came after him are far behind, the others still
+        // far ahead in the mist.
+        AddEndOfDead(leaves, ConvoyBay::Fort, kUntilOutOfSight);
         SayToAll(leaves, "Column.Lights", 12);
     }
     CountedTrigger first(leave);

@@ -259,25 +259,25 @@ void AddSleepers(EventLinkSet &links)
     links.AddLink(MessageId::Activate, kSleepersId);
 }
 
-void AddEndOfDead(EventLinkSet &links, ConvoyBay bay)
+void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay)
 {
     EntityId id = kFirstRaidId;
     for (const Wave &wave : GetWaves())
     {
         if (wave.mBay == bay)
         {
-            links.AddLink(MessageId::DestroySpawned, id);
+            links.AddLink(MessageId::DestroySpawned, id, delay);
         }
         id += kIdsOfWave;
     }
     if (bay == ConvoyBay::Ford)
     {
-        links.AddLink(MessageId::DestroySpawned, kFirstGroupId);
-        links.AddLink(MessageId::DestroySpawned, kRiflemenId);
+        links.AddLink(MessageId::DestroySpawned, kFirstGroupId, delay);
+        links.AddLink(MessageId::DestroySpawned, kRiflemenId, delay);
     }
     if (bay == ConvoyBay::Sawmill)
     {
-        links.AddLink(MessageId::DestroySpawned, kSleepersId);
+        links.AddLink(MessageId::DestroySpawned, kSleepersId, delay);
     }
 }
 

@@ -18,6 +18,7 @@ void AddSleepers(EventLinkSet &links);
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Nobody comes any more.
 void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay);
-/// Whoever the column has left behind there: else he would count among those who may live at once.
-void AddEndOfDead(EventLinkSet &links, ConvoyBay bay);
+/// Whoever the column has left behind there vanishes: else he would count among those who may live at once. delay:
+/// seconds.
+void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 }

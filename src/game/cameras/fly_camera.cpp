@@ -253,6 +253,12 @@ void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation)
     SetViewOrientation(orientation, true);
 }
 
+void StopFlyCamera()
+{
+    gIsFlyCameraOn = false;
+    sIsLent = false;
+}
+
 void UpdateFlyCamera()
 {
     if (gIsFlyCameraOn && !sIsLent && IsAdversarialGame())

@@ -24,6 +24,9 @@ void RegisterFlyCameraCommands();
 /// Switches it on, in this place.
 void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation);
 
+/// At the end of a level, whoever has switched it on.
+void StopFlyCamera();
+
 /// Does nothing while the camera is off.
 void UpdateFlyCamera();
 

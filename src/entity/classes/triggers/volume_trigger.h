@@ -15,8 +15,9 @@ public:
     // found by gLogicHooks.mSelectVolumeEntity.
     static constexpr u32 kNamedEntity = 1 << 0; // mFilter
     static constexpr u32 kAnyPlayer = 1 << 1;
-    static constexpr u32 kNotPlayed = 1 << 9;      // characters and things that no player has
-    static constexpr u32 kOnEachMachine = 1 << 10; // each watches for characters itself, and fires the links there
+    static constexpr u32 kNotPlayed = 1 << 9;         // characters and things that no player has
+    static constexpr u32 kOnEachMachine = 1 << 10;    // each watches for characters itself, and fires the links there
+    static constexpr u32 kAllLivingPlayers = 1 << 11; // as long as one is elsewhere, nobody
 
     explicit VolumeTrigger(EntityId id) : VolumeTriggerBase(kClass, id) {}
 
