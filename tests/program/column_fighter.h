@@ -23,6 +23,7 @@
 #include "tests/program/fighter.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -215,7 +216,7 @@ private:
             {
                 mHasGoal = false;
             }
-            else if (mIsRiding && lorry.mSpeed == 0 && IsTask(board, ObjectiveState::Completed) &&
+            else if ((mIsRiding || IsOnBed(lorry)) && lorry.mSpeed == 0 && IsTask(board, ObjectiveState::Completed) &&
                      IsTask(kNext[number], ObjectiveState::Ready))
             {
                 mIsRiding = false;
@@ -223,6 +224,14 @@ private:
                     FindLocalCharacter(), BesideLorry(static_cast<ConvoyBay>(number + 1), FindLorry()), {});
             }
         }
+    }
+
+    /// After a checkpoint he may stand there. No way of the navigation leads down.
+    bool IsOnBed(const Vehicle &lorry) const
+    {
+        constexpr f32 kLength = 3.2f, kLeastHeight = 0.8f; // metres
+        const Vector3 way = GetPlace() - lorry.GetPosition();
+        return std::hypot(way.x, way.z) < kLength && -way.y > kLeastHeight;
     }
 
     /// The first that is left.
