@@ -116,7 +116,8 @@ Vector3 Rival::ChooseGoal() const
     return goal;
 }
 
-/// Who needs help comes first, then the first player, so that friends don't wait for each other. Null when he plays alone.
+/// Who needs help comes first, then the first player, so that friends don't wait for each other. Null when he plays
+/// alone.
 const ActorClient *Rival::FindFriend() const
 {
     const ActorClient &me = *FindLocalPlayerActor();

@@ -1,7 +1,8 @@
 #pragma once
 
 // Plays a match as a person does who isn't very good at it: he looks for the others, turns to whom he sees, needs a
-// moment, misses now and then, loads, and comes back when he has fallen. Where something is to be carried he goes for it.
+// moment, misses now and then, loads, and comes back when he has fallen. Where something is to be carried he goes for
+// it.
 //
 //     party[i].Do([](GameDriver &) { GetRival().Step(); });
 //

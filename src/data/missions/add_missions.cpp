@@ -33,9 +33,8 @@ struct Mission
 
 static constexpr char kCategory[] = "Level";
 
-static constexpr Mission kMissions[] = {
-    {"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"},
-    {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
+static constexpr Mission kMissions[] = {{"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"},
+                                        {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
 
 /// Where players fight each other, in all modes. Their files may also hold a mission.
 static constexpr Mission kMatchPlaces[] = {{"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"},

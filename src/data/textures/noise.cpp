@@ -40,10 +40,8 @@ static FourIntegers WrapFour(FourIntegers index, FourIntegers count)
     {
         return near;
     }
-    return FourIntegers{Wrap(index[0], count[0]),
-                        Wrap(index[1], count[1]),
-                        Wrap(index[2], count[2]),
-                        Wrap(index[3], count[3])};
+    return FourIntegers{
+        Wrap(index[0], count[0]), Wrap(index[1], count[1]), Wrap(index[2], count[2]), Wrap(index[3], count[3])};
 }
 
 /// Places between corners: four octaves side by side, on one axis.

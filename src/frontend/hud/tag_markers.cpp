@@ -157,7 +157,7 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
     switch (row)
     {
     case 0:
-        return PrintText(!character                     ? GetVehicleText(*target)
+        return PrintText(!character                    ? GetVehicleText(*target)
                          : IsEnemyOf(*looker, *target) ? "Tagging.Enemy"
                                                        : "Tagging.Friend");
     case 1:

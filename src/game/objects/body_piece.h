@@ -1,8 +1,8 @@
 #pragma once
 
 // A piece that has come off a character: a helmet, a part of its equipment. Only this machine has it, and only for a
-// while. Whoever breaks one off calls RequestSpawn (game/objects/deferred_spawns.h). A piece that bends, such as a strap,
-// has a ragdoll of its model's name.
+// while. Whoever breaks one off calls RequestSpawn (game/objects/deferred_spawns.h). A piece that bends, such as a
+// strap, has a ragdoll of its model's name.
 
 #include "game/objects/deferred_spawns.h"
 #include "game/objects/model_ragdoll.h"

@@ -47,7 +47,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("CTAT"), 20, true}, // items of tracks
     {ChunkCode("CTEV"), 24, true}, // events
     {ChunkCode("CTTR"), 16, true}, // tracks
-    {ChunkCode("SUBT"), 16}, // subtitles
+    {ChunkCode("SUBT"), 16},       // subtitles
     // World
     {ChunkCode("INST"), 16},       // world geometry
     {ChunkCode("PHEN"), 16},       // static collision

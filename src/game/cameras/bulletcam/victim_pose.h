@@ -1,7 +1,7 @@
 #pragma once
 
-// How those stand whom a bullet kills, for machines that show its way a moment later: there they stand in another way by
-// then. What their animation plays travels, as it takes less room than the pose itself.
+// How those stand whom a bullet kills, for machines that show its way a moment later: there they stand in another way
+// by then. What their animation plays travels, as it takes less room than the pose itself.
 
 #include "core/text/name_hash.h"
 

@@ -20,7 +20,7 @@ struct LocomotionTuning
 
     f32 mVaultHeight = 1;
     f32 mVaultBackProbe = 0.3f;
-    f32 mVaultDepth = 0.5f; // room behind the front of an obstacle
+    f32 mVaultDepth = 0.5f;                             // room behind the front of an obstacle
     f32 mLedgeDepth = 0.75f, mLedgeProbeOffset = 0.25f; // to his right, where the rifle is
     f32 mMantleDepth = 1, mMantleWidth = 1;
 

@@ -15,7 +15,7 @@ struct ControlOptions
     f32 mAimSensitivityX = 0.5f, mAimSensitivityY = 0.5f; // through the scope
     f32 mBulletCams = 0.75f;                              // how often: 0 never, 1 whenever a shot can be shown
     bool mKeepsZoom = false;
-    bool mAcceleratesMouse = true;  // fast movements turn further than slow ones of the same length
+    bool mAcceleratesMouse = true; // fast movements turn further than slow ones of the same length
     bool mSmoothsMouse = false;
     bool mVibrates = true; // the pad
     bool mReloads = true;  // an empty weapon is loaded by itself
