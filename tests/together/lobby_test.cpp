@@ -285,6 +285,7 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
+        EXPECT_FALSE(guest.Ask(ReadsHello)) << "that was in the last game";
         EXPECT_EQ(CountCharacters(host), players);
         EXPECT_EQ(CountCharacters(guest), players);
         if (game == 0)

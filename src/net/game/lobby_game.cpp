@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "game/characters/player_info.h"
+#include "gui/draw2d/chat_display.h"
 #include "net/game/network_game.h"
 #include "net/links/socket_links.h"
 #include "net/packets/driver.h"
@@ -215,9 +216,12 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
     }
 }
 
-void LobbyGame::OnLobbyStateChanged(LobbyState)
+void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
 {
-    if (!IsStartingGame(GetLobby().GetState()))
+    const LobbyState state = GetLobby().GetState();
+    // Who comes in may have heard of a countdown before he was in the lobby.
+    const bool comesIn = state == LobbyState::PreGame && (IsJoiningLobby(oldState) || IsMigrating(oldState));
+    if (!IsStartingGame(state) && !comesIn)
     {
         mIsForced = false;
         mMatchStart = 0;
@@ -246,6 +250,14 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     else if (type == LobbyMessage::BoardFile)
     {
         GetBoardExchange().HandleMessage(data, sender);
+    }
+    if (state == LobbyState::InGame || state == LobbyState::Terminating)
+    {
+        std::ranges::fill(mStoppers, 0);
+    }
+    if (state == LobbyState::ReturningToLobby || state == LobbyState::Terminating)
+    {
+        ForgetTexts();
     }
 }
 
@@ -294,6 +306,11 @@ static void AbortLaunch()
     gGameSettings.mIsCampaign = true;
     gGameSettings.mLocalPlayerCount = 1;
     StartGameSession();
+    ClearGameLines(); // who came into the lobby, and what else was told there
+    for (LobbyMember *member : lobby.GetMembers()->GetMembers())
+    {
+        member->mToldTeam = kNoLobbyTeam;
+    }
     GetLobby().SetGamePort(0);
     GetLobby().EndNetworkGame();
     GetLobby().FinishGame();
@@ -520,6 +537,16 @@ static void FollowHostsDifficulty()
     {
         const LobbySettingsBlock &settings = members->mBlock.mSettings;
         GameRuleOptions &options = gGameSettings.mOptions;
+/// In the middle of a match: by himself, or because the other team was too small.
+static void TellTeam(LobbyMember &member)
+{
+    if (member.mToldTeam != kNoLobbyTeam && member.mToldTeam != member.mTeam && member.mTeam != kNoLobbyTeam)
+    {
+        AddTeamLine(member);
+    }
+    member.mToldTeam = member.mTeam;
+}
+
         options.mDifficulty = settings.mDifficulty;
         options.mAiDifficulty = settings.mAiDifficulty;
         options.mWeaponDifficulty = settings.mWeaponDifficulty;
@@ -533,6 +560,7 @@ static void LeaveEmptyGame()
     const Lobby &lobby = GetLobby();
     if (sGame.mStage == GameStage::Playing && lobby.IsServer() && lobby.GetMembers()->GetCount() == 0 &&
         GetApplicationState() == ApplicationState::InLevel && GetRequestedApplicationState() == GetApplicationState() &&
+            IsTeamGameType(gGameSettings.mMode) ? TellTeam(member) : void();
         lobby.GetState() == LobbyState::InGame)
     {
         ReturnToFrontEnd();
@@ -634,6 +662,7 @@ void StopLobbyGames()
         sGame.mStage = GameStage::None;
     }
     ShutdownLobbyController();
+    ForgetTexts();
     gFlowHooks.mIsGameReady = nullptr;
     gFlowHooks.mGetSessionEnd = nullptr;
 }
