@@ -343,6 +343,25 @@ TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
     PlayTogether(1, 2);
 }
 
+TEST_F(LobbyPlay, OnePlayerStopsTheStartOnce)
+{
+    Program &host = Add(), &guest = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
+    host.Do(SayReady);
+    for (u32 time = 0; time < 2; ++time)
+    {
+        guest.Do(SayReady);
+        Wait(1.5f);
+        EXPECT_TRUE(guest.Ask([](GameDriver &) { return GetMatchCountdown() > 0; }));
+        guest.Do(SayReady); // not any more
+        Wait(1.5f);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetMatchCountdown() > 0; }), time == 1) << time;
+    }
+}
+
 // These take too long for every run.
 
 TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)

@@ -32,6 +32,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -61,6 +62,7 @@ public:
     void UpdateMatchCountdown();
     void SetMatchStart(f32 time);
     void TellMatchStart();
+    bool MayGoOn(const LobbyMemberList &members);
 
     GameStage mStage = GameStage::None;
     u32 mLaunchStart = 0; // milliseconds
@@ -68,6 +70,8 @@ public:
     bool mIsForced = false;
     bool mIsStartChanged = false;
     u32 mLastTold = 0;
+    u64 mStoppers[kLobbyCapacity] = {}; // users who have stopped a countdown
+    u32 mNextStopper = 0;
 };
 
 LobbyGame sGame;
@@ -109,11 +113,32 @@ static f32 GetLongestCountdown(const LobbyMemberList &members, bool isForced)
     return members.GetCount() == 1 ? 0 : kCountdown;
 }
 
+/// Each guest may stop the countdown once, whether he changes his mind or has just come into the lobby. Else a single
+/// one could keep all others from playing.
+bool LobbyGame::MayGoOn(const LobbyMemberList &members)
+{
+    bool mayGoOn = mMatchStart > 0;
+    for (const LobbyMember *member : members.GetMembers())
+    {
+        if (!mayGoOn || member->mIsReady)
+        {
+            continue;
+        }
+        mayGoOn = !member->mIsLocal && std::ranges::find(mStoppers, member->mUser) != std::end(mStoppers);
+        if (!mayGoOn && !member->mIsLocal)
+        {
+            mStoppers[mNextStopper++ % kLobbyCapacity] = member->mUser;
+        }
+    }
+    return mayGoOn;
+}
+
 void LobbyGame::UpdateMatchCountdown()
 {
     const Lobby &lobby = GetLobby();
     const f32 now = gFrameTimer.mGameClock;
-    if (!CanLaunchMatch() || (!lobby.IsServer() && !lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
+    if (!CanLaunchMatch() ||
+        (!lobby.IsServer() && !lobby.GetMembers()->AreAllMembersReady() && !mIsForced && !MayGoOn(*lobby.GetMembers())))
     {
         mIsForced = false;
         SetMatchStart(0);
@@ -137,7 +162,7 @@ f32 GetMatchCountdown()
 {
     // The clock begins anew with the game.
     const f32 left = sGame.mStage == GameStage::None ? sGame.mMatchStart - gFrameTimer.mGameClock : 0;
-    return sGame.mMatchStart == 0 ? -1 : left > 0 ? left : 0;
+    return sGame.mMatchStart == 0 ? -1 : std::clamp(left, 0.0f, kServersCountdown);
 }
 
 void ForceMatchStart()
@@ -226,6 +251,14 @@ void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
         mIsForced = false;
         mMatchStart = 0;
     }
+    if (state == LobbyState::InGame || state == LobbyState::Terminating)
+    {
+        std::ranges::fill(mStoppers, 0);
+    }
+    if (state == LobbyState::ReturningToLobby || state == LobbyState::Terminating)
+    {
+        ForgetTexts();
+    }
 }
 
 void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender)
@@ -250,14 +283,6 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     else if (type == LobbyMessage::BoardFile)
     {
         GetBoardExchange().HandleMessage(data, sender);
-    }
-    if (state == LobbyState::InGame || state == LobbyState::Terminating)
-    {
-        std::ranges::fill(mStoppers, 0);
-    }
-    if (state == LobbyState::ReturningToLobby || state == LobbyState::Terminating)
-    {
-        ForgetTexts();
     }
 }
 
