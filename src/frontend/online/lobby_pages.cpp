@@ -470,10 +470,6 @@ static void EnterLobby()
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
-    if (IsSteamRunning())
-    {
-        GetVoiceChat().SetMuteCheck(IsMutedPlayer);
-    }
 }
 
 static bool IsHost()

@@ -306,6 +306,11 @@ static void BeginLaunch()
     Lobby &lobby = GetLobby();
     sGame.mStage = GameStage::Launching;
     sGame.mLaunchStart = gFrameTimer.mMilliseconds;
+    ClearGameLines(); // who came into the lobby, and what else was told there
+    for (LobbyMember *member : lobby.GetMembers()->GetMembers())
+    {
+        member->mToldTeam = kNoLobbyTeam;
+    }
     if (!ApplyLobbyToGame())
     {
         lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
@@ -331,11 +336,6 @@ static void AbortLaunch()
     gGameSettings.mIsCampaign = true;
     gGameSettings.mLocalPlayerCount = 1;
     StartGameSession();
-    ClearGameLines(); // who came into the lobby, and what else was told there
-    for (LobbyMember *member : lobby.GetMembers()->GetMembers())
-    {
-        member->mToldTeam = kNoLobbyTeam;
-    }
     GetLobby().SetGamePort(0);
     GetLobby().EndNetworkGame();
     GetLobby().FinishGame();
@@ -537,6 +537,16 @@ static void ShareMember(LobbyMember &member, PlayerInfoRecord &record)
     }
 }
 
+/// In the middle of a match: by himself, or because the other team was too small.
+static void TellTeam(LobbyMember &member)
+{
+    if (member.mToldTeam != kNoLobbyTeam && member.mToldTeam != member.mTeam && member.mTeam != kNoLobbyTeam)
+    {
+        AddTeamLine(member);
+    }
+    member.mToldTeam = member.mTeam;
+}
+
 static void ShareMembers()
 {
     const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
@@ -550,6 +560,7 @@ static void ShareMembers()
             {
                 ShareMember(member, *record);
             }
+            IsTeamGameType(gGameSettings.mMode) ? TellTeam(member) : void();
         }
     }
 }
@@ -562,16 +573,6 @@ static void FollowHostsDifficulty()
     {
         const LobbySettingsBlock &settings = members->mBlock.mSettings;
         GameRuleOptions &options = gGameSettings.mOptions;
-/// In the middle of a match: by himself, or because the other team was too small.
-static void TellTeam(LobbyMember &member)
-{
-    if (member.mToldTeam != kNoLobbyTeam && member.mToldTeam != member.mTeam && member.mTeam != kNoLobbyTeam)
-    {
-        AddTeamLine(member);
-    }
-    member.mToldTeam = member.mTeam;
-}
-
         options.mDifficulty = settings.mDifficulty;
         options.mAiDifficulty = settings.mAiDifficulty;
         options.mWeaponDifficulty = settings.mWeaponDifficulty;
@@ -585,7 +586,6 @@ static void LeaveEmptyGame()
     const Lobby &lobby = GetLobby();
     if (sGame.mStage == GameStage::Playing && lobby.IsServer() && lobby.GetMembers()->GetCount() == 0 &&
         GetApplicationState() == ApplicationState::InLevel && GetRequestedApplicationState() == GetApplicationState() &&
-            IsTeamGameType(gGameSettings.mMode) ? TellTeam(member) : void();
         lobby.GetState() == LobbyState::InGame)
     {
         ReturnToFrontEnd();
@@ -602,14 +602,26 @@ static void MeetFellows()
     }
 }
 
-/// In a game of teams only the own one.
-static bool HearsVoice(u64 user)
+static const LobbyMember *FindMember(u64 user)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    const LobbyMember *own = members ? members->FindLocalMember() : nullptr;
-    const LobbyMember *other = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    return members ? members->FindLobbyMemberByUser(user) : nullptr;
+}
+
+/// Members of the lobby; in a game of teams only the own one.
+static bool HearsVoice(u64 user)
+{
+    const LobbyMember *own = GetLobby().FindLocalLobbyMember();
+    const LobbyMember *other = FindMember(user);
     const bool isForTeam = sGame.mStage == GameStage::Playing && IsTeamGameType(gGameSettings.mMode);
-    return !isForTeam || (own && other && own->mTeam == other->mTeam);
+    return own && other && (!isForTeam || own->mTeam == other->mTeam);
+}
+
+/// Others have a line to this machine as well, such as who is asked into the lobby.
+static bool IsVoiceMuted(u64 user)
+{
+    const LobbyMember *member = FindMember(user);
+    return !member || member->mIsMuted;
 }
 
 void UpdateLobbies()
@@ -638,6 +650,7 @@ bool InitLobbyController()
         LoadAutomatchTuning();
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
+        GetVoiceChat().SetMuteCheck(IsVoiceMuted);
     }
     return true;
 }
@@ -649,6 +662,7 @@ void ShutdownLobbyController()
         AbortLaunch();
     }
     GetLobby().ShutdownLobby(); // a game that runs ends by that
+    ForgetTexts();
     GetLobby().SetObserver(nullptr);
     if (IsSteamRunning())
     {
@@ -687,7 +701,6 @@ void StopLobbyGames()
         sGame.mStage = GameStage::None;
     }
     ShutdownLobbyController();
-    ForgetTexts();
     gFlowHooks.mIsGameReady = nullptr;
     gFlowHooks.mGetSessionEnd = nullptr;
 }
