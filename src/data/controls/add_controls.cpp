@@ -138,6 +138,8 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::Chat, Pressed('T')},
     {PlayerAction::TeamChat, Pressed('U')},
     {PlayerAction::Talk, Held('Y')},
+    {PlayerAction::VoteYes, Pressed(kKeyF1)},
+    {PlayerAction::VoteNo, Pressed(kKeyF1 + 1)},
     {PlayerAction::Respawn, Pressed(kKeySpace)},
 };
 

@@ -72,7 +72,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Weapon_Next_Wheel",
     "Zoom_In",
     "Zoom_Out",
-    "Action_58",
+    "Team_Chat",
     "Scope_Toggle",
     "ADS_Toggle",
     "Select_Grenade",
@@ -88,8 +88,8 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Select_Item_Kind_9",
     "Select_Item_Kind_10",
     "Talk",
-    "Action_74",
-    "Action_75",
+    "Vote_Yes",
+    "Vote_No",
 };
 
 namespace

@@ -60,6 +60,7 @@ enum class PlayerAction : u32
     NextWeaponWheel = 55,
     ZoomIn = 56,
     ZoomOut = 57,
+    TeamChat = 58,
     ToggleScope = 59,
     ToggleAim = 60,
     SelectGrenade = 61,
@@ -75,6 +76,7 @@ enum class PlayerAction : u32
     SelectTripMine = 71,
     SelectSatchel = 72,
     Talk = 73,
-    TeamChat = 74,
+    VoteYes = 74,
+    VoteNo = 75,
 };
 }
