@@ -251,7 +251,7 @@ static void UpdateZoneNotices()
         {
             constexpr const char *kTaken[] = {"Zone.RedTakes", "Zone.BlueTakes"};
             const i32 owner = zone.GetOwner();
-            if (owner != before && owner != kNoTeam)
+            if (owner != before && owner < i32(kMatchTeams))
             {
                 Tell(static_cast<u32>(owner), kNoEntity, kTaken, GetPlayerTeam(GetLocalPlayerEntityId()) == owner);
             }
