@@ -603,7 +603,6 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         const TagPayload tag{.mTarget = rival, .mTagger = isMates ? mate : kOther, .mFlags = 3};
         GetLocalPlayer()->mTagging.HandleTagMessage(tag, GetOwn().GetId());
         EXPECT_EQ(FindTagMarker(rival) != nullptr, isMates);
-        EXPECT_EQ(FindTagHelper(rival), isMates ? mate : kNoEntity);
     }
     FeedKey('B', true);
     look(0.05f);

@@ -52,6 +52,13 @@ void ResetShotScoreState()
     sDisplay = {};
 }
 
+/// Another player, who had marked him.
+static EntityId FindHelper(EntityId victim)
+{
+    const TagMarker *marker = FindTagMarker(victim);
+    return marker && marker->mIsRemote ? marker->mTagger : kNoEntity;
+}
+
 void ShowKill(const KillReport &report)
 {
     constexpr f32 kShownTime = 4;
@@ -78,7 +85,7 @@ void ShowKill(const KillReport &report)
     shot.mTimeLeft = kShownTime;
     if (report.mVictimPlayer != kNoEntity && sDisplay.mVictimCount < std::size(sDisplay.mVictims))
     {
-        sDisplay.mVictims[sDisplay.mVictimCount++] = {report.mVictimPlayer, FindTagHelper(report.mVictim)};
+        sDisplay.mVictims[sDisplay.mVictimCount++] = {report.mVictimPlayer, FindHelper(report.mVictim)};
     }
 }
 

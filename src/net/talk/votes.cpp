@@ -10,7 +10,6 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
-#include "game/moves/player/player_actions.h"
 #include "gui/draw2d/button_signs.h"
 #include "gui/draw2d/chat_display.h"
 #include "net/game/lobby_game.h"
@@ -20,6 +19,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
+#include "resources/blueprints/input_bindings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -333,7 +333,7 @@ static const char16_t *FindMenuText(const char *key)
 
 static u32 GetVoteKey(bool isYes)
 {
-    return GetActionKey(static_cast<u32>(isYes ? PlayerAction::VoteYes : PlayerAction::VoteNo));
+    return GetActionKey(isYes ? kVoteYesAction : kVoteNoAction);
 }
 
 /// "F1: yes, F2: no"

@@ -72,7 +72,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Weapon_Next_Wheel",
     "Zoom_In",
     "Zoom_Out",
-    "Team_Chat",
+    "Vote_Yes",
     "Scope_Toggle",
     "ADS_Toggle",
     "Select_Grenade",
@@ -88,7 +88,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Select_Item_Kind_9",
     "Select_Item_Kind_10",
     "Talk",
-    "Vote_Yes",
+    "Action_74",
     "Vote_No",
 };
 

@@ -60,7 +60,6 @@ enum class PlayerAction : u32
     NextWeaponWheel = 55,
     ZoomIn = 56,
     ZoomOut = 57,
-    TeamChat = 58,
     ToggleScope = 59,
     ToggleAim = 60,
     SelectGrenade = 61,
@@ -76,7 +75,6 @@ enum class PlayerAction : u32
     SelectTripMine = 71,
     SelectSatchel = 72,
     Talk = 73,
-    VoteYes = 74,
-    VoteNo = 75,
+    TeamChat = 74,
 };
 }

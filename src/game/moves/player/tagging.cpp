@@ -30,7 +30,6 @@ struct TaggingTuning
 {
     f32 mRevealTime = 1; // seconds, of what there is to say about somebody
     f32 mMarkerTime = 5;
-    f32 mHelpTime = 10; // after which a sign has helped nobody
     NameHash mShowSound = 0, mHideSound = 0;
 };
 }
@@ -65,13 +64,6 @@ static TagMarker *FindMarker(EntityId target)
 const TagMarker *FindTagMarker(EntityId target)
 {
     return FindMarker(target);
-}
-
-EntityId FindTagHelper(EntityId target)
-{
-    const TagMarker *marker = FindMarker(target);
-    const bool helps = marker && marker->mIsRemote && sTuning.mMarkerTime - marker->mTimeLeft <= sTuning.mHelpTime;
-    return helps ? marker->mTagger : kNoEntity;
 }
 
 /// Over his head, or its roof.
@@ -169,7 +161,6 @@ void TaggingObject::LoadTaggingTuning()
     const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kMatchTaggingTuning : kTaggingTuning);
     sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1),
                GetBlueprintFloat(data, kTagSignTime, 5),
-               GetBlueprintFloat(data, 0xC9F67C21, 10),
                NameHash(GetBlueprintInt(data, HashName(kTagShowSound), 0)),
                NameHash(GetBlueprintInt(data, HashName(kTagHideSound), 0))};
 }

@@ -46,8 +46,6 @@ inline constexpr f32 kTagFadeTime = 0.25f; // seconds, of appearing and hiding
 
 Span<const TagMarker> GetTagMarkers();
 const TagMarker *FindTagMarker(EntityId target);
-/// Another player, who has marked him lately. kNoEntity: nobody.
-EntityId FindTagHelper(EntityId target);
 /// Whom or what he may mark. In missions friends have his team; in matches all players have the same.
 bool IsEnemyOf(const ActorClient &player, const PhysicalObjectClient &target);
 /// Where his sign stands, with or without one.
