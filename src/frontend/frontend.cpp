@@ -116,12 +116,13 @@ static void ShowLevelFailure()
     }
 }
 
-static void TellOfDamagedFiles()
+/// What became of the player's files.
+static void TellOf(const char *text, bool hasHappened)
 {
     constexpr i32 kPriority = 2;
-    if (WasFileSetAside())
+    if (hasHappened)
     {
-        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kDamagedFiles)), true);
+        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(text)), true);
     }
 }
 
@@ -142,7 +143,7 @@ static void EnterFeMainMenu()
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
-    TellOfDamagedFiles();
+    TellOf(kDamagedFiles, WasFileSetAside());
 }
 
 static void SwitchFeSubState()
@@ -188,6 +189,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         FollowModeNumber();
         UpdateQuickMatch();
         FollowLobby();
+        TellOf(kUnsavedFiles, TakeSavingFailure());
         updateWorld();
         if (UpdateLobbyController())
         {
