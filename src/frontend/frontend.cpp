@@ -38,6 +38,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/gui.h"
 #include "net/game/lobby_game.h"
+#include "net/service/join_request.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/cloud_file.h"
 #include "platform/graphics/graphics.h"
@@ -116,12 +117,13 @@ static void ShowLevelFailure()
     }
 }
 
-static void TellOfDamagedFiles()
+/// What became of the player's files.
+static void TellOf(const char *text, bool hasHappened)
 {
     constexpr i32 kPriority = 2;
-    if (WasFileSetAside())
+    if (hasHappened)
     {
-        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kDamagedFiles)), true);
+        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(text)), true);
     }
 }
 
@@ -142,7 +144,7 @@ static void EnterFeMainMenu()
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
-    TellOfDamagedFiles();
+    TellOf(kDamagedFiles, WasFileSetAside());
 }
 
 static void SwitchFeSubState()
@@ -179,7 +181,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         break;
     case FeTitle:
         updateWorld();
-        if (sFrontEnd.mIsStartPressed)
+        if (sFrontEnd.mIsStartPressed || GetJoinRequest().mIsPending)
         {
             RequestFeSubState(FeMainMenu);
         }
@@ -188,6 +190,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         FollowModeNumber();
         UpdateQuickMatch();
         FollowLobby();
+        TellOf(kUnsavedFiles, TakeSavingFailure());
         updateWorld();
         if (UpdateLobbyController())
         {

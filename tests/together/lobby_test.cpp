@@ -1,5 +1,6 @@
 // People find each other in the menus, go into the fort together, and come back.
 
+#include "core/console/registry.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -285,6 +286,7 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
+        EXPECT_FALSE(guest.Ask(ReadsHello)) << "that was in the last game";
         EXPECT_EQ(CountCharacters(host), players);
         EXPECT_EQ(CountCharacters(guest), players);
         if (game == 0)
@@ -342,11 +344,74 @@ TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
     PlayTogether(1, 2);
 }
 
+TEST_F(LobbyPlay, OnePlayerStopsTheStartOnce)
+{
+    Program &host = Add(), &guest = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
+    host.Do(SayReady);
+    for (u32 time = 0; time < 2; ++time)
+    {
+        guest.Do(SayReady);
+        Wait(1.5f);
+        EXPECT_TRUE(guest.Ask([](GameDriver &) { return GetMatchCountdown() > 0; }));
+        guest.Do(SayReady); // not any more
+        Wait(1.5f);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetMatchCountdown() > 0; }), time == 1) << time;
+    }
+}
+
 // These take too long for every run.
 
 TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
 {
     PlayTogether(3, 3);
+}
+
+TEST_F(LobbyPlay, DISABLED_NewHostsGoOnWhereTheLastOneWas)
+{
+    Program &first = Add(), &guest = Add(), &third = Add();
+    first.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(third);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    first.Do([](GameDriver &game) { game.Run("Frontend.Lobby.AllowJoinInProgress 0"); });
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    Wait(2);
+    first.Do([](GameDriver &) { GetLobby().LeaveLobby(DisconnectReason::ClientQuit); });
+    Wait(2);
+    for (Program *program : {&guest, &third})
+    {
+        EXPECT_TRUE(program->Ask([](GameDriver &) { return GetMatchCountdown() > 0; })) << "both are ready";
+        EXPECT_TRUE(program->Ask(
+            [](GameDriver &)
+            {
+                const Var *choice = FindConsoleVariable(u"Frontend.Lobby.AllowJoinInProgress");
+                return !GetLobby().IsJoinInProgressAllowed() && !*choice->mStorage.mBool;
+            }));
+    }
+    ASSERT_LT(WaitFor({&guest, &third}, IsPlaying), 10);
+
+    // He has read his result before the host, who then goes on the way into the lobby.
+    Program &second = guest.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }) ? guest : third;
+    Program &last = &second == &guest ? third : guest;
+    second.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitFor({&second, &last}, [](GameDriver &) { return IsShowingResults(); }), 8);
+    last.Do([](GameDriver &game) { game.Run("Core.Quit"); });
+    ASSERT_LT(WaitFor({&last}, IsInLobby), 5);
+    second.Do([](GameDriver &) { QuitNetworkGame(); });
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLobby().GetPhase() != LobbyPhase::InGame; }), 8);
+    second.Kill();
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLobby().IsLobbyActive(); }), 5);
+    Wait(1);
+    EXPECT_EQ(last.Ask([](GameDriver &) { return GetLobby().GetMembers()->mBlock.mSettings.mLevel; }),
+              HashName("Column_LVL02"));
 }
 
 TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)
