@@ -307,10 +307,6 @@ static void BeginLaunch()
     sGame.mStage = GameStage::Launching;
     sGame.mLaunchStart = gFrameTimer.mMilliseconds;
     ClearGameLines(); // who came into the lobby, and what else was told there
-    for (LobbyMember *member : lobby.GetMembers()->GetMembers())
-    {
-        member->mToldTeam = kNoLobbyTeam;
-    }
     if (!ApplyLobbyToGame())
     {
         lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
@@ -537,16 +533,6 @@ static void ShareMember(LobbyMember &member, PlayerInfoRecord &record)
     }
 }
 
-/// In the middle of a match: by himself, or because the other team was too small.
-static void TellTeam(LobbyMember &member)
-{
-    if (member.mToldTeam != kNoLobbyTeam && member.mToldTeam != member.mTeam && member.mTeam != kNoLobbyTeam)
-    {
-        AddTeamLine(member);
-    }
-    member.mToldTeam = member.mTeam;
-}
-
 static void ShareMembers()
 {
     const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
@@ -560,7 +546,6 @@ static void ShareMembers()
             {
                 ShareMember(member, *record);
             }
-            IsTeamGameType(gGameSettings.mMode) ? TellTeam(member) : void();
         }
     }
 }

@@ -390,15 +390,14 @@ static void RegisterKeptTexts()
     RegisterCommand(u"Network.Chat.ClearNewTextAvailable", ClearNewText);
 }
 
-/// further: what else the text names.
-static void AddLineAbout(const char *key, const LobbyMember &member, const char16_t *further = u"")
+static void AddLineAbout(const char *key, const LobbyMember &member)
 {
     const char16_t *format = FindText(HashName(Names::kMenuTexts), HashName(key));
     char16_t name[kMostPlayerName + 1], line[kMostChatLine + 1];
     CopyForeignText(name, member.mName);
     if (format && name[0] != 0)
     {
-        FormatWideString(line, std::size(line), format, name, further);
+        FormatWideString(line, std::size(line), format, name);
         AddSystemLine(line);
     }
 }
@@ -411,14 +410,6 @@ void AddJoinedLine(const LobbyMember &member)
 void AddLeftLine(const LobbyMember &member)
 {
     AddLineAbout("Chat.Left", member);
-}
-
-void AddTeamLine(const LobbyMember &member)
-{
-    char key[16];
-    FormatString(key, sizeof key, "Team.%u", member.mTeam + 1u);
-    const char16_t *team = FindText(HashName(Names::kMenuTexts), HashName(key));
-    AddLineAbout("Chat.ChangesTeam", member, team ? team : u"");
 }
 
 static bool ConsumeMessage(bool showHelp)

@@ -47,6 +47,4 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender);
 // Lines of the game's own.
 void AddJoinedLine(const LobbyMember &member);
 void AddLeftLine(const LobbyMember &member);
-/// He is in another one now.
-void AddTeamLine(const LobbyMember &member);
 }
