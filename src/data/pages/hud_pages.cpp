@@ -434,8 +434,8 @@ static void AddCheckpointNote(GUIObject &parent)
     Group &group = AddGroup(parent, "Checkpoint");
     ShowWhenAnswered(group, "Profile.CMD.IsSaving", nullptr, "1");
     AddGround(group, MakePlace(kRight - 340, kY - 8, 680, kHeight + 16));
-    AddSign(group, MakePlace(kRight - 324, kY, 300, kHeight), nullptr, 0.62f, Look::kWhite, kTextRight)
-        .SetTextKey(HashName(Names::kMenuTexts), HashName("Checkpoint.Saved"));
+    const Rect place = MakePlace(kRight - 324, kY, 300, kHeight);
+    AddSign(group, place, "Profile.CMD.SavingNote", 0.62f, Look::kWhite, kTextRight);
     Animate(AddCentred(group, {kRight - 8, kY + kHeight / 2}, {14, 14}, Look::kDiamondTexture, Look::kAccent),
             Look::kPulse);
 }
@@ -614,6 +614,7 @@ static void AddKiller(GUIObject &parent)
         .mTextFlags &= ~u32(kTextWrap);
     AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
     AddSign(group, MakeCentredPlace(348, 300, 26), "DV2.HUD.RenderShotScoreForKiller", 0.56f, kEmber, kTextCentre);
+    AddSign(group, MakeCentredPlace(224, 600, 26), "DV2.HUD.RenderTagAssistForDeath", 0.56f, kSoft, kTextCentre);
 }
 
 /// What flags and tags do, and how many he has.

@@ -305,7 +305,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Vote.StartGame", {u"Start the game?", u"Lancer la partie ?", u"Iniziare la partita?", u"Das Spiel beginnen?", u"¿Empezar la partida?"}},
     {"Vote.EndGame", {u"End the game?", u"Arrêter la partie ?", u"Finire la partita?", u"Das Spiel beenden?", u"¿Terminar la partida?"}},
     {"Vote.Kick", {u"Put %s out?", u"Exclure %s ?", u"Escludere %s?", u"%s hinauswerfen?", u"¿Echar a %s?"}},
-    {"Vote.Keys", {u"F1: yes, F2: no", u"F1 : oui, F2 : non", u"F1: sì, F2: no", u"F1: ja, F2: nein", u"F1: sí, F2: no"}},
+    {"Vote.Keys", {u"%s: yes, %s: no", u"%s : oui, %s : non", u"%s: sì, %s: no", u"%s: ja, %s: nein", u"%s: sí, %s: no"}},
     {"Vote.Wait", {u"Waiting for the others", u"En attente des autres", u"In attesa degli altri", u"Die anderen überlegen noch", u"Esperando a los demás"}},
     {"Vote.Passed", {u"Most of you want it.", u"La majorité est pour.", u"La maggioranza è a favore.", u"Die meisten sind dafür.", u"La mayoría está a favor."}},
     {"Vote.Failed", {u"Too few of you want it.", u"Pas assez de voix pour.", u"Troppo pochi a favore.", u"Zu wenige sind dafür.", u"Muy pocos están a favor."}},
@@ -699,10 +699,14 @@ static constexpr TextRow kMenuTexts[] = {
     {"Shot.Head", {u"Shot in the head", u"Tir à la tête", u"Colpo alla testa", u"Kopfschuss", u"Tiro a la cabeza"}},
     {"Shot.Explosion", {u"Blown up", u"Soufflé par l'explosion", u"Fatto saltare", u"Gesprengt", u"Volado"}},
     {"Shot.Several", {u"%u with one shot", u"%u d'un seul tir", u"%u con un colpo", u"%u mit einem Schuss", u"%u de un tiro"}},
+    {"Shot.SeveralHead", {u"%u shot in the head at once", u"%u touchés à la tête d'un seul tir", u"%u colpiti alla testa con un colpo", u"%u Kopfschüsse auf einmal", u"%u tiros a la cabeza de una vez"}},
+    {"Shot.SeveralExplosion", {u"%u blown up", u"%u soufflés par l'explosion", u"%u fatti saltare", u"%u gesprengt", u"%u volados"}},
     {"Taken.Item", {u"+%u  %s"}},
     {"Taken.Rounds", {u"+%u rounds  %s", u"+%u cartouches  %s", u"+%u colpi  %s", u"+%u Patronen  %s", u"+%u balas  %s"}},
     {"Tagging.Mark", {u"\uE83B  Mark", u"\uE83B  Marquer", u"\uE83B  Segna", u"\uE83B  Markieren", u"\uE83B  Marcar"}},
     {"Tagging.Unmark", {u"\uE83B  Unmark", u"\uE83B  Effacer la marque", u"\uE83B  Togli il segno", u"\uE83B  Markierung löschen", u"\uE83B  Quitar la marca"}},
+    {"Tagging.MarkedBy", {u"%s had marked you", u"%s vous avait marqué", u"%s ti aveva segnato", u"%s hatte dich markiert", u"%s te había marcado"}},
+    {"Tagging.Assist", {u"Assist: %s has killed whom you had marked.", u"Aide : %s a tué celui que vous aviez marqué.", u"Assist: %s ha ucciso chi avevi segnato.", u"Vorlage: %s hat den getötet, den du markiert hast.", u"Asistencia: %s ha matado a quien habías marcado."}},
     {"Tagging.Enemy", {u"Enemy", u"Ennemi", u"Nemico", u"Feind", u"Enemigo"}},
     {"Tagging.Friend", {u"Friend", u"Ami", u"Amico", u"Freund", u"Amigo"}},
     {"Tagging.Tank", {u"Tank", u"Char", u"Carro armato", u"Panzer", u"Tanque"}},
@@ -818,6 +822,16 @@ static constexpr TextRow kMenuTexts[] = {
                      u"stand, beginnt von vorn.",
                      u"Algunos de tus archivos guardados estaban dañados. Se han apartado, y su contenido empieza de "
                      u"nuevo."}},
+    {kUnsavedFiles, {u"Your progress and your options can’t be saved: the disk is full, or your folder can’t be "
+                     u"written to. They are lost when you quit.",
+                     u"Votre progression et vos options ne peuvent pas être sauvegardées : le disque est plein ou "
+                     u"votre dossier est protégé. Elles seront perdues quand vous quitterez.",
+                     u"I tuoi progressi e le tue opzioni non possono essere salvati: il disco è pieno o la tua cartella "
+                     u"è protetta. Andranno persi all’uscita.",
+                     u"Dein Fortschritt und deine Optionen können nicht gespeichert werden: Der Datenträger ist voll, "
+                     u"oder dein Ordner ist schreibgeschützt. Sie gehen verloren, wenn du das Spiel beendest.",
+                     u"Tu progreso y tus opciones no se pueden guardar: el disco está lleno o tu carpeta está "
+                     u"protegida. Se perderán al salir."}},
     {Names::kBenchmarkResult, {u"Frames per second: %.1f on average, %.1f at least.",
                                u"Images par seconde\u202F: %.1f en moyenne, %.1f au minimum.",
                                u"Fotogrammi al secondo: %.1f in media, %.1f come minimo.",
@@ -834,6 +848,8 @@ static constexpr TextRow kMenuTexts[] = {
                         SMALL u"Ziel erreicht", SMALL u"Objetivo cumplido"}},
     {"Checkpoint.Saved", {u"Checkpoint saved", u"Point de contrôle enregistré", u"Checkpoint salvato",
                           u"Kontrollpunkt gespeichert", u"Punto de control guardado"}},
+    {"Checkpoint.Unsaved", {u"Saving has failed", u"Échec de la sauvegarde", u"Salvataggio non riuscito",
+                            u"Speichern fehlgeschlagen", u"No se ha podido guardar"}},
     {"Heart.Unit", {u"/min"}},
     {"Map.Road", {u"Road", u"Route", u"Strada", u"Straße", u"Camino"}},
     {"Map.Bridge", {u"Bridge", u"Pont", u"Ponte", u"Brücke", u"Puente"}},
