@@ -121,17 +121,26 @@ Journey GetJourney(GameDriver &)
     return journey;
 }
 
-/// On the last lorry, as long as they drive: who stands before one holds them all up.
-void TakeFriendsAlong()
+/// On the last lorry that is left, as long as they drive: who stands before one holds them all up. No way of the
+/// navigation leads down from it, so they are set down where it stops.
+void TakeFriendsAlong(bool areRiding)
 {
+    u32 last = kConvoyLorries - 1;
+    while (last > 0 && FindVehicle(kFirstConvoyLorryId + last)->IsDestroyed())
+    {
+        --last;
+    }
+    const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + last);
+    const Vector3 stop = lorry.GetPosition();
+    const Vector3 bed = stop - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
+    const Vector3 beside = FindPlaceByRoad(stop.z, stop.x > FindRoadMiddle(stop.z) ? 2.4f : -2.4f);
     for (const Actor *actor : GetActors())
     {
-        const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1);
-        const Vector3 bed = lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
-        if (actor->mPlayer != kNoEntity && actor->GetId() != FindLocalCharacter() &&
-            Length3(actor->GetPosition() - bed) > 3)
+        const bool isFriend = actor->mPlayer != kNoEntity && actor->GetId() != FindLocalCharacter();
+        const bool isOnIt = Length3(actor->GetPosition() - bed) < 3 && stop.y - actor->GetPosition().y > 0.8f;
+        if (isFriend && isOnIt != areRiding)
         {
-            gLogicHooks.mPlaceObject(actor->GetId(), bed, lorry.GetOrientation());
+            gLogicHooks.mPlaceObject(actor->GetId(), areRiding ? bed : beside, lorry.GetOrientation());
         }
     }
 }
@@ -170,9 +179,10 @@ void LeadColumn(GameDriver &game, u32 seed)
     {
         game.Frame(Fighter::kFrame);
     }
-    else if (sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1)
+    else
     {
-        TakeFriendsAlong(); // the last lorry comes later than his own
+        // The last lorry comes later than his own.
+        TakeFriendsAlong(sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1);
     }
 }
 
