@@ -6,27 +6,19 @@
 #include "resources/stores/resource_chunks.h"
 #include "tests/resources/reader_fixtures.h"
 #include "tests/support/game_driver.h"
+#include "tests/support/last_words.h"
 
 #include <gtest/gtest-death-test.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <csignal>
 #include <cstdio>
-#include <cstring>
 #include <random>
 #include <set>
 #include <string>
 #include <unistd.h>
 #include <utility>
 #include <vector>
-
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-#include <sanitizer/common_interface_defs.h>
-#define KOVRA_SANITIZED 1
-#else
-#define KOVRA_SANITIZED 0
-#endif
 
 static constexpr size_t kHugeAllocation = 32 * 1024 * 1024;
 static size_t sLargestAllocation = 0;
@@ -178,15 +170,10 @@ protected:
         mFixture = GetParam().mGet();
         mFile = StartAndWrite(mFixture);
         ASSERT_FALSE(HasFailure());
-        SayWhereItEnds();
     }
 
     void TearDown() override
     {
-        alarm(0);
-        std::signal(SIGALRM, SIG_DFL);
-        std::signal(SIGSEGV, SIG_DFL);
-        std::signal(SIGABRT, SIG_DFL);
         SetChunkFaultObserver(nullptr);
         ClearPlayerInfoRecords();
     }
@@ -194,9 +181,8 @@ protected:
     /// `what` is printed when the load crashes or never ends.
     void Load(const Bytes &file, const std::string &what)
     {
-        std::snprintf(sCase, sizeof(sCase), "\n%s: %s\n", GetParam().mName, what.c_str());
+        mLastWords.Set(GetParam().mName + (": " + what));
         sLargestAllocation = 0;
-        alarm(20);
         MemoryStream stream(file.data(), static_cast<u32>(file.size()));
         if (!mFixture.mIsSavedState)
         {
@@ -208,8 +194,7 @@ protected:
             {
             }
         }
-        alarm(0);
-        EXPECT_LT(sLargestAllocation, kHugeAllocation) << sCase;
+        EXPECT_LT(sLargestAllocation, kHugeAllocation) << GetParam().mName << ": " << what;
         if (mFixture.mClear)
         {
             mFixture.mClear();
@@ -220,34 +205,8 @@ protected:
     Bytes mFile;
 
 private:
-    static void PrintCase()
-    {
-        const ssize_t written = write(STDERR_FILENO, sCase, std::strlen(sCase));
-        (void)written;
-    }
-
-    static void PrintCaseAndEnd(int signal)
-    {
-        PrintCase();
-        std::signal(signal, SIG_DFL);
-        std::raise(signal);
-    }
-
-    static void SayWhereItEnds()
-    {
-        std::signal(SIGALRM, PrintCaseAndEnd);
-#if KOVRA_SANITIZED
-        __sanitizer_set_death_callback(PrintCase);
-#else
-        std::signal(SIGSEGV, PrintCaseAndEnd);
-        std::signal(SIGABRT, PrintCaseAndEnd);
-#endif
-    }
-
-    static char sCase[256];
+    const LastWords mLastWords;
 };
-
-char DamagedFiles::sCase[256];
 }
 
 /// Without this the other two would be happy with a reader that refuses everything.

@@ -12,8 +12,11 @@ class TestFolder
 public:
     TestFolder() : mBefore(std::filesystem::current_path())
     {
-        char name[] = "/tmp/kovra_test_XXXXXX";
-        mPath = mkdtemp(name);
+        mPath = std::filesystem::temp_directory_path() / "kovra_test_XXXXXX"; // TMPDIR=
+        if (!mkdtemp(mPath.data()))
+        {
+            std::abort();
+        }
         std::filesystem::current_path(mPath);
     }
     ~TestFolder()

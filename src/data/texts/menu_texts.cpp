@@ -903,6 +903,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Chat.ForTeam", {u"Only your team reads it.", u"Seule votre équipe le lit.", u"Lo legge solo la tua squadra.", u"Nur dein Team liest es.", u"Solo lo lee tu equipo."}},
     {"Chat.Team", {u"(Team)", u"(Équipe)", u"(Squadra)", u"(Team)", u"(Equipo)"}},
     {"Chat.Joined", {u"%s has come.", u"%s est arrivé.", u"%s è arrivato.", u"%s ist gekommen.", u"%s ha llegado."}},
+    {"Chat.ChangesTeam", {u"%s changes sides: %s", u"%s change de camp : %s", u"%s cambia squadra: %s", u"%s wechselt die Seite: %s", u"%s cambia de bando: %s"}},
     {"Chat.Left", {u"%s has left.", u"%s est parti.", u"%s se n’è andato.", u"%s ist gegangen.", u"%s se ha ido."}},
     {"Match.Won", {u"Victory", u"Victoire", u"Vittoria", u"Sieg", u"Victoria"}},
     {"Match.Lost", {u"Defeat", u"Défaite", u"Sconfitta", u"Niederlage", u"Derrota"}},

@@ -55,6 +55,12 @@ void ClearMessageLog()
     sGameLines.Clear();
 }
 
+void ClearGameLines()
+{
+    sGameLines.Clear();
+    ShowChatBox(false);
+}
+
 template <u32 kCapacity>
 static void AddLine(RecentRing<MessageLine, kCapacity> &lines, const MessageLine &line)
 {

@@ -1,0 +1,36 @@
+#pragma once
+
+// Levels that trials are played in.
+
+#include "flow/app_state.h"
+#include "play/game_rules.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "resources/data_names.h"
+
+#include <string>
+
+namespace Kovra
+{
+struct Place
+{
+    const char *mLevel;
+    GameMode mMode; // with others
+};
+inline constexpr Place kPlaces[] = {{Names::kFortLevel, GameMode::CoopCampaign},
+                                    {"Sluice/Sluice_LVL01", GameMode::KeepTheFlag},
+                                    {"Column/Column_LVL02", GameMode::CoopCampaign}};
+
+/// From the menus into a game with others, for two.
+inline void EnterLevel(const Place &place, bool isHost)
+{
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mMode = place.mMode;
+    ApplyGameModeFlags();
+    gGameSettings.mIsNetworked = true;
+    gGameSettings.mIsHosting = isHost;
+    gGameSettings.mMaximumPlayerCount = 2;
+    SelectLevel(("Envs/" + std::string(place.mLevel) + ".pc").c_str());
+    RequestApplicationState(ApplicationState::InLevel);
+}
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+// Trials that go on for as long as they are told to, SECONDS=600, each time with other damage:
+//
+//     Trial trial;
+//     while (trial.GoOn())
+//     {
+//         Bytes file = whole;
+//         Damage(file, trial.mRandom);
+//         trial.Say("profile");
+//         Load(file);
+//     }
+//
+// What crashes or hangs says which seed it was: with SEED= the trial begins there.
+
+#include "core/maths/random.h"
+#include "tests/support/last_words.h"
+
+#include <chrono>
+#include <cstdlib>
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+using Bytes = std::vector<u8>;
+
+/// A number by which the trial is told what to do.
+inline u32 GetWish(const char *name, u32 otherwise)
+{
+    const char *value = std::getenv(name);
+    return value ? static_cast<u32>(std::strtoul(value, nullptr, 10)) : otherwise;
+}
+
+inline u32 Choose(RandomState &random, u32 count)
+{
+    return static_cast<u32>(RandomIntInRange(random, 0, static_cast<i32>(count) - 1));
+}
+
+class Trial
+{
+public:
+    /// For so long, unless it is told otherwise.
+    explicit Trial(u32 seconds = 5) : mEnd(Clock::now() + std::chrono::seconds(GetWish("SECONDS", seconds))) {}
+    ~Trial() { std::printf("%u times\n", mSeed - mFirstSeed); }
+
+    bool HasTime() const { return Clock::now() < mEnd && !testing::Test::HasFatalFailure(); }
+
+    /// False when the time is over. Otherwise chance begins anew.
+    bool GoOn()
+    {
+        if (!HasTime())
+        {
+            return false;
+        }
+        mRandom = {++mSeed * 0x9E3779B9, 77};
+        StepRandom(mRandom); // neighbours begin alike
+        StepRandom(mRandom);
+        return true;
+    }
+
+    /// What is tried now, for the last words. It may take so many seconds.
+    void Say(const std::string &what, u32 seconds = 60) const
+    {
+        mLastWords.Set(what + ", SEED=" + std::to_string(mSeed - 1), seconds);
+    }
+
+    RandomState mRandom;
+    const LastWords mLastWords;
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    const Clock::time_point mEnd;
+    const u32 mFirstSeed = GetWish("SEED", 1);
+    u32 mSeed = mFirstSeed;
+};
+
+/// Changes a few of the bytes behind `first`: by chance, and so that lengths, counts, offsets, ids and numbers become
+/// what nobody expects. Also cuts and repeats parts.
+void Damage(Bytes &bytes, RandomState &random, u32 first = 0);
+}

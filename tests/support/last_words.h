@@ -1,0 +1,78 @@
+#pragma once
+
+// What a crash, or work that never ends, prints before it ends the program: which case it was.
+//
+//     const LastWords lastWords;
+//     lastWords.Set("seed 7");
+
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <unistd.h>
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#include <sanitizer/common_interface_defs.h>
+#define KOVRA_SANITIZED 1
+#else
+#define KOVRA_SANITIZED 0
+#endif
+
+namespace Kovra
+{
+class LastWords
+{
+public:
+    LastWords()
+    {
+        std::signal(SIGALRM, PrintAndEnd);
+#if KOVRA_SANITIZED
+        __sanitizer_set_death_callback(Print);
+#else
+        std::signal(SIGSEGV, PrintAndEnd);
+        std::signal(SIGABRT, PrintAndEnd);
+#endif
+    }
+    ~LastWords()
+    {
+        Forget();
+        std::signal(SIGALRM, SIG_DFL);
+        std::signal(SIGSEGV, SIG_DFL);
+        std::signal(SIGABRT, SIG_DFL);
+    }
+    LastWords(const LastWords &) = delete;
+    LastWords &operator=(const LastWords &) = delete;
+
+    /// From now on. It may take so many seconds.
+    void Set(const std::string &text, u32 seconds = 20) const
+    {
+        std::snprintf(sText, sizeof(sText), "\n%s\n", text.c_str());
+        alarm(seconds);
+    }
+    void Forget() const
+    {
+        alarm(0);
+        *sText = '\0';
+    }
+    static const char *Get()
+    {
+        return sText;
+    }
+
+private:
+    static void Print()
+    {
+        const ssize_t written = write(STDERR_FILENO, sText, std::strlen(sText));
+        (void)written;
+    }
+
+    static void PrintAndEnd(int signal)
+    {
+        Print();
+        std::signal(signal, SIG_DFL);
+        std::raise(signal);
+    }
+
+    static inline char sText[256];
+};
+}
