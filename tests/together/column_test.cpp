@@ -198,7 +198,8 @@ u32 GetNumber(const char *name, u32 otherwise)
 TEST_F(Together, DISABLED_Column)
 {
     const u32 seed = GetNumber("SEED", 1), players = GetNumber("PLAYERS", 2);
-    mParty = std::make_unique<Party>(players, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
+    mParty = std::make_unique<Party>(
+        players, kUsualLine, GameOptions{.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
     mParty->SetRules(
         []
         {
@@ -206,6 +207,10 @@ TEST_F(Together, DISABLED_Column)
             SetDifficultyPreset(gGameSettings.mOptions, HashName(difficulty ? difficulty : "medium"));
         });
     ASSERT_TRUE(mParty->Begin(kColumn));
+    for (u32 i = 0; i < players; ++i)
+    {
+        Get(i).Do([](GameDriver &game) { game.Run("Render.Enable.Instances 0"); }); // nobody sees the woods
+    }
     f32 reported = 0;
     for (f32 time = 0; time < f32(GetNumber("LIMIT", 1800)); time += Fighter::kFrame)
     {
