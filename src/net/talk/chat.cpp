@@ -312,7 +312,7 @@ void UpdateChat()
     }
     const EntityId player = GetLocalPlayerEntityId();
     const i32 team = GetPlayerTeam(player); // in a game he may have changed it
-    gFeedViewer = {player, team != kNoTeam ? team : GetOwnTeam(), IsTeamGameType(gGameSettings.mMode)};
+    SetFeedViewer({player, team != kNoTeam ? team : GetOwnTeam(), IsTeamGameType(gGameSettings.mMode)});
 }
 
 void StopChat()
