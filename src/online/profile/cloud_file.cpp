@@ -26,6 +26,15 @@ static constexpr u32 kLargestFile = 16 * 1024 * 1024;
 
 static bool sWasSetAside;
 
+/// The player is told once: he knows then, until he starts the program again.
+enum class SavingFailure : u8
+{
+    None,
+    New,
+    Told,
+};
+static SavingFailure sFailure;
+
 static bool WriteUserFile(const char *name, Span<const u8> data, bool isShared = false)
 {
     char path[kLongestPath];
@@ -128,6 +137,13 @@ bool WasFileSetAside()
     return std::exchange(sWasSetAside, false);
 }
 
+bool TakeSavingFailure()
+{
+    const bool isNew = sFailure == SavingFailure::New;
+    sFailure = isNew ? SavingFailure::Told : sFailure;
+    return isNew;
+}
+
 // The thread
 
 namespace
@@ -169,6 +185,7 @@ static void RunJob(void *object, u64)
 void StartSavingThread()
 {
     sWasSetAside = false;
+    sFailure = SavingFailure::None;
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
 
@@ -224,6 +241,7 @@ void ReportSavedFiles()
     while (done)
     {
         SaveJob *next = done->mNextDone;
+        sFailure = done->mIsSaved || sFailure != SavingFailure::None ? sFailure : SavingFailure::New;
         if (done->mOnSaved)
         {
             done->mOnSaved(done->mIsSaved);

@@ -39,6 +39,10 @@ bool WasFileSetAside();
 /// Key of the text that tells the player.
 inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
 
+/// True once, after the first file that couldn't be written. Main thread.
+bool TakeSavingFailure();
+inline constexpr char kUnsavedFiles[] = "Notice.UnsavedFiles";
+
 // Saving beside the game: a thread of its own writes one file after the other. Main thread.
 
 void StartSavingThread();
