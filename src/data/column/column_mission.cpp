@@ -46,7 +46,7 @@ constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGathere
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
 constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m, past those who are left
-constexpr f32 kTankTime = 80;              // in which the players can be at the ruins: else the tank comes without them
+constexpr f32 kTankTime = 120;             // in which the players can be at the ruins: else the tank comes without them
 constexpr i32 kFewestLorries = 2;          // that must arrive
 }
 
