@@ -186,6 +186,20 @@ void LeadColumn(GameDriver &game, u32 seed)
     }
 }
 
+/// As if all that comes before had been done.
+void SkipToQuarry(GameDriver &)
+{
+    for (const EntityId done : {EntityId(RaiseBarObjective),
+                                EntityId(FindFuelObjective),
+                                EntityId(CarryFuelObjective),
+                                FirstBoardObjective + EntityId(ConvoyBay::Ford),
+                                FirstBoardObjective + EntityId(ConvoyBay::Sawmill)})
+    {
+        GetObjectives().FindClassInstance(done)->mContent.mState = ObjectiveState::Completed;
+    }
+    BringLorries(ConvoyBay::Quarry, 20);
+}
+
 u32 GetNumber(const char *name, u32 otherwise)
 {
     const char *value = std::getenv(name);
@@ -193,7 +207,7 @@ u32 GetNumber(const char *name, u32 otherwise)
 }
 }
 
-/// By hand: PLAYERS, SEED, DIFFICULTY. One does what there is to do, his friends go
+/// By hand: PLAYERS, SEED, DIFFICULTY; QUARRY=1 begins there. One does what there is to do, his friends go
 /// along and fight, from the first lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
@@ -210,6 +224,13 @@ TEST_F(Together, DISABLED_Column)
     for (u32 i = 0; i < players; ++i)
     {
         Get(i).Do([](GameDriver &game) { game.Run("Render.Enable.Instances 0"); }); // nobody sees the woods
+    }
+    if (std::getenv("QUARRY"))
+    {
+        ASSERT_TRUE(mParty->WaitUntil(
+            [this]
+            { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }); }));
+        Host().Do(SkipToQuarry);
     }
     f32 reported = 0;
     for (f32 time = 0; time < f32(GetNumber("LIMIT", 1800)); time += Fighter::kFrame)
