@@ -117,6 +117,7 @@ void SayWhatIsAllowed(RandomState random)
                                       PlayerReady,
                                       AppearanceAndLoadout,
                                       HudEventFirst,
+                                      HudEventSecond,
                                       kPlayerResults,
                                       PauseRequestOff};
     const auto draw = [&](u32 count) { return (StepRandom(random) >> 8) % count; };
