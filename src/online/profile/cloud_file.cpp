@@ -118,14 +118,26 @@ bool HasCloudFile(const char *name)
     return BuildUserPath(name, path, sizeof path) && PathExists(path);
 }
 
+/// Of the first that is free. The last one is used again and again.
+static bool BuildAsidePath(const char *name, char (&path)[kLongestPath])
+{
+    for (char number = '1'; number <= '9'; ++number)
+    {
+        char newName[128];
+        std::snprintf(newName, sizeof newName, "%s.damaged%.1s", name, number == '1' ? "" : &number);
+        if (!BuildUserPath(newName, path, sizeof path) || !PathExists(path))
+        {
+            break;
+        }
+    }
+    return *path != '\0';
+}
+
 void SetCloudFileAside(const char *name)
 {
     char path[kLongestPath];
-    char newName[128];
     char aside[kLongestPath];
-    std::snprintf(newName, sizeof newName, "%s.damaged", name);
-    if (BuildUserPath(name, path, sizeof path) && BuildUserPath(newName, aside, sizeof aside) &&
-        RenameFile(path, aside))
+    if (BuildUserPath(name, path, sizeof path) && BuildAsidePath(name, aside) && RenameFile(path, aside))
     {
         sWasSetAside = true;
         ConsolePrint(u"%s is damaged, or somebody else's. It is kept as %s", name, aside);

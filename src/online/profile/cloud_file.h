@@ -31,8 +31,8 @@ void WriteOwner(Stream &stream);
 
 bool HasCloudFile(const char *name);
 
-/// For one that can't be used, or is another player's: it stays as "NAME.damaged", where nothing overwrites it. Main
-/// thread.
+/// For one that can't be used, or is another player's: it stays as "NAME.damaged", a later one as "NAME.damaged2"
+/// and so on. Main thread.
 void SetCloudFileAside(const char *name);
 /// Since the last call. Main thread.
 bool WasFileSetAside();
