@@ -1,7 +1,7 @@
 #include "scenes/films/movie_list.h"
 
 #include "core/console/registry.h"
-#include "core/time/clock.h"
+#include "platform/system/clock.h"
 #include "core/time/frame_timer.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
@@ -198,7 +198,7 @@ void ShutdownMovies()
     constexpr u32 kPatience = 4000; // half milliseconds: the thread may still have some of them
     for (u32 wait = 0; GetMoviePlayerCount() > 0 && wait < kPatience; ++wait)
     {
-        SleepMicroseconds(500);
+        SleepSystemThread(500);
         UpdateAllMoviePlayers();
     }
     StopMovieThread();

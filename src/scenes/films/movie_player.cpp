@@ -5,7 +5,7 @@
 #include "audio/mixer/mixer_states.h"
 #include "core/console/print.h"
 #include "core/text/format.h"
-#include "core/time/clock.h"
+#include "platform/system/clock.h"
 #include "core/time/frame_timer.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
@@ -46,7 +46,7 @@ MoviePlayer::~MoviePlayer()
     mDecoder.Cancel();
     while (mDecoder.IsBusy())
     {
-        SleepMicroseconds(500);
+        SleepSystemThread(500);
     }
     ReleaseVoices();
     ReleaseMovieOutput();
