@@ -38,6 +38,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/gui.h"
 #include "net/game/lobby_game.h"
+#include "net/service/join_request.h"
 #include "online/lobby/lobby.h"
 #include "online/profile/cloud_file.h"
 #include "platform/graphics/graphics.h"
@@ -179,7 +180,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         break;
     case FeTitle:
         updateWorld();
-        if (sFrontEnd.mIsStartPressed)
+        if (sFrontEnd.mIsStartPressed || GetJoinRequest().mIsPending)
         {
             RequestFeSubState(FeMainMenu);
         }

@@ -142,6 +142,7 @@ static Rule sRules[] = {
     {MessageId::RequestPause},
     {MessageId::RequestResume},
     {MessageId::HudEventFirst},
+    {MessageId::HudEventSecond},
     // Owner: online/, for multiplayer games
     {MessageId::ResendAppearances},
     {MessageId::RequestTeam},
@@ -166,6 +167,7 @@ static Rule sNotices[] = {
     {MessageId::BulletCamRecord},
     // Owner: frontend/
     {MessageId::HudEventFirst},
+    {MessageId::HudEventSecond},
     {MessageId::LowerKillFactor},
     {MessageId::ResetKillFactor},
     // Owner: online/, for clients of a network game

@@ -1,6 +1,7 @@
 #include "entity/core/machine_table.h"
 
 #include "core/time/frame_timer.h"
+#include "entity/core/friend_place.h"
 
 #include <gtest/gtest.h>
 
@@ -17,6 +18,10 @@ TEST(MachineTable, WhoLeavesMakesRoomForOthers)
     gFrameTimer.mMilliseconds = 1000;
     for (EntityId id = 1001; id <= 1040; ++id)
     {
+        if (GetFriendPlace(id) == GetFriendPlace(kHostId))
+        {
+            continue; // enemies would take him for the host
+        }
         const i32 slot = AddMachine(1);
         ASSERT_EQ(slot, 1);
         ASSERT_EQ(AddMachine(1), kNoMachine);
@@ -37,6 +42,8 @@ TEST(MachineTable, WhoLeavesMakesRoomForOthers)
     gFrameTimer.mMilliseconds += 1;
     EXPECT_EQ(AllotPlayerId(), 1001u);
     EXPECT_EQ(AllotPlayerId(), 1002u);
+    EXPECT_EQ(AllotPlayerId(), 1003u);
+    EXPECT_EQ(AllotPlayerId(), 1005u);
     ResetMessageRouting();
 }
 }

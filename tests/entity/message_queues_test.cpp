@@ -54,6 +54,10 @@ struct MessageQueuesTest : testing::Test, MessageCarrier
     void CarryMessage(i32 machine, const EntityMessage &message) override
     {
         ++mCarried;
+        if (message.mReliable && !mReceived.HasRoomFor(machine, true))
+        {
+            return; // it waits in its connection
+        }
         EntityMessage *copy = CloneEntityMessage(message);
         ASSERT_TRUE(copy);
         mReceived.Receive(copy, machine);

@@ -113,6 +113,12 @@ TEST_F(ChatDisplay, LinesAreFilteredAndCannotBeFaked)
     EXPECT_EQ(GetLine(0) + GetLine(1),
               u"\xE881"
               u"Ann (Team):\xE885 go-");
+    SetFeedViewer({.mTeam = 1, .mIsTeamGame = true});
+    EXPECT_EQ(GetLine(0),
+              u"\xE882"
+              u"Ann (Team):\xE886 go")
+        << "he changes sides, and her name stays red";
+    SetFeedViewer({.mTeam = 0, .mIsTeamGame = true});
     const ApplicationState before = GetApplicationState();
     SetApplicationState(ApplicationState::FrontEnd);
     OnChatMessage({u"Bob", u"not for us", ChatAudience::LastTeam});

@@ -81,12 +81,14 @@ struct Machine final : ConnectedGame
         mSender = machine;
         mDataSize = data.mCount;
     }
+    bool HasRoomFor(i32) const override { return mReceived.size() < mRoom; }
     bool IsLevelRunning() const override { return mIsLevelRunning; }
     void ApplyPingList(Span<const PlayerPing> pings) override { mPings.assign(pings.begin(), pings.end()); }
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 
     std::vector<EntityId> mPlayers{kHostId};
     u32 mPlayerLimit = 4;
+    u32 mRoom = ~0u; // messages
     DisconnectReason mAnswer = DisconnectReason::None;
     bool mIsLevelRunning = true;
     std::vector<i32> mJoined, mLost;
@@ -180,6 +182,24 @@ TEST(Packets, MachinesJoinAndTalkOverABadLine)
     }
 }
 
+/// As after the program stood still for a while.
+TEST(Packets, ReliableMessagesWaitForRoom)
+{
+    Party party;
+    party.Join();
+    party.mHost.mRoom = 10;
+    for (u32 i = 0; i < 60; ++i)
+    {
+        party.Send(party.mGuest, 0, i, true);
+    }
+    party.Run(0.5f);
+    EXPECT_EQ(party.mHost.mReceived.size(), 10u);
+    party.mHost.mRoom = 60;
+    party.Run(0.05f);
+    ASSERT_EQ(party.mHost.mReceived.size(), 60u);
+    EXPECT_EQ(party.mHost.mReceived.back(), 59u);
+}
+
 TEST(Packets, WhoIsNotWantedReadsWhy)
 {
     const struct
@@ -255,6 +275,24 @@ TEST(Packets, LostLinesEndAfterTheTimeout)
     EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
     EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::Timeout);
     EXPECT_FALSE(party.mHost.mDriver.GetSlots()[1].mConnection);
+}
+
+/// The host hasn't heard that he left. It tells him so, and lets him in when he asks again.
+TEST(Packets, WhoComesBackAtOnceGetsInAgain)
+{
+    Party party;
+    party.Join();
+    party.Run(11);
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.mGuest.mDriver.StopConnections();
+    party.mNet.mWire.SetFaults({});
+    EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
+    party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+    party.Run(0.5f);
+    EXPECT_EQ(party.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ClientReset);
+    EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
+    party.Join();
+    EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
 }
 
 TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)

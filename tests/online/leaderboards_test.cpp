@@ -4,6 +4,7 @@
 #include "online/profile/cloud_file.h"
 #include "tests/online/online_fixture.h"
 
+#include <fstream>
 #include <vector>
 
 namespace Kovra
@@ -133,5 +134,21 @@ TEST_F(LeaderboardsTest, TakeTheNewestOfEachPlayerFromOtherMachines)
     EXPECT_EQ(List(false), (Names{u"1Anna", u"2Ben"}));
     EXPECT_TRUE(takeHome(anna, first, first.GetCount()));
     EXPECT_EQ(List(false), (Names{u"1Anna", u"2Ben"})) << "an older one changes nothing";
+
+    // There are many who don't play any more.
+    DynamicArray<u8> third;
+    Play("Clara", 900);
+    const u64 clara = GetUserId();
+    ASSERT_TRUE(ReadBoardFile(clara, third));
+    std::filesystem::remove(GetFile());
+    Play("Ben", 500);
+    const std::filesystem::path folder = GetFile().parent_path();
+    for (u32 i = 0; i < 500; ++i)
+    {
+        std::ofstream(folder / (std::to_string(i) + ".board"))
+            .write(reinterpret_cast<const char *>(first.begin()), 200);
+    }
+    EXPECT_TRUE(takeHome(clara, third, third.GetCount()));
+    EXPECT_EQ(List(false), (Names{u"1Clara", u"2Anna", u"3Ben"}));
 }
 }

@@ -492,9 +492,11 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
     const auto step = [&](f32 seconds) { game.Wait(seconds, 0.05f); };
     step(1);
-    NoteShot(9, 2, 77);
-    ShowKill({.mShot = 7, .mDistance = 20, .mIsCharacterOrVehicle = 1});
+    NoteShot(6, 1, 40);
+    ShowKill({.mShot = 6, .mValue = 20}); // a barrel: nobody reads of it, and it's worth nothing to the next kill
+    ShowKill({.mShot = 7, .mDistance = 20, .mIsCharacterOrVehicle = 1, .mFlags = KillReport::HitHead});
     ShowKill({.mShot = 7, .mDistance = 31, .mIsCharacterOrVehicle = 1});
+    NoteShot(7, 2, 77);
     EXPECT_TRUE(QueueReward({HashName("Stat.1019"), 10, 25}));
     EXPECT_TRUE(QueueReward({HashName("Stat.1016"), 1.26f, 10, true}));
     step(0.5f);
@@ -763,7 +765,7 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     game.Wait(0.5f, kFrame);
     EXPECT_TRUE(gHUD.mIsInScope && gHUD.mShowsWind && gHUD.mHoldsBreath);
     show("hud_5_scope");
-    KillReport report{.mDistance = 84.26f, .mIsCharacterOrVehicle = 1, .mFlags = KillReport::HitHead};
+    KillReport report{.mShot = 9, .mDistance = 84.26f, .mIsCharacterOrVehicle = 1, .mFlags = KillReport::HitHead};
     NoteShot(9, 1, 122.4f);
     ShowKill(report);
     game.Wait(0.4f, kFrame);

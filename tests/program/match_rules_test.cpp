@@ -6,6 +6,7 @@
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "frontend/match/match_end.h"
+#include "frontend/screens/confirm_box.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/game_statistics.h"
@@ -27,6 +28,7 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/gui.h"
 #include "play/game_rules.h"
@@ -390,10 +392,14 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     mGame.PressKey(kKeyEscape);
     mGame.Wait(0.5f);
     EXPECT_TRUE(IsPauseMenuShown(true));
+    ShowConfirmBox(Names::kLeaveQuestion, [] {});
+    mGame.Wait(0.2f);
+    EXPECT_TRUE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage)));
     gGameSettings.mOptions.mScoreLimit = 6;
     EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
     mGame.Wait(gGameSettings.mOptions.mRespawnTime + 1.0f);
     EXPECT_FALSE(IsPauseMenuShown(true));
+    EXPECT_FALSE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage))) << "nobody has answered";
     EXPECT_TRUE(IsMatchEndShown());
     mGame.TakePicture("match_end_while_dead");
     LeaveByThePage("Victory\n");
@@ -520,6 +526,16 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         options.*shot.mRule = false;
     }
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 1u) << "in his career, too";
+    for (const EntityId victim : {mate, kOther})
+    {
+        Renew(victim);
+        DamageEvent shot = MakeDamageEvent(HashName("Bullet"), FindPlayerCharacter(victim), 1023, GetOwn().GetId());
+        shot.mDistance = 60;
+        ShotScore score(getGun("rifle"), 1, true);
+        score.NotePoint(GetOwn().GetPosition(), BulletPathSegment::Kind::Start, {});
+        score.NoteHit(shot, nullptr);
+        EXPECT_EQ(score.GetScore() > 0, victim == kOther) << "friends are worth nothing";
+    }
     for (const bool isOn : {false, true})
     {
         ClearShotTrails();

@@ -329,6 +329,7 @@ TEST(OnlinePages, MatchesRotate)
 
     EXPECT_EQ(RemoveRotationEntry(1), 0u);
     EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch) << "the next one takes its place";
+    EXPECT_EQ(gGameSettings.mOptions.mScoreLimit, 40) << "kills, not flags";
     player.TakeOutput();
     player.Run("MapRotation.RemoveMap 0");
     EXPECT_EQ(player.TakeOutput(), "Cannot remove the last map from rotation\n");

@@ -1,9 +1,12 @@
 #include "tests/together/friends.h"
 
 #include "animation/character/animation_controller.h"
+#include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/containers/container_client.h"
@@ -270,7 +273,23 @@ std::map<EntityId, Thing> Sort(const Census &census)
     return things;
 }
 
-std::string Compare(const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest, bool isFight)
+/// The guest hears of it a moment later.
+bool HasJustGone(Program &host, EntityId id)
+{
+    constexpr f32 kMoment = 0.5f; // seconds
+    return host.Ask(
+        [id](GameDriver &)
+        {
+            EntityMessage late;
+            late.mId = MessageId::CreateClient;
+            late.mSecondId = id;
+            late.mTimeStamp = gFrameTimer.mGameClock - kMoment;
+            return gMessageHooks.mIsTooLate(late);
+        });
+}
+
+std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest,
+                    bool isFight)
 {
     std::string text;
     const auto note = [&text](EntityId id, const std::string &difference)
@@ -305,7 +324,7 @@ std::string Compare(const std::map<EntityId, Thing> &host, const std::map<Entity
     }
     for (const auto &[id, thing] : guest)
     {
-        if (!host.contains(id))
+        if (!host.contains(id) && !HasJustGone(hosts, id))
         {
             note(id, std::string(thing.mText) + "; only the guest has it");
         }
@@ -320,7 +339,7 @@ std::vector<std::string> Together::FindDifferences(bool isFight)
     std::vector<std::string> texts;
     for (u32 i = 1; i < mParty->GetCount(); ++i)
     {
-        texts.push_back(Compare(host, Sort(Get(i).Ask(TakeCensus)), isFight));
+        texts.push_back(Compare(Host(), host, Sort(Get(i).Ask(TakeCensus)), isFight));
     }
     return texts;
 }

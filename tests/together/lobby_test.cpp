@@ -285,6 +285,7 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
 
         const auto getCharacter = [](GameDriver &) { return FindLocalCharacter(); };
         EXPECT_NE(host.Ask(getCharacter), guest.Ask(getCharacter));
+        EXPECT_FALSE(guest.Ask(ReadsHello)) << "that was in the last game";
         EXPECT_EQ(CountCharacters(host), players);
         EXPECT_EQ(CountCharacters(guest), players);
         if (game == 0)
@@ -340,6 +341,25 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
 TEST_F(LobbyPlay, IntoTheFortTogetherAndBack)
 {
     PlayTogether(1, 2);
+}
+
+TEST_F(LobbyPlay, OnePlayerStopsTheStartOnce)
+{
+    Program &host = Add(), &guest = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby, 5), 0.5f);
+    host.Do(SayReady);
+    for (u32 time = 0; time < 2; ++time)
+    {
+        guest.Do(SayReady);
+        Wait(1.5f);
+        EXPECT_TRUE(guest.Ask([](GameDriver &) { return GetMatchCountdown() > 0; }));
+        guest.Do(SayReady); // not any more
+        Wait(1.5f);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return GetMatchCountdown() > 0; }), time == 1) << time;
+    }
 }
 
 // These take too long for every run.

@@ -7,6 +7,7 @@
 #include "game/characters/players.h"
 
 #include "entity/messages/message_router.h"
+#include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
@@ -120,6 +121,45 @@ static void GatherOnServer(Programs &programs)
     const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
     second.Do([port](GameDriver &game) { EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port))); });
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 2));
+}
+
+static bool Reads(GameDriver &game, const char *text)
+{
+    game.TakeOutput();
+    game.Run("Multiplayer.GetSpamMessageByIndex 0");
+    return game.TakeOutput().find(text) != std::string::npos;
+}
+
+TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
+{
+    Programs programs;
+    ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
+    Program &server = *programs[0];
+    const std::string arguments =
+        "+connect 127.0.0.1:" + std::to_string(server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); }));
+    GameOptions options;
+    options.mDrawsWorld = false;
+    options.mArguments = arguments;
+    programs.push_back(std::make_unique<Program>(options));
+    ASSERT_TRUE(RunUntilTrueFor(programs, 3, IsInLobby, 20)) << "he needn't press anything";
+    server.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(game.Run("Network.Chat.OutgoingMessage Last match today"));
+            EXPECT_TRUE(game.Run("Network.Chat.ConsumeMessage"));
+        });
+    const auto knowsAll = [](GameDriver &game)
+    { return GetMatchCountdown() > 10 && GetMatchCountdown() < 60 && Reads(game, "Last match today"); };
+    EXPECT_TRUE(RunUntilTrueFor(programs, 1, knowsAll, 1));
+    programs[3]->Do(
+        [](GameDriver &game)
+        {
+            game.Run("Network.Chat.OutgoingMessage One more");
+            game.Run("Network.Chat.ConsumeMessage");
+        });
+    const auto hasRead = [](GameDriver &game) { return Reads(game, "One more"); };
+    EXPECT_TRUE(RunUntilTrueFor(programs, 1, hasRead, 1));
+    EXPECT_NE(server.TakeOutput().find(": One more"), std::string::npos);
 }
 
 // Each takes 20 to 30 seconds: by hand.

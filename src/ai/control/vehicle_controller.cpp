@@ -6,7 +6,7 @@
 #include "ai/perception/character_brain.h"
 #include "ai/tasks/tank_drive.h"
 #include "core/streams/primitives.h"
-#include "entity/core/machine_table.h"
+#include "entity/core/friend_place.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -146,7 +146,7 @@ static VehicleAwareness GetAwareness(const Vehicle &vehicle)
     {
         const PerceptionRecord &record = driver->GetBrain().GetTargetMemory().GetRecords()[i];
         const Actor *actor = FindActor(record.mEntity);
-        const u32 player = actor ? actor->GetPlayerId() - kFirstPlayer : ~0u;
+        const u32 player = GetFriendPlace(actor ? actor->GetPlayerId() : kNoEntity);
         if (player < VehicleAwareness::kPlayers)
         {
             const bool doubts = record.mState == PerceptionState::Noticed;

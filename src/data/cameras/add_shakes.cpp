@@ -45,6 +45,7 @@ static constexpr Shake kShakes[] = {
     {HashName("HeavyStep"), 12, {0.25f, 0.1f, 0.3f}, {9, 7, 8}, 0.25f, 0.3f, 0},
     {HashName("Vehicle"), 9, {0.06f, 0.03f, 0.08f}, {13, 9, 11}, 1, 0.12f, 0, true, true}, // while it drives
     {HashName(Names::kSmallBlast), 25, {1.7f, 1.2f, 2.2f}, {10, 8, 9}, 0.7f, 1, 0.8f},
+    {HashName(Names::kLargeBlast), 40, {2.4f, 1.7f, 3}, {8, 6, 7}, 1.1f, 1, 1},
 };
 
 /// Dies away, unless it loops.

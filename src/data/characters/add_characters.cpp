@@ -190,7 +190,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),
         Hash(StepAttribute::kWalk, row.mType == CharacterType::Big ? HashName("HeavyStep") : 0),
         // What a good shot at him is worth, and how it is shown.
-        Float(ScoreAttribute::kScore, row.mTeam == kDeadTeam ? 10 : 0),
+        Float(ScoreAttribute::kScore, 10), // to his enemies
         Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
         Hash(ActorAttribute::kInnerModel, row.mTeam == kDeadTeam ? HashName("bones") : 0),
         // Only the dead have minds of their own: data/trees/ has them, and their senses.

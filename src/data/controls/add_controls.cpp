@@ -1,6 +1,7 @@
 #include "core/input/devices.h"
 #include "data/data_set.h"
 #include "game/moves/player/player_actions.h"
+#include "net/talk/votes.h"
 
 namespace Kovra
 {
@@ -138,6 +139,8 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::Chat, Pressed('T')},
     {PlayerAction::TeamChat, Pressed('U')},
     {PlayerAction::Talk, Held('Y')},
+    {static_cast<PlayerAction>(kVoteYesAction), Pressed(kKeyF1)},
+    {static_cast<PlayerAction>(kVoteNoAction), Pressed(kKeyF1 + 1)},
     {PlayerAction::Respawn, Pressed(kKeySpace)},
 };
 

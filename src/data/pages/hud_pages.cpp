@@ -614,6 +614,7 @@ static void AddKiller(GUIObject &parent)
         .mTextFlags &= ~u32(kTextWrap);
     AddSign(group, MakeCentredPlace(322, 600, 30), "DV2.HUD.RenderShotScoreStringForKiller", 0.6f, kSoft, kTextCentre);
     AddSign(group, MakeCentredPlace(348, 300, 26), "DV2.HUD.RenderShotScoreForKiller", 0.56f, kEmber, kTextCentre);
+    AddSign(group, MakeCentredPlace(224, 600, 26), "DV2.HUD.RenderTagAssistForDeath", 0.56f, kSoft, kTextCentre);
 }
 
 /// What flags and tags do, and how many he has.

@@ -4,6 +4,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/memory/index_pool.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/friend_place.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -176,6 +177,14 @@ bool AddPlayerToMachine(EntityId player, i32 slot)
     return hasRoom;
 }
 
+static void FreeId(EntityId id)
+{
+    if (id <= kLastShortId)
+    {
+        sTable->mFreedIds.GrowAndAppend({id, gFrameTimer.mMilliseconds});
+    }
+}
+
 void RemoveMachine(i32 slot)
 {
     if (!sTable || slot == 0 || !sTable->mFreeSlots.IsTaken(slot))
@@ -188,15 +197,24 @@ void RemoveMachine(i32 slot)
     {
         if (HoldsPlayer(machine, players[i]))
         {
-            if (players[i] <= kLastShortId)
-            {
-                sTable->mFreedIds.GrowAndAppend({players[i], gFrameTimer.mMilliseconds});
-            }
+            FreeId(players[i]);
             players.RemoveArrayElements(i);
         }
     }
     machine = {};
     sTable->mFreeSlots.Release(slot);
+}
+
+/// Of friends; more players than that share places.
+static bool IsPlaceFree(EntityId id)
+{
+    u32 taken = 0;
+    for (const EntityId player : sTable->mPlayers)
+    {
+        taken |= 1u << GetFriendPlace(player);
+    }
+    constexpr u32 kAll = (1u << kMostFriends) - 1;
+    return (taken & kAll) == kAll || !(taken >> GetFriendPlace(id) & 1);
 }
 
 EntityId AllotPlayerId()
@@ -206,12 +224,18 @@ EntityId AllotPlayerId()
         return kNoEntity;
     }
     DynamicArray<FreedId> &freed = sTable->mFreedIds;
-    const bool isFreeAgain = !freed.IsEmpty() && gFrameTimer.mMilliseconds - freed[0].mTime >= kTimeToForget;
-    if (sTable->mNextNetworkId > kLastShortId && isFreeAgain)
+    for (u32 i = 0; sTable->mNextNetworkId > kLastShortId && i < freed.GetCount(); ++i)
     {
-        const EntityId id = freed[0].mId;
-        freed.RemoveArrayElements(0);
-        return id;
+        const EntityId id = freed[i].mId;
+        if (gFrameTimer.mMilliseconds - freed[i].mTime >= kTimeToForget && IsPlaceFree(id))
+        {
+            freed.RemoveArrayElements(i);
+            return id;
+        }
+    }
+    while (!IsPlaceFree(sTable->mNextNetworkId))
+    {
+        FreeId(sTable->mNextNetworkId++);
     }
     return sTable->mNextNetworkId++;
 }

@@ -3,7 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
-#include "entity/core/machine_table.h"
+#include "entity/core/friend_place.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
@@ -120,7 +120,7 @@ static void FollowCharacters(const ActorClient &player, f32 warningDoubt)
 /// What has guns looks for him, too.
 static void FollowVehicles(const ActorClient &player, f32 warningDoubt)
 {
-    const u32 place = player.GetPlayerId() - kFirstPlayer;
+    const u32 place = GetFriendPlace(player.GetPlayerId());
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
         const auto *vehicle = object->IsDrivenObject() ? static_cast<const VehicleClient *>(object) : nullptr;

@@ -25,6 +25,7 @@
 #include "frontend/match/kill_notes.h"
 #include "frontend/match/match_end.h"
 #include "frontend/match/mode_notices.h"
+#include "frontend/match/scoreboard.h"
 #include "frontend/screens/achievement_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/level_pages.h"
@@ -107,6 +108,7 @@ void ResetHUD()
     ResetMatchNotices();
     ResetKillNotes();
     ResetModeNotices();
+    ResetTeamNotices();
 }
 
 static void ShowHit(const ActorClient &victim, const DamageRecord &record)

@@ -9,6 +9,8 @@
 #include "frontend/match/hud_events.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "game/moves/player/tagging.h"
+#include "game/weapons/shot_score.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -26,7 +28,15 @@ namespace
 struct ScoreDisplay
 {
     ShotScoreRecord mShot;
-    u32 mTold = 0; // of the score in the statistics
+    // Of its score. What bullets are worth is only known after they have hit.
+    f32 mKillPoints = 0;
+    u32 mBulletPoints = 0;
+    u32 mDistancePoints = 0; // that it brings where matches are won by distance
+    struct
+    {
+        EntityId mPlayer, mHelper;
+    } mVictims[4] = {}; // who aren't told yet what it was worth
+    u32 mVictimCount = 0;
     Reward mRewards[kMostRewards];
     u32 mRewardCount = 0;
     Reward mReward; // that is shown
@@ -40,7 +50,13 @@ static ScoreDisplay sDisplay;
 void ResetShotScoreState()
 {
     sDisplay = {};
-    sDisplay.mTold = GetGameStats().mCounters[u32(Statistic::Score)];
+}
+
+/// Another player, who had marked him.
+static EntityId FindHelper(EntityId victim)
+{
+    const TagMarker *marker = FindTagMarker(victim);
+    return marker && marker->mIsRemote ? marker->mTagger : kNoEntity;
 }
 
 void ShowKill(const KillReport &report)
@@ -51,21 +67,38 @@ void ShowKill(const KillReport &report)
         return;
     }
     ShotScoreRecord &shot = sDisplay.mShot;
-    // The score counts at the shot, the kill when the bullet arrives: all that hasn't been told yet belongs to it.
-    const u32 score = GetGameStats().mCounters[u32(Statistic::Score)];
-    const bool isSame = shot.mTimeLeft > 0 && shot.mShot == report.mShot;
-    if (!isSame)
+    const bool hitsHead = (report.mFlags & KillReport::HitHead) != 0;
+    const bool isExplosion = (report.mFlags & KillReport::WasExplosion) != 0;
+    if (shot.mTimeLeft <= 0 || shot.mShot != report.mShot || report.mShot == 0) // a blow has no number
     {
-        shot = {.mShot = report.mShot};
+        shot = {.mShot = report.mShot, .mHitsHead = hitsHead, .mIsExplosion = isExplosion};
+        sDisplay.mKillPoints = 0;
+        sDisplay.mBulletPoints = 0;
+        sDisplay.mDistancePoints = 0;
     }
-    shot.mScore += static_cast<f32>(score - std::min(sDisplay.mTold, score));
-    sDisplay.mTold = score;
+    sDisplay.mKillPoints += report.GetScore();
     (report.IsKill() ? shot.mKillCount : shot.mDownCount) += 1;
+    sDisplay.mDistancePoints += report.mFlags & KillReport::Scoped ? GetDistancePoints(report.mDistance) : 0;
     shot.mDistance = std::max(shot.mDistance, report.mDistance);
-    shot.mHitsHead |= (report.mFlags & KillReport::HitHead) != 0;
-    shot.mIsExplosion |= (report.mFlags & KillReport::WasExplosion) != 0;
+    shot.mHitsHead &= hitsHead; // only what all of them have in common is told
+    shot.mIsExplosion &= isExplosion;
     shot.mTimeLeft = kShownTime;
-    SendHudEvent(shot, report.mVictimPlayer);
+    if (report.mVictimPlayer != kNoEntity && sDisplay.mVictimCount < std::size(sDisplay.mVictims))
+    {
+        sDisplay.mVictims[sDisplay.mVictimCount++] = {report.mVictimPlayer, FindHelper(report.mVictim)};
+    }
+}
+
+static void UpdateScore()
+{
+    ShotScoreRecord &shot = sDisplay.mShot;
+    sDisplay.mBulletPoints = std::max(sDisplay.mBulletPoints, GetShotPoints(shot.mShot)); // which is soon forgotten
+    shot.mScore = sDisplay.mKillPoints + static_cast<f32>(sDisplay.mBulletPoints);
+    for (u32 i = 0; i < sDisplay.mVictimCount; ++i)
+    {
+        SendHudEvent(shot, sDisplay.mVictims[i].mPlayer, sDisplay.mVictims[i].mHelper);
+    }
+    sDisplay.mVictimCount = 0;
 }
 
 bool QueueReward(const Reward &reward)
@@ -94,6 +127,10 @@ static void ShowNextReward()
 
 void UpdateShotScores(f32 time, f32 realTime, bool isSeen)
 {
+    if (sDisplay.mShot.mTimeLeft > 0)
+    {
+        UpdateScore();
+    }
     if (!isSeen) // the bullet camera shows it itself
     {
         return;
@@ -125,18 +162,15 @@ void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[12
     {
         return;
     }
-    const char16_t *kind = record.mKillCount == 0 ? FindMenuText("Shot.Down")
-                           : record.mIsExplosion  ? FindMenuText("Shot.Explosion")
-                           : record.mHitsHead     ? FindMenuText("Shot.Head")
-                                                  : FindMenuText("Shot.Kill");
-    char16_t several[64] = {};
-    if (record.mKillCount > 1)
-    {
-        FormatWideString(several, std::size(several), FindMenuText("Shot.Several"), record.mKillCount);
-    }
+    const bool areSeveral = record.mKillCount > 1;
+    const char *kind = record.mKillCount == 0 ? "Shot.Down"
+                       : record.mIsExplosion  ? (areSeveral ? "Shot.SeveralExplosion" : "Shot.Explosion")
+                       : record.mHitsHead     ? (areSeveral ? "Shot.SeveralHead" : "Shot.Head")
+                                              : (areSeveral ? "Shot.Several" : "Shot.Kill");
+    char16_t what[64];
+    FormatWideString(what, std::size(what), FindMenuText(kind), record.mKillCount);
     constexpr f32 kFarthest = 99999;
     const bool hasDistance = record.mDistance > 0 && record.mDistance < kFarthest && !record.mIsExplosion;
-    const char16_t *what = record.mKillCount > 1 ? several : kind;
     if (hasDistance)
     {
         FormatWideString(outText, std::size(outText), u"%s, %.1f m", what, record.mDistance);
@@ -160,7 +194,7 @@ static bool PrintScore(i32, bool noArgument, bool showHelp)
 {
     constexpr f32 kStep = 5;
     const bool isDistanceCounted = IsAdversarialGame() && IsDistanceKingGameType(gGameSettings.mMode);
-    const u32 score = isDistanceCounted ? static_cast<u32>(std::ceil(sDisplay.mShot.mDistance))
+    const u32 score = isDistanceCounted ? sDisplay.mDistancePoints
                                         : static_cast<u32>(std::nearbyint(sDisplay.mShot.mScore / kStep) * kStep);
     return noArgument || showHelp ||
            (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));

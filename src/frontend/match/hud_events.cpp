@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-static void (*sShow)(const HudEventPacket &event);
+static void (*sShow)(const HudEventPacket &event, bool hasHelped);
 
 void WriteHudEventPacket(BitWriter &writer, const HudEventPacket &packet)
 {
@@ -49,37 +49,48 @@ HudEventPacket ReadHudEventPacket(BitReader &reader)
     return packet;
 }
 
-/// To the machine of the victim, from the host; to the host from all others.
-static void Post(u32 address, EntityId victim, const void *bytes, u32 size)
+/// To the machine of that player, from the host; to the host from all others.
+static void Post(MessageId id, u32 address, EntityId player, const void *bytes, u32 size)
 {
-    if (EntityMessage *message = CreateEntityMessage(MessageId::HudEventFirst, size))
+    if (EntityMessage *message = CreateEntityMessage(id, size))
     {
         std::memcpy(message->mPayload, bytes, size);
         message->mAddress = address;
-        message->mSecondId = victim;
+        message->mSecondId = player;
         message->mReliable = true;
         PostEntityMessage(message);
     }
 }
 
-void SendHudEvent(const ShotScoreRecord &shot, EntityId victim)
+static void Send(MessageId id, const ShotScoreRecord &shot, EntityId player, EntityId other)
 {
     constexpr f32 kMost = 655;
+    u8 buffer[32] = {};
+    BitWriter writer({buffer, sizeof buffer});
+    WriteHudEventPacket(writer,
+                        {.mSource = GetLocalPlayerEntityId(),
+                         .mOtherTarget = other,
+                         .mAmount = std::min(shot.mScore, kMost),
+                         .mDistance = shot.mDistance,
+                         .mKillCount = shot.mKillCount,
+                         .mSigns = {shot.mHitsHead, shot.mIsExplosion},
+                         .mIsTagAssist = id == MessageId::HudEventSecond});
+    const Span<const u8> bytes = writer.GetBitStreamBytes();
+    Post(id, ToGameSystem, player, bytes.mData, static_cast<u32>(bytes.mCount));
+}
+
+void SendHudEvent(const ShotScoreRecord &shot, EntityId victim, EntityId helper)
+{
     const EntityId own = GetLocalPlayerEntityId();
     if (!IsAdversarialGame() || victim == kNoEntity || victim == own || !(shot.mScore > 0))
     {
         return;
     }
-    u8 buffer[32] = {};
-    BitWriter writer({buffer, sizeof buffer});
-    WriteHudEventPacket(writer,
-                        {.mSource = own,
-                         .mAmount = std::min(shot.mScore, kMost),
-                         .mDistance = shot.mDistance,
-                         .mKillCount = shot.mKillCount,
-                         .mSigns = {shot.mHitsHead, shot.mIsExplosion}});
-    const Span<const u8> bytes = writer.GetBitStreamBytes();
-    Post(ToGameSystem, victim, bytes.mData, static_cast<u32>(bytes.mCount));
+    Send(MessageId::HudEventFirst, shot, victim, helper);
+    if (helper != kNoEntity && helper != own)
+    {
+        Send(MessageId::HudEventSecond, shot, helper, victim);
+    }
 }
 
 static HudEventPacket ReadPacket(const EntityMessage &message)
@@ -97,7 +108,7 @@ static bool PassOn(const EntityMessage &message)
     {
         return false;
     }
-    Post(ToMachineOfPlayer, message.mSecondId, message.mPayload, message.mPayloadSize);
+    Post(message.mId, ToMachineOfPlayer, message.mSecondId, message.mPayload, message.mPayloadSize);
     return true;
 }
 
@@ -106,15 +117,18 @@ static bool TakeEvent(const EntityMessage &message)
     const HudEventPacket packet = ReadPacket(message);
     if (packet.mSource != kNoEntity && sShow)
     {
-        sShow(packet);
+        sShow(packet, message.mId == MessageId::HudEventSecond);
     }
     return true;
 }
 
-void StartHudEvents(void (*show)(const HudEventPacket &event))
+void StartHudEvents(void (*show)(const HudEventPacket &event, bool hasHelped))
 {
     sShow = show;
-    SetGameRule(MessageId::HudEventFirst, PassOn);
-    SetGameNotice(MessageId::HudEventFirst, TakeEvent);
+    for (const MessageId id : {MessageId::HudEventFirst, MessageId::HudEventSecond})
+    {
+        SetGameRule(id, PassOn);
+        SetGameNotice(id, TakeEvent);
+    }
 }
 }

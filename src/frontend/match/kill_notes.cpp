@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "frontend/hud/match_notices.h"
 #include "frontend/hud/shot_scores.h"
 #include "frontend/hud/team_mates.h"
 #include "frontend/match/hud_events.h"
@@ -14,6 +15,8 @@
 #include "gui/draw2d/kill_feed.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 #include "resources/textures/tiles.h"
 
 #include <algorithm>
@@ -29,7 +32,8 @@ struct KillNotes
     MatchKillPayload mOwnDeath;
     EntityId mMarksman = kNoEntity; // who has told what his last shot at this player was worth
     f32 mWorth = 0;
-    f32 mDeathTime = 0; // seconds that it is still shown
+    EntityId mHelper = kNoEntity; // who had marked this player for him
+    f32 mDeathTime = 0;           // seconds that it is still shown
     bool mIsDeathShown = false;
     EntityId mVictim = kNoEntity; // of his own last shot
 };
@@ -89,17 +93,26 @@ static bool PrintKiller(bool showHelp)
 }
 
 /// It may come before the kill itself.
-static void NoteWorth(const HudEventPacket &event)
+static void NoteWorth(const HudEventPacket &event, bool hasHelped)
 {
+    if (hasHelped)
+    {
+        return PushMatchNotice({MatchNotice::Kind::Tag, event.mSource, "Tagging.Assist"});
+    }
     sNotes.mMarksman = event.mSource;
     sNotes.mWorth = event.mAmount;
+    sNotes.mHelper = event.mOtherTarget;
+}
+
+static bool IsWorthKnown()
+{
+    return sNotes.mIsDeathShown && sNotes.mMarksman == sNotes.mOwnDeath.mKiller;
 }
 
 static bool PrintKillersScore(bool showHelp)
 {
     constexpr f32 kStep = 5;
-    const bool isKnown = sNotes.mIsDeathShown && sNotes.mMarksman == sNotes.mOwnDeath.mKiller;
-    const i32 worth = isKnown ? static_cast<i32>(std::nearbyint(sNotes.mWorth / kStep) * kStep) : 0;
+    const i32 worth = IsWorthKnown() ? static_cast<i32>(std::nearbyint(sNotes.mWorth / kStep) * kStep) : 0;
     return showHelp || (worth > 0 ? ConsolePrint(u"+%d", worth) : ConsolePrintLine(u""));
 }
 
@@ -122,6 +135,18 @@ static bool PrintKillersShot(bool showHelp)
     return showHelp || ConsolePrintLine(text);
 }
 
+static bool PrintHelper(bool showHelp)
+{
+    const bool hasOne = IsWorthKnown() && *GetPlayerName(sNotes.mHelper);
+    const char16_t *format = hasOne ? FindText(HashName(Names::kMenuTexts), HashName("Tagging.MarkedBy")) : nullptr;
+    char16_t text[128] = {};
+    if (format)
+    {
+        FormatWideString(text, std::size(text), format, GetPlayerName(sNotes.mHelper));
+    }
+    return showHelp || ConsolePrintLine(text);
+}
+
 static bool PrintVictim(bool showHelp)
 {
     return showHelp || ConsolePrintLine(IsAdversarialGame() && IsScoreShown() ? GetPlayerName(sNotes.mVictim) : u"");
@@ -136,6 +161,7 @@ void RegisterKillNotes()
     RegisterCommand(u"DV2.HUD.RenderKillerNameFromShotScore", PrintKiller);
     RegisterCommand(u"DV2.HUD.RenderShotScoreForKiller", PrintKillersScore);
     RegisterCommand(u"DV2.HUD.RenderShotScoreStringForKiller", PrintKillersShot);
+    RegisterCommand(u"DV2.HUD.RenderTagAssistForDeath", PrintHelper);
     RegisterCommand(u"DV2.HUD.RenderVictimNameFromShotScore", PrintVictim);
 }
 }

@@ -40,6 +40,8 @@ struct FlagSight
     bool mIsAtHome = false, mIsLying = false;
     EntityId mCarrier = kNoEntity; // a player
     f32 mSince = 0;                // game clock
+    i32 mCaptures = 0;             // that he had when he took it
+    f32 mHomeTime = 0;             // seconds for which it has been home, and nobody knows how it came there
     Vector3 mPlace;
 
     bool IsKnown() const { return mIsAtHome || mIsLying || mCarrier != kNoEntity; }
@@ -134,20 +136,46 @@ static void CompareFlag(u32 team, const FlagSight &before, const FlagSight &now)
     }
 }
 
+static i32 CountCaptures(EntityId player)
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    return record ? record->mScore.mOfModes[u32(ModeCounter::FlagsCaptured)] : 0;
+}
+
+/// He may have fallen beside a defender, who has touched it at once. His score comes by another message.
+static bool IsItsWayKnown(FlagSight &before, const FlagSight &now)
+{
+    constexpr f32 kPatience = 0.5f; // seconds
+    if (before.mCarrier == kNoEntity || !now.mIsAtHome || CountCaptures(before.mCarrier) > before.mCaptures)
+    {
+        return true;
+    }
+    before.mHomeTime += gFrameTimer.mScaledFrameTime;
+    if (before.mHomeTime < kPatience)
+    {
+        return false;
+    }
+    before.mCarrier = kNoEntity;
+    before.mIsLying = true;
+    return true;
+}
+
 static void UpdateFlagNotices()
 {
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         FlagSight now = LookForFlag(team);
-        const FlagSight &before = sView.mFlags[team];
-        now.mSince = now.mCarrier == before.mCarrier ? before.mSince : gFrameTimer.mGameClock;
-        if (now.IsKnown()) // else it is on its way from one to the other
+        FlagSight &before = sView.mFlags[team];
+        const bool isSame = now.mCarrier == before.mCarrier;
+        now.mSince = isSame ? before.mSince : gFrameTimer.mGameClock;
+        now.mCaptures = isSame ? before.mCaptures : CountCaptures(now.mCarrier);
+        if (now.IsKnown() && IsItsWayKnown(before, now)) // else it is on its way from one to the other
         {
             if (HasFlags())
             {
-                CompareFlag(team, sView.mFlags[team], now);
+                CompareFlag(team, before, now);
             }
-            sView.mFlags[team] = now;
+            before = now;
         }
     }
 }
@@ -223,7 +251,7 @@ static void UpdateZoneNotices()
         {
             constexpr const char *kTaken[] = {"Zone.RedTakes", "Zone.BlueTakes"};
             const i32 owner = zone.GetOwner();
-            if (owner != before && owner != kNoTeam)
+            if (owner != before && owner < i32(kMatchTeams))
             {
                 Tell(static_cast<u32>(owner), kNoEntity, kTaken, GetPlayerTeam(GetLocalPlayerEntityId()) == owner);
             }

@@ -62,6 +62,11 @@ static void TellNewTeam(EntityId player, i32 team)
     before = team;
 }
 
+void ResetTeamNotices()
+{
+    std::fill(std::begin(sTeams), std::end(sTeams), kNoTeam);
+}
+
 void UpdateTeamLists()
 {
     const bool hasTeams = IsTeamGameType(gGameSettings.mMode);
@@ -357,7 +362,7 @@ void RegisterScoreboards()
     RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen", PrintIsOpen);
     RegisterCommand(u"Frontend.MP.LocalPlayerImage", ShowOwnFace);
     RegisterCommand(u"Frontend.MP.RemotePlayerImage", ShowOtherFace);
-    std::fill(std::begin(sTeams), std::end(sTeams), kNoTeam);
+    ResetTeamNotices();
     RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());
     RegisterTeam<1>(std::make_index_sequence<std::size(kRowFunctions)>());
 }

@@ -32,6 +32,8 @@ bool IsBetter(const ScoreRow &row, const ScoreRow &other);
 void RegisterScoreboards();
 /// Each frame of play. When the match is over they stay as they were, whoever leaves.
 void UpdateTeamLists();
+/// Another match: nobody has changed sides yet.
+void ResetTeamNotices();
 
 /// Of all players; null when nobody has any points.
 const ScoreRow *FindBestPlayer();

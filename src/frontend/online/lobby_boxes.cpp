@@ -135,12 +135,17 @@ public:
     Result OnAccept() override
     {
         const Var *typed = FindConsoleVariable(kTyped);
-        GetLobby().SetLobbyPassword(typed ? typed->mStorage.mString : u"");
-        GetLobby().JoinSearchResult(mRow);
+        if (!typed || typed->mStorage.mString[0] == 0)
+        {
+            return Result::Keep;
+        }
+        GetLobby().SetLobbyPassword(typed->mStorage.mString);
+        GetLobby().CancelSearch();
+        GetLobby().JoinLobby(mGame);
         return Result::Remove;
     }
 
-    u32 mRow = 0; // of the game that wants it
+    PlayerSlot mGame; // that wants it. Meanwhile the list may have another order.
 
 private:
     static constexpr i32 kPriority = 2;
@@ -155,9 +160,10 @@ PasswordBox *sPasswordBox;
 
 void JoinGame(u32 row, bool needsPassword)
 {
-    if (needsPassword && !GetLobby().HasPassword()) // it may stand there from the console
+    const PlayerSlot *game = GetLobby().GetSearchResults().GetPlayerSlot(row);
+    if (game && needsPassword && !GetLobby().HasPassword()) // it may stand there from the console
     {
-        sPasswordBox->mRow = row;
+        sPasswordBox->mGame = *game;
         ShowMessageBox(*sPasswordBox);
         return;
     }

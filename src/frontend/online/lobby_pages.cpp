@@ -38,11 +38,13 @@
 namespace Kovra
 {
 static i32 sSelectedRow; // of the list of players
-// Others may come while the game runs: the host's choice, and whether the lobby has to hear of it.
+// Others may come while the game runs: as the lobby has it, and whether the player has just chosen it.
 static bool sMayJoinLate = true; // console variable
 static bool sIsJoinChoiceNew;
-static bool sWasInLobby;   // in the frame before
-static i32 sCharacters[4]; // of the first members, as console variables
+static bool sWasInLobby;    // in the frame before
+static NameHash sWonLevel;  // that the lobby has just come back from
+static NameHash sNextLevel; // behind it; 0: none, or the lobby has gone on
+static i32 sCharacters[4];  // of the first members, as console variables
 static bool sIsCharacterNew;
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
@@ -84,8 +86,42 @@ static void ReplacePage(u32 id, u32 backTarget)
     }
 }
 
+/// What he has chosen before he opens a lobby counts for that one.
+static void FollowJoinChoice()
+{
+    Lobby &lobby = GetLobby();
+    const bool isInLobby = lobby.GetMembers() != nullptr;
+    if (sIsJoinChoiceNew && lobby.IsLobbyActive())
+    {
+        lobby.SetAllowJoinInProgress(sMayJoinLate);
+    }
+    sIsJoinChoiceNew &= !isInLobby;
+    if (!sIsJoinChoiceNew)
+    {
+        sMayJoinLate = !isInLobby || lobby.IsJoinInProgressAllowed();
+    }
+}
+
+/// The host may have gone after a mission that all have won, before he went on to the next one.
+static void GoOnToNextMission()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    if (!members || members->mBlock.mSettings.mLevel != sWonLevel)
+    {
+        sNextLevel = 0;
+    }
+    else if (sNextLevel != 0 && members->mIsHosting && !IsMigrating(GetLobby().GetState()))
+    {
+        HostSettings settings = gGameSettings;
+        settings.mLevel = std::exchange(sNextLevel, 0);
+        ChangeHostedGame(settings);
+    }
+}
+
 void FollowLobby()
 {
+    FollowJoinChoice();
+    GoOnToNextMission();
     const Lobby &lobby = GetLobby();
     const bool isInLobby = lobby.GetState() == LobbyState::PreGame && GetLobbyPageId() != 0 && !lobby.IsServer();
     const bool isOut = lobby.GetState() == LobbyState::Idle;
@@ -105,17 +141,13 @@ void FollowLobby()
 
 void ForgetLobbyPage()
 {
-    const NameHash next = TakeNextLevelTogether();
+    sNextLevel = TakeNextLevelTogether();
+    sWonLevel = gGameSettings.mLevel;
     if (GetLobby().IsLobbyActive() && IsAdversarialMode(gGameSettings.mMode))
     {
         RotateAfterMatch();
     }
-    else if (GetLobby().IsLobbyActive() && next != 0)
-    {
-        HostSettings settings = gGameSettings;
-        settings.mLevel = next;
-        ChangeHostedGame(settings);
-    }
+    GoOnToNextMission();
     sWasInLobby = false;
 }
 
@@ -158,10 +190,6 @@ static void UpdateLobbyPage()
     }
     CommitEditedSettings();
     UpdateCharacters();
-    if (GetLobby().IsLobbyActive() && std::exchange(sIsJoinChoiceNew, false))
-    {
-        GetLobby().SetAllowJoinInProgress(sMayJoinLate);
-    }
 }
 
 static void CloseLobbyPage()
@@ -466,14 +494,9 @@ static void EnterLobby()
     gUsesTeamChat = false; // as it was in the last match
     EndEditingSettings();
     ApplyLobbyGameSettings(gGameSettings, false);
-    sIsJoinChoiceNew |= !sMayJoinLate; // a new lobby is open to all
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
-    if (IsSteamRunning())
-    {
-        GetVoiceChat().SetMuteCheck(IsMutedPlayer);
-    }
 }
 
 static bool IsHost()
@@ -729,6 +752,7 @@ void RegisterLobbyPages()
     sMayJoinLate = true;
     sIsJoinChoiceNew = false;
     sWasInLobby = false;
+    sNextLevel = 0;
     std::ranges::fill(sCharacters, 0);
     sIsCharacterNew = false;
     RegisterPlayerList();

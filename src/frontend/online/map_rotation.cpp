@@ -75,6 +75,14 @@ const LevelEntry *GetRotationEntryLevel(u32 index)
     return IsEntry(index) ? FindRotationMap(sRotation.mEntries[index].mName) : nullptr;
 }
 
+/// The points of another mode mean nothing in this one.
+static i32 GetScoreLimit(const MapRotationEntry &entry, GameMode modeBefore, i32 before)
+{
+    return entry.mScoreLimit != kPreviousLimit ? entry.mScoreLimit
+           : entry.mMode == modeBefore         ? before
+                                               : GetUsualSettings(entry.mMode, 0).mOptions.mScoreLimit;
+}
+
 /// The host's next game is this one.
 static bool RotateMapIndex(i32 index, bool noArgument, bool showHelp)
 {
@@ -110,11 +118,14 @@ static bool RotateMapIndex(i32 index, bool noArgument, bool showHelp)
         return true;
     }
     HostSettings settings = gGameSettings;
+    settings.mOptions.mScoreLimit = GetScoreLimit(entry, settings.mMode, settings.mOptions.mScoreLimit);
+    if (entry.mMode != settings.mMode)
+    {
+        settings.mOptions.mRespawnTime = GetUsualSettings(entry.mMode, 0).mOptions.mRespawnTime;
+    }
     settings.mLevel = GetLevelEntryNameHash(*level);
     settings.mMode = entry.mMode;
     settings.mMatchTimeLimit = entry.mTimeLimit == kPreviousLimit ? settings.mMatchTimeLimit : u32(entry.mTimeLimit);
-    settings.mOptions.mScoreLimit =
-        entry.mScoreLimit == kPreviousLimit ? settings.mOptions.mScoreLimit : entry.mScoreLimit;
     ChangeHostedGame(settings);
     return true;
 }
@@ -201,7 +212,8 @@ static const char16_t *TakeMapName(const char16_t *text, char16_t (&outName)[128
     return text;
 }
 
-static i32 ReadLimit(const char *text, const char *mark, const char16_t *complaint)
+/// most: as in the menus. Guests don't believe in more.
+static i32 ReadLimit(const char *text, const char *mark, i32 most, const char16_t *complaint)
 {
     const char *found = std::strstr(text, mark);
     i32 limit = kPreviousLimit;
@@ -210,7 +222,7 @@ static i32 ReadLimit(const char *text, const char *mark, const char16_t *complai
         ConsolePrint(complaint);
         return kPreviousLimit;
     }
-    return limit;
+    return std::min(limit, most);
 }
 
 static bool AddMap(const char16_t *text, bool noArgument, bool showHelp)
@@ -231,8 +243,8 @@ static bool AddMap(const char16_t *text, bool noArgument, bool showHelp)
         ConsolePrint(u"Must specify a valid gametype.");
         return false;
     }
-    const i32 timeLimit = ReadLimit(rest, "TL=", u"Invalid timelimit.");
-    const i32 scoreLimit = ReadLimit(rest, "SL=", u"Invalid scorelimit.");
+    const i32 timeLimit = ReadLimit(rest, "TL=", 60, u"Invalid timelimit.");
+    const i32 scoreLimit = ReadLimit(rest, "SL=", 9999, u"Invalid scorelimit.");
     const LevelEntry *level = FindRotationMap(name);
     if (!level || !LevelFileExists(*level))
     {
@@ -314,12 +326,14 @@ static bool ListRotation(bool showHelp)
     }
     ConsolePrint(u"%u maps in rotation:", sRotation.mCount);
     i32 timeLimit = 0, scoreLimit = 0;
+    GameMode mode = GetRotationEntryMode(0);
     bool isCarriedOver = false;
     for (u32 i = 0; IsEntry(i); ++i)
     {
         const MapRotationEntry &entry = sRotation.mEntries[i];
         timeLimit = entry.mTimeLimit == kPreviousLimit ? timeLimit : entry.mTimeLimit;
-        scoreLimit = entry.mScoreLimit == kPreviousLimit ? scoreLimit : entry.mScoreLimit;
+        scoreLimit = GetScoreLimit(entry, mode, scoreLimit);
+        mode = entry.mMode;
         isCarriedOver |= entry.mTimeLimit == kPreviousLimit || entry.mScoreLimit == kPreviousLimit;
         PrintEntry(i, timeLimit, scoreLimit);
     }

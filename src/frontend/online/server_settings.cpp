@@ -215,13 +215,17 @@ static void TakeMode()
     }
     SetScoreStep(mode);
     SelectInList("Mode", sPage.mMode.mIndex);
-    edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
-    edited.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
-    edited.mOptions.mScoreLimit = GetUsualScore(mode);
     edited.mMaximumPlayerCount = std::clamp(edited.mMaximumPlayerCount, fewest, most);
     sPage.mShowsTagRules = mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
     sPage.mShowsDominationRules = mode == GameMode::Domination;
     sPage.mShowsFlagRules = mode == GameMode::KeepTheFlag;
+    if (edited.mMode == mode)
+    {
+        return; // the rules are those that somebody has chosen for it
+    }
+    edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
+    edited.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
+    edited.mOptions.mScoreLimit = GetUsualScore(mode);
     if (mode == GameMode::AttackDefend)
     {
         edited.mOptions.mHasFixedFlags = false;

@@ -27,7 +27,7 @@ static u32 sEdited;      // the command that gets a new key
 static u32 sWanted;      // the key that another command would lose
 static i32 sBoundLayout; // of the pad
 
-/// Not what menus, the console and the system need, nor what isn't pressed.
+/// Not what menus, votes, the console and the system need, nor what isn't pressed.
 static bool CanBeChosen(u32 key)
 {
     constexpr u8 kReserved[] = {kKeyShift,
@@ -40,7 +40,9 @@ static bool CanBeChosen(u32 key)
                                 kKeyPrint,
                                 kKeyBackQuote,
                                 kKeyNumLock,
-                                kKeyScrollLock};
+                                kKeyScrollLock,
+                                kKeyF1,
+                                kKeyF1 + 1};
     for (const u32 reserved : kReserved)
     {
         if (key == reserved)

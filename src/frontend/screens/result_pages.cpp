@@ -9,6 +9,7 @@
 #include "frontend/match/match_end.h"
 #include "frontend/online/leaderboards_page.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/confirm_box.h"
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
@@ -75,6 +76,7 @@ static void KeepSuccess()
 void OnLevelEnd()
 {
     UpdateCareer(); // with the last shot
+    DropConfirmBox();
     if (IsAdversarialGame())
     {
         EnterGameOnBoards();

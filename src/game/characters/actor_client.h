@@ -284,7 +284,7 @@ private:
     bool mHasPutWeaponAway = false;            // for a move or a scene
     u32 mSceneThing = 0;                       // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;                        // 0 to 3, of an AI
-    f32 mDoubts[4] = {1, 1, 1, 1};             // of an AI, about the first four players
+    f32 mDoubts[4] = {1, 1, 1, 1};             // of an AI, about the players
     BreathSounds mBreathSounds;
     f32 mCalmTime = 0;   // seconds since it was hurt
     f32 mLastHealth = 0; // then

@@ -2,7 +2,7 @@
 
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
-#include "entity/core/machine_table.h"
+#include "entity/core/friend_place.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
@@ -66,7 +66,7 @@ static u32 Bit(bool isSet, u32 bit)
 
 void SetPlayerFlag(ActorState &state, u32 value, EntityId player)
 {
-    if (const u32 index = player - kFirstPlayer; index < 4)
+    if (const u32 index = GetFriendPlace(player); index < kMostFriends)
     {
         state.mSecondFlags = (state.mSecondFlags & ~kAwareBits[index]) | Bit(value & 1, kAwareBits[index]);
     }
@@ -78,7 +78,7 @@ void SetPlayerScale(ActorState &state, f32 percent, EntityId player)
     {
         std::fill(state.mAwareness, state.mAwareness + 4, 1.0f);
     }
-    else if (const u32 index = player - kFirstPlayer; index < 4)
+    else if (const u32 index = GetFriendPlace(player); index < kMostFriends)
     {
         state.mAwareness[index] = percent * 0.01f;
     }
@@ -149,7 +149,7 @@ ActorState Actor::BuildActorState() const
 f32 ActorClient::GetDoubt(EntityId player) const
 {
     constexpr f32 kRounding = 0.01f; // on its way to other machines
-    const u32 index = player - kFirstPlayer;
+    const u32 index = GetFriendPlace(player);
     const f32 doubt = index < std::size(mDoubts) ? mDoubts[index] : 1;
     return doubt < kRounding ? 0 : doubt > 1 - kRounding ? 1 : doubt;
 }

@@ -82,7 +82,7 @@ struct ActorState : BasicObjectStatePayload
     f32 mMaximumHealth = 0;
     EntityId mReviver = kNoEntity;
     u32 mAlertness = 0;               // 0 to 3
-    f32 mAwareness[4] = {1, 1, 1, 1}; // of the first four players
+    f32 mAwareness[4] = {1, 1, 1, 1}; // of the players, by GetFriendPlace
     f32 mDownTimeLeft = 0;            // seconds
     i32 mAttachedValue = -1;
     EntityId mTurret = kNoEntity;
@@ -92,7 +92,7 @@ struct ActorState : BasicObjectStatePayload
 };
 static_assert(sizeof(HitInfo) == 40 && sizeof(ActorState) == 196);
 
-/// Of the first four players, by their ids; others change nothing. Only the lowest bit of the value counts.
+/// Of one of up to four players. Only the lowest bit of the value counts.
 void SetPlayerFlag(ActorState &state, u32 value, EntityId player);
 /// kNoEntity: all are at 1.
 void SetPlayerScale(ActorState &state, f32 percent, EntityId player);

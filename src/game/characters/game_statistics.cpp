@@ -22,15 +22,20 @@ static f32 sPlayTime; // seconds that aren't counted yet
 
 namespace
 {
-/// The last shot: of several bullets one is enough for a hit.
-struct LastShot
+/// Of several bullets one is enough for a hit.
+struct RecentShot
 {
     i32 mSerial = 0;
     bool mHasHit = false;
     u32 mPoints = 0;
 };
 }
-static LastShot sShot;
+static RecentShot sShots[16]; // by their serials: some are still on their way when the next one is fired
+
+static RecentShot &GetRecentShot(i32 serial)
+{
+    return sShots[static_cast<u32>(serial) % std::size(sShots)];
+}
 
 static u32 &GetCounter(Statistic statistic)
 {
@@ -50,19 +55,26 @@ void AddToStatistic(Statistic statistic, u32 amount)
 void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
 {
     const u32 points = score > 0 ? static_cast<u32>(score + 0.5f) : 0;
-    if (serial != sShot.mSerial)
+    RecentShot &shot = GetRecentShot(serial);
+    if (serial != shot.mSerial)
     {
-        sShot = {.mSerial = serial};
+        shot = {.mSerial = serial};
         AddToStatistic(Statistic::Shots, isScoped);
     }
-    if (hitCount > 0 && isScoped && !sShot.mHasHit)
+    if (hitCount > 0 && isScoped && !shot.mHasHit)
     {
-        sShot.mHasHit = true;
+        shot.mHasHit = true;
         AddToStatistic(Statistic::Hits, 1);
     }
-    sShot.mPoints += points;
+    shot.mPoints += points;
     AddToStatistic(Statistic::Score, points);
-    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), sShot.mPoints);
+    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), shot.mPoints);
+}
+
+u32 GetShotPoints(i32 serial)
+{
+    const RecentShot &shot = GetRecentShot(serial);
+    return shot.mSerial == serial ? shot.mPoints : 0;
 }
 
 /// How he died, and who he was.
@@ -136,7 +148,7 @@ void StartGameStats()
     const GameStatistics before = sStats;
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
-    sShot = {};
+    std::fill(std::begin(sShots), std::end(sShots), RecentShot());
     if (!isGoingOn)
     {
         constexpr NameHash kLevelBegins = 0x0D71BB5E;

@@ -73,6 +73,8 @@ void AddToStatistic(Statistic statistic, u32 amount);
 /// Once for each bullet: those of one shot have one serial.
 /// isScoped: it counts for how well he aims.
 void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped = true);
+/// Of the bullets of one of his last shots.
+u32 GetShotPoints(i32 serial);
 void NoteKill(const KillReport &report);
 void NoteHeldBreath(f32 seconds);
 /// Through the scope. True when it was the farthest one.

@@ -9,6 +9,7 @@
 #include "entity/messages/remote_messages.h"
 #include "play/game_settings.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Kovra
@@ -166,7 +167,7 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
     if (message.mId == kZoneOwner)
     {
         const auto *owner = message.GetPayload<FlagPayload>();
-        mTeam = owner ? owner->mValue : mTeam;
+        mTeam = owner ? std::min<i32>(owner->mValue, kNoTeam) : mTeam;
         mBeams.Update(mData.mPosition, mTeam);
         return true;
     }

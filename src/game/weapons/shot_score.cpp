@@ -69,7 +69,7 @@ namespace
 /// What shots are worth. The rules of the difficulty may say otherwise.
 struct ScoreRules
 {
-    f32 mMotion = 1;                                // for each metre a second that the victim goes
+    f32 mMotion = 1;                                // for each metre a second that the victim goes across its way
     f32 mDistances[5] = {50, 100, 150, 200, 300};   // metres
     f32 mDistanceScores[5] = {1, 20, 40, 100, 100}; // there
     f32 mZones[5] = {1.5f, 1, 3, 2.5f, 2};          // legs, arms and chest, head, belly, hips
@@ -113,6 +113,11 @@ f32 GetDistanceExponent()
     return ReadScoreRules().mDistanceExponent;
 }
 
+u32 GetDistancePoints(f32 distance)
+{
+    return static_cast<u32>(std::ceil(std::pow(std::clamp(distance, 0.0f, 1e5f), GetDistanceExponent())));
+}
+
 f32 GetDistanceScore(f32 distance)
 {
     const ScoreRules rules = ReadScoreRules();
@@ -140,8 +145,15 @@ f32 ShotScore::ComputeHitScore(const DamageEvent &event, const PhysicalObjectCli
 {
     const f32 score = GetBlueprintFloat(FindObjectBlueprint(victim), ScoreAttribute::kScore, 0);
     const ScoreRules rules = ReadScoreRules();
-    const f32 motion = std::fabs(Dot3(victim.GetVelocity(), event.mDirection)) * rules.mMotion;
+    const f32 motion = Length3(Cross3(victim.GetVelocity(), event.mDirection)) * rules.mMotion;
     return score * (1 + motion) * GetDistanceScore(event.mDistance) * GetZoneScore(rules, event.mBone);
+}
+
+/// Friends are worth nothing, whether it hurts them or not.
+bool ShotScore::IsFriend(const ActorClient &victim) const
+{
+    const ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
+    return shooter && !IsEnemyOf(*shooter, victim);
 }
 
 /// Not somebody who is in the air or gets up again, nor the kinds that a single shot doesn't end.
@@ -280,7 +292,7 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
     ++mHitCount;
     TellShooter(kCarriedItem, static_cast<i32>(travelled * 100), travelled);
     TellShooter(AchievementEvent::kExplosiveUsed, 7, travelled);
-    if (carrier.GetHealth() <= 0)
+    if (carrier.GetHealth() <= 0 || IsFriend(carrier))
     {
         return;
     }
@@ -311,7 +323,8 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     {
         entry.mTargetPosition = victim->GetPosition() + FindBulletLead(*victim);
         const f32 damage = event.mAmount * GetDamageTypeMultiplier(*victim, event.mType, event.mHitsHead != 0);
-        const bool isKill = victim->GetHealth() > 0 && victim->GetHealth() <= damage;
+        const bool isFriend = IsFriend(*victim);
+        const bool isKill = !isFriend && victim->GetHealth() > 0 && victim->GetHealth() <= damage;
         entry.mKills = isKill;
         mKillCount += isKill;
         mScore += isKill ? ComputeHitScore(event, *victim) : 0;
@@ -319,7 +332,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         {
             NoteScopedKill(event, *victim);
         }
-        mIsUnfit = mIsUnfit || !IsShowable(*victim);
+        mIsUnfit = mIsUnfit || isFriend || !IsShowable(*victim);
         ChooseCandidate(event, *victim, isKill);
     }
     else if (const ContainerClient *object = FindContainerClient(event.mTarget))
@@ -378,7 +391,8 @@ void ShotScore::Finish()
     const bool isOwn = player && shooter && shooter->GetId() == player->GetControlledEntity();
     if (isOwn)
     {
-        NoteShot(mSerial, mHitCount, value * streak * GetRulesScoreFactor(), mIsScoped);
+        const bool isOneBullet = mWeapon.GetTuning().mPelletCount < 2; // of pellets each kill is worth something
+        NoteShot(mSerial, mHitCount, isOneBullet ? value * streak * GetRulesScoreFactor() : 0, mIsScoped);
     }
     if (mHitCount == 0)
     {

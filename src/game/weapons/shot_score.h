@@ -53,6 +53,7 @@ private:
     void TellShooter(NameHash event, i32 value, f32 travelled) const;
     void NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const;
     f32 ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const;
+    bool IsFriend(const ActorClient &victim) const;
     bool IsShowable(const ActorClient &victim) const;
     void ChooseObject(const DamageEvent &event, const ContainerClient &object);
     void NoteVehicle(const DamageEvent &event, const PhysicalObjectClient &vehicle);
@@ -75,6 +76,7 @@ private:
 f32 GetDistanceScore(f32 distance);
 /// How much more a long shot counts than a short one, where its metres are points.
 f32 GetDistanceExponent();
+u32 GetDistancePoints(f32 distance);
 
 inline constexpr NameHash kScoreCategory = 0x72ADFECF;
 

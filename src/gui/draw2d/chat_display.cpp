@@ -55,6 +55,12 @@ void ClearMessageLog()
     sGameLines.Clear();
 }
 
+void ClearGameLines()
+{
+    sGameLines.Clear();
+    ShowChatBox(false);
+}
+
 template <u32 kCapacity>
 static void AddLine(RecentRing<MessageLine, kCapacity> &lines, const MessageLine &line)
 {
@@ -106,6 +112,34 @@ static void ShortenName(char16_t *name)
     constexpr f32 kWidest = 200; // pixels, at size 1
     ResetFont();
     FitTextToWidth(name, kWidest, 1, true);
+}
+
+static void ExchangeColours(MessageLine &line)
+{
+    for (char16_t &code : line.mText)
+    {
+        const bool isEnd = IsTextColourCode(code) && code >= kLobbyColourCode + kEndOfColour;
+        const char16_t begin = isEnd ? code - kEndOfColour : code;
+        const char16_t other = begin == kFriendColourCode   ? kOthersColourCode
+                               : begin == kOthersColourCode ? kFriendColourCode
+                                                            : begin;
+        code = isEnd ? other + kEndOfColour : other;
+    }
+}
+
+void SetFeedViewer(const FeedViewer &viewer)
+{
+    const auto isRed = [](const FeedViewer &who) { return who.mIsTeamGame && who.mTeam == 0; };
+    const bool isOtherSide = isRed(viewer) != isRed(gFeedViewer);
+    gFeedViewer = viewer;
+    for (u32 i = 0; isOtherSide && i < sLobbyLines.GetCount(); ++i)
+    {
+        ExchangeColours(*sLobbyLines.Find(i));
+    }
+    for (u32 i = 0; isOtherSide && i < sGameLines.GetCount(); ++i)
+    {
+        ExchangeColours(*sGameLines.Find(i));
+    }
 }
 
 void OnChatMessage(const ReceivedChat &message)

@@ -21,6 +21,8 @@ inline constexpr NameHash kChatEntryPage = 0x8AD3AF4A; // where one is written
 /// Both start empty.
 void InitChatDisplay();
 void ClearMessageLog();
+/// Only what a level shows: the next one begins without it.
+void ClearGameLines();
 
 /// In a level, system lines and kill messages go after a while, and so does the box that shows the chat.
 void ExpireChatLines();

@@ -31,7 +31,6 @@ struct KillMessage
     KillWeaponKind mWeapon = KillWeaponKind::None;
     f32 mDistance = 0;
     bool mHasKiller = false;
-    i32 mLocalTeam = kNoFeedTeam; // at that time
 };
 }
 
@@ -55,16 +54,12 @@ void AddKillMessage(const FeedPlayer &killer, const FeedPlayer &victim, NameHash
                          .mPicture = picture,
                          .mWeapon = weapon,
                          .mDistance = distance,
-                         .mHasKiller = true,
-                         .mLocalTeam = gFeedViewer.mTeam});
+                         .mHasKiller = true});
 }
 
 void AddDeathMessage(const FeedPlayer &victim, NameHash picture)
 {
-    sMessages.AddNewest({.mTime = gFrameTimer.mGameClock,
-                         .mKiller = ToParty(victim),
-                         .mPicture = picture,
-                         .mLocalTeam = gFeedViewer.mTeam});
+    sMessages.AddNewest({.mTime = gFrameTimer.mGameClock, .mKiller = ToParty(victim), .mPicture = picture});
 }
 
 void ClearKillFeed()
@@ -110,9 +105,10 @@ static bool ShowCommand(i32 index, bool noArgument, bool showHelp)
     return message != nullptr;
 }
 
-static bool IsFriend(Message message, const Party &party)
+/// By his team at that time, and the viewer's now, which the colours go by.
+static bool IsFriend(const Party &party)
 {
-    return gFeedViewer.mIsTeamGame && party.mTeam == message.mLocalTeam;
+    return gFeedViewer.mIsTeamGame && party.mTeam == gFeedViewer.mTeam;
 }
 
 static bool InvolvesViewer(Message message)
@@ -147,13 +143,13 @@ static bool IsThere(Message)
 template <bool kIsFriend>
 static bool IsKillerFriendly(Message message)
 {
-    return IsFriend(message, message.mKiller) == kIsFriend;
+    return IsFriend(message.mKiller) == kIsFriend;
 }
 
 template <bool kIsFriend>
 static bool IsVictimFriendly(Message message)
 {
-    return message.mHasKiller && IsFriend(message, message.mVictim) == kIsFriend;
+    return message.mHasKiller && IsFriend(message.mVictim) == kIsFriend;
 }
 
 template <KillWeaponKind kKind>

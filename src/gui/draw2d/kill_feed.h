@@ -20,6 +20,8 @@ struct FeedViewer
 };
 
 extern FeedViewer gFeedViewer;
+/// When he changes sides, the names that stand there keep their colours.
+void SetFeedViewer(const FeedViewer &viewer);
 
 enum class KillWeaponKind : u32
 {

@@ -101,7 +101,7 @@ static bool TakeLevelTimer(const EntityMessage &message)
     const auto *time = message.GetPayload<FloatPayload>();
     if (time && !IsHost())
     {
-        SyncGameClock(message.mTimeStamp + GetNetworkLatency() / 2, true);
+        SyncGameClock(message.mTimeStamp + GetDelayFromHost(), true);
         SetLevelTimer(time->mValue);
     }
     return true;

@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "game/characters/player_info.h"
+#include "gui/draw2d/chat_display.h"
 #include "net/game/network_game.h"
 #include "net/links/socket_links.h"
 #include "net/packets/driver.h"
@@ -31,6 +32,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -60,6 +62,7 @@ public:
     void UpdateMatchCountdown();
     void SetMatchStart(f32 time);
     void TellMatchStart();
+    bool MayGoOn(const LobbyMemberList &members);
 
     GameStage mStage = GameStage::None;
     u32 mLaunchStart = 0; // milliseconds
@@ -67,6 +70,8 @@ public:
     bool mIsForced = false;
     bool mIsStartChanged = false;
     u32 mLastTold = 0;
+    u64 mStoppers[kLobbyCapacity] = {}; // users who have stopped a countdown
+    u32 mNextStopper = 0;
 };
 
 LobbyGame sGame;
@@ -108,11 +113,32 @@ static f32 GetLongestCountdown(const LobbyMemberList &members, bool isForced)
     return members.GetCount() == 1 ? 0 : kCountdown;
 }
 
+/// Each guest may stop the countdown once, whether he changes his mind or has just come into the lobby. Else a single
+/// one could keep all others from playing.
+bool LobbyGame::MayGoOn(const LobbyMemberList &members)
+{
+    bool mayGoOn = mMatchStart > 0;
+    for (const LobbyMember *member : members.GetMembers())
+    {
+        if (!mayGoOn || member->mIsReady)
+        {
+            continue;
+        }
+        mayGoOn = !member->mIsLocal && std::ranges::find(mStoppers, member->mUser) != std::end(mStoppers);
+        if (!mayGoOn && !member->mIsLocal)
+        {
+            mStoppers[mNextStopper++ % kLobbyCapacity] = member->mUser;
+        }
+    }
+    return mayGoOn;
+}
+
 void LobbyGame::UpdateMatchCountdown()
 {
     const Lobby &lobby = GetLobby();
     const f32 now = gFrameTimer.mGameClock;
-    if (!CanLaunchMatch() || (!lobby.IsServer() && !lobby.GetMembers()->AreAllMembersReady() && !mIsForced))
+    if (!CanLaunchMatch() ||
+        (!lobby.IsServer() && !lobby.GetMembers()->AreAllMembersReady() && !mIsForced && !MayGoOn(*lobby.GetMembers())))
     {
         mIsForced = false;
         SetMatchStart(0);
@@ -136,7 +162,7 @@ f32 GetMatchCountdown()
 {
     // The clock begins anew with the game.
     const f32 left = sGame.mStage == GameStage::None ? sGame.mMatchStart - gFrameTimer.mGameClock : 0;
-    return sGame.mMatchStart == 0 ? -1 : left > 0 ? left : 0;
+    return sGame.mMatchStart == 0 ? -1 : std::clamp(left, 0.0f, kServersCountdown);
 }
 
 void ForceMatchStart()
@@ -215,12 +241,23 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
     }
 }
 
-void LobbyGame::OnLobbyStateChanged(LobbyState)
+void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
 {
-    if (!IsStartingGame(GetLobby().GetState()))
+    const LobbyState state = GetLobby().GetState();
+    // Who comes in may have heard of a countdown before he was in the lobby.
+    const bool comesIn = state == LobbyState::PreGame && (IsJoiningLobby(oldState) || IsMigrating(oldState));
+    if (!IsStartingGame(state) && !comesIn)
     {
         mIsForced = false;
         mMatchStart = 0;
+    }
+    if (state == LobbyState::InGame || state == LobbyState::Terminating)
+    {
+        std::ranges::fill(mStoppers, 0);
+    }
+    if (state == LobbyState::ReturningToLobby || state == LobbyState::Terminating)
+    {
+        ForgetTexts();
     }
 }
 
@@ -269,6 +306,11 @@ static void BeginLaunch()
     Lobby &lobby = GetLobby();
     sGame.mStage = GameStage::Launching;
     sGame.mLaunchStart = gFrameTimer.mMilliseconds;
+    ClearGameLines(); // who came into the lobby, and what else was told there
+    for (LobbyMember *member : lobby.GetMembers()->GetMembers())
+    {
+        member->mToldTeam = kNoLobbyTeam;
+    }
     if (!ApplyLobbyToGame())
     {
         lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
@@ -495,6 +537,16 @@ static void ShareMember(LobbyMember &member, PlayerInfoRecord &record)
     }
 }
 
+/// In the middle of a match: by himself, or because the other team was too small.
+static void TellTeam(LobbyMember &member)
+{
+    if (member.mToldTeam != kNoLobbyTeam && member.mToldTeam != member.mTeam && member.mTeam != kNoLobbyTeam)
+    {
+        AddTeamLine(member);
+    }
+    member.mToldTeam = member.mTeam;
+}
+
 static void ShareMembers()
 {
     const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
@@ -508,6 +560,7 @@ static void ShareMembers()
             {
                 ShareMember(member, *record);
             }
+            IsTeamGameType(gGameSettings.mMode) ? TellTeam(member) : void();
         }
     }
 }
@@ -549,14 +602,26 @@ static void MeetFellows()
     }
 }
 
-/// In a game of teams only the own one.
-static bool HearsVoice(u64 user)
+static const LobbyMember *FindMember(u64 user)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    const LobbyMember *own = members ? members->FindLocalMember() : nullptr;
-    const LobbyMember *other = members ? members->FindLobbyMemberByUser(user) : nullptr;
+    return members ? members->FindLobbyMemberByUser(user) : nullptr;
+}
+
+/// Members of the lobby; in a game of teams only the own one.
+static bool HearsVoice(u64 user)
+{
+    const LobbyMember *own = GetLobby().FindLocalLobbyMember();
+    const LobbyMember *other = FindMember(user);
     const bool isForTeam = sGame.mStage == GameStage::Playing && IsTeamGameType(gGameSettings.mMode);
-    return !isForTeam || (own && other && own->mTeam == other->mTeam);
+    return own && other && (!isForTeam || own->mTeam == other->mTeam);
+}
+
+/// Others have a line to this machine as well, such as who is asked into the lobby.
+static bool IsVoiceMuted(u64 user)
+{
+    const LobbyMember *member = FindMember(user);
+    return !member || member->mIsMuted;
 }
 
 void UpdateLobbies()
@@ -585,6 +650,7 @@ bool InitLobbyController()
         LoadAutomatchTuning();
         GetLobby().InitLobbySystem(GetOnlineService(), GetPeers());
         GetLobby().SetObserver(&sGame);
+        GetVoiceChat().SetMuteCheck(IsVoiceMuted);
     }
     return true;
 }
@@ -596,6 +662,7 @@ void ShutdownLobbyController()
         AbortLaunch();
     }
     GetLobby().ShutdownLobby(); // a game that runs ends by that
+    ForgetTexts();
     GetLobby().SetObserver(nullptr);
     if (IsSteamRunning())
     {

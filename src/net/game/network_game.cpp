@@ -85,6 +85,7 @@ private:
     void OnMachineLost(i32 slot) override;
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                             bool isReliable) override;
+    bool HasRoomFor(i32 machine) const override { return mReceived.HasRoomFor(machine, true); }
     bool IsLevelRunning() const override;
     void ApplyPingList(Span<const PlayerPing> pings) override
     {
@@ -425,6 +426,13 @@ f32 GetNetworkLatency()
     return sGame ? sGame->mDriver.GetLatency() : 0;
 }
 
+f32 GetDelayFromHost()
+{
+    const bool isKnown = sGame && !IsHost() && !sGame->mDriver.GetSlots().IsEmpty() &&
+                         sGame->mDriver.GetSlots()[0].mRoundTrip != ConnectionSlot::kUnknownRoundTrip;
+    return isKnown ? GetNetworkLatency() / 2 : 0;
+}
+
 i32 GetPlayerPing(EntityId player)
 {
     for (u32 i = 0; sGame && i < sGame->mPingCount; ++i)
@@ -481,7 +489,7 @@ void PostMessagesOfOthers()
 {
     if (sGame)
     {
-        sGame->mReceived.Post(GetNetworkLatency() / 2, IsOfThisWorld);
+        sGame->mReceived.Post(GetDelayFromHost(), IsOfThisWorld);
     }
 }
 

@@ -30,6 +30,8 @@ void SetGamePort(u16 port);
 NetworkDriver *GetNetworkDriver();
 /// Seconds from the host to here and back.
 f32 GetNetworkLatency();
+/// Seconds that a message of the host takes. 0 before it was measured: the game clock goes by it.
+f32 GetDelayFromHost();
 /// Milliseconds from the host to a player and back; -1: not measured yet.
 i32 GetPlayerPing(EntityId player);
 /// Why this machine is out of the game; None while it is in, or still asks.

@@ -48,8 +48,8 @@ class NetConnection final : public PacketCarrier
 {
 public:
     NetConnection(Transport &transport, const NetAddress &address, u16 port, bool isOutgoing, u32 now)
-        : mTransport(transport), mAddress(address), mPort(port), mIsOutgoing(isOutgoing), mLastReceived(now),
-          mLastKeepAlive(now)
+        : mTransport(transport), mAddress(address), mPort(port), mIsOutgoing(isOutgoing), mOpened(now),
+          mLastReceived(now), mLastKeepAlive(now)
     {
     }
 
@@ -72,9 +72,10 @@ public:
     ConnectionState mState = ConnectionState::Open;
     CloseCode mCloseCode = CloseCode::None;
     ConnectionSlot *mSlot = nullptr;
-    PacketChannel mChannel{*this};
+    PacketChannel mChannel{*this, {.mStoredBytes = 0x8000}}; // a joiner gets his world in one go
 
     // Milliseconds
+    const u32 mOpened;
     u32 mLastReceived;
     u32 mLastKeepAlive;
     u32 mLastPingAnswer = 0;

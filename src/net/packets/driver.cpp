@@ -235,6 +235,7 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
         connection.mLastKeepAlive = now;
         connection.SendControl(ControlMessage::KeepAlive, false, now);
     }
+    HandOnReliablePackets(connection); // those for which there was no room
     connection.mChannel.Update(now);
     if (ConnectionSlot *slot = connection.mSlot)
     {

@@ -41,6 +41,8 @@ public:
     /// From a machine's slot; 0, the host, for who has joined. The data hold during the call.
     virtual void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                                     bool isReliable) = 0;
+    /// Whether it takes what one more reliable packet brings. Until then that waits here, and nothing gets lost.
+    virtual bool HasRoomFor(i32 machine) const = 0;
     /// Before that, plain messages are of no use.
     virtual bool IsLevelRunning() const = 0;
 
@@ -123,6 +125,7 @@ private:
     void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
     void AnswerHostQuery(const NetAddress &address, u16 port, Span<const u8> payload);
     void ReceivePacket(NetConnection &connection, Span<const u8> packet);
+    void HandOnReliablePackets(NetConnection &connection);
     void DispatchConnectionPacket(NetConnection &connection, Span<const u8> payload, bool isReliable);
 
     // Control messages (joining.cpp)

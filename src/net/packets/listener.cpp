@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kClientResetTime = 10000; // milliseconds of silence, after which a hello is a new start
+static constexpr u32 kClientResetTime = 10000; // milliseconds after joining, from which on a hello is a new start
 
 static u16 ReadWord(const u8 *data)
 {
@@ -188,9 +188,10 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     {
         return; // it has been told
     }
-    // The other program has started anew, and this one still has the connection of its last life.
+    // The other program has started anew, and this one still has the connection of its last life. An answer to the old
+    // hello may get lost, but not for so long.
     const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
-    if (isHello && now - connection.mLastReceived > kClientResetTime)
+    if (isHello && now - connection.mOpened > kClientResetTime)
     {
         SendRefusal(connection, DisconnectReason::ClientReset);
         return;
@@ -200,14 +201,21 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     {
         return; // it comes again if it matters
     }
-    connection.mLastReceived = isHello ? connection.mLastReceived : now;
+    connection.mLastReceived = now;
     if (arrival == PacketArrival::Plain)
     {
         DispatchConnectionPacket(connection, GetPayload(packet), false);
         return;
     }
+    HandOnReliablePackets(connection);
+}
+
+void NetworkDriver::HandOnReliablePackets(NetConnection &connection)
+{
+    const auto hasRoom = [&]
+    { return !connection.mSlot || mGame.HasRoomFor(i32(connection.mSlot - mSlots.GetData())); };
     Span<const u8> payload;
-    while (connection.mState != ConnectionState::Closed && connection.mChannel.TakeReliablePacket(payload))
+    while (connection.mState != ConnectionState::Closed && hasRoom() && connection.mChannel.TakeReliablePacket(payload))
     {
         DispatchConnectionPacket(connection, payload, true);
     }

@@ -116,6 +116,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::AppearanceAndLoadout, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
     {MessageId::HudEventFirst, Anyones, kGame}, // its handler looks whose it is
+    {MessageId::HudEventSecond, Anyones, kGame},
     {MessageId::AnswerRestart, Anyones, kGame},
 };
 

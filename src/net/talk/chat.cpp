@@ -100,18 +100,12 @@ static u8 GetOwnTeam()
     return own ? own->mTeam : kNoLobbyTeam;
 }
 
-/// What was said in a lobby stays there: the next one has other people.
-static void ForgetTextsOfLobby()
+void ForgetTexts()
 {
-    static bool sWasInLobby;
-    const bool isInLobby = GetLobby().GetMembers() != nullptr;
-    if (std::exchange(sWasInLobby, isInLobby) && !isInLobby)
-    {
-        sKeptCount = 0;
-        sHasNewText = false;
-        ClearMessageLog();
-        ShowChatBox(false);
-    }
+    sKeptCount = 0;
+    sHasNewText = false;
+    ClearMessageLog();
+    ShowChatBox(false);
 }
 
 static void KeepText(const char16_t *sender, const char16_t *text)
@@ -136,6 +130,13 @@ static void ShowText(const LobbyMember &sender, const ChatRecord &record)
         message.mTeamTag = tag;
     }
     OnChatMessage(message);
+}
+
+static void ShowServerText(const ChatRecord &record)
+{
+    constexpr char16_t kServer[] = u"SERVER";
+    KeepText(kServer, record.mText);
+    OnChatMessage({.mSender = kServer, .mText = record.mText, .mIsFromServer = true});
 }
 
 static void ReceiveText(u64 sender, Span<const u8> data)
@@ -169,12 +170,24 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
     }
     if (!sender)
     {
-        lobby.IsConnectedToServer() ? ReceiveText(record.mSender, data) : void();
+        !lobby.IsConnectedToServer() ? void()
+        : record.mIsFromServer       ? ShowServerText(record)
+                                     : ReceiveText(record.mSender, data);
         return;
+    }
+    if (!lobby.IsServer())
+    {
+        return;
+    }
+    if (record.mChannel == 0)
+    {
+        char16_t text[kMostChatText];
+        CopyForeignText(text, record.mText);
+        ConsolePrint(u"%s: %s", sender->mName, text);
     }
     record.mSender = sender->mUser;
     record.mIsFromServer = 0;
-    for (const LobbyMember *member : lobby.IsServer() ? lobby.GetMembers()->GetMembers() : Span<LobbyMember *const>())
+    for (const LobbyMember *member : lobby.GetMembers()->GetMembers())
     {
         if (member != sender && IsMeant(record, *member))
         {
@@ -184,10 +197,11 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
     }
 }
 
-static void SendText(const ChatRecord &record)
+static void SendText(ChatRecord record)
 {
+    record.mIsFromServer = GetLobby().IsServer();
     const Span<const u8> bytes = {reinterpret_cast<const u8 *>(&record), GetSentSize(record)};
-    const bool isOnServer = GetLobby().IsConnectedToServer();
+    const bool isOnServer = GetLobby().IsConnectedToServer() || GetLobby().IsServer();
     if (isOnServer)
     {
         GetLobby().SendLobbyMessage(LobbyMessage::Chat, bytes);
@@ -287,7 +301,6 @@ static void UpdateMicrophone()
 void UpdateChat()
 {
     UpdateMicrophone();
-    ForgetTextsOfLobby();
     if (std::exchange(sIsSending, false))
     {
         SendOutgoing();
@@ -299,7 +312,7 @@ void UpdateChat()
     }
     const EntityId player = GetLocalPlayerEntityId();
     const i32 team = GetPlayerTeam(player); // in a game he may have changed it
-    gFeedViewer = {player, team != kNoTeam ? team : GetOwnTeam(), IsTeamGameType(gGameSettings.mMode)};
+    SetFeedViewer({player, team != kNoTeam ? team : GetOwnTeam(), IsTeamGameType(gGameSettings.mMode)});
 }
 
 void StopChat()
@@ -377,14 +390,15 @@ static void RegisterKeptTexts()
     RegisterCommand(u"Network.Chat.ClearNewTextAvailable", ClearNewText);
 }
 
-static void AddLineAbout(const char *key, const LobbyMember &member)
+/// further: what else the text names.
+static void AddLineAbout(const char *key, const LobbyMember &member, const char16_t *further = u"")
 {
     const char16_t *format = FindText(HashName(Names::kMenuTexts), HashName(key));
     char16_t name[kMostPlayerName + 1], line[kMostChatLine + 1];
     CopyForeignText(name, member.mName);
     if (format && name[0] != 0)
     {
-        FormatWideString(line, std::size(line), format, name);
+        FormatWideString(line, std::size(line), format, name, further);
         AddSystemLine(line);
     }
 }
@@ -397,6 +411,14 @@ void AddJoinedLine(const LobbyMember &member)
 void AddLeftLine(const LobbyMember &member)
 {
     AddLineAbout("Chat.Left", member);
+}
+
+void AddTeamLine(const LobbyMember &member)
+{
+    char key[16];
+    FormatString(key, sizeof key, "Team.%u", member.mTeam + 1u);
+    const char16_t *team = FindText(HashName(Names::kMenuTexts), HashName(key));
+    AddLineAbout("Chat.ChangesTeam", member, team ? team : u"");
 }
 
 static bool ConsumeMessage(bool showHelp)

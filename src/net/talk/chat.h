@@ -38,11 +38,15 @@ void StartChat();
 void StopChat();
 /// Each frame.
 void UpdateChat();
-/// Members of a server's lobby have no line to each other: it passes on what they write. `sender` is null on a player's
-/// machine.
+/// What was said in a lobby or in its game stays there: the next one may have other people.
+void ForgetTexts();
+/// Members of a server's lobby have no line to each other: it passes on what they write, and whoever runs it reads and
+/// writes on its console. `sender` is null on a player's machine.
 void HandleServerChat(Span<const u8> data, const LobbyMember *sender);
 
 // Lines of the game's own.
 void AddJoinedLine(const LobbyMember &member);
 void AddLeftLine(const LobbyMember &member);
+/// He is in another one now.
+void AddTeamLine(const LobbyMember &member);
 }

@@ -3,7 +3,6 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
-#include "core/input/key_codes.h"
 #include "core/maths/random.h"
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
@@ -11,6 +10,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
+#include "gui/draw2d/button_signs.h"
 #include "gui/draw2d/chat_display.h"
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
@@ -19,6 +19,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
+#include "resources/blueprints/input_bindings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -330,6 +331,22 @@ static const char16_t *FindMenuText(const char *key)
     return text ? text : u"";
 }
 
+static u32 GetVoteKey(bool isYes)
+{
+    return GetActionKey(isYes ? kVoteYesAction : kVoteNoAction);
+}
+
+/// "F1: yes, F2: no"
+static const char16_t *DescribeKeys()
+{
+    static char16_t sText[64];
+    char16_t characters[2][2];
+    const char16_t *yes = GetInputName(GetVoteKey(true), characters[0]);
+    const char16_t *no = GetInputName(GetVoteKey(false), characters[1]);
+    FormatWideString(sText, std::size(sText), FindMenuText("Vote.Keys"), yes ? yes : u"-", no ? no : u"-");
+    return sText;
+}
+
 /// "Put Anna out?"
 static void WriteQuestion(Span<char16_t> outText, VoteType type, const LobbyMember *target)
 {
@@ -373,9 +390,9 @@ static void TellState()
                          std::size(line),
                          u"%s %s",
                          sQuestion,
-                         FindMenuText(state == VoteState::Passed   ? "Vote.Passed"
-                                      : state == VoteState::Failed ? "Vote.Failed"
-                                                                   : "Vote.Keys"));
+                         state == VoteState::Passed   ? FindMenuText("Vote.Passed")
+                         : state == VoteState::Failed ? FindMenuText("Vote.Failed")
+                                                      : DescribeKeys());
         AddSystemLine(line);
     }
 }
@@ -397,8 +414,9 @@ void UpdateVotes()
     TellState();
     if (GetVotes().GetState() == VoteState::InProgress && !GetVotes().HasVoted() && CanPressKeys())
     {
-        const bool isYes = IsInputButtonDown(kKeyboardMouse, kKeyF1);
-        if (isYes || IsInputButtonDown(kKeyboardMouse, kKeyF1 + 1))
+        const auto isPressed = [](u32 key) { return key != kNoInput && IsInputButtonDown(kKeyboardMouse, key); };
+        const bool isYes = isPressed(GetVoteKey(true));
+        if (isYes || isPressed(GetVoteKey(false)))
         {
             GetVotes().CastBallot(isYes);
         }
@@ -631,7 +649,7 @@ static bool PrintState(bool showHelp)
 {
     const VoteState state = GetVotes().GetState();
     return showHelp || ConsolePrintLine(state == VoteState::InProgress
-                                            ? FindMenuText(GetVotes().HasVoted() ? "Vote.Wait" : "Vote.Keys")
+                                            ? (GetVotes().HasVoted() ? FindMenuText("Vote.Wait") : DescribeKeys())
                                         : state == VoteState::Passed  ? FindMenuText("Vote.Passed")
                                         : state == VoteState::Failed  ? FindMenuText("Vote.Failed")
                                         : CanVote() && FindObstacle() ? FindMenuText("Vote.TooSoon")

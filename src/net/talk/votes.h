@@ -14,6 +14,9 @@ namespace Kovra
 {
 class Lobby;
 
+// The keys for them: actions of the control settings (input_bindings.cpp), beside those that move the player.
+inline constexpr u32 kVoteYesAction = 58, kVoteNoAction = 75;
+
 /// Other machines hear these numbers.
 enum class VoteType : u8
 {

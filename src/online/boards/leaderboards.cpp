@@ -37,6 +37,7 @@ static constexpr BoardDesc kBoards[kBoardCount] = {
 static constexpr char kFriendsFile[] = "friends.cld";
 static constexpr char kEnding[] = ".board";
 static constexpr u32 kVersion = 2;
+static constexpr u32 kFirstWithDate = 2;
 static constexpr u32 kLargestFile = 1024; // a message to any lobby has room for it
 
 namespace
@@ -98,7 +99,6 @@ static void CleanName(char16_t (&name)[33])
 /// False when it isn't signed by whom it names.
 static bool ReadPlayer(Span<const u8> file, Player &outPlayer)
 {
-    constexpr u32 kFirstWithDate = 2;
     Signature signature;
     if (file.mCount <= sizeof signature)
     {
@@ -278,6 +278,42 @@ u64 GetBoardFileUser(Span<const u8> file)
     return MakeUserId(key);
 }
 
+/// Seconds since 1970. 0 for an old file, and for one that names a day to come: it would stay for ever.
+static i64 ReadFileDate(Span<const u8> file)
+{
+    constexpr i64 kDay = 24 * 60 * 60; // by which clocks may differ
+    MemoryStream stream(file);
+    const u32 version = ReadStreamU32(stream);
+    PublicKey key;
+    i64 date = 0;
+    ReadStreamBytes(stream, sizeof key, &key);
+    ReadStreamBytes(stream, sizeof date, &date);
+    return version >= kFirstWithDate && !stream.HasFailed() && date <= ReadSystemDate() + kDay ? date : 0;
+}
+
+/// Whoever plays on this machine keeps his scores, and so do the player's friends. False when there is nobody else.
+static bool DropOldestFile()
+{
+    char path[kLongestPath] = {};
+    i64 oldest = 0;
+    WalkFiles(
+        [&](const char *name)
+        {
+            DynamicArray<u8> file;
+            if (!ReadFile(name, file))
+            {
+                return;
+            }
+            const u64 user = GetBoardFileUser({file.begin(), file.GetCount()});
+            const i64 date = ReadFileDate({file.begin(), file.GetCount()});
+            if ((*path == 0 || date < oldest) && !IsFriend(user) && !PlaysHere(user))
+            {
+                oldest = BuildSharedPath(name, path, sizeof path) ? date : oldest;
+            }
+        });
+    return *path != 0 && DeleteFile(path);
+}
+
 bool TakeBoardFile(u64 user, Span<const u8> file)
 {
     constexpr u32 kMostPlayers = 500; // who have a file: each is read when boards are
@@ -294,7 +330,7 @@ bool TakeBoardFile(u64 user, Span<const u8> file)
     {
         WalkFiles([&count](const char *) { ++count; });
     }
-    if (isKnown ? player.mDate > known.mDate : count < kMostPlayers)
+    if (isKnown ? player.mDate > known.mDate : count < kMostPlayers || DropOldestFile())
     {
         SaveBoardFile(user, file);
     }

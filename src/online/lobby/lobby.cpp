@@ -445,8 +445,7 @@ void Lobby::SetAllowJoinInProgress(bool isAllowed)
         mAllowsJoining = isAllowed;
         if (IsLobbyActive())
         {
-            mMembers->mBlock.mAllowsJoining = isAllowed;
-            mService->SetLobbyJoinable(isAllowed || mState == LobbyState::PreGame);
+            mMembers->mBlock.mAllowsJoining = isAllowed && !mIsJoiningClosed;
             SendLobbySettings();
         }
     }
@@ -578,6 +577,7 @@ void Lobby::PublishLobby()
     {
         mService->GiveLobbyTo(host->mUser);
     }
+    mService->SetLobbyJoinable(GetPhase() == LobbyPhase::Lobby || mAllowsJoining);
     if (mMembers->mAreAttributesChanged)
     {
         mMembers->mAreAttributesChanged = false;

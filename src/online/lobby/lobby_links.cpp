@@ -410,7 +410,8 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         }
         break;
     case LobbyMessage::MemberLeft:
-        if (LobbyMember *member = ReadLobbyMessage(data, linkId) ? mMembers->FindLobbyMemberByLinkId(linkId) : nullptr)
+        if (LobbyMember *member = ReadLobbyMessage(data, linkId) ? mMembers->FindLobbyMemberByLinkId(linkId) : nullptr;
+            member && !member->mIsLocal)
         {
             mMembers->RemoveLobbyMember(*member);
         }
@@ -447,7 +448,7 @@ void Lobby::ApplyLobbyBlock(const LobbyBlock &block)
     }
     mMembers->mBlock = block;
     mMembers->mAreAttributesChanged = true;
-    mAllowsJoining = block.mAllowsJoining != 0;
+    mAllowsJoining = block.mSettings.mAllowsJoining != 0; // the host's choice, though it may be closed for a moment
     const bool isRunning = block.mPhase >= LobbyPhase::PreparingGame && block.mPhase <= LobbyPhase::InGame;
     if (!mHasLobbyBlock && mState == LobbyState::Connecting && isRunning)
     {

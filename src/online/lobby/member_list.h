@@ -77,13 +77,14 @@ static_assert(sizeof(LobbyMemberRecord) == 184 && offsetof(LobbyMemberRecord, mS
 struct LobbyMember : LobbyMemberRecord
 {
     bool mIsLocal = false;
-    bool mIsChanged = false; // the others have to hear of it
-    bool mIsNew = false;     // host: he has to hear everything
-    bool mIsMuted = false;   // by this machine's player: muting.h
-    i16 mPing = -1;          // milliseconds, -1: not measured yet
-    u32 mLoadDeadline = 0;   // milliseconds: until then he has to be in the game
-    u32 mJoined = 0;         // milliseconds
-    u16 mLeaveCode = 0;      // LinkCode, while he is being removed
+    bool mIsChanged = false;     // the others have to hear of it
+    bool mIsNew = false;         // host: he has to hear everything
+    bool mIsMuted = false;       // by this machine's player: muting.h
+    u8 mToldTeam = kNoLobbyTeam; // this machine's player knows him there, in the match that runs
+    i16 mPing = -1;              // milliseconds, -1: not measured yet
+    u32 mLoadDeadline = 0;       // milliseconds: until then he has to be in the game
+    u32 mJoined = 0;             // milliseconds
+    u16 mLeaveCode = 0;          // LinkCode, while he is being removed
 };
 
 enum class LobbyPhase : u8

@@ -56,6 +56,7 @@ void Lobby::BecomeHost()
         mMembers->mIsHosting = true;
         mMembers->SetMemberLinkId(*mMembers->FindLocalMember(), kHostLinkId);
         mMembers->mBlock.mHostLinkId = kHostLinkId;
+        mMembers->mBlock.mAllowsJoining = mAllowsJoining && !mIsJoiningClosed;
         mMembers->mIsBlockChanged = true;
         (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings); // the next game goes by the rules of the last host
     }

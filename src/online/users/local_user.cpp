@@ -79,6 +79,20 @@ u64 MakeUserId(const PublicKey &key)
     return kPublicUniverse | kPerson | (account != 0 ? account : 1);
 }
 
+static bool BuildUserFolder(u64 user, char (&path)[kLongestPath])
+{
+    char folder[64];
+    std::snprintf(
+        folder, sizeof(folder), "Corvane Velmoran 2/PC_ProfileSaves/%llu", static_cast<unsigned long long>(user));
+    return BuildSettingsPath(folder, path, sizeof(path));
+}
+
+bool PlaysHere(u64 user)
+{
+    char path[kLongestPath];
+    return user != 0 && BuildUserFolder(user, path) && PathExists(path);
+}
+
 /// Without what can't be printed or sent, and without spaces at its ends.
 static void TakeChosenName(const char16_t *name)
 {
@@ -167,8 +181,6 @@ UserStart StartLocalUser()
     }
     sUser.mKey = MakeSigningKey(seed);
     sUser.mId = MakeUserId(sUser.mKey.mPublic);
-    std::snprintf(
-        folder, sizeof(folder), "Corvane Velmoran 2/PC_ProfileSaves/%llu", static_cast<unsigned long long>(sUser.mId));
     if (value || isServer)
     {
         std::snprintf(sUser.mName, sizeof(sUser.mName), "%.32s", name);
@@ -177,7 +189,7 @@ UserStart StartLocalUser()
     {
         GetLoginName(sUser.mName, sizeof(sUser.mName));
     }
-    if (!BuildSettingsPath(folder, sUser.mFolder, sizeof(sUser.mFolder)) ||
+    if (!BuildUserFolder(sUser.mId, sUser.mFolder) ||
         !BuildSettingsPath("Corvane Velmoran 2/Leaderboards", sUser.mSharedFolder, sizeof(sUser.mSharedFolder)))
     {
         sUser.mId = 0;

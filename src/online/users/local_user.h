@@ -34,6 +34,8 @@ u64 GetUserId();
 const SigningKey &GetUserKey();
 /// Whose key it is.
 u64 MakeUserId(const PublicKey &key);
+/// He has files on this machine.
+bool PlaysHere(u64 user);
 /// As others see him: the name that he has chosen, else that of the start option, else the one by which the system
 /// knows him.
 void GetUserName(char16_t (&outName)[33]);

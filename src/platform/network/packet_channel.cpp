@@ -154,7 +154,7 @@ void PacketChannel::MeasureRoundTrip(f32 time)
     if (mStatistics.mRoundTrip == 0)
     {
         mStatistics.mRoundTrip = time > 1 ? time : 1;
-        mRoundTripVariation = time / 2;
+        mRoundTripVariation = time / 4;
         return;
     }
     const f32 difference = time - mStatistics.mRoundTrip;

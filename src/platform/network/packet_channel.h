@@ -93,8 +93,12 @@ public:
     /// Acknowledges what has come and sends again what may be lost. Once a frame, after everything was received.
     void Update(u32 now);
 
-    /// A host's channel begins with its peer's request: what was numbered before never reached it.
-    void ExpectFirst(u16 number) { mNextExpected = number; }
+    /// A host's channel begins with its peer's request. The hello before it was answered without a channel.
+    void ExpectFirst(u16 number)
+    {
+        mNextExpected = number;
+        Acknowledge(u16(number - 1));
+    }
 
     /// 0: nothing waits for the peer; 1: no further reliable packet fits.
     f32 GetFillLevel() const;

@@ -72,7 +72,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Weapon_Next_Wheel",
     "Zoom_In",
     "Zoom_Out",
-    "Action_58",
+    "Vote_Yes",
     "Scope_Toggle",
     "ADS_Toggle",
     "Select_Grenade",
@@ -89,7 +89,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Select_Item_Kind_10",
     "Talk",
     "Action_74",
-    "Action_75",
+    "Vote_No",
 };
 
 namespace

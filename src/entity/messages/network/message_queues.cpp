@@ -56,6 +56,10 @@ void MessageQueues::FlushMachineQueue(i32 machine, bool isReliable)
             mCarrier.CarryMessage(machine, *message);
             ReleaseEntityMessage(message);
         }
+        else // all messages are in use; a bundle needs none
+        {
+            SendBundle(machine, isReliable, messages);
+        }
     }
 }
 
@@ -125,16 +129,17 @@ void ReceivedMessages::OpenBundle(const EntityMessage &bundle, i32 machine)
     }
 }
 
-/// All that wait come from the one pool of messages, which this machine needs too.
-bool ReceivedMessages::HasRoomFor(i32 machine) const
+/// All that wait come from the one pool of messages, which this machine needs too. Whoever stood still for seconds
+/// finds hundreds of each guest.
+bool ReceivedMessages::HasRoomFor(i32 machine, bool isReliable) const
 {
-    constexpr u32 kMostOfGuest = 250;
+    constexpr u32 kMostOfGuest = 250, kMostPlain = 500, kMost = 700; // a reliable packet brings up to 194
     u32 count = 0;
     for (const Entry &entry : mEntries)
     {
         count += entry.mMachine == machine;
     }
-    return machine == 0 || count < kMostOfGuest;
+    return mEntries.GetCount() < (isReliable ? kMost : kMostPlain) && (machine == 0 || count < kMostOfGuest);
 }
 
 void ReceivedMessages::Receive(EntityMessage *message, i32 machine)
@@ -148,7 +153,7 @@ void ReceivedMessages::Receive(EntityMessage *message, i32 machine)
         OpenBundle(*message, machine);
         ReleaseEntityMessage(message);
     }
-    else if (!HasRoomFor(machine) || !mEntries.GrowAndAppend({message, machine}))
+    else if ((!message->mReliable && !HasRoomFor(machine, false)) || !mEntries.GrowAndAppend({message, machine}))
     {
         ReleaseEntityMessage(message);
     }

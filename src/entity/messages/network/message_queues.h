@@ -64,9 +64,11 @@ public:
     ReceivedMessages(const ReceivedMessages &) = delete;
     ReceivedMessages &operator=(const ReceivedMessages &) = delete;
 
-    /// Takes the message over, and opens a bundle. A bundle in a bundle, what is damaged, and what a guest
-    /// sends beyond all measure is dropped.
+    /// Takes the message over, and opens a bundle. A bundle in a bundle, what is damaged, and plain messages for which
+    /// there is no room are dropped.
     void Receive(EntityMessage *message, i32 machine);
+    /// For a packet of the machine. Reliable ones have to wait until there is.
+    bool HasRoomFor(i32 machine, bool isReliable) const;
 
     /// Sets the game clock by what the host has sent, and posts everything that still counts; null: all does.
     /// `latency`: seconds from there to here.
@@ -82,7 +84,6 @@ private:
         i32 mMachine;
     };
 
-    bool HasRoomFor(i32 machine) const;
     void FollowHostsClock(f32 latency) const;
     void OpenBundle(const EntityMessage &bundle, i32 machine);
 

@@ -175,7 +175,7 @@ private:
     u32 mBrokenParts = 0;               // a bit each
 };
 
-/// What it has made of each of the first four players: 0, it is sure of him; 1, it knows nothing of him.
+/// What it has made of each player, by GetFriendPlace: 0, it is sure of him; 1, it knows nothing of him.
 struct VehicleAwareness
 {
     static constexpr u32 kPlayers = 4;
