@@ -79,6 +79,7 @@ private:
     i32 AddJoiner(const ConnectionRequest &) override { return mOther = 1; }
     void OnJoined(i32) override {}
     void OnMachineLost(i32) override {}
+    bool HasRoomFor(i32) const override { return true; }
     bool IsLevelRunning() const override { return true; }
     void ApplyPingList(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
