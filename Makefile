@@ -15,6 +15,9 @@ PRESET ?= dev
 WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 
+# ccache goes by the compiler's list of headers, and doesn't preprocess by itself what it hasn't seen yet.
+export CCACHE_DEPEND := 1
+
 .PHONY: run launcher test pictures films bench format game build configure
 .NOTPARALLEL:
 

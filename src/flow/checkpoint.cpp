@@ -23,6 +23,7 @@
 #include "game/characters/players.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
+#include "online/profile/checkpoint_files.h"
 #include "online/profile/profile_files.h"
 #include "online/profile/statistics_table.h"
 #include "online/users/local_user.h"
@@ -34,7 +35,9 @@
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
+#include "resources/data_names.h"
 #include "resources/files/data_id.h"
+#include "resources/text/text_tables.h"
 #include "world/object_events.h"
 #include "world/rules/delayed_responses.h"
 
@@ -312,6 +315,15 @@ static bool PrintIsSaving(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
 }
 
+/// He can go back to it all the same, as long as the program runs.
+static bool PrintSavingNote(bool showHelp)
+{
+    const bool isLost = IsCheckpointUnsaved() && !IsMultiplayerGame() && gGameSettings.mMode == GameMode::Solo;
+    const char16_t *text =
+        FindText(HashName(Names::kMenuTexts), HashName(isLost ? "Checkpoint.Unsaved" : "Checkpoint.Saved"));
+    return showHelp || ConsolePrintLine(text ? text : u"");
+}
+
 /// A guest has no entities that could be saved.
 static bool TakeCheckpointRequest(const EntityMessage &)
 {
@@ -372,5 +384,6 @@ void StartCheckpoints()
     SetSaveRequestHandler(SaveRequest::ReadCheckpoint, CheckLoadedCheckpoint);
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist", &sCheckpoints.mExists);
     RegisterCommand(u"Profile.CMD.IsSaving", PrintIsSaving);
+    RegisterCommand(u"Profile.CMD.SavingNote", PrintSavingNote);
 }
 }

@@ -117,12 +117,13 @@ static void ShowLevelFailure()
     }
 }
 
-static void TellOfDamagedFiles()
+/// What became of the player's files.
+static void TellOf(const char *text, bool hasHappened)
 {
     constexpr i32 kPriority = 2;
-    if (WasFileSetAside())
+    if (hasHappened)
     {
-        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kDamagedFiles)), true);
+        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(text)), true);
     }
 }
 
@@ -143,7 +144,7 @@ static void EnterFeMainMenu()
     }
     CloseMenuPage(kTitlePage);
     ShowLevelFailure();
-    TellOfDamagedFiles();
+    TellOf(kDamagedFiles, WasFileSetAside());
 }
 
 static void SwitchFeSubState()
@@ -189,6 +190,7 @@ void UpdateFrontEnd(bool (*updateWorld)())
         FollowModeNumber();
         UpdateQuickMatch();
         FollowLobby();
+        TellOf(kUnsavedFiles, TakeSavingFailure());
         updateWorld();
         if (UpdateLobbyController())
         {

@@ -26,6 +26,7 @@
 #include "flow/app_state.h"
 #include "flow/async_loader.h"
 #include "frontend/frontend.h"
+#include "frontend/screens/player_options.h"
 #include "game/achievements/achievements.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/fly_camera.h"
@@ -37,6 +38,7 @@
 #include "game/objects/marks.h"
 #include "game/objects/objects.h"
 #include "game/weapons/firearm.h"
+#include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -260,7 +262,15 @@ constexpr Step kSubsystemSteps[] = {
     {"stored display settings", LoadDisplaySettings},
 };
 
+/// Whoever closes the window keeps what he has set on a page that is open.
+void CloseMenus()
+{
+    CloseAllMenuPages(true);
+    SavePlayerOptions();
+}
+
 constexpr Step kShutdownSteps[] = {
+    {"open menus, player's options", CloseMenus},
     {"checkpoint that is still to be stored", UpdateProfileSaves},
     {"loader and level", ShutdownGameFlow},
     {"player's files", StopSavingThread},

@@ -60,13 +60,14 @@ TEST_F(CloudFileTest, DamagedFilesAreRefused)
     EXPECT_FALSE(ReadCloudFile("test.cld", read));
     EXPECT_TRUE(WasFileSetAside());
     EXPECT_FALSE(WasFileSetAside() || HasCloudFile("test.cld"));
-    EXPECT_EQ(std::filesystem::file_size(GetPath("test.cld.damaged")), 1008u);
     for (const u32 size : {12u, 0u})
     {
         ASSERT_TRUE(WriteCloudFile("test.cld", {payload.data(), 1000}));
         std::filesystem::resize_file(GetPath("test.cld"), size);
         EXPECT_FALSE(ReadCloudFile("test.cld", read));
     }
+    EXPECT_EQ(std::filesystem::file_size(GetPath("test.cld.damaged")), 1008u) << "later ones leave it alone";
+    EXPECT_EQ(std::filesystem::file_size(GetPath("test.cld.damaged2")), 12u);
 }
 
 TEST_F(CloudFileTest, WhatIsSavedBesideTheGameIsThereWhenItEnds)

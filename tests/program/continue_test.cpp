@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <chrono>
 #include <csignal>
+#include <fstream>
 #include <set>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -218,6 +219,22 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     player.PressKey(kKeyReturn);
     EXPECT_TRUE(player.See(Names::kMainMenuPage));
     EXPECT_EQ(player.TakeOutput(), "");
+
+    // So is what can't be written, once.
+    std::filesystem::remove_all(GetSaves());
+    std::ofstream(GetSaves()) << "a file in place of the folder";
+    for (const char *page : {Names::kMessageBoxPage, Names::kMainMenuPage})
+    {
+        ChangeProfile(ProfileFile::Settings);
+        SaveProfile();
+        WaitForSavedFiles();
+        player.Wait(0.5f);
+        EXPECT_TRUE(player.See(page));
+        player.TakePicture(std::string("unsaved_files_") + page);
+        EXPECT_NE(player.TakeOutput().find("can't be written"), std::string::npos);
+        CloseAllMessageBoxes();
+        player.Wait(0.5f);
+    }
 }
 
 static constexpr const char *kFiles[] = {

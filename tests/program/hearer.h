@@ -1,6 +1,5 @@
 #pragma once
 
-#include "audio/audio.h"
 #include "audio/engine/voice_stream.h"
 #include "core/maths/scalar.h"
 #include "data/sounds/synthesis.h"
@@ -12,19 +11,13 @@ namespace Kovra
 {
 inline constexpr f32 kSilence = -100; // decibels
 
-struct MemoryOutputChoice
-{
-    MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Memory); }
-    ~MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Card); }
-};
-
 /// Sound is mixed only while he listens.
-class Hearer : MemoryOutputChoice, public Player
+class Hearer : public Player
 {
 public:
     static constexpr f32 kStep = 0.1f; // seconds of a frame
 
-    Hearer() : Player({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false}) { SeedRandom(1); }
+    Hearer() : Player({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mIsHeard = true}) { SeedRandom(1); }
 
     /// Left and right by turns.
     Samples Hear(f32 seconds)

@@ -38,6 +38,8 @@
 #include "tests/support/made_up_lobby.h"
 #include "tests/support/thread_time.h"
 
+#include <functional>
+
 namespace Kovra
 {
 namespace
@@ -403,6 +405,46 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_TRUE(IsMatchEndShown());
     mGame.TakePicture("match_end_while_dead");
     LeaveByThePage("Victory\n");
+}
+
+TEST_F(MatchRules, CanBeLeftAtAnyMoment)
+{
+    const auto takeFlag = [this]
+    {
+        Vector3 blue;
+        ASSERT_TRUE(GetTeamBase(1, blue));
+        Put(kHostId, blue);
+        EXPECT_TRUE(GetOwn().mFlags.mCarriesFlag);
+    };
+    const std::function<void()> moments[] = {[&]
+                                             {
+                                                 takeFlag();
+                                                 mGame.PressKey('T');
+                                             },
+                                             [&]
+                                             {
+                                                 takeFlag();
+                                                 Kill(kHostId, kOther);
+                                             },
+                                             [&]
+                                             {
+                                                 takeFlag();
+                                                 gGameSettings.mOptions.mScoreLimit = 1;
+                                                 AddTeamPoints(1, 1);
+                                                 EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
+                                             }};
+    for (const auto &come : moments)
+    {
+        Begin(GameMode::KeepTheFlag, 0);
+        come();
+        mGame.Wait(0.1f);
+        mGame.TakeOutput();
+        mGame.Run("Core.Quit");
+        EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
+        mGame.Wait(1);
+        EXPECT_FALSE(IsMatchEndShown());
+        EXPECT_EQ(mGame.TakeOutput(), "");
+    }
 }
 
 /// What the page of rules offers, where no other test does it: on and off, in one match.

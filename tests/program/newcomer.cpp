@@ -60,6 +60,11 @@ struct KnownGround : NavQueryFilter
         return (*mSeenTimes)[GetNavNodeIndex(node)] != kNever && NavQueryFilter::AcceptNode(node);
     }
     NavQueryFilter *Clone() const override { return new (std::nothrow) KnownGround(*this); }
+    /// He could walk there, and hasn't seen it yet.
+    bool IsNew(const NavNode &node) const
+    {
+        return (*mSeenTimes)[GetNavNodeIndex(node)] == kNever && NavQueryFilter::AcceptNode(node);
+    }
 
     const std::vector<f32> *mSeenTimes;
 };
@@ -99,13 +104,18 @@ static std::vector<f32> MeasureWays(u16 start, const KnownGround &known)
     return lengths;
 }
 
-/// He could go on there to where he hasn't seen the ground yet.
-static bool LeadsOn(const NavNode &node, const KnownGround &known)
+/// Where he could go on from there to ground that he hasn't seen yet. Null: nowhere.
+static const NavNode *FindNextNode(const NavNode &node, const KnownGround &known)
 {
-    return std::any_of(node.GetLinks().begin(),
-                       node.GetLinks().end(),
-                       [&](const NavLink &link)
-                       { return known.AcceptLink(link) && !known.AcceptNode(*GetNavNode(link.mTarget)); });
+    for (const NavLink &link : node.GetLinks())
+    {
+        const NavNode &next = *GetNavNode(link.mTarget);
+        if (known.AcceptLink(link) && known.IsNew(next))
+        {
+            return &next;
+        }
+    }
+    return nullptr;
 }
 
 Newcomer::Newcomer(GameDriver &game, const FighterSkill &skill, Device device, std::vector<FighterPost> posts)
@@ -232,6 +242,7 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     }
     const std::vector<f32> lengths = MeasureWays(start, known);
     u16 best = end;
+    const NavNode *beyond = nullptr;
     if (lengths[end] == kNoWay)
     {
         // Something may stand there. Beside it will do.
@@ -257,14 +268,21 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
             const NavNode &node = *GetNavNode(i);
             const Vector3 left = goal - node.mPosition;
             const f32 worth = lengths[i] + 1.5f * Length3(left) + 1.5f * std::fabs(left.y);
-            if (worth < least && LeadsOn(node, known))
+            const NavNode *next = worth < least ? FindNextNode(node, known) : nullptr;
+            if (next)
             {
                 least = worth;
                 best = i;
+                beyond = next;
             }
         }
     }
-    return FindWay(GetPlace(), GetNavNode(best)->mPosition, known);
+    std::vector<Vector3> way = FindWay(GetPlace(), GetNavNode(best)->mPosition, known);
+    if (beyond)
+    {
+        way.push_back(beyond->mPosition); // where he stands he may not see it
+    }
+    return way;
 }
 
 /// He looks at what he hasn't seen for the longest time, or never.
@@ -289,8 +307,8 @@ void Newcomer::Search(const Vector3 &middle, f32 radius)
     {
         const Vector3 &place = GetNavNode(i)->mPosition;
         constexpr f32 kCurious = 1000; // what lies beyond comes first, and the nearest of it
-        const f32 worth = LeadsOn(*GetNavNode(i), known) ? kCurious - lengths[i] - 2 * Length3(place - middle)
-                                                         : mTime - mSeenTimes[i] - 1.5f * lengths[i];
+        const f32 worth = FindNextNode(*GetNavNode(i), known) ? kCurious - lengths[i] - 2 * Length3(place - middle)
+                                                              : mTime - mSeenTimes[i] - 1.5f * lengths[i];
         if (lengths[i] < kNoWay && Length3(place - middle) < radius && worth > most)
         {
             most = worth;

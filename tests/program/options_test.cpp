@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/widgets/list_box.h"
 #include "online/profile/local_options.h"
+#include "online/profile/player_profile.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
 #include "play/subtitle.h"
@@ -88,8 +89,16 @@ TEST(DisplaySettings, StayForTheNextStart)
         EXPECT_TRUE(game.Run(std::string("Frontend.Options.Display.") + line)) << line;
     }
     ASSERT_TRUE(AnswerYes(game));
+    for (const char *page : {"SoundOptions", "GameOptions"})
+    {
+        ASSERT_TRUE(OpenMenuPage(HashName(page)));
+        game.Wait(1);
+    }
+    game.Run("Frontend.Options.Audio.MusicVolume 0.25");
+    game.Run("Frontend.Options.Game.Vibration 0");
+    game.Wait(0.2f);
 
-    StopApplication();
+    StopApplication(); // by closing the window
     ASSERT_TRUE(StartApplication("-subwindow", GameDriver::GetBuiltDataFolder().c_str()));
     EXPECT_TRUE(game.Frame());
     EXPECT_EQ(GetFrameSize().mWindowWidth, 160);
@@ -98,6 +107,8 @@ TEST(DisplaySettings, StayForTheNextStart)
     EXPECT_FLOAT_EQ(gGraphicsOptions.mOutputGamma, 0.7f);
     EXPECT_EQ(gDisplaySettings.mPreset, kPresetHigh);
     EXPECT_EQ(gEditedDisplaySettings, gDisplaySettings);
+    EXPECT_EQ(gLocalOptions.mVolumes[kMusicVolume], 0.25f);
+    EXPECT_FALSE(gPlayerProfile.mOptions.mVibrates);
 
     std::ofstream(GetPlayerFile("Corvane Velmoran 2/Settings.ini"))
         << "[Display Settings]\nResolution_Width = 2147483647\nResolution_Height = 90\n";

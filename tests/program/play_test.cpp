@@ -148,6 +148,11 @@ TEST(Play, FromTheLogoToTheEnd)
     gGameSettings.mOptions.mSubMachineGuns = gGameSettings.mOptions.mExplosives = false;
     EXPECT_EQ(GetOwnLoadout().mWeapons[2], 0u) << "as long as the rules forbid it";
     EXPECT_EQ(GetOwnLoadout().mThings[3].mItem, 0u);
+    player.Run("Frontend.AMP.Loadout.OnInit 0");
+    player.Run("Frontend.AMP.Loadout.OnDeInit 0");
+    gGameSettings.mOptions.mSubMachineGuns = gGameSettings.mOptions.mExplosives = true;
+    EXPECT_EQ(GetOwnLoadout().mWeapons[2], HashName("shotgun")) << "the page has left him his choice";
+    EXPECT_EQ(GetOwnLoadout().mThings[3].mItem, HashName("satchel"));
     EXPECT_EQ(GetCurrentView().mPosition, startPlace);
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Quit"));

@@ -1,7 +1,6 @@
 // Films in the running game: over the whole screen, on a page of the menus, and on a thing in a level.
 
 #include "ai/navigation/nav_store.h"
-#include "audio/audio.h"
 #include "core/time/frame_timer.h"
 #include "data/level/level_kit.h"
 #include "data/pages/page_builder.h"
@@ -139,14 +138,7 @@ static bool Send(EntityId entity, MessageId id)
     return true;
 }
 
-class FilmsInTheGame : public testing::Test
-{
-protected:
-    void SetUp() override { ChooseAudioOutput(AudioOutputKind::Memory); }
-    void TearDown() override { ChooseAudioOutput(AudioOutputKind::Card); }
-};
-
-TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
+TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
 {
     const TestFolder folder;
     GameDriver::LinkDataWithoutLevels();
@@ -154,7 +146,7 @@ TEST_F(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     const std::string film = MakeRedFilm();
     WriteText("Made/Red.ogv", film);
     WriteText("Made/Cut.ogv", film.substr(0, 100));
-    Player game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath()});
+    Player game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mIsHeard = true});
     ASSERT_TRUE(game.Choose("TitlePage.Start") && game.See(Names::kMainMenuPage));
     const auto isOver = [] { return !IsFullscreenMoviePlaying(); };
 
@@ -263,7 +255,7 @@ static f64 GetThreadTime()
 }
 
 /// Of the main thread, for the largest films that the game is made for.
-TEST_F(FilmsInTheGame, DISABLED_WhatTheyCost)
+TEST(FilmsInTheGame, DISABLED_WhatTheyCost)
 {
     constexpr u32 kWidth = 1280, kHeight = 544, kPictures = 100;
     FilmWriter writer({.mWidth = kWidth, .mHeight = kHeight, .mFrameRate = 25});

@@ -1,6 +1,5 @@
 // "make films": records the films that the menus show from the game itself.
 
-#include "audio/audio.h"
 #include "audio/engine/voice_stream.h"
 #include "core/text/name_hash.h"
 #include "platform/audio/audio_output.h"
@@ -47,7 +46,8 @@ static std::string Record(const RecordedScene &row)
                  .mShadowDetail = 4,
                  .mHasEffects = true,
                  .mDrawsWorld = false,
-                 .mHasScenes = true});
+                 .mHasScenes = true,
+                 .mIsHeard = true});
     const auto isPlaying = [&]
     {
         const CutsceneObject *scene = FindCutscene(HashName(row.mScene));
@@ -74,10 +74,8 @@ TEST(RecordedFilms, DISABLED_Record)
     ASSERT_TRUE(folder) << "the folder that the data is built from";
     for (const RecordedScene &row : kFilms)
     {
-        ChooseAudioOutput(AudioOutputKind::Memory);
         const std::string path = std::string(folder).append("/").append(row.mFile).append(".ogv");
         std::ofstream(path, std::ios::binary) << Record(row);
-        ChooseAudioOutput(AudioOutputKind::Card);
     }
 }
 }

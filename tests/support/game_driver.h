@@ -12,6 +12,8 @@
 // Time is the driver's: it only passes in frames, however long the machine takes for them. Input goes the same way as a
 // player's. Settings and saves lie in a folder that goes with the driver. One driver at a time.
 
+#include "audio/audio.h"
+#include "audio/engine/voice_stream.h"
 #include "core/console/lines.h"
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
@@ -24,6 +26,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/player/player_object.h"
+#include "platform/audio/audio_output.h"
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
 #include "play/screen_fade.h"
@@ -58,6 +61,7 @@ struct GameOptions
     bool mDrawsWorld = true;  // without it only menus and console are seen, and frames are quick
     u32 mSeed = 1;            // of chance: with the same one a play goes the same way each time
     bool mHasScenes = false;  // else levels begin without their cutscenes
+    bool mIsHeard = false;    // the test mixes the sound; else it passes with the driver's time
     bool mHasLoader = false;  // its thread reads the files, which takes another number of frames each time
 };
 
@@ -71,7 +75,7 @@ public:
     static constexpr f32 kLongFrameTime = 0.1f; // for waiting
 
     /// Starts the program. It stands before its first frame.
-    explicit GameDriver(const GameOptions &options = {})
+    explicit GameDriver(const GameOptions &options = {}) : mMixesSound(!options.mIsHeard)
     {
         setenv("LP_NUM_THREADS", "2", 0);      // of the software driver
         setenv("SDL_AUDIODRIVER", "dummy", 0); // nobody wants to hear a test
@@ -80,6 +84,7 @@ public:
         SetUserFolder(UserFolder::Data, mUserFolder.GetPath().c_str());
         SetUserFolder(UserFolder::Documents, mUserFolder.GetPath().c_str());
         SetConsoleListener(Listen);
+        ChooseAudioOutput(AudioOutputKind::Memory);
         const std::string line = "-subwindow -winsize=" + std::to_string(options.mWidth) + "," +
                                  std::to_string(options.mHeight) + " " + options.mArguments;
         const std::string data = options.mDataFolder.empty() ? GetBuiltDataFolder() : options.mDataFolder;
@@ -112,6 +117,7 @@ public:
         Stop();
         EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), 0u);
         EXPECT_EQ(GraphicsDevice::GetMessageCount(), 0u);
+        ChooseAudioOutput(AudioOutputKind::Card);
         SetConsoleListener(nullptr);
         sOutput.clear();
         SetUserFolder(UserFolder::Data, nullptr);
@@ -158,6 +164,10 @@ public:
         }
         TestClock::Advance(seconds);
         mIsRunning = mIsRunning && StepApplication();
+        if (mMixesSound)
+        {
+            PassSound(seconds);
+        }
         return mIsRunning;
     }
 
@@ -329,6 +339,16 @@ public:
     }
 
 private:
+    /// Who speaks goes on when his words have ended, so they must take as long each time.
+    void PassSound(f32 seconds)
+    {
+        WaitForVoiceStreams();
+        mUnmixed += seconds * kAudioRate / kAudioPassFrames;
+        const u32 passes = static_cast<u32>(mUnmixed);
+        mUnmixed -= static_cast<f32>(passes);
+        RenderAudio(passes, nullptr);
+    }
+
     /// Test programs lie in a folder of it.
     static std::filesystem::path GetBuildFolder()
     {
@@ -361,6 +381,8 @@ private:
     TestFolder mUserFolder; // also puts the working folder back
     TestClock mClock;
     i32 mPad = -1;
+    f32 mUnmixed = 0; // passes of sound
+    const bool mMixesSound;
     bool mIsStarted = false;
     bool mIsRunning = false;
 };

@@ -1,5 +1,6 @@
 // People find each other in the menus, go into the fort together, and come back.
 
+#include "core/console/registry.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -367,6 +368,50 @@ TEST_F(LobbyPlay, OnePlayerStopsTheStartOnce)
 TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
 {
     PlayTogether(3, 3);
+}
+
+TEST_F(LobbyPlay, DISABLED_NewHostsGoOnWhereTheLastOneWas)
+{
+    Program &first = Add(), &guest = Add(), &third = Add();
+    first.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    FindAndJoin(third);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    first.Do([](GameDriver &game) { game.Run("Frontend.Lobby.AllowJoinInProgress 0"); });
+    for (const auto &program : mPrograms)
+    {
+        program->Do(SayReady);
+    }
+    Wait(2);
+    first.Do([](GameDriver &) { GetLobby().LeaveLobby(DisconnectReason::ClientQuit); });
+    Wait(2);
+    for (Program *program : {&guest, &third})
+    {
+        EXPECT_TRUE(program->Ask([](GameDriver &) { return GetMatchCountdown() > 0; })) << "both are ready";
+        EXPECT_TRUE(program->Ask(
+            [](GameDriver &)
+            {
+                const Var *choice = FindConsoleVariable(u"Frontend.Lobby.AllowJoinInProgress");
+                return !GetLobby().IsJoinInProgressAllowed() && !*choice->mStorage.mBool;
+            }));
+    }
+    ASSERT_LT(WaitFor({&guest, &third}, IsPlaying), 10);
+
+    // He has read his result before the host, who then goes on the way into the lobby.
+    Program &second = guest.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }) ? guest : third;
+    Program &last = &second == &guest ? third : guest;
+    second.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitFor({&second, &last}, [](GameDriver &) { return IsShowingResults(); }), 8);
+    last.Do([](GameDriver &game) { game.Run("Core.Quit"); });
+    ASSERT_LT(WaitFor({&last}, IsInLobby), 5);
+    second.Do([](GameDriver &) { QuitNetworkGame(); });
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLobby().GetPhase() != LobbyPhase::InGame; }), 8);
+    second.Kill();
+    ASSERT_LT(WaitFor({&last}, [](GameDriver &) { return GetLobby().IsLobbyActive(); }), 5);
+    Wait(1);
+    EXPECT_EQ(last.Ask([](GameDriver &) { return GetLobby().GetMembers()->mBlock.mSettings.mLevel; }),
+              HashName("Column_LVL02"));
 }
 
 TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)

@@ -250,6 +250,24 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
     mParty->Wait(0.5f);
     TakePictures("match_flag");
 
+    const auto isAlive = [](GameDriver &)
+    {
+        const ActorClient *player = FindLocalPlayerActor();
+        return player && player->IsAlive();
+    };
+    // He falls beside the defender, who touches it at once.
+    put(kHostId, kYard + kNorth * 5);
+    Host().Do([](GameDriver &) { FindActor(FindPlayerCharacter(kGuest))->Kill(); });
+    const auto reads = [](GameDriver &game)
+    {
+        game.TakeOutput();
+        game.Run("DV2.HUD.RenderGameModesNotifications");
+        return game.TakeOutput() == "The red flag stands at its base again.\n";
+    };
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(reads); }));
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(isAlive); }));
+    mParty->Wait(3);
+
     const Vector3 mine = kYard + kEast * 4;
     Host().Do(
         [mine](GameDriver &)
@@ -259,16 +277,12 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
             ASSERT_TRUE(PlaceExplosive({.mPosition = mine, .mItem = HashName("mine")}, placer));
             placer.Kill();
         });
-    const auto isAlive = [](GameDriver &)
-    {
-        const ActorClient *player = FindLocalPlayerActor();
-        return player && player->IsAlive();
-    };
     mParty->Wait(1);
     ASSERT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(isAlive); }));
     mParty->Wait(3);
     put(kHostId, mine);
     EXPECT_FALSE(Host().Ask(isAlive));
+    mParty->Wait(0.3f);
     for (Program *program : {&Host(), &Guest()})
     {
         EXPECT_EQ(program->Ask([](GameDriver &) { return i32(FindPlayerRecord(kGuest)->mScore.mKills); }), 1);

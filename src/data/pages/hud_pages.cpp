@@ -434,8 +434,8 @@ static void AddCheckpointNote(GUIObject &parent)
     Group &group = AddGroup(parent, "Checkpoint");
     ShowWhenAnswered(group, "Profile.CMD.IsSaving", nullptr, "1");
     AddGround(group, MakePlace(kRight - 340, kY - 8, 680, kHeight + 16));
-    AddSign(group, MakePlace(kRight - 324, kY, 300, kHeight), nullptr, 0.62f, Look::kWhite, kTextRight)
-        .SetTextKey(HashName(Names::kMenuTexts), HashName("Checkpoint.Saved"));
+    const Rect place = MakePlace(kRight - 324, kY, 300, kHeight);
+    AddSign(group, place, "Profile.CMD.SavingNote", 0.62f, Look::kWhite, kTextRight);
     Animate(AddCentred(group, {kRight - 8, kY + kHeight / 2}, {14, 14}, Look::kDiamondTexture, Look::kAccent),
             Look::kPulse);
 }

@@ -8,6 +8,7 @@
 #include "render/materials/material_shaders.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -156,8 +157,7 @@ static std::vector<ModelBone> GetBones(const FigureFile &figure)
     return bones;
 }
 
-void FigureWriter::AddTextures(const std::string &name, const FigureTexture &texture, bool hasHoles,
-                               NameHash physicalClass)
+void FigureWriter::AddTextures(const std::string &name, FigureTexture texture, bool hasHoles, NameHash physicalClass)
 {
     MaterialRecord material;
     material.mHash = HashName(name.c_str());
@@ -187,7 +187,7 @@ void FigureWriter::AddTextures(const std::string &name, const FigureTexture &tex
         const f32 mean = 0.25f * (corner[0] + corner[1] + corner[texture.mSide] + corner[texture.mSide + 1]);
         gloss.push_back({mean, mean, mean, 1});
     }
-    write(MaterialTexture::Albedo, "", texture.mColours, TexelStorage::SmallColours);
+    write(MaterialTexture::Albedo, "", std::move(texture.mColours), TexelStorage::SmallColours);
     write(MaterialTexture::Normal, "_normals", std::move(normals), TexelStorage::SmallDirections);
     write(MaterialTexture::Specular, "_gloss", std::move(gloss), TexelStorage::SmallNumbers);
     if (hasHoles)

@@ -39,8 +39,7 @@ public:
 
     void Write(const FigureFile &figure);
     /// A material of this name with these textures. physicalClass: what hits sound and look like.
-    void AddTextures(const std::string &name, const FigureTexture &texture, bool hasHoles = false,
-                     NameHash physicalClass = 0);
+    void AddTextures(const std::string &name, FigureTexture texture, bool hasHoles = false, NameHash physicalClass = 0);
     /// The material "name_glow": it shines by itself in this colour. Black: there is none.
     void AddGlow(const std::string &name, const Vector3 &colour);
     /// What another one has written, into a stream of its own. It stays empty.

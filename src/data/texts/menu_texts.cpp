@@ -822,6 +822,16 @@ static constexpr TextRow kMenuTexts[] = {
                      u"stand, beginnt von vorn.",
                      u"Algunos de tus archivos guardados estaban dañados. Se han apartado, y su contenido empieza de "
                      u"nuevo."}},
+    {kUnsavedFiles, {u"Your progress and your options can’t be saved: the disk is full, or your folder can’t be "
+                     u"written to. They are lost when you quit.",
+                     u"Votre progression et vos options ne peuvent pas être sauvegardées : le disque est plein ou "
+                     u"votre dossier est protégé. Elles seront perdues quand vous quitterez.",
+                     u"I tuoi progressi e le tue opzioni non possono essere salvati: il disco è pieno o la tua cartella "
+                     u"è protetta. Andranno persi all’uscita.",
+                     u"Dein Fortschritt und deine Optionen können nicht gespeichert werden: Der Datenträger ist voll, "
+                     u"oder dein Ordner ist schreibgeschützt. Sie gehen verloren, wenn du das Spiel beendest.",
+                     u"Tu progreso y tus opciones no se pueden guardar: el disco está lleno o tu carpeta está "
+                     u"protegida. Se perderán al salir."}},
     {Names::kBenchmarkResult, {u"Frames per second: %.1f on average, %.1f at least.",
                                u"Images par seconde\u202F: %.1f en moyenne, %.1f au minimum.",
                                u"Fotogrammi al secondo: %.1f in media, %.1f come minimo.",
@@ -838,6 +848,8 @@ static constexpr TextRow kMenuTexts[] = {
                         SMALL u"Ziel erreicht", SMALL u"Objetivo cumplido"}},
     {"Checkpoint.Saved", {u"Checkpoint saved", u"Point de contrôle enregistré", u"Checkpoint salvato",
                           u"Kontrollpunkt gespeichert", u"Punto de control guardado"}},
+    {"Checkpoint.Unsaved", {u"Saving has failed", u"Échec de la sauvegarde", u"Salvataggio non riuscito",
+                            u"Speichern fehlgeschlagen", u"No se ha podido guardar"}},
     {"Heart.Unit", {u"/min"}},
     {"Map.Road", {u"Road", u"Route", u"Strada", u"Straße", u"Camino"}},
     {"Map.Bridge", {u"Bridge", u"Pont", u"Ponte", u"Brücke", u"Puente"}},

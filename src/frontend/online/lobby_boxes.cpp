@@ -132,6 +132,8 @@ public:
 
     void OnQueued() override { ForgetTyped(); }
     void OnRemoved() override { ForgetTyped(); }
+    /// Somebody may have called him into another game meanwhile.
+    Result Poll() override { return GetLobby().GetState() == LobbyState::Idle ? Result::Keep : Result::Remove; }
     Result OnAccept() override
     {
         const Var *typed = FindConsoleVariable(kTyped);

@@ -128,6 +128,7 @@ void FollowLobby()
     const u32 menu = HashName(GetMenuToReturnTo());
     if (isInLobby && !sWasInLobby)
     {
+        DropConfirmBox(); // about what he did before he was called
         ReplacePage(GetLobbyPageId(), menu);
         CloseMenuPage(menu); // it opens in this frame when the player comes from a level, so nobody has the focus yet
     }

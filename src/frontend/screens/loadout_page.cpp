@@ -31,6 +31,7 @@ struct Selection
 };
 Selection sSelection;
 Loadout sBefore; // what he had when he opened the page
+Loadout sShown;  // what the page showed of it at first
 Var *sWeaponVariables[Loadout::kWeaponCount];
 Var *sThingVariables[Loadout::kThingCount];
 bool sIsFull;      // there is no room for more things
@@ -61,6 +62,27 @@ static Loadout GetSelectedLoadout()
         }
     }
     return loadout;
+}
+
+/// What this game keeps from him stays his choice for the next one: the page shows other weapons in its place, and
+/// leaves out things.
+static Loadout GetChosenLoadout()
+{
+    Loadout chosen = GetSelectedLoadout();
+    for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
+    {
+        NameHash &weapon = chosen.mWeapons[place];
+        weapon = weapon == sShown.mWeapons[place] ? sBefore.mWeapons[place] : weapon;
+    }
+    LoadoutItem *next = std::ranges::find(chosen.mThings, NameHash{0}, &LoadoutItem::mItem);
+    for (const LoadoutItem &thing : sBefore.mThings)
+    {
+        if (thing.mItem != 0 && GetMostOfThing(thing.mItem) == 0 && next != std::end(chosen.mThings))
+        {
+            *next++ = thing;
+        }
+    }
+    return chosen;
 }
 
 static void Select(const Loadout &loadout)
@@ -107,6 +129,7 @@ static bool OpenSelection(i32, bool, bool showHelp)
         sIsCancelled = false;
         sBefore = gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout();
         Select(GetOwnLoadout());
+        sShown = GetSelectedLoadout();
         LimitThings();
     }
     return true;
@@ -121,7 +144,7 @@ static bool UpdateSelection(i32, bool, bool showHelp)
     LimitThings();
     if (!HasLevelStarted() && !sIsCancelled)
     {
-        ChooseLoadout(GetSelectedLoadout());
+        ChooseLoadout(GetChosenLoadout());
     }
     return true;
 }
@@ -134,7 +157,7 @@ static bool CloseSelection(i32, bool, bool showHelp)
     }
     sIsFull = false;
     ForgetNewWeapons();
-    ChooseLoadout(std::exchange(sIsCancelled, false) ? sBefore : GetSelectedLoadout());
+    ChooseLoadout(std::exchange(sIsCancelled, false) ? sBefore : GetChosenLoadout());
     SaveProfile();
     return true;
 }

@@ -11,8 +11,16 @@ namespace Kovra
 {
 static constexpr char kFile[] = "checkpoint4.cld"; // the program has one slot, and that is its number
 
+static bool sIsUnsaved;
+
+bool IsCheckpointUnsaved()
+{
+    return sIsUnsaved;
+}
+
 static void ReportFailure(bool isSaved)
 {
+    sIsUnsaved = !isSaved;
     if (!isSaved)
     {
         ConsolePrint(u"The checkpoint can't be written: it is lost when the game ends");
@@ -43,6 +51,7 @@ static void LoadCheckpoint()
 
 void StartCheckpointFiles()
 {
+    sIsUnsaved = false;
     SetSaveRequestHandler(SaveRequest::StoreCheckpoint, StoreCheckpoint);
     SetSaveRequestHandler(SaveRequest::StoreCheckpointInFirstSlot, StoreCheckpoint);
     SetSaveRequestHandler(SaveRequest::LoadCheckpoint, LoadCheckpoint);

@@ -9,4 +9,7 @@ namespace Kovra
 {
 /// Start-up: from then on the requests for checkpoints are met (play/save_requests.h).
 void StartCheckpointFiles();
+
+/// The last one couldn't be written, and ends with the program.
+bool IsCheckpointUnsaved();
 }

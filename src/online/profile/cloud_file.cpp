@@ -26,6 +26,15 @@ static constexpr u32 kLargestFile = 16 * 1024 * 1024;
 
 static bool sWasSetAside;
 
+/// The player is told once: he knows then, until he starts the program again.
+enum class SavingFailure : u8
+{
+    None,
+    New,
+    Told,
+};
+static SavingFailure sFailure;
+
 static bool WriteUserFile(const char *name, Span<const u8> data, bool isShared = false)
 {
     char path[kLongestPath];
@@ -109,14 +118,26 @@ bool HasCloudFile(const char *name)
     return BuildUserPath(name, path, sizeof path) && PathExists(path);
 }
 
+/// Of the first that is free. The last one is used again and again.
+static bool BuildAsidePath(const char *name, char (&path)[kLongestPath])
+{
+    for (char number = '1'; number <= '9'; ++number)
+    {
+        char newName[128];
+        std::snprintf(newName, sizeof newName, "%s.damaged%.1s", name, number == '1' ? "" : &number);
+        if (!BuildUserPath(newName, path, sizeof path) || !PathExists(path))
+        {
+            break;
+        }
+    }
+    return *path != '\0';
+}
+
 void SetCloudFileAside(const char *name)
 {
     char path[kLongestPath];
-    char newName[128];
     char aside[kLongestPath];
-    std::snprintf(newName, sizeof newName, "%s.damaged", name);
-    if (BuildUserPath(name, path, sizeof path) && BuildUserPath(newName, aside, sizeof aside) &&
-        RenameFile(path, aside))
+    if (BuildUserPath(name, path, sizeof path) && BuildAsidePath(name, aside) && RenameFile(path, aside))
     {
         sWasSetAside = true;
         ConsolePrint(u"%s is damaged, or somebody else's. It is kept as %s", name, aside);
@@ -126,6 +147,13 @@ void SetCloudFileAside(const char *name)
 bool WasFileSetAside()
 {
     return std::exchange(sWasSetAside, false);
+}
+
+bool TakeSavingFailure()
+{
+    const bool isNew = sFailure == SavingFailure::New;
+    sFailure = isNew ? SavingFailure::Told : sFailure;
+    return isNew;
 }
 
 // The thread
@@ -169,6 +197,7 @@ static void RunJob(void *object, u64)
 void StartSavingThread()
 {
     sWasSetAside = false;
+    sFailure = SavingFailure::None;
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
 
@@ -224,6 +253,7 @@ void ReportSavedFiles()
     while (done)
     {
         SaveJob *next = done->mNextDone;
+        sFailure = done->mIsSaved || sFailure != SavingFailure::None ? sFailure : SavingFailure::New;
         if (done->mOnSaved)
         {
             done->mOnSaved(done->mIsSaved);

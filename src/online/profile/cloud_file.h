@@ -31,13 +31,17 @@ void WriteOwner(Stream &stream);
 
 bool HasCloudFile(const char *name);
 
-/// For one that can't be used, or is another player's: it stays as "NAME.damaged", where nothing overwrites it. Main
-/// thread.
+/// For one that can't be used, or is another player's: it stays as "NAME.damaged", a later one as "NAME.damaged2"
+/// and so on. Main thread.
 void SetCloudFileAside(const char *name);
 /// Since the last call. Main thread.
 bool WasFileSetAside();
 /// Key of the text that tells the player.
 inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
+
+/// True once, after the first file that couldn't be written. Main thread.
+bool TakeSavingFailure();
+inline constexpr char kUnsavedFiles[] = "Notice.UnsavedFiles";
 
 // Saving beside the game: a thread of its own writes one file after the other. Main thread.
 
