@@ -145,7 +145,23 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     Show("rifleman_throws", enemy);
     const Vector3 way = GetActor().GetPosition() - enemy.GetPosition();
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
-    EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
+    // He may find out what that is: it lies there for a while, and doesn't kill who is unhurt.
+    enemy.SetAiPaused(true);
+    GetActor().mDowned.mIsInvulnerable = false;
+    f32 time = 0;
+    for (; const GenericProjectile *grenade = FindGrenade(); mGame.Frame(kFrame))
+    {
+        const bool lies = Length3(grenade->GetVelocity()) < 1;
+        if (lies && time == 0)
+        {
+            PutPlayer(grenade->GetPosition() + kWorldUp * 0.1f);
+        }
+        time += lies ? kFrame : 0;
+    }
+    EXPECT_GT(time, 1);
+    EXPECT_LT(GetActor().GetHealth(), 50);
+    EXPECT_GT(GetActor().GetHealth(), 0);
+    EXPECT_FALSE(GetActor().IsDown());
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

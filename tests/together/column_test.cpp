@@ -121,17 +121,26 @@ Journey GetJourney(GameDriver &)
     return journey;
 }
 
-/// On the last lorry, as long as they drive: who stands before one holds them all up.
-void TakeFriendsAlong()
+/// On the last lorry that is left, as long as they drive: who stands before one holds them all up. No way of the
+/// navigation leads down from it, so they are set down where it stops.
+void TakeFriendsAlong(bool areRiding)
 {
+    u32 last = kConvoyLorries - 1;
+    while (last > 0 && FindVehicle(kFirstConvoyLorryId + last)->IsDestroyed())
+    {
+        --last;
+    }
+    const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + last);
+    const Vector3 stop = lorry.GetPosition();
+    const Vector3 bed = stop - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
+    const Vector3 beside = FindPlaceByRoad(stop.z, stop.x > FindRoadMiddle(stop.z) ? 2.4f : -2.4f);
     for (const Actor *actor : GetActors())
     {
-        const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1);
-        const Vector3 bed = lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
-        if (actor->mPlayer != kNoEntity && actor->GetId() != FindLocalCharacter() &&
-            Length3(actor->GetPosition() - bed) > 3)
+        const bool isFriend = actor->mPlayer != kNoEntity && actor->GetId() != FindLocalCharacter();
+        const bool isOnIt = Length3(actor->GetPosition() - bed) < 3 && stop.y - actor->GetPosition().y > 0.8f;
+        if (isFriend && isOnIt != areRiding)
         {
-            gLogicHooks.mPlaceObject(actor->GetId(), bed, lorry.GetOrientation());
+            gLogicHooks.mPlaceObject(actor->GetId(), areRiding ? bed : beside, lorry.GetOrientation());
         }
     }
 }
@@ -170,10 +179,25 @@ void LeadColumn(GameDriver &game, u32 seed)
     {
         game.Frame(Fighter::kFrame);
     }
-    else if (sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1)
+    else
     {
-        TakeFriendsAlong(); // the last lorry comes later than his own
+        // The last lorry comes later than his own.
+        TakeFriendsAlong(sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1);
     }
+}
+
+/// As if all that comes before had been done.
+void SkipToQuarry(GameDriver &)
+{
+    for (const EntityId done : {EntityId(RaiseBarObjective),
+                                EntityId(FindFuelObjective),
+                                EntityId(CarryFuelObjective),
+                                FirstBoardObjective + EntityId(ConvoyBay::Ford),
+                                FirstBoardObjective + EntityId(ConvoyBay::Sawmill)})
+    {
+        GetObjectives().FindClassInstance(done)->mContent.mState = ObjectiveState::Completed;
+    }
+    BringLorries(ConvoyBay::Quarry, 20);
 }
 
 u32 GetNumber(const char *name, u32 otherwise)
@@ -183,12 +207,13 @@ u32 GetNumber(const char *name, u32 otherwise)
 }
 }
 
-/// By hand: PLAYERS, SEED, DIFFICULTY. One does what there is to do, his friends go
+/// By hand: PLAYERS, SEED, DIFFICULTY; QUARRY=1 begins there. One does what there is to do, his friends go
 /// along and fight, from the first lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
     const u32 seed = GetNumber("SEED", 1), players = GetNumber("PLAYERS", 2);
-    mParty = std::make_unique<Party>(players, kUsualLine, GameOptions{.mDrawsWorld = false, .mSeed = seed});
+    mParty = std::make_unique<Party>(
+        players, kUsualLine, GameOptions{.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
     mParty->SetRules(
         []
         {
@@ -196,6 +221,17 @@ TEST_F(Together, DISABLED_Column)
             SetDifficultyPreset(gGameSettings.mOptions, HashName(difficulty ? difficulty : "medium"));
         });
     ASSERT_TRUE(mParty->Begin(kColumn));
+    for (u32 i = 0; i < players; ++i)
+    {
+        Get(i).Do([](GameDriver &game) { game.Run("Render.Enable.Instances 0"); }); // nobody sees the woods
+    }
+    if (std::getenv("QUARRY"))
+    {
+        ASSERT_TRUE(mParty->WaitUntil(
+            [this]
+            { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }); }));
+        Host().Do(SkipToQuarry);
+    }
     f32 reported = 0;
     for (f32 time = 0; time < f32(GetNumber("LIMIT", 1800)); time += Fighter::kFrame)
     {

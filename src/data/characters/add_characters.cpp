@@ -122,7 +122,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "undead",
          {"rifleman_0", "rifleman_1", "rifleman_2"},
-         {"old_rifle", "grenade"},
+         {"old_rifle", "old_grenade"},
          "undead_helmet"},
         {"Marksman", kShooter, kDeadTeam, 59, 120, 1, "soldier", "undead", {"marksman_0", "marksman_1"}, {"old_rifle"}},
         {"Captain", CharacterType::Big, kDeadTeam, 60, 650, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};

@@ -32,6 +32,8 @@ public:
         Float(WeaponAttribute::kCount, count);
         Float(WeaponAttribute::kMaximumCount, most);
     }
+    /// As that one, but for what is added.
+    ItemData(const char *name, const char *base) : mName(name), mBase(HashName(base)) {}
 
     ItemData &Integer(NameHash name, i32 value) { return Add(name, BlueprintAttributeData::Integer("", value)); }
     ItemData &Float(NameHash name, f32 value) { return Add(name, BlueprintAttributeData::Float("", value)); }
@@ -61,7 +63,7 @@ public:
     void AddTo(DataSet &data) const
     {
         data.AddBlueprint(NameForHash("", kItemCategory).mText,
-                          {HashName(mName), 0, {mAttributes.data(), static_cast<u32>(mAttributes.size())}});
+                          {HashName(mName), mBase, {mAttributes.data(), static_cast<u32>(mAttributes.size())}});
     }
 
 private:
@@ -73,6 +75,7 @@ private:
     }
 
     const char *mName;
+    NameHash mBase = 0;
     std::vector<BlueprintAttributeData> mAttributes;
 };
 
@@ -112,6 +115,9 @@ void AddItems(DataSet &data)
         .Bool(ThrownAttribute::kIsFeared, true)
         .Bool(ItemAttribute::kFacesItsWay, false) // it tumbles
         .AddTo(data);
+
+    // Of the dead: their powder is old. Who is unhurt survives it.
+    ItemData("old_grenade", "grenade").Blast(90, 2, 6, 150).AddTo(data);
 
     // On somebody's shoulders, who runs with it.
     ItemData("keg", "keg", ItemType::kHeavy, 1, 1)

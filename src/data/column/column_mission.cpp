@@ -45,8 +45,9 @@ constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGathere
 
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
-constexpr f32 kTankTime = 80;     // in which the players can be at the ruins: else the tank comes without them
-constexpr i32 kFewestLorries = 2; // that must arrive
+constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m, past those who are left
+constexpr f32 kTankTime = 120;             // in which the players can be at the ruins: else the tank comes without them
+constexpr i32 kFewestLorries = 2;          // that must arrive
 }
 
 /// Around all lorries that wait there.
@@ -121,7 +122,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     areThere.AddLink(MessageId::Trigger, leave);
     write(all, std::move(areThere));
     TimeTrigger time(clock);
-    time.mPeriod = time.mRemaining = kBoardingTime;
+    time.mPeriod = time.mRemaining = bay == ConvoyBay::Quarry ? kBoardingTimeAfterTank : kBoardingTime;
     late.AddLink(MessageId::Trigger, leave);
     write(time, std::move(late));
 

@@ -265,11 +265,23 @@ static void AddGlint(ChunkFileWriter &file)
     WriteEffect(file, Names::kGlintEffect, MakeOnce(0.4f), Join(Burst(std::move(flash), 1, {})));
 }
 
+/// It is to be seen from afar, and by its light round corners.
+static void LightFuse(EffectTemplate &effect, f32 radius)
+{
+    effect.mFlags |= EffectTemplate::HasLight;
+    SetSamples(effect.mLightColourTrack, {Vector4{1, 0.55f, 0.2f, 1}});
+    SetSamples(effect.mLightIntensityCurve,
+               {2.2f, 3.0f, 1.8f, 2.6f, 3.2f, 2.0f, 2.9f, 1.7f, 2.5f, 3.1f, 1.9f, 2.8f, 2.1f, 3.0f, 1.8f, 2.2f});
+    effect.mLightRadius = radius;
+}
+
+/// Of a grenade: who sees it lie at his feet has two seconds to run.
 static void AddFuse(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 6;
     EffectTemplate effect = MakeOnce(kPass);
     effect.mSound = HashName("People.fuse");
+    LightFuse(effect, 4);
     WriteEffect(file,
                 Names::kFuseEffect,
                 std::move(effect),
@@ -277,22 +289,19 @@ static void AddFuse(ChunkFileWriter &file)
                             45,
                             kPass,
                             {.mSpeed = 0.3f, .mSpeedSpread = 0.8f, .mCone = 60, .mGravity = -0.3f, .mDrag = 2}),
-                     Stream(MakeSparks(7, 0.2f, 0.004f),
-                            25,
+                     Stream(MakeFlash({5, 2.6f, 0.8f}, 0.16f, 0.16f), 14, kPass, {}),
+                     Stream(MakeSparks(8, 0.4f, 0.008f),
+                            60,
                             kPass,
                             {.mSpeed = 1.6f, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity})));
 }
 
-/// Of a keg that somebody carries: it is to be seen from afar, and by its light round corners.
+/// Of a keg that somebody carries.
 static void AddKegFuse(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 4;
     EffectTemplate effect = MakeLoop(kPass);
-    effect.mFlags |= EffectTemplate::HasLight;
-    SetSamples(effect.mLightColourTrack, {Vector4{1, 0.55f, 0.2f, 1}});
-    SetSamples(effect.mLightIntensityCurve,
-               {2.2f, 3.0f, 1.8f, 2.6f, 3.2f, 2.0f, 2.9f, 1.7f, 2.5f, 3.1f, 1.9f, 2.8f, 2.1f, 3.0f, 1.8f, 2.2f});
-    effect.mLightRadius = 5;
+    LightFuse(effect, 5);
     WriteEffect(file,
                 kKegFuseEffect,
                 std::move(effect),
