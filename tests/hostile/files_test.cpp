@@ -1,8 +1,8 @@
 // Files as a broken disk leaves them, or somebody who knows how they are made and means ill.
 
+#include "core/cipher/cipher_keys.h"
 #include "core/console/run.h"
 #include "core/containers/dynamic_array.h"
-#include "core/cipher/cipher_keys.h"
 #include "core/startup/settings_file.h"
 #include "core/startup/user_files.h"
 #include "core/streams/memory_stream.h"

@@ -3,12 +3,16 @@
 #include "core/maths/random.h"
 #include "data/fort/fort_plan.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/player_info.h"
+#include "game/characters/player_results.h"
 #include "game/moves/framework/game_move.h"
 #include "tests/together/friends.h"
 
+#include <bit>
+#include <cmath>
 #include <cstring>
 
 namespace Kovra
@@ -64,6 +68,93 @@ void SayAnything(RandomState random)
         }
         message->mAddress = words[draw(u32(words.size()))];
         message->mSecondId = words[draw(u32(words.size()))];
+        message->mReliable = draw(2) != 0;
+        gMessageHooks.mSendToMachine(*message, 0);
+        ReleaseEntityMessage(message);
+    }
+}
+
+/// What a guest may say, by whom he may say it, and about anything. Without PackedPlayerState: wrong data put him out.
+void SayWhatIsAllowed(RandomState random)
+{
+    using enum MessageId;
+    constexpr MessageId kAllowed[] = {PlayerState,
+                                      RequestMove,
+                                      EndMove,
+                                      MoveFinished,
+                                      StartReviving,
+                                      StopReviving,
+                                      ItemSelection,
+                                      ItemStep,
+                                      AmmoState,
+                                      SelectItem,
+                                      LaunchProjectile,
+                                      ReleaseProjectile,
+                                      PlaceItem,
+                                      ConsumableUsed,
+                                      TakePickup,
+                                      BulletCamTimeLeft,
+                                      RaiseAchievementEvent,
+                                      PackedDamage,
+                                      PackedEntityHit,
+                                      NearMiss,
+                                      ItemCleared,
+                                      PackedExplosion,
+                                      PackedHitRecord,
+                                      PackedShotTrail,
+                                      BulletCamRecord,
+                                      Tag,
+                                      RequestRespawn,
+                                      RequestTeam,
+                                      SkipCutscenes,
+                                      Trigger,
+                                      Untrigger,
+                                      SearchBegins,
+                                      SearchEnds,
+                                      ActionKeyPressed,
+                                      LookerCountChanged,
+                                      RequestState,
+                                      PlayerReady,
+                                      AppearanceAndLoadout,
+                                      HudEventFirst,
+                                      kPlayerResults,
+                                      PauseRequestOff};
+    const auto draw = [&](u32 count) { return (StepRandom(random) >> 8) % count; };
+    const ActorClient *me = FindLocalPlayerActor();
+    const u32 own[] = {me ? me->GetId() : kNoEntity, GetLocalMachineId(), ToGameSystem};
+    std::vector<u32> things;
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        things.push_back(object->GetId());
+    }
+    if (things.empty())
+    {
+        return; // he is out
+    }
+    const auto drawWord = [&]
+    {
+        const f32 numbers[] = {0, 1, -1, 0.5f, 1e9f, -1e30f, INFINITY, NAN, me ? me->GetPosition()[draw(3)] : 0};
+        const u32 kinds[] = {own[draw(3)],
+                             things[draw(u32(things.size()))],
+                             draw(8),
+                             std::bit_cast<u32>(numbers[draw(u32(std::size(numbers)))]),
+                             StepRandom(random)};
+        return kinds[draw(u32(std::size(kinds)))];
+    };
+    for (u32 i = 0; i < 25; ++i)
+    {
+        EntityMessage *message = CreateEntityMessage(kAllowed[draw(u32(std::size(kAllowed)))], 4 * draw(60) + draw(2));
+        if (!message)
+        {
+            continue;
+        }
+        for (u32 byte = 0; byte + 4 <= message->mPayloadSize; byte += 4)
+        {
+            const u32 word = drawWord();
+            std::memcpy(static_cast<u8 *>(message->mPayload) + byte, &word, 4);
+        }
+        message->mAddress = draw(3) != 0 ? own[draw(3)] : things[draw(u32(things.size()))];
+        message->mSecondId = own[0];
         message->mReliable = draw(2) != 0;
         gMessageHooks.mSendToMachine(*message, 0);
         ReleaseEntityMessage(message);
@@ -171,6 +262,34 @@ TEST_F(Together, DISABLED_MadeUpMessagesDoNoHarm)
     EXPECT_TRUE(Host().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play && !IsGamePaused(); }));
     std::printf("%s", Host().TakeOutput().c_str());
     Guest().TakeOutput();
+}
+
+/// The same with what a guest may say. He may do harm with it, as any guest may, but all goes on.
+TEST_F(Together, DISABLED_SenselessDeedsDoNoHarm)
+{
+    const char *seed = std::getenv("SEED"), *frames = std::getenv("FRAMES");
+    Begin(2, {});
+    Put(0, kYard, kNorth);
+    Host().Do([](GameDriver &) { AddEnemy("Drudge", kYard + kNorth * 8).SetAiPaused(true); });
+    for (u32 frame = frames ? u32(std::atoi(frames)) : 900; frame > 0; --frame)
+    {
+        Guest().Do([random = RandomState{seed ? u32(std::atoi(seed)) : 1, frame}](GameDriver &)
+                   { SayWhatIsAllowed(random); });
+        mParty->Frame();
+    }
+    mParty->Wait(2);
+    EXPECT_EQ(Host().Ask([](GameDriver &) { return GetLevelState(); }), LevelState::Play);
+    EXPECT_TRUE(Host().Ask(
+        [](GameDriver &)
+        {
+            bool areSomewhere = true;
+            for (const ActorClient *character : GetActorClients())
+            {
+                areSomewhere = areSomewhere && Length3(character->GetPosition()) < 1000;
+            }
+            return areSomewhere;
+        }));
+    std::printf("%s\n%s\n", Host().TakeOutput().c_str(), Guest().TakeOutput().c_str());
 }
 
 /// With somebody on his shoulder, who falls.

@@ -37,6 +37,24 @@ static bool Read(int socket, void *outBytes, size_t size)
     return size == 0 || recv(socket, outBytes, size, MSG_WAITALL) == static_cast<ssize_t>(size);
 }
 
+static void PrintStacks(int process)
+{
+    char command[96];
+    std::snprintf(command, sizeof(command), "gdb -p %d -batch -ex 'thread apply all backtrace 20' 2>&1", process);
+    if (std::system(command) != 0)
+    {
+        std::printf("where it is remains unknown: there is no debugger\n");
+    }
+}
+
+/// Whoever crashes says where.
+static void SayWhere(int signal)
+{
+    std::signal(signal, SIG_DFL);
+    PrintStacks(getpid());
+    std::raise(signal);
+}
+
 /// Whoever hangs says where, if there is a debugger.
 static void ExpectAnswer(int socket, int process)
 {
@@ -45,12 +63,7 @@ static void ExpectAnswer(int socket, int process)
     if (poll(&answer, 1, kLongest) == 0)
     {
         ADD_FAILURE() << "a program hangs";
-        char command[96];
-        std::snprintf(command, sizeof(command), "gdb -p %d -batch -ex 'thread apply all backtrace 20' 2>&1", process);
-        if (std::system(command) != 0)
-        {
-            std::printf("where it hangs is unknown: there is no debugger\n");
-        }
+        PrintStacks(process);
         kill(process, SIGKILL);
     }
 }
@@ -81,6 +94,12 @@ void Program::Serve(int socket, const GameOptions &options)
 {
     {
         GameDriver game(options);
+#ifndef __SANITIZE_ADDRESS__ // which says more
+        std::signal(SIGSEGV, SayWhere);
+        std::signal(SIGABRT, SayWhere);
+        std::signal(SIGILL, SayWhere);
+        std::signal(SIGFPE, SayWhere);
+#endif
         std::vector<u8> question, answer;
         for (Order order; Read(socket, &order, sizeof(order)) && order.mRun;)
         {
