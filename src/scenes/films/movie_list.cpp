@@ -1,10 +1,10 @@
 #include "scenes/films/movie_list.h"
 
 #include "core/console/registry.h"
-#include "platform/system/clock.h"
 #include "core/time/frame_timer.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
+#include "platform/system/clock.h"
 #include "resources/chunks/chunk_file.h"
 #include "scenes/films/fullscreen_movie.h"
 #include "scenes/films/movie_player.h"
