@@ -1,7 +1,8 @@
 // Files as a broken disk leaves them, or somebody who knows how they are made and means ill.
 
-#include "core/containers/dynamic_array.h"
 #include "core/cipher/cipher_keys.h"
+#include "core/console/run.h"
+#include "core/containers/dynamic_array.h"
 #include "core/startup/settings_file.h"
 #include "core/startup/user_files.h"
 #include "core/streams/memory_stream.h"
@@ -343,6 +344,30 @@ void AddTexts(std::vector<FileKind> &kinds)
                      "cameras.txt"});
 }
 
+/// What somebody has written down for his server, and types or pipes into it.
+void RunLines(const FileKind &, const Bytes &text)
+{
+    for (auto start = text.begin(); start != text.end();)
+    {
+        const auto end = std::find(start, text.end(), '\n');
+        ExecuteConsoleLine(std::u16string(start, end).c_str(), ConsoleLineSource::Program);
+        start = end == text.end() ? end : end + 1;
+    }
+}
+
+constexpr char kServerLines[] = R"(MapRotation.AddMap "The fort" TDM TL=15 SL=50
+MapRotation.AddMap Place.Sluice CTF TL=5
+MapRotation.ListMapRotation
+MapRotation.RemoveMap 1
+MapRotation.ClearMapRotation
+Lobby.Password abc
+Lobby.BanMember 3
+Lobby.ListBans
+Lobby.RemoveBan 1
+Rcon.Password abcdefgh
+MapRotation.PopulateMapName 0
+)";
+
 Bytes MakeFilm()
 {
     constexpr u32 kWidth = 32, kHeight = 32, kRate = 25;
@@ -373,6 +398,7 @@ std::vector<FileKind> MakeFiles()
     const char list[] = "\1\0\0\0................\1\0\0\0\2\0\0\0\x0B\0\0\0Keys.ini/a\0\x06\0\0\0a.txt";
     kinds.push_back({"pack", {list, list + sizeof(list)}, ReadPackList, "FileList.dat"});
     kinds.push_back({"film", MakeFilm(), ReadFilm, ""});
+    kinds.push_back({"server's lines", MakeText(kServerLines), RunLines, ""});
 
     ChunkFileWriter chunks;
     BeginChunk(chunks, ChunkCode("none"), 0, 0);
@@ -548,7 +574,8 @@ TEST(Damaged, DISABLED_Levels)
 {
     const TestFolder folder;
     GameDriver::LinkDataWithoutLevels();
-    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath()});
+    const bool isSeen = GetWish("SEED", 1) % 2 == 0; // which takes long
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDataFolder = folder.GetPath(), .mDrawsWorld = isSeen});
     ASSERT_TRUE(game.ReachFrontEnd());
     const std::vector<Bytes> chunks = Split(MakeRoom());
     Trial trial;

@@ -17,8 +17,8 @@ namespace Kovra
 {
 namespace
 {
-/// What was said, by its kind: the rare is as likely as the frequent.
-using Sayings = std::map<MessageId, std::vector<Saying>>;
+/// What was said, by its message and whose class that is of: the rare is as likely as the frequent.
+using Sayings = std::map<std::pair<MessageId, u16>, std::vector<Saying>>;
 
 struct Record
 {
@@ -102,7 +102,7 @@ void Sort(Record &record)
     constexpr size_t kMost = 200; // of a kind
     for (const Saying &saying : record.mWhole)
     {
-        std::vector<Saying> &kind = record.mKinds[saying.mId];
+        std::vector<Saying> &kind = record.mKinds[{saying.mId, saying.mSenderClass}];
         if (kind.size() < kMost)
         {
             kind.push_back(saying);
@@ -200,7 +200,8 @@ Saying Invent(const Sayings &kinds, RandomState &random)
 {
     constexpr u32 kEngineMessages = 217, kGameMessages = 295;
     Saying saying;
-    if (Choose(random, 5) != 0)
+    const bool isKnown = Choose(random, 5) != 0;
+    if (isKnown)
     {
         const auto &kind = std::next(kinds.begin(), Choose(random, static_cast<u32>(kinds.size())))->second;
         saying = kind[Choose(random, static_cast<u32>(kind.size()))];
@@ -214,7 +215,7 @@ Saying Invent(const Sayings &kinds, RandomState &random)
     }
     for (size_t place = 0; place + 4 <= saying.mPayload.size(); place += 4)
     {
-        if (Choose(random, 16) == 0)
+        if (Choose(random, isKnown ? 16 : 2) == 0)
         {
             const u32 id = ChooseId(random);
             std::memcpy(&saying.mPayload[place], &id, sizeof(id));

@@ -100,7 +100,14 @@ public:
             return false;
         }
         guest.JoinSearchResult(0);
-        return Wait([&] { return isInside(guest) && host.GetMembers()->GetCount() == 2; });
+        if (!Wait([&] { return isInside(guest) && host.GetMembers()->GetCount() == 2; }))
+        {
+            return false;
+        }
+        DoWhatMembersDo(host);
+        DoWhatMembersDo(guest);
+        mListeners.clear(); // from now on it isn't as it should be
+        return true;
     }
 
     void Frame()
@@ -122,6 +129,28 @@ public:
     LobbyMachine mOther{1};
 
 private:
+    void DoWhatMembersDo(Lobby &lobby)
+    {
+        constexpr char16_t kText[] = u"Hello";
+        LobbyMemberData data = lobby.GetLocalMemberData();
+        data.mCharacter ^= 1;
+        lobby.SetLocalMemberData(data);
+        lobby.SetHasMicrophone(true);
+        lobby.RequestTeam(1);
+        for (const LobbyMessage type : {LobbyMessage::Chat, LobbyMessage::CommandWanted, LobbyMessage::CallVote})
+        {
+            lobby.SendLobbyMessage(type, {reinterpret_cast<const u8 *>(kText), sizeof(kText)});
+        }
+        for (const bool isReady : {true, false})
+        {
+            lobby.SetReady(isReady);
+            for (u32 i = 0; i < 10; ++i)
+            {
+                Frame();
+            }
+        }
+    }
+
     GameDriver &mGame;
     std::vector<std::unique_ptr<Listener>> mListeners;
 };

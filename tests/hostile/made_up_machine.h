@@ -35,10 +35,12 @@ public:
         EXPECT_TRUE(mDriver.StartConnections(new SocketTransport(kThisMachine)) && mDriver.StartHosting(false));
         return mDriver.GetLocalPort();
     }
-    void Join(u16 port)
+    /// Gives back its own port, too.
+    u16 Join(u16 port)
     {
         EXPECT_TRUE(mDriver.StartConnections(new SocketTransport(kThisMachine)));
         mDriver.ConnectToHost({.mIPv4 = kThisMachine}, port);
+        return mDriver.GetLocalPort();
     }
 
     /// Each frame.
@@ -80,6 +82,7 @@ private:
     void OnJoined(i32) override {}
     void OnMachineLost(i32) override {}
     bool IsLevelRunning() const override { return true; }
+    bool HasRoomFor(i32) const override { return true; }
     void ApplyPingList(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
 

@@ -178,16 +178,7 @@ TEST_F(StrangersTrial, DISABLED_AtTheGamesPort)
     while (mTrial.GoOn())
     {
         MadeUpMachine machine;
-        const bool isHost = Choose(mTrial.mRandom, 2) == 0;
-        u16 port = 0;
-        if (isHost)
-        {
-            port = machine.Host();
-        }
-        else
-        {
-            machine.Join(port);
-        }
+        const u16 port = Choose(mTrial.mRandom, 2) == 0 ? machine.Host() : machine.Join(stranger.GetAddress().mPort);
         u32 token = 0;
         u16 number = 2;
         for (u32 i = 0; i < 200 && mTrial.GoOn(); ++i)

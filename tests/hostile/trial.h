@@ -43,7 +43,7 @@ class Trial
 public:
     /// For so long, unless it is told otherwise.
     explicit Trial(u32 seconds = 5) : mEnd(Clock::now() + std::chrono::seconds(GetWish("SECONDS", seconds))) {}
-    ~Trial() { std::printf("%u times\n", mSeed - mFirstSeed); }
+    ~Trial() { mSeed != mFirstSeed ? std::printf("%u times\n", mSeed - mFirstSeed) : 0; }
 
     bool HasTime() const { return Clock::now() < mEnd && !testing::Test::HasFatalFailure(); }
 

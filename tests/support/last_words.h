@@ -5,6 +5,8 @@
 //     const LastWords lastWords;
 //     lastWords.Set("seed 7");
 
+#include "core/types.h"
+
 #include <csignal>
 #include <cstdio>
 #include <cstring>
@@ -53,10 +55,6 @@ public:
     {
         alarm(0);
         *sText = '\0';
-    }
-    static const char *Get()
-    {
-        return sText;
     }
 
 private:

@@ -653,6 +653,8 @@ TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
     Wait(0.5f);
     TakePictures("vote_in_game");
     FindAndJoin(late);
+    const auto isIn = [](GameDriver &) { return GetLobby().GetState() == LobbyState::PreparingGame; };
+    ASSERT_LT(WaitFor({&late}, isIn), 1) << "nobody may come any more when the match is over";
     guest.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
     ASSERT_LT(WaitFor({&host, &guest}, [](GameDriver &) { return IsMatchEndShown(); }), 25);
     for (Program *program : {&host, &guest})

@@ -78,7 +78,8 @@ void ShowKill(const KillReport &report)
     }
     sDisplay.mKillPoints += report.GetScore();
     (report.IsKill() ? shot.mKillCount : shot.mDownCount) += 1;
-    sDisplay.mDistancePoints += report.mFlags & KillReport::Scoped ? GetDistancePoints(report.mDistance) : 0;
+    const f32 distancePoints = report.mFlags & KillReport::Scoped ? GetDistancePoints(report.mDistance) : 0;
+    sDisplay.mDistancePoints += static_cast<u32>(std::ceil(distancePoints));
     shot.mDistance = std::max(shot.mDistance, report.mDistance);
     shot.mHitsHead &= hitsHead; // only what all of them have in common is told
     shot.mIsExplosion &= isExplosion;

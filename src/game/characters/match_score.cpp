@@ -158,7 +158,7 @@ bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent 
         PunishTeamKill(*own);
         return false;
     }
-    const f32 distance = event.mIsScoped ? std::pow(std::clamp(event.mDistance, 0.0f, 1e5f), GetDistanceExponent()) : 0;
+    const f32 distance = event.mIsScoped ? GetDistancePoints(event.mDistance) : 0;
     AddMatchPoints(*own, GetKillPoints(*own, other, distance));
     own->mScore.mKills += own->mScore.mKills < 255;
     own->mScore.mLongestShot = std::max(own->mScore.mLongestShot, u32(std::lround(distance * 10)));

@@ -108,14 +108,9 @@ static ScoreRules ReadScoreRules()
     return rules;
 }
 
-f32 GetDistanceExponent()
+f32 GetDistancePoints(f32 distance)
 {
-    return ReadScoreRules().mDistanceExponent;
-}
-
-u32 GetDistancePoints(f32 distance)
-{
-    return static_cast<u32>(std::ceil(std::pow(std::clamp(distance, 0.0f, 1e5f), GetDistanceExponent())));
+    return std::pow(std::clamp(distance, 0.0f, 1e5f), ReadScoreRules().mDistanceExponent);
 }
 
 f32 GetDistanceScore(f32 distance)
@@ -274,7 +269,7 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
         AddToStatistic(Statistic::SpottedKills, mark->mIsRemote && isTeam);
         AddToStatistic(Statistic::MarkedKills, !mark->mIsRemote && !mark->mIsAutomatic);
     }
-    const f32 points = std::pow(event.mDistance, GetDistanceExponent());
+    const f32 points = GetDistancePoints(event.mDistance);
     if (NoteKillDistance(points))
     {
         TellShooter(kDistance, 1, event.mDistance);

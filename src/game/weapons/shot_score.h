@@ -74,9 +74,8 @@ private:
 
 /// Of a hit at this distance, metres: far ones are worth much more.
 f32 GetDistanceScore(f32 distance);
-/// How much more a long shot counts than a short one, where its metres are points.
-f32 GetDistanceExponent();
-u32 GetDistancePoints(f32 distance);
+/// Where the metres of a shot are points: long ones count for more than short ones. Whoever adds them up rounds up.
+f32 GetDistancePoints(f32 distance);
 
 inline constexpr NameHash kScoreCategory = 0x72ADFECF;
 

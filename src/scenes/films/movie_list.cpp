@@ -1,10 +1,10 @@
 #include "scenes/films/movie_list.h"
 
 #include "core/console/registry.h"
-#include "core/time/clock.h"
 #include "core/time/frame_timer.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
+#include "platform/system/clock.h"
 #include "resources/chunks/chunk_file.h"
 #include "scenes/films/fullscreen_movie.h"
 #include "scenes/films/movie_player.h"
@@ -198,7 +198,7 @@ void ShutdownMovies()
     constexpr u32 kPatience = 4000; // half milliseconds: the thread may still have some of them
     for (u32 wait = 0; GetMoviePlayerCount() > 0 && wait < kPatience; ++wait)
     {
-        SleepMicroseconds(500);
+        SleepSystemThread(500);
         UpdateAllMoviePlayers();
     }
     StopMovieThread();

@@ -5,8 +5,8 @@
 #include "audio/mixer/mixer_states.h"
 #include "core/console/print.h"
 #include "core/text/format.h"
-#include "core/time/clock.h"
 #include "core/time/frame_timer.h"
+#include "platform/system/clock.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
 #include "resources/textures/texture_views.h"
@@ -46,7 +46,7 @@ MoviePlayer::~MoviePlayer()
     mDecoder.Cancel();
     while (mDecoder.IsBusy())
     {
-        SleepMicroseconds(500);
+        SleepSystemThread(500);
     }
     ReleaseVoices();
     ReleaseMovieOutput();

@@ -43,6 +43,14 @@ static bool FindObstacle(CharacterLocomotion &loco, f32 reach, Obstacle &outObst
     return outObstacle.mTop <= most;
 }
 
+/// What stands out of a wall that goes on above it is no ledge: the room behind it is the inside of the wall.
+static bool IsMoulding(const CharacterLocomotion &loco, const Vector3 &edge, const Vector3 &out)
+{
+    constexpr f32 kAbove = 0.3f, kBefore = 0.1f, kLength = 0.6f;
+    const Vector3 start = edge + kWorldUp * kAbove + out * kBefore;
+    return ProbeDistance(start, kLength, -out, 0, loco.mIgnoredBody) < kLength;
+}
+
 /// Over it and down on the other side.
 static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, const Vector3 &behind)
 {
@@ -157,7 +165,7 @@ static bool ProbeClimbTo(CharacterLocomotion &loco, f32 height)
     loco.SetProbeDirection(-out);
     const Vector3 edge = front + kWorldUp * top;
     const Bounds above = {way.x, {way.y.mMin - way.y.mMax - top, -1.8f}, way.z}; // over his head
-    if (!loco.IsBoxClear(room, edge, 0) || !loco.IsBoxClear(above, front, 0))
+    if (IsMoulding(loco, edge, out) || !loco.IsBoxClear(room, edge, 0) || !loco.IsBoxClear(above, front, 0))
     {
         return false;
     }
