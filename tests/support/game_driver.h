@@ -46,6 +46,7 @@
 #include <cstdlib>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace Kovra
 {
@@ -253,15 +254,21 @@ public:
         Frame();
     }
 
-    /// Moves the mouse until the pointer of the menus stands there, in pixels of the picture.
+    /// Moves the mouse until the pointer of the menus stands there, in pixels of the picture. The desktop's cursor,
+    /// which it follows, may have been outside of the window.
     void PointAt(f32 x, f32 y)
     {
-        for (u32 attempt = 0; attempt < 2; ++attempt)
+        const auto left = [&]
         {
             i32 nowX = 0;
             i32 nowY = 0;
             GetPointerPixelPosition(nowX, nowY);
-            MoveMouse(static_cast<i32>(x) - nowX, static_cast<i32>(y) - nowY);
+            return std::pair(static_cast<i32>(x) - nowX, static_cast<i32>(y) - nowY);
+        };
+        const auto isThere = [&] { return std::abs(left().first) <= 1 && std::abs(left().second) <= 1; };
+        for (u32 attempt = 0; attempt < 2 || (attempt < 6 && !isThere()); ++attempt)
+        {
+            MoveMouse(left().first, left().second);
         }
     }
 

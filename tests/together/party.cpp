@@ -47,8 +47,8 @@ static void PrintStacks(int process)
     }
 }
 
-/// Whoever crashes says where.
-static void SayWhere(int signal)
+/// Whoever crashes says where. Sanitizers do that themselves.
+[[maybe_unused]] static void SayWhere(int signal)
 {
     std::signal(signal, SIG_DFL);
     PrintStacks(getpid());

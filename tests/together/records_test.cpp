@@ -89,7 +89,7 @@ TEST_F(Records, WhoHasOtherDataIsPutOutAndReadsWhy)
             mParty->WaitUntil([&] { return Get(guest).Ask([](GameDriver &) { return IsReading("Lobby_NDR_5"); }); }))
             << guest;
         EXPECT_EQ(Get(guest).TakeOutput(), kPutOut);
-        EXPECT_FALSE(See(0, guest).mIsThere);
+        EXPECT_TRUE(mParty->WaitUntil([&] { return !See(0, guest).mIsThere; }));
     }
     const std::string said = Host().TakeOutput();
     EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 2) << said;
