@@ -1,4 +1,4 @@
-# make run     builds the game and starts it        ARGS=-language=french: its options; WINDOW=-fullscreen
+# make run     builds the game and starts it        ARGS=-language=french: its options; WINDOW=: over the whole screen
 # make game    only builds it                       PRESET=release: without assertions
 # make launcher  starts the game by its launcher
 # make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers

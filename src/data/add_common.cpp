@@ -3,6 +3,8 @@
 #include "core/text/name_hash.h"
 #include "data/level/wind.h"
 #include "data/name_for_hash.h"
+#include "game/characters/damage_event.h"
+#include "game/weapons/weapon_attributes.h"
 #include "render/core/view.h"
 #include "render/screen/tone_mapping.h"
 #include "resources/data_names.h"
@@ -41,6 +43,12 @@ void AddCommon(DataSet &data)
     WriteMaterialShaders(file, kShaders);
 
     data.AddBlueprint("damagetype", {HashName("Base")});
+    // What the program itself deals out. Between machines a type is its number among these.
+    for (const NameHash type :
+         {HashName("Fall"), HashName("Fire"), kUnbandedDamage, kWeakPartDamage, kScopedWeakPartDamage})
+    {
+        data.AddBlueprint("damagetype", {type, HashName("Base")});
+    }
     AddViewTuning(data);
     AddWindBlueprints(data);
 }

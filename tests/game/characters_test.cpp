@@ -576,11 +576,11 @@ TEST_F(Characters, MatchesKeepTheirScore)
 
     // Whoever shoots the rifleman has the rifle next time.
     gGameSettings.mMode = GameMode::RifleVersusMachineGun;
-    own.mSide = 1;
-    other.mSide = 0;
+    own.mSide = 0;
+    other.mSide = 1;
     victim.FindClient()->mItems.GiveItem(kRifle);
     ScoreObjectKill(MakeDamageEvent(kBullet, victim.GetId(), 200, killer.GetId()));
-    EXPECT_EQ(std::tuple(own.mSide, other.mSide), std::tuple(0, 1));
+    EXPECT_EQ(std::tuple(own.mSide, own.mTeamSlot, other.mSide, other.mTeamSlot), std::tuple(1, 1, 0, 0));
     EXPECT_EQ(killer.GetHealth(), 0);
 }
 

@@ -284,10 +284,14 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     gGameSettings.mMode = GameMode::RifleVersusMachineGun;
     const auto hasRifle = [](EntityId player)
     { return Get(player).FindClient()->GetInventoryWeapon(WeaponPlace::kRifle) != nullptr; };
-    ASSERT_TRUE(SpawnPlayer(kOther));
-    mGame.Wait(0.3f);
-    EXPECT_TRUE(hasRifle(kHostId));
-    EXPECT_FALSE(hasRifle(kOther)) << "one against machine guns";
+    for (const i32 side : {1, 0})
+    {
+        Get(kOther).Kill();
+        FindPlayerRecord(kOther)->mTeamSlot = FindPlayerRecord(kOther)->mSide = side;
+        ASSERT_TRUE(SpawnPlayer(kOther));
+        mGame.Wait(0.3f);
+        EXPECT_EQ(hasRifle(kOther), side == 1) << "one against machine guns";
+    }
 
     // A draw goes on until somebody leads.
     gGameSettings.mMode = GameMode::TeamDeathmatch;

@@ -148,6 +148,15 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     mParty->Wait(1);
     EXPECT_GT(See(1, 1).mHealth, 0);
     EXPECT_EQ(See(0, 1).mMove, See(1, 1).mMove) << "he stands again";
+    const f32 health = See(0, 1).mHealth;
+    Host().Do(
+        [id = mCharacters[1]](GameDriver &)
+        {
+            FindActor(id)->mDowned.mProtectionTime = 0;
+            gLogicHooks.mPlaceObject(id, kYard + kWorldUp * 9, MatrixFromDirection(kNorth));
+        });
+    EXPECT_TRUE(mParty->WaitUntil([&] { return See(0, 1).mHealth < health; })) << "a fall hurts guests, too";
+    mParty->Wait(2);
 
     Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
     Hold(1, 'E', 0.1f);

@@ -885,6 +885,8 @@ static void AddScopePage(DataSet &data)
     ColourUpTo(clip, kClip, "2", Look::kAccent);
     ColourUpTo(clip, kClip, "0", kEmber);
     AddPrompts(body, 1);
+    AddChat(body);
+    AddVote(body);
     page.Write(data, Names::kLevelPagesFile);
 }
 
@@ -933,6 +935,8 @@ static void AddBinocularsPage(DataSet &data)
         AddSign(hint, MakeCentredPlace(560, 400, 38), nullptr, 0.7f, Look::kWhite, kTextCentre)
             .SetTextKey(HashName(Names::kMenuTexts), HashName(isMarked ? "Tagging.Unmark" : "Tagging.Mark"));
     }
+    AddChat(body);
+    AddVote(body);
     page.Write(data, Names::kLevelPagesFile);
     for (const bool isMatch : {false, true})
     {

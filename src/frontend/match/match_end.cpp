@@ -46,7 +46,7 @@ MatchView sView;
 
 static bool HasTeams()
 {
-    return IsAdversarialGame() && IsTeamGameType(gGameSettings.mMode);
+    return IsAdversarialGame() && HasTeamScores();
 }
 
 static i32 GetOwnTeam()

@@ -69,7 +69,7 @@ void ResetTeamNotices()
 
 void UpdateTeamLists()
 {
-    const bool hasTeams = IsTeamGameType(gGameSettings.mMode);
+    const bool hasTeams = HasTeamScores();
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         sBoards[team].mCount = 0;
@@ -109,13 +109,13 @@ const ScoreRow *FindBestPlayer()
 i32 GetBoardWinner()
 {
     const i32 first = sBoards[0].mPoints, second = sBoards[1].mPoints;
-    return !IsTeamGameType(gGameSettings.mMode) || first == second ? kNoTeam : second > first;
+    return !HasTeamScores() || first == second ? kNoTeam : second > first;
 }
 
 bool IsLocalNotBehind()
 {
     const EntityId player = GetLocalPlayerEntityId();
-    if (IsTeamGameType(gGameSettings.mMode))
+    if (HasTeamScores())
     {
         const i32 winner = GetBoardWinner(), own = GetPlayerTeam(player);
         return own != kNoTeam && (winner == own || winner == kNoTeam);

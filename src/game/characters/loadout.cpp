@@ -301,7 +301,7 @@ static void FitToRole(Loadout &loadout, EntityId player)
     NameHash &rifle = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Rifle)];
     NameHash &second = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)];
     const PlayerInfoRecord *record = FindPlayerRecord(player);
-    if (record && record->mSide == 0)
+    if (record && record->mSide == 1)
     {
         rifle = rifle != 0 ? rifle : GetLoadoutWeapon(LoadoutPlace::Rifle, 0);
         second = 0;

@@ -179,7 +179,7 @@ void SwapRifleVsMGRoles(Actor &killer, const Actor *victim)
     }
     for (PlayerInfoRecord *record : records)
     {
-        record->mSide = record->mSide == 0 ? 1 : 0;
+        record->mSide = record->mTeamSlot = record->mSide == 0;
     }
     killer.Kill(); // he comes back with the other's weapons
 }

@@ -67,10 +67,15 @@ i32 GetTeamScore(u32 team)
     return score;
 }
 
+bool HasTeamScores()
+{
+    return IsTeamGameType(gGameSettings.mMode) && gGameSettings.mMode != GameMode::RifleVersusMachineGun;
+}
+
 i32 ComputeTeamResult()
 {
     const i32 first = GetTeamScore(0), second = GetTeamScore(1);
-    return !IsTeamGameType(gGameSettings.mMode) || first == second ? kNoTeam : second > first;
+    return !HasTeamScores() || first == second ? kNoTeam : second > first;
 }
 
 u32 GetMatchPlace(EntityId player)
@@ -97,7 +102,7 @@ f32 GetSuddenDeathEnd()
     constexpr f32 kLongest = 30; // seconds
     const GameMode mode = gGameSettings.mMode;
     const bool isOn = gGameSettings.mOptions.mSuddenDeath && gGameSettings.mMatchTimeLimit != 0 && IsMatchRunning() &&
-                      IsTeamGameType(mode) && mode != GameMode::KeepTheFlag;
+                      HasTeamScores() && mode != GameMode::KeepTheFlag;
     return isOn && GetMatchTimeElapsed() >= GetTimeLimit() && ComputeTeamResult() == kNoTeam
                ? GetLevelTimer() + GetTimeLimit() + kLongest
                : 0;
@@ -132,7 +137,7 @@ static bool IsScoreReached()
     {
         return false;
     }
-    if (IsTeamGameType(gGameSettings.mMode))
+    if (HasTeamScores())
     {
         return std::max(GetTeamScore(0), GetTeamScore(1)) >= limit;
     }

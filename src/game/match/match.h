@@ -29,6 +29,8 @@ void UpdateMatch();
 /// After the warm-up, until it is over.
 bool IsMatchRunning();
 i32 GetTeamScore(u32 team);
+/// One rifleman and those who hunt him play for themselves.
+bool HasTeamScores();
 /// 0 or 1; kNoTeam for a draw, and where there are no teams.
 i32 ComputeTeamResult();
 /// How many players stand before him in a match without teams, from 0 on.

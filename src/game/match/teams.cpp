@@ -13,6 +13,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/match/flags.h"
+#include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -74,7 +75,7 @@ bool CanChangeTeam(EntityId player)
     const bool isIn = record && record->mTeamSlot >= 0 && record->mTeamSlot < i32(kMatchTeams);
     const bool hasJustChanged =
         record && record->mTeamChangeTime >= 0 && gFrameTimer.mGameClock - record->mTeamChangeTime <= kTeamChangePause;
-    return isIn && IsAdversarialGame() && IsTeamGameType(gGameSettings.mMode) && !hasJustChanged &&
+    return isIn && IsAdversarialGame() && HasTeamScores() && !hasJustChanged &&
            CountTeamMembers(1 - record->mTeamSlot) < CountTeamMembers(record->mTeamSlot);
 }
 

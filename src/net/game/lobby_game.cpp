@@ -235,7 +235,7 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
     {
         AddLeftLine(member);
     }
-    if (mStage != GameStage::None && !member.mIsLocal && member.mId != kNoEntity)
+    if (mStage != GameStage::None && !member.mIsLocal && member.mIsLoaded)
     {
         DisconnectPlayer(member.mId, DisconnectReason::ClientQuit);
     }

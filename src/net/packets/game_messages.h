@@ -23,7 +23,7 @@ struct GameMessageHeader
 #pragma pack(pop)
 static_assert(sizeof(GameMessageHeader) == 20);
 
-inline constexpr u32 kLargestGameMessage = 2047; // with its header
+inline constexpr u32 kLargestGameMessage = 2036; // with its header: one packet of the online layer
 
 /// Gives back the packet's payload, in the buffer. Empty when the message is too long.
 Span<const u8> WriteGameMessage(const EntityMessage &message, u8 (&buffer)[kLargestGameMessage]);

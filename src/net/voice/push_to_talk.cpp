@@ -6,6 +6,8 @@
 #include "game/moves/player/key_commands.h"
 #include "net/voice/voice_chat.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr u32 kTalkNumber = 41; // among the stored keys
@@ -45,7 +47,9 @@ static void SetListeners(VoiceChat &voice, Peers &peers)
 
 void UpdatePushToTalk(VoiceChat &voice, Peers &peers)
 {
-    const u32 key = peers.GetPeers().mCount > 1 && !IsTextEntryActive() ? FindTalkKey() : kNoInput;
+    const bool isAlone = std::ranges::all_of(
+        peers.GetPeers(), [&](const P2PPeer &peer) { return peer.mUser == peers.GetNode().GetUser(); });
+    const u32 key = !isAlone && !IsTextEntryActive() ? FindTalkKey() : kNoInput;
     const bool isHeld = key != kNoInput && IsInputButtonHeld(kKeyboardMouse, key);
     if (!isHeld)
     {
