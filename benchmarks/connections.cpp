@@ -156,6 +156,7 @@ public:
     {
         mArrivals.Add(data.mData);
     }
+    bool HasRoomFor(i32) const override { return true; }
     bool IsLevelRunning() const override { return true; }
     void ApplyPingList(Span<const PlayerPing>) override {}
     Span<const u8> DescribeHost(const FindHostsMessage &, HostInformationMessage &) override { return {}; }
