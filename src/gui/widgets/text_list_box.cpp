@@ -127,7 +127,7 @@ void TextListBox::Update(f32 seconds)
     const bool hasScrollbar = mControls.mScrollbarId != 0;
     const f32 place = hasScrollbar ? mScroll.GetPosition() : f32(mSelection);
     const f32 last = hasScrollbar ? GetLastScroll() : f32(mFilledCount) - 1;
-    mControls.UpdateScrollControls(seconds, place > 0, place<last, last> 0, GetPartOfRange(place, 0, last));
+    mControls.UpdateScrollControls(seconds, place > 0, last > place, last > 0, GetPartOfRange(place, 0, last));
 }
 
 /// From 1 down to a half and up again, in two seconds.

@@ -1,6 +1,7 @@
 #pragma once
 
-// The operating system's clocks. core/time/ is made of them; everyone else uses that.
+// The operating system's clocks. core/time/ is made of them; everyone else uses that, but for
+// waits that take none of the game's time.
 
 #include "core/types.h"
 
