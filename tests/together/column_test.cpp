@@ -247,6 +247,7 @@ TEST_F(Together, DISABLED_Column)
                     game.Frame(Fighter::kFrame);
                 });
         }
+        WatchDifferences(time);
         if (time < reported + 10)
         {
             continue;

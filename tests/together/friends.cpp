@@ -15,6 +15,7 @@
 #include "game/weapons/item.h"
 
 #include <map>
+#include <sstream>
 
 namespace Kovra
 {
@@ -317,9 +318,9 @@ std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const
         }
         else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
         {
-            note(id,
-                 std::string(thing.mText) + "; the guest has it " +
-                     std::to_string(Length3(thing.mPlace - other->second.mPlace)) + " m away");
+            // In a fight the same line has to come again, though it moves.
+            const std::string distance = std::to_string(Length3(thing.mPlace - other->second.mPlace)) + " m away";
+            note(id, std::string(thing.mText) + "; the guest has it " + (isFight ? "elsewhere" : distance));
         }
     }
     for (const auto &[id, thing] : guest)
@@ -351,6 +352,34 @@ void Together::ExpectSameWorld(const char *when)
     {
         EXPECT_EQ(texts[i], "") << when << ", host and guest " << i + 1;
     }
+}
+
+/// Lines that stand in both.
+static std::string FindCommonLines(const std::string &first, const std::string &second)
+{
+    std::string common;
+    std::istringstream lines(first);
+    for (std::string line; std::getline(lines, line);)
+    {
+        common += ("\n" + second).find("\n" + line + "\n") != std::string::npos ? line + "\n" : "";
+    }
+    return common;
+}
+
+void Together::WatchDifferences(f32 time)
+{
+    constexpr f32 kInterval = 5, kMoment = 1; // seconds
+    if (time < mComparedTime + (mDifferences.empty() ? kInterval : kMoment))
+    {
+        return;
+    }
+    mComparedTime = time;
+    const std::vector<std::string> now = FindDifferences(true);
+    for (size_t i = 0; i < mDifferences.size(); ++i)
+    {
+        EXPECT_EQ(FindCommonLines(mDifferences[i], now[i]), "") << "after " << time << " s, host and guest " << i + 1;
+    }
+    mDifferences = mDifferences.empty() ? now : std::vector<std::string>();
 }
 
 void Together::ExpectSilence()
