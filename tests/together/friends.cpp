@@ -289,6 +289,8 @@ bool HasJustGone(Program &host, EntityId id)
         });
 }
 
+constexpr char kElsewhere[] = "; the guest has it ";
+
 std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest,
                     bool isFight)
 {
@@ -318,9 +320,9 @@ std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const
         }
         else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
         {
-            // In a fight the same line has to come again, though it moves.
-            const std::string distance = std::to_string(Length3(thing.mPlace - other->second.mPlace)) + " m away";
-            note(id, std::string(thing.mText) + "; the guest has it " + (isFight ? "elsewhere" : distance));
+            note(id,
+                 std::string(thing.mText) + kElsewhere + std::to_string(Length3(thing.mPlace - other->second.mPlace)) +
+                     " m away");
         }
     }
     for (const auto &[id, thing] : guest)
@@ -354,16 +356,17 @@ void Together::ExpectSameWorld(const char *when)
     }
 }
 
-/// Lines that stand in both.
-static std::string FindCommonLines(const std::string &first, const std::string &second)
+/// Lines that stood there before, however far off a thing was then.
+static std::string FindLasting(const std::string &before, const std::string &now)
 {
-    std::string common;
-    std::istringstream lines(first);
+    std::string lasting;
+    std::istringstream lines(now);
     for (std::string line; std::getline(lines, line);)
     {
-        common += ("\n" + second).find("\n" + line + "\n") != std::string::npos ? line + "\n" : "";
+        const std::string what = line.substr(0, line.find(kElsewhere));
+        lasting += ("\n" + before).find("\n" + what) != std::string::npos ? line + "\n" : "";
     }
-    return common;
+    return lasting;
 }
 
 void Together::WatchDifferences(f32 time)
@@ -377,7 +380,7 @@ void Together::WatchDifferences(f32 time)
     const std::vector<std::string> now = FindDifferences(true);
     for (size_t i = 0; i < mDifferences.size(); ++i)
     {
-        EXPECT_EQ(FindCommonLines(mDifferences[i], now[i]), "") << "after " << time << " s, host and guest " << i + 1;
+        EXPECT_EQ(FindLasting(mDifferences[i], now[i]), "") << "after " << time << " s, host and guest " << i + 1;
     }
     mDifferences = mDifferences.empty() ? now : std::vector<std::string>();
 }
