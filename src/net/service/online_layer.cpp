@@ -128,7 +128,7 @@ VoiceChat &GetVoiceChat()
 Span<const OnlineInvitation> GetInvitations()
 {
     return sLayer ? Span<const OnlineInvitation>(sLayer->mInvitations.GetData(), sLayer->mInvitations.GetCount())
-                   : Span<const OnlineInvitation>();
+                  : Span<const OnlineInvitation>();
 }
 
 void ForgetInvitation(u64 lobby)

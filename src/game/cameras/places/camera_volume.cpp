@@ -141,7 +141,7 @@ static void ReadBoxes(Stream &stream, CameraRegion &region)
 static void ReadRecord(Stream &stream, LogicBlock &logic, CameraRegion &region)
 {
     i32 version = static_cast<i32>(ReadStreamU32(stream));
-    if (version >= kFirstGameVersion)
+    if (version >= static_cast<i32>(kFirstGameVersion))
     {
         version = static_cast<i32>(ReadStreamU32(stream));
     }
