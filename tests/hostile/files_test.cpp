@@ -9,6 +9,7 @@
 #include "core/streams/primitives.h"
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
+#include "flow/flow_steps.h"
 #include "frontend/screens/old_options.h"
 #include "game/cameras/camera_slots.h"
 #include "online/boards/leaderboards.h"
@@ -423,7 +424,7 @@ std::vector<FileKind> MakeFiles()
 /// What the game's data can hold, as its own readers take it.
 TEST(Damaged, DISABLED_Data)
 {
-    const GameDriver game({.mWidth = 320, .mHeight = 180});
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false});
     const Pieces pieces = CollectAllPieces();
     std::vector<const std::vector<DataPiece> *> kinds;
     for (const auto &[type, all] : pieces)
@@ -453,7 +454,13 @@ TEST(Damaged, DISABLED_Data)
             MemoryStream stream(SpanOf(file));
             ReadChunks(stream, "damaged");
         }
+        ResetWorldState();
         UnloadLoadSet("Damaged");
+        if (Choose(trial.mRandom, 100) == 0)
+        {
+            game.Frame(); // textures and buffers go with the frames that may use them
+            game.TakeOutput();
+        }
     }
 }
 
