@@ -7,6 +7,7 @@
 #include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "core/maths/random.h"
+#include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -149,8 +150,10 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     enemy.SetAiPaused(true);
     GetActor().mDowned.mIsInvulnerable = false;
     f32 time = 0;
+    const f32 end = gFrameTimer.mGameClock + 20;
     for (; const GenericProjectile *grenade = FindGrenade(); mGame.Frame(kFrame))
     {
+        ASSERT_LT(gFrameTimer.mGameClock, end) << "it goes off by itself";
         const bool lies = Length3(grenade->GetVelocity()) < 1;
         if (lies && time == 0)
         {
