@@ -7,7 +7,6 @@
 #include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "core/maths/random.h"
-#include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -150,10 +149,9 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     enemy.SetAiPaused(true);
     GetActor().mDowned.mIsInvulnerable = false;
     f32 time = 0;
-    const f32 end = gFrameTimer.mGameClock + 20;
-    for (; const GenericProjectile *grenade = FindGrenade(); mGame.Frame(kFrame))
+    const GenericProjectile *grenade = FindGrenade();
+    for (; grenade && time < 10; mGame.Frame(kFrame), grenade = FindGrenade())
     {
-        ASSERT_LT(gFrameTimer.mGameClock, end) << "it goes off by itself";
         const bool lies = Length3(grenade->GetVelocity()) < 1;
         if (lies && time == 0)
         {
@@ -162,6 +160,7 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
         time += lies ? kFrame : 0;
     }
     EXPECT_GT(time, 1);
+    EXPECT_FALSE(grenade);
     EXPECT_LT(GetActor().GetHealth(), 50);
     EXPECT_GT(GetActor().GetHealth(), 0);
     EXPECT_FALSE(GetActor().IsDown());

@@ -182,7 +182,7 @@ TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
         EndFramePass();
     }
     loader.join();
-    EXPECT_GE(promptly, 10u) << "of 50, on a busy machine, too";
+    EXPECT_GE(promptly, 10u);
     EXPECT_FALSE(HoldsRenderLock());
 }
 
