@@ -124,6 +124,12 @@ BaseEntity *CreateEntityFromStream(u16 classId, EntityId id, Stream &stream)
     return entity;
 }
 
+bool CallEntityClassMessageHook(u16 messageId, u16 classId)
+{
+    const EntityClass *entityClass = FindEntityClass(classId);
+    return entityClass && entityClass->mMessageHook && entityClass->mMessageHook(messageId, classId);
+}
+
 static ClientObject *StartLate(ClientObject *object)
 {
     if (object && HasLevelStarted())

@@ -27,6 +27,9 @@ struct EntityClass
     /// Where the game is owned. kNoEntity: a new id. Null without memory.
     BaseEntity *(*mCreate)(EntityId id) = nullptr;
 
+    /// The class's own network form of a message about it. False: the general one.
+    bool (*mMessageHook)(u16 messageId, u16 classId) = nullptr;
+
     // The client half, on every machine; null when it isn't made.
     ClientObject *(*mOnState)(const EntityMessage &message) = nullptr;  // MessageId::ClassState
     ClientObject *(*mOnCreate)(const EntityMessage &message) = nullptr; // MessageId::CreateClient
@@ -73,6 +76,7 @@ void ShutdownEntityClassTables();
 [[nodiscard]] BaseEntity *CreateEntityOfClass(u16 classId, EntityId id = 999);
 /// The same with its record. Null also when the record is damaged.
 [[nodiscard]] BaseEntity *CreateEntityFromStream(u16 classId, EntityId id, Stream &stream);
+bool CallEntityClassMessageHook(u16 messageId, u16 classId);
 
 /// Messages that make client halves. True: handled.
 bool HandleClassMessage(const EntityMessage &message);
