@@ -38,16 +38,6 @@ static f32 GetYaw(const Vector3 &direction)
     return std::atan2(direction.x, direction.z);
 }
 
-static bool IsHidden(const Vector3 &from, const Vector3 &to)
-{
-    RayQuery query;
-    query.mStart = from;
-    query.mDirection = to - from;
-    query.mLength = NormaliseVector3(query.mDirection);
-    RayHit hit;
-    return RayTestStaticWorld(query, hit);
-}
-
 namespace
 {
 /// The ground that he has seen.
@@ -139,7 +129,7 @@ void Newcomer::SeeGround()
         const Vector3 ground = GetNavNode(i)->mPosition + kWorldUp * 0.25f;
         const bool isNear = Length3(ground - GetPlace()) < kFeel;
         if (isNear || (Length3(ground - view.mPosition) < kFarthest && view.CanSee(ground) &&
-                       (mSeenTimes[i] == kNever || mTime > mSeenTimes[i] + 5) && !IsHidden(view.mPosition, ground)))
+                       (mSeenTimes[i] == kNever || mTime > mSeenTimes[i] + 5) && IsClear(view.mPosition, ground)))
         {
             mSeenTimes[i] = mTime;
         }
@@ -252,7 +242,7 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
             const Vector3 left = goal - GetNavNode(i)->mPosition;
             const f32 distance = Length3(left) + 3 * std::fabs(left.y);
             if (lengths[i] < kNoWay && distance < nearest &&
-                !IsHidden(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
+                IsClear(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
             {
                 nearest = distance;
                 best = i;
@@ -612,7 +602,7 @@ void Newcomer::Judge()
     const Vector3 head = GetPlace() + kWorldUp * 1.6f;
     const bool isScoped = FindLocalPlayerActor()->GetPlayerController()->mViewMode == ViewMode::Scope;
     mCameraTime += !isScoped && Length3(camera.mPosition - head) < 0.7f ? kFrame : 0;
-    mBlindTime += !isScoped && IsHidden(camera.mPosition, head) ? kFrame : 0;
+    mBlindTime += !isScoped && !IsClear(camera.mPosition, head) ? kFrame : 0;
 }
 
 std::string Newcomer::Describe() const
