@@ -18,7 +18,6 @@
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"
-#include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "scenes/cutscene_registry.h"
