@@ -139,6 +139,72 @@ TEST_F(LedCharacters, GoRoundWhatTheyCouldntCrossForAWhile)
     EXPECT_TRUE(mMind->GetHostRecord().AcceptLink(link));
 }
 
+/// A place that calls somebody. Nobody comes before it is switched on.
+TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
+{
+    auto &place = *new GuidanceAttractor(kNoEntity);
+    place.mPosition = {0, 0, 4};
+    place.mOrder = 1; // the nearest first
+    place.mRadius = 9;
+    auto *post = new StateMachineNodeA(7);
+    post->mFlag = true;
+    post->mSecondId = 1; // for a time
+    post->mLow = post->mHigh = 100;
+    ASSERT_TRUE(place.mTree.Own(post, "post") && place.mWayTree.Own(new StateMachineNodeC(9), "way"));
+    place.SetEntityEnabled(false);
+    auto &controller = *new AttractorController(kNoEntity);
+    controller.mAttractors.GrowAndAppend(place.GetId());
+
+    const std::pair<EntityId, Vector3> others[] = {{kNoEntity, {0, 0, 8}}, {kNoEntity, {0, 0, 20}}};
+    std::vector<CharacterAiController *> minds{mMind};
+    for (const auto &[id, position] : others)
+    {
+        Actor &other = AddCharacter(id, position);
+        other.CreateAiController();
+        minds.push_back(GetCharacterMind(other));
+        EntityMessage activate;
+        activate.mId = MessageId::Activate;
+        minds.back()->HandleMessage(activate);
+    }
+    mActor->SetTransform({0, 0, 1}, {}, false);
+    gFrameTimer.mScaledFrameTime = 0.1f;
+    const auto think = [&]
+    {
+        for (u32 i = 0; i < 10; ++i)
+        {
+            place.Update();
+            for (CharacterAiController *mind : minds)
+            {
+                mind->Think(0.1f);
+            }
+        }
+    };
+    think();
+    EXPECT_EQ(place.GetOccupant(), kNoEntity);
+
+    controller.OnActivated();
+    think();
+    EXPECT_EQ(place.GetOccupant(), mActor->GetId());
+    EXPECT_EQ(GetPlace(), place.GetId());
+    EXPECT_EQ(place.GetUsers().mCount, 1u);
+    EXPECT_FALSE(minds[1]->IsBusy() || minds[2]->IsBusy());
+    EXPECT_NEAR(mActor->GetPosition().z, 4, 0.1f);
+
+    // Whoever is told to leave goes. The next one comes.
+    Tell(MessageId::FinishGuidance, FlagPayload{0});
+    mMind->Think(0.1f);
+    EXPECT_FALSE(mMind->IsBusy());
+    EXPECT_EQ(place.GetOccupant(), kNoEntity);
+    DestroyEntityAndNotify(*mActor);
+    minds.erase(minds.begin());
+    FlushDestroyQueue();
+    think();
+    EXPECT_TRUE(minds[0]->IsBusy());
+    EXPECT_FALSE(minds[1]->IsBusy()) << "too far away";
+    controller.OnDeactivated();
+    EXPECT_EQ(place.GetOccupant(), kNoEntity);
+}
+
 /// A node whose tree sends him to itself doesn't begin anew for ever.
 TEST_F(LedCharacters, ArentSentWhereTheyAre)
 {
