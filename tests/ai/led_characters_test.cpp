@@ -31,6 +31,15 @@ protected:
         PostEntityMessage(message);
     }
 
+    /// Who are there.
+    template <class Payload>
+    static void TellThose(GuidanceNode &place, MessageId id, const Payload &payload)
+    {
+        EntityMessage *message = CreateEntityMessage(id, payload);
+        message->mAddress = message->mSecondId = place.GetId();
+        PostEntityMessage(message);
+    }
+
     static GuidanceNode &AddNode(const Vector3 &place, BehaviourNode *tree)
     {
         auto *node = new GuidanceNode(kNoEntity);
@@ -89,6 +98,39 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
     DestroyEntityAndNotify(*mActor);
     FlushDestroyQueue();
     EXPECT_EQ(goal.GetComing(), 0u);
+}
+
+/// Each way is as likely as its weight says, which level logic may change.
+TEST_F(LedCharacters, GoWhereLevelLogicWants)
+{
+    GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
+    auto *post = new StateMachineNodeA(7);
+    post->mFlag = true;
+    post->mSecondId = 1; // for a time
+    post->mLow = post->mHigh = 100;
+    GuidanceNode &start = AddNode({}, post);
+    std::vector<EntityId> ways;
+    for (u32 i = 0; i < 8; ++i)
+    {
+        ways.push_back(AddWay(start, goal));
+    }
+    start.SetNodeLinks({ways.data(), u32(ways.size())});
+    struct
+    {
+        u32 mCount = 1;
+        LinkWeight mWeight;
+    } weights;
+    weights.mWeight.mNode = ways[6];
+    weights.mWeight.mWeight = 1;
+    weights.mWeight.mIsSet = true;
+    TellThose(start, MessageId::SetLinkWeights, weights);
+    Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
+    mMind->Think(0.1f);
+    ASSERT_EQ(GetPlace(), start.GetId());
+    TellThose(start, MessageId::LeaveGuidanceNode, 0u);
+    mMind->Think(0.1f);
+    mMind->Think(0.1f);
+    EXPECT_EQ(GetPlace(), ways[6]);
 }
 
 /// Nobody moves his body here, as if his way was barred.
@@ -191,7 +233,7 @@ TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
     EXPECT_NEAR(mActor->GetPosition().z, 4, 0.1f);
 
     // Whoever is told to leave goes. The next one comes.
-    Tell(MessageId::FinishGuidance, FlagPayload{0});
+    TellThose(place, MessageId::FinishGuidance, FlagPayload{0});
     mMind->Think(0.1f);
     EXPECT_FALSE(mMind->IsBusy());
     EXPECT_EQ(place.GetOccupant(), kNoEntity);
