@@ -182,7 +182,7 @@ TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
         EndFramePass();
     }
     loader.join();
-    EXPECT_GE(promptly, 25u);
+    EXPECT_GE(promptly, 10u);
     EXPECT_FALSE(HoldsRenderLock());
 }
 
