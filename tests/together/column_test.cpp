@@ -256,6 +256,7 @@ TEST_F(Together, DISABLED_Column)
                     game.Frame(Fighter::kFrame);
                 });
         }
+        ASSERT_EQ(FindWhoIsGone(), "") << "after " << time << " s";
         WatchDifferences(time);
         if (time < reported + 10)
         {

@@ -11,9 +11,12 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/pickup.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/item.h"
 
+#include <algorithm>
+#include <cmath>
 #include <map>
 #include <sstream>
 
@@ -162,7 +165,14 @@ struct Thing
 f32 GetTolerance(const PhysicalObjectClient &object)
 {
     constexpr f32 kFar = 0.5f, kLag = 0.3f; // metres, seconds
-    return kFar + kLag * Length3(object.GetVelocity());
+    constexpr f32 kOnIt = 4;                // metres from a vehicle's middle: he rides along
+    f32 speed = Length3(object.GetVelocity());
+    for (const Vehicle *vehicle : GetVehicles())
+    {
+        const bool isOnIt = Length3(vehicle->GetPosition() - object.GetPosition()) < kOnIt;
+        speed = isOnIt ? std::max(speed, std::fabs(vehicle->mSpeed)) : speed;
+    }
+    return kFar + kLag * speed;
 }
 
 struct Census
@@ -204,7 +214,8 @@ void Describe(const ClientObject &object, Thing &thing)
         thing.mTolerance = isAlive ? GetTolerance(*character) : 0;
         thing.mHealth = isAlive ? character->GetHealth() : 0;
         thing.mRounds = isAlive && weapon ? weapon->GetUnits() : 0;
-        isAlive ? write("posture %d, weapon %X %s",
+        isAlive ? write("%s, posture %d, weapon %X %s",
+                        character->GetPlayerId() != kNoEntity ? "player" : "character",
                         i32(character->GetPosture()),
                         weapon ? weapon->GetId() : 0,
                         character->IsCurrentWeaponPutAway() ? "away" : "in hand")
@@ -383,6 +394,17 @@ void Together::WatchDifferences(f32 time)
         EXPECT_EQ(FindLasting(mDifferences[i], now[i]), "") << "after " << time << " s, host and guest " << i + 1;
     }
     mDifferences = mDifferences.empty() ? now : std::vector<std::string>();
+}
+
+std::string Together::FindWhoIsGone()
+{
+    std::string gone;
+    for (u32 i = 0; i < mParty->GetCount(); ++i)
+    {
+        const bool isThere = Get(i).Ask([](GameDriver &) { return GetObjectiveClients().GetCount() > 0; });
+        gone += isThere ? "" : std::to_string(i) + ": " + Get(i).TakeOutput() + "\n";
+    }
+    return gone;
 }
 
 void Together::ExpectSilence()

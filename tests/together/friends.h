@@ -55,6 +55,8 @@ protected:
     std::vector<std::string> FindDifferences(bool isFight);
     /// Once a frame of a fight, in which guests are a moment behind: what still differs a second later is a fault.
     void WatchDifferences(f32 time);
+    /// What those have read who aren't in the level any more. Empty: all are there.
+    std::string FindWhoIsGone();
     /// Nobody was refused anything, and nothing else is wrong.
     void ExpectSilence();
 

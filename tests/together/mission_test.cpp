@@ -137,6 +137,7 @@ TEST_F(Together, DISABLED_Mission)
                     game.Frame(Fighter::kFrame);
                 });
         }
+        ASSERT_EQ(FindWhoIsGone(), "") << "after " << time << " s";
         WatchDifferences(time);
         if (time < lastReport + 5)
         {
