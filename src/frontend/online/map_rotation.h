@@ -26,7 +26,6 @@ void RotateAfterMatch();
 
 /// Solo behind the last.
 GameMode GetRotationEntryMode(u32 index);
-i32 GetRotationEntryTimeLimit(u32 index);
 const LevelEntry *GetRotationEntryLevel(u32 index);
 
 void RegisterMapRotationCommands();

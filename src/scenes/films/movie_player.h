@@ -87,9 +87,6 @@ public:
     /// Within a frame: brings the picture that is due to its texture.
     void ShowPicture();
 
-    /// Three lines for the developer. Unchanged while there is nothing to tell.
-    void DescribeMovie(DynamicString &outName, DynamicString &outMemory, DynamicString &outVideo) const;
-
     u32 mFlags = 0;
     MovieScale mScale = MovieScale::Crop;
     bool mFollowsGameTime = true;
@@ -156,7 +153,4 @@ void ShowMoviePictures();
 void DrawMovieSubtitles();
 
 u32 GetMoviePlayerCount();
-
-/// "1.5 M" for 1.5 x 2^20.
-void FormatByteSize(u32 bytes, DynamicString &outText);
 }
