@@ -10,7 +10,6 @@
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
 #include "flow/flow_steps.h"
-#include "frontend/screens/old_options.h"
 #include "game/cameras/camera_slots.h"
 #include "online/boards/leaderboards.h"
 #include "online/profile/cloud_file.h"
@@ -382,10 +381,6 @@ void AddTexts(std::vector<FileKind> &kinds)
         ReadDisplaySettingsFile(options);
     };
     kinds.push_back({"settings", ReadBytes(settings), ReadFromDisk<readSettings>, settings});
-    kinds.push_back({"old options",
-                     MakeText("[Player]\nMusicVolume = 0.5\nKey.Jump = 32\nPadLayout = 1\nDifficulty = hard\n"),
-                     ReadFromDisk<[](const FileKind &) { TakeOverOldOptions(); }>,
-                     GetSettingsPath("Corvane Velmoran 2/Player.ini")});
     constexpr auto readKeys = [](const FileKind &kind)
     {
         LoadCipherKeys(kind.mPath.c_str());

@@ -5,7 +5,6 @@
 #include "game/characters/characters.h"
 #include "game/characters/kill_report.h"
 #include "game/weapons/item_types.h"
-#include "online/profile/statistics_table.h"
 #include "play/level_state.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -162,8 +161,7 @@ void StartGameStats()
     std::fill(std::begin(sShots), std::end(sShots), RecentShot());
     if (!isGoingOn)
     {
-        constexpr NameHash kLevelBegins = 0x0D71BB5E;
-        RaiseAchievementEvent(kLevelBegins, 0);
+        RaiseAchievementEvent(AchievementEvent::kLevelBegins, 0);
     }
     else // these can't be undone
     {
