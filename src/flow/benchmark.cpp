@@ -9,7 +9,6 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "flow/app_state.h"
-#include "flow/level_states.h"
 #include "gui/core/message_box.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"

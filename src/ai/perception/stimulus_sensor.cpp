@@ -7,7 +7,6 @@
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
-#include "game/characters/characters.h"
 
 namespace Kovra
 {

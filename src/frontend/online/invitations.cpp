@@ -3,7 +3,6 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "frontend/frontend.h"

@@ -6,12 +6,9 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "frontend/frontend.h"
-#include "frontend/online/lobby_pages.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/core/message_box.h"
-#include "gui/core/open_pages.h"
-#include "gui/core/page_registry.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
