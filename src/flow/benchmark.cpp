@@ -46,12 +46,9 @@ bool PrintBenchmarkResult()
 class ResultBox final : public MessageBox
 {
 public:
-    ResultBox() : MessageBox(Confirm, kPriority, 0) {}
+    ResultBox() : MessageBox(Confirm, kUsualPriority, 0) {}
 
     bool PopulateText() override { return PrintBenchmarkResult(); }
-
-private:
-    static constexpr i32 kPriority = 3;
 };
 }
 

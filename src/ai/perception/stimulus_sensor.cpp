@@ -1,6 +1,7 @@
 #include "ai/perception/stimulus_sensor.h"
 
 #include "ai/perception/character_brain.h"
+#include "ai/perception/senses_settings.h"
 #include "ai/perception/speech_events.h"
 #include "ai/perception/squad_reports.h"
 #include "ai/perception/stimuli.h"
@@ -93,7 +94,6 @@ void StimulusSensor::Hear(const StimulusRecord &stimulus)
 void StimulusSensor::Update(f32 step)
 {
     constexpr f32 kNotHeard = -1;
-    constexpr f32 kOldNews = 240; // seconds
     const SensesSettings &settings = mBrain.GetSettings();
     const bool forgets = mBrain.SquadForgets();
     for (PerceptionRecord &record : mRecords)

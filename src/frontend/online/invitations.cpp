@@ -36,7 +36,7 @@ InvitePage sPage;
 class InvitationBox final : public MessageBox
 {
 public:
-    InvitationBox() : MessageBox(YesNo, kPriority, 0) {}
+    InvitationBox() : MessageBox(YesNo, kUsualPriority, 0) {}
 
     bool IsWanted() override
     {
@@ -70,7 +70,6 @@ public:
     }
 
 private:
-    static constexpr i32 kPriority = 3;
     OnlineInvitation mInvitation;
 };
 InvitationBox *sBox;

@@ -171,10 +171,9 @@ void JoinGame(u32 row, bool needsPassword)
 
 void ShowLobbyFailure(DisconnectReason reason)
 {
-    constexpr i32 kPriority = 3;
     char key[32];
     FormatString(key, sizeof key, kDisconnectTextKey, static_cast<u32>(reason));
-    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(key)), true);
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName(key)), true);
 }
 
 void AskToLeaveLobby()
