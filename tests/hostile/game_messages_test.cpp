@@ -2,7 +2,6 @@
 // host to a guest.
 
 #include "entity/core/entity_lists.h"
-#include "entity/core/machine_table.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "net/game/network_game.h"

@@ -6,7 +6,6 @@
 #include "flow/front_end_loading.h"
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
-#include "frontend/screens/player_options.h"
 #include "frontend/screens/profile_options.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
