@@ -83,10 +83,15 @@ static constexpr FlowStep kWorkerSteps[] = {
     {"screen effect stacks", UpdateAllScreenEffectStacks},
 };
 
+/// For a task whose work is done elsewhere.
+static void DoNothing() {}
+
 static constexpr UpdateTask kTasks[] = {
     {"InputDevicesTask", UpdateInputDevices},
     {"PlayerPreUpdateTask: which controls count", SelectPlayerActionMaps, Where::Level},
     {"InputActionsTask", UpdateAllActionMaps},
+    {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
+    {"EmptyTask", DoNothing},
     {"FrameClockTask", NetworkMessageStep}, // what others have sent, and the game clock by it
     {"CutsceneRegistryTask", UpdateActiveCutscenes},
     {"VideoTask", UpdateMovies},
@@ -97,10 +102,12 @@ static constexpr UpdateTask kTasks[] = {
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
     {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
+    {"TuningTask", DoNothing}, // values are applied when the level begins
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
     {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
     {"WorldObjectTask", UpdateWorldObjects},
     {"delayed responses of rules", RunDueResponses},
+    {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
     {"objects whose bodies move", WakeMovedObjects, Where::Level},
@@ -126,12 +133,17 @@ static constexpr UpdateTask kTasks[] = {
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask", ProcessEffectQueues},
     {"LightTreeTask", UpdateLightTree},
+    {"shadows of the sun", DoNothing}, // its maps are placed when they are drawn
+    {"BoundsTreeTask", DoNothing},     // the trees follow their objects when they are first asked in a frame
     {"AudioTask", UpdateAllAudio},
+    {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},
     {"instanced meshes", KickInstanceCulling},
+    {"JobSubmitTask", DoNothing}, // owners submit their own
     {"ParticleTask", StartEffectUpdate},
     {"AnimationPlayerTask", UpdateAnimation},
     {"MaterialUpdateTask", UpdateMaterialFlags},
+    {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
     {"MultiplayerMatchTask", UpdateMatch, Where::Level},
     {"whether all friends have fallen", UpdateLastFriend, Where::Level},
     {"scores of a match", UpdateMatchPages, Where::Level},

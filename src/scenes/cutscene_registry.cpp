@@ -237,7 +237,7 @@ static void EnterPasses()
     constexpr u32 kOverlay = HashName("CutsceneOverlay");
     InsertRenderPassBefore(kPassSortDrawList, kPeople, SubmitPeople);
     InsertRenderPassAfter(kPassLightCulling, kShadows, AddShadows);
-    InsertRenderPassAfter(kPassScreenFade, kOverlay, DrawOverlay);
+    InsertRenderPassAfter(kPassFrontEndHook, kOverlay, DrawOverlay);
 }
 
 void StartCutscenes()

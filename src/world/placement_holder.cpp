@@ -1,7 +1,7 @@
 #include "world/placement_holder.h"
 
 #include "physics/collision/ray_query.h"
-#include "world/world_object.h"
+#include "world/model_object.h"
 
 #include <new>
 
@@ -51,6 +51,7 @@ void PlacementHolder::RebuildPlacement()
     AttachContext context;
     context.mOwner = mOwner;
     mObject->Attach(nullptr, context);
+    ApplyInactive();
 }
 
 /// Puts it there when it exists afterwards.
@@ -67,10 +68,51 @@ void PlacementHolder::ShowPlacement(const ModelPlace &place)
     }
 }
 
+void PlacementHolder::SetPlacementIdList(const StateWords &words, const ModelPlace &place)
+{
+    if (!(words == mWords))
+    {
+        mWords = words;
+        ShowPlacement(place);
+    }
+}
+
 void PlacementHolder::SetPlacementOwnerHidden(bool isHidden, const ModelPlace &place)
 {
     mIsOwnerHidden = isHidden;
     ShowPlacement(place);
+}
+
+void PlacementHolder::SetPlacementViewHidden(bool isHidden)
+{
+    mIsViewHidden = isHidden;
+    if (IsHidden())
+    {
+        ReleasePlacement();
+    }
+    else if (!mObject)
+    {
+        RebuildPlacement();
+    }
+}
+
+void PlacementHolder::SetHolderBodiesInactive(bool isInactive)
+{
+    if (mAreBodiesInactive != isInactive)
+    {
+        mAreBodiesInactive = isInactive;
+        ApplyInactive();
+    }
+}
+
+void PlacementHolder::ApplyInactive()
+{
+    if (mObject)
+    {
+        const auto apply = [this](WorldObject &object)
+        { static_cast<ModelObject &>(object).SetInactive(mAreBodiesInactive); };
+        VisitObjectsOfTypes(*mObject, TypeBit(WorldObjectType::Model), apply);
+    }
 }
 
 void PlacementHolder::MovePlacement(const ModelPlace &place)

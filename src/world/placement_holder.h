@@ -21,11 +21,16 @@ public:
     u32 GetTemplateId() const { return mTemplateId; }
     EntityId GetOwner() const { return mOwner; }
     const StateWords &GetIdList() const { return mWords; }
-    bool IsHidden() const { return mIsOwnerHidden; }
+    bool IsHidden() const { return mIsViewHidden || mIsOwnerHidden; }
 
     /// Brings the object to what template, words and owner say. It has no place yet when it is new.
     void RebuildPlacement();
+    /// place: where the model has it, for objects that come.
+    void SetPlacementIdList(const StateWords &words, const ModelPlace &place);
     void SetPlacementOwnerHidden(bool isHidden, const ModelPlace &place);
+    void SetPlacementViewHidden(bool isHidden);
+    /// Bodies take no part.
+    void SetHolderBodiesInactive(bool isInactive);
     void MovePlacement(const ModelPlace &place);
     /// drawFlags: of ModelInstance.
     void DrawPlacement(u32 drawFlags);
@@ -36,13 +41,16 @@ public:
 private:
     void ReleasePlacement();
     void ShowPlacement(const ModelPlace &place);
+    void ApplyInactive();
 
     ContainerRecord mRecord;
     WorldObject *mObject = nullptr;
     u32 mTemplateId;
     StateWords mWords;
     EntityId mOwner;
+    bool mIsViewHidden = false;
     bool mIsOwnerHidden = false;
+    bool mAreBodiesInactive = false;
 };
 
 /// The object is there while it hangs on a model.

@@ -281,6 +281,18 @@ void ReleaseDialogueHandle(DialogueHandle *handle)
     *handle = kNoDialogue;
 }
 
+void SetDialoguePosition(DialogueHandle handle, const Vector3 &position)
+{
+    if (DialogueLinePlayer *line = FindLinePlayer(handle))
+    {
+        line->SetLinePlayerPosition(position);
+    }
+    else if (DialogueEventPlayer *event = FindEventPlayer(handle))
+    {
+        event->SetEventPlayerPosition(position);
+    }
+}
+
 // By speaker
 
 static bool IsSaidBy(const std::unique_ptr<DialogueLinePlayer> &player, EntityId speaker)

@@ -52,6 +52,7 @@ bool IsDialoguePlaying(DialogueHandle handle);
 void StopDialogue(DialogueHandle *handle);
 /// Gives the handle up. It is spoken to its end.
 void ReleaseDialogueHandle(DialogueHandle *handle);
+void SetDialoguePosition(DialogueHandle handle, const Vector3 &position);
 
 bool IsSpeakerTalking(EntityId speaker);
 void StopSpeakerDialogue(EntityId speaker);

@@ -130,6 +130,16 @@ void DialogueEventPlayer::UpdateEventPlayer()
     }
 }
 
+void DialogueEventPlayer::SetEventPlayerPosition(const Vector3 &position)
+{
+    mPosition = position;
+    mHasPosition = true;
+    if (mLinePlayer)
+    {
+        mLinePlayer->SetLinePlayerPosition(position);
+    }
+}
+
 static bool IsAmong(Span<const DialogueSettings::Speaker> speakers, EntityId entity)
 {
     return std::any_of(speakers.begin(),

@@ -19,6 +19,7 @@ public:
     bool StartEventPlayer(const DialogueRequest &request);
     void UpdateEventPlayer();
     bool IsFinished() const { return mState == State::Finished; }
+    void SetEventPlayerPosition(const Vector3 &position);
 
     /// Null when it was unloaded.
     DialogueEvent *GetEvent() const;

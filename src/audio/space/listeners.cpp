@@ -89,6 +89,14 @@ void SetListenerTransform(const Vector3 &position, const Matrix3 &orientation, u
     }
 }
 
+void FollowCurrentView(u32 index)
+{
+    if (index < kListenerCount)
+    {
+        sListeners[index].mFollowsCurrentView = true;
+    }
+}
+
 void SetListenerEntity(EntityId entity, u32 index)
 {
     if (index < kListenerCount)

@@ -25,6 +25,7 @@ void GetListenerTransform(Vector3 *outPosition, Matrix3 *outOrientation, u32 ind
 
 /// It stays there, whatever the views do.
 void SetListenerTransform(const Vector3 &position, const Matrix3 &orientation, u32 index);
+void FollowCurrentView(u32 index);
 
 /// Whose body doesn't stand between the listener and a sound. kNoEntity for none.
 void SetListenerEntity(EntityId entity, u32 index);

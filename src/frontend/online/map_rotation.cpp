@@ -65,6 +65,11 @@ GameMode GetRotationEntryMode(u32 index)
     return IsEntry(index) ? sRotation.mEntries[index].mMode : GameMode::Solo;
 }
 
+i32 GetRotationEntryTimeLimit(u32 index)
+{
+    return IsEntry(index) ? sRotation.mEntries[index].mTimeLimit : 0;
+}
+
 const LevelEntry *GetRotationEntryLevel(u32 index)
 {
     return IsEntry(index) ? FindRotationMap(sRotation.mEntries[index].mName) : nullptr;

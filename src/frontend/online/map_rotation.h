@@ -26,6 +26,7 @@ void RotateAfterMatch();
 
 /// Solo behind the last.
 GameMode GetRotationEntryMode(u32 index);
+i32 GetRotationEntryTimeLimit(u32 index);
 const LevelEntry *GetRotationEntryLevel(u32 index);
 
 void RegisterMapRotationCommands();

@@ -100,6 +100,14 @@ void ClearPlayerInfoRecords()
     }
 }
 
+void SetPlayerSide(PlayerInfo &info, i32 side)
+{
+    if (PlayerInfoRecord *record = FindPlayerRecord(info.GetId()))
+    {
+        record->mSide = side;
+    }
+}
+
 void SetPlayerClientName(PlayerInfoRecord &record, const char16_t *name)
 {
     if (name)

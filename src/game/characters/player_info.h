@@ -120,6 +120,7 @@ const ClassInstanceTable<PlayerInfoClient> &GetPlayerInfoClients();
 /// The one there is, or a new one. Null without memory.
 PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag);
 void CreatePlayerInfoForJoiner(EntityId player);
+void SetPlayerSide(PlayerInfo &info, i32 side);
 /// Null is fine.
 void SetPlayerClientName(PlayerInfoRecord &record, const char16_t *name);
 }

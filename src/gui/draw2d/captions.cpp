@@ -42,6 +42,12 @@ void DrawCaptionLine(const char16_t *text, f32 alpha)
     }
 }
 
+void DrawSubtitleText(const char16_t *text)
+{
+    ResetFont();
+    DrawCaption(text, {{0.06f, 0}, {0.94f, 0.125f}}, 0.75f, 0.9f, 1, kTextMiddle);
+}
+
 void DrawCornerHint(const char16_t *text, f32 alpha)
 {
     ResetFont();

@@ -14,6 +14,9 @@ void SetCaptionsShown(bool areShown);
 /// Below the middle of the picture. A text that begins with "}" is shown whatever the option says.
 void DrawCaptionLine(const char16_t *text, f32 alpha);
 
+/// At the upper edge.
+void DrawSubtitleText(const char16_t *text);
+
 /// At the lower edge, in the black bar if there is one.
 void DrawBottomMessage(const char16_t *text, f32 alpha);
 

@@ -50,6 +50,9 @@ struct Pass
 };
 }
 
+/// Keeps a place in the order, for those who insert passes beside it.
+static void DrawNothing() {}
+
 // All passes in the order in which they run. Several lines with one id are steps of one pass. Whoever builds a pass
 // enters its function here.
 //
@@ -57,6 +60,8 @@ struct Pass
 // LateScreen on the output target is bound.
 static constexpr Pass kPasses[] = {
     {kPassViewTuning, "exposure of the current view", RenderFeature::Always, ApplyExposureTuning},
+    {kPassBeginFrame, "begin: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
+    {kPassOverlayPrepare, "", RenderFeature::Always, DrawNothing},
     {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, GuiTexturePass},
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
     {kPassBindGBuffer, "fog of this frame", RenderFeature::Always, FogConstantsPass},
@@ -95,10 +100,16 @@ static constexpr Pass kPasses[] = {
     {kPassScreenEffects, "effect layers of cutscenes", RenderFeature::Always, ApplyScreenEffectOverride},
     {kPassParticlesLate, "particles over the picture", RenderFeature::PFX, DrawParticlePass<EffectBucket::Overlay>},
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
+    {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
+    {kPassFrontEndHook, "", RenderFeature::Always, DrawNothing},
+    {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
+    {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
     {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},
     {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, DrawOcclusionDebug},
+    {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
     {kPassConsolePanel, "console", RenderFeature::Always, DrawConsolePass},
+    {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
     {kPassTextureStreamingWait, "end of texture streaming", RenderFeature::Always, TextureStreamingWaitPass},
 };
 

@@ -53,6 +53,8 @@ void RegisterRenderFeatures();
 enum RenderPassId : u32
 {
     kPassViewTuning = 0xfb68ba03,
+    kPassBeginFrame = 0x9ac55336,
+    kPassOverlayPrepare = 0x6bec49f1,
     kPassGuiTexture = 0x47542848,
     kPassBindGBuffer = 0xbff62f78,
     kPassResetDrawList = 0x8e62f095,
@@ -74,10 +76,16 @@ enum RenderPassId : u32
     kPassLateScreen = 0x901c57e3,
     kPassScreenEffects = 0x4e73d872,
     kPassParticlesLate = 0xbba8b0bd,
+    kPassEmptySlot1 = 0x352db996,
     kPassScreenFade = 0x09c45c2b,
+    kPassFrontEndHook = 0x3e94d4a0,
+    kPassEmptySlot2 = 0xcca7753c,
+    kPassAnimationHook = 0xd3cc7a5a,
     kPassGuiDraw = 0x8654d812,
     kPassOcclusionDebug = 0x72aa5a51,
+    kPassOverlayRect = 0xbcb649a0,
     kPassConsolePanel = 0xf86fedf4,
+    kPassEndFrame = 0x081df5e8,
     kPassTextureStreamingWait = 0x40ba5968,
 };
 

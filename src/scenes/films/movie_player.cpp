@@ -471,4 +471,67 @@ void DrawMovieSubtitles()
 }
 
 // For the developer
+
+void FormatByteSize(u32 bytes, DynamicString &outText)
+{
+    char text[32];
+    const f64 size = bytes;
+    if (bytes >= 1u << 30)
+    {
+        FormatString(text, sizeof(text), "%.2f G", size / (1u << 30));
+    }
+    else if (bytes >= 1u << 20)
+    {
+        FormatString(text, sizeof(text), "%.1f M", size / (1u << 20));
+    }
+    else if (bytes >= 1024)
+    {
+        FormatString(text, sizeof(text), "%.0f K", size / 1024);
+    }
+    else
+    {
+        FormatString(text, sizeof(text), "%d", bytes);
+    }
+    outText.AssignText(text);
+}
+
+void MoviePlayer::DescribeMovie(DynamicString &outName, DynamicString &outMemory, DynamicString &outVideo) const
+{
+    if (mState < MovieState::Prepared || mState > MovieState::Finished)
+    {
+        return;
+    }
+    char text[320];
+    const u32 memory = mDecoder.GetMemory();
+    const bool isLarge = memory >= 1u << 20;
+    const FilmFormat &format = mDecoder.GetFormat();
+    const auto seconds = static_cast<u32>(format.mDuration);
+    FormatString(text, sizeof(text), "Filename     : %s", mName.GetText() ? mName.GetText() : "");
+    outName.AssignText(text);
+    FormatString(text,
+                 sizeof(text),
+                 isLarge ? "Sys Mem Used : %.2f MB" : "Sys Mem Used : %.2f KB",
+                 f64(memory) / (isLarge ? 1u << 20 : 1024));
+    outMemory.AssignText(text);
+    if (format.mDuration < 60)
+    {
+        FormatString(text,
+                     sizeof(text),
+                     "VIDEO        : %dx%d, %.2f secs",
+                     format.mWidth,
+                     format.mHeight,
+                     f64(format.mDuration));
+    }
+    else
+    {
+        FormatString(text,
+                     sizeof(text),
+                     "VIDEO        : %dx%d, %dm %ds",
+                     format.mWidth,
+                     format.mHeight,
+                     seconds / 60,
+                     seconds % 60);
+    }
+    outVideo.AssignText(text);
+}
 }

@@ -87,6 +87,9 @@ public:
     /// Within a frame: brings the picture that is due to its texture.
     void ShowPicture();
 
+    /// Three lines for the developer. Unchanged while there is nothing to tell.
+    void DescribeMovie(DynamicString &outName, DynamicString &outMemory, DynamicString &outVideo) const;
+
     u32 mFlags = 0;
     MovieScale mScale = MovieScale::Crop;
     bool mFollowsGameTime = true;
@@ -153,4 +156,7 @@ void ShowMoviePictures();
 void DrawMovieSubtitles();
 
 u32 GetMoviePlayerCount();
+
+/// "1.5 M" for 1.5 x 2^20.
+void FormatByteSize(u32 bytes, DynamicString &outText);
 }
