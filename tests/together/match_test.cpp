@@ -296,7 +296,7 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
     ExpectSilence();
 }
 
-/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture
+/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 MINUTES=2 TELLS=1 PICTURES=150 shows a whole match, with a picture
 /// every 5 seconds.
 TEST_F(Match, DISABLED_Whole)
 {
@@ -308,7 +308,8 @@ TEST_F(Match, DISABLED_Whole)
               gGameSettings.mMode = !mode             ? GameMode::TeamDeathmatch
                                     : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
                                                       : ParseGameTypeName(mode);
-              gGameSettings.mMatchTimeLimit = 4;
+              const char *minutes = std::getenv("MINUTES");
+              gGameSettings.mMatchTimeLimit = minutes ? static_cast<u32>(std::atoi(minutes)) : 4;
               gGameSettings.mOptions.mScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
           });
     ASSERT_TRUE(Fight(300));
