@@ -354,6 +354,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
     SwitchDanger(held, false); // who has got off looks after them, until the tank is there
+    held.AddLink(MessageId::CompleteObjective, ProtectObjective); // from then on the tank's sign is the one to follow
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddRaid(held, ConvoyBay::Fort);
