@@ -321,11 +321,11 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// On the picture, by which somebody finds his way.
+/// On the picture, for the tank and what comes after it.
 static u32 CountSigns()
 {
     u32 count = 0;
-    for (EntityId id = kFirstObjectiveId; id <= FetchSatchelObjective; ++id)
+    for (EntityId id = StopTankObjective; id <= FetchSatchelObjective; ++id)
     {
         const ObjectiveContent &content = GetObjectives().FindClassInstance(id)->mContent;
         for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
