@@ -1,7 +1,5 @@
 #include "animation/animation_tree.h"
 #include "bench.h"
-#include "core/memory/aligned.h"
-#include "core/text/format.h"
 #include "core/threads/parallel_for.h"
 
 #include <cstdio>

@@ -8,6 +8,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "game/characters/players.h"
+#include "platform/graphics/memory_use.h"
 #include "tests/hostile/places.h"
 #include "tests/hostile/trial.h"
 #include "tests/program/player.h"
@@ -88,11 +89,21 @@ private:
         {
             return;
         }
+        FeedMaximised(false); // large pictures take more
+        FeedPlace({100, 100, 420, 280});
+        mGame.Wait(0.2f);
         mMegabytes.push_back(MeasureHeap());
         const size_t third = mMegabytes.size() / 3;
         const u32 first = *std::max_element(mMegabytes.begin(), mMegabytes.begin() + std::max<size_t>(third, 1));
         const u32 last = *std::min_element(mMegabytes.end() - std::max<size_t>(third, 1), mMegabytes.end());
-        std::printf("minute %.0f: %u MB in the menus\n", mTime / 60, mMegabytes.back());
+        const GraphicsMemoryUse graphics = GetGraphicsMemoryUse();
+        std::printf("minute %.0f: %u MB in the menus, %u of textures, %u of buffers, %u empty\n",
+                    mTime / 60,
+                    mMegabytes.back(),
+                    static_cast<u32>(graphics.mTextures >> 20),
+                    static_cast<u32>(graphics.mBuffers >> 20),
+                    static_cast<u32>(graphics.mEmpty >> 20));
+        std::fflush(stdout);
         EXPECT_TRUE(mMegabytes.size() < kLeast || last < first + kMore) << "memory grows";
     }
 
