@@ -127,7 +127,9 @@ private:
         for (const GenericProjectile *grenade : GetProjectiles())
         {
             const Vector3 way = GetPlace() - grenade->GetPosition();
-            if (Length3(way) < kFar && mTime > mRunTime + kTakes)
+            const Actor *holder = FindActor(grenade->GetAttachParent()); // the dead keep theirs, which never goes off
+            const bool isDangerous = !holder || holder->GetHealth() > 0;
+            if (isDangerous && Length3(way) < kFar && mTime > mRunTime + kTakes)
             {
                 Note("runs from a grenade");
                 mRunTime = mTime;
