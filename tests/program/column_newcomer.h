@@ -124,7 +124,7 @@ private:
     /// In the woods, where the tank doesn't see him.
     static Vector3 FindHidingPlace(const Vector3 &mark)
     {
-        for (const f32 back : {28.0f, 31.0f, 34.0f, 37.0f})
+        for (const f32 back : {22.0f, 25.0f, 28.0f, 31.0f})
         {
             for (const f32 aside : {8.0f, -8.0f, 6.0f, -6.0f, 4.0f, -4.0f})
             {
@@ -135,7 +135,7 @@ private:
                 }
             }
         }
-        return FindPlaceByRoad(mark.z - 30);
+        return FindPlaceByRoad(mark.z - 25);
     }
 
     /// False: he follows the sign, to a satchel or to where one is to be laid.
@@ -144,9 +144,14 @@ private:
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
         const Trap *satchel = FindSatchel();
         mHasMark = false;
+        constexpr f32 kHasTime = 50; // metres
+        if (!HasRifleRounds() && Length3(tank - GetPlace()) > kHasTime && TakeRounds(90))
+        {
+            return true; // from where the tank doesn't see him no pistol hits a satchel
+        }
         if (satchel && satchel->GetPosition().z < tank.z + 4) // it will still come there
         {
-            mMark = satchel->GetPosition();
+            mMark = satchel->GetPosition() + kWorldUp * 0.12f;
             if (Length3(mMark - mHiddenFrom) > 1)
             {
                 mHiddenFrom = mMark;
@@ -158,7 +163,7 @@ private:
             mWaitsForMark = left > 5;
             return true;
         }
-        constexpr f32 kItSees = 28; // metres
+        constexpr f32 kItSees = 21; // metres
         if (Length3(tank - GetPlace()) < kItSees && !FindVehicle(kOldTankId)->IsDestroyed())
         {
             Use(FindPlaceByRoad(tank.z - kItSees - 17, GetPlace().x > FindRoadMiddle(GetPlace().z) ? 8.0f : -8.0f),
@@ -168,14 +173,15 @@ private:
         }
         if (FindLocalPlayerActor()->GetItemHolder()->FindItem(HashName("satchel")))
         {
-            constexpr f32 kAhead = 45; // metres
-            const bool isTankShown = Length3(tank - mSignPlace) < 5;
-            if (GetTask() != StopTankObjective || (isTankShown && Length3(tank - GetPlace()) > kAhead + 5))
+            constexpr f32 kAhead = 50, kLeast = 27; // metres
+            const bool isTankShown =
+                Length3(tank - mSignPlace) < 5 || GetDistanceToRoad(mSignPlace.x, mSignPlace.z) > 6;
+            if (GetTask() != StopTankObjective || (isTankShown && Length3(tank - GetPlace()) > kAhead + 15))
             {
                 return false;
             }
-            LaySatchel(isTankShown ? FindPlaceByRoad(std::min(GetPlace().z, tank.z - 35), -1.5f)
-                                   : OnValleyGround(mSignPlace.x, mSignPlace.z),
+            mLaysAt = mLaysAt > tank.z - kLeast ? std::min(GetPlace().z, tank.z - kAhead) : mLaysAt;
+            LaySatchel(isTankShown ? FindPlaceByRoad(mLaysAt, -1.5f) : OnValleyGround(mSignPlace.x, mSignPlace.z),
                        0.75f);
             return true;
         }
@@ -195,5 +201,6 @@ private:
     }
 
     Vector3 mHiddenFrom, mHidden;
+    f32 mLaysAt = 1e9f; // metres north
 };
 }

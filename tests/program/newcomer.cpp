@@ -417,6 +417,20 @@ bool Newcomer::Hunt()
     return nearest;
 }
 
+/// False: he has enough, or sees none near by.
+bool Newcomer::TakeRounds(f32 farthest)
+{
+    if (!FetchRounds(farthest))
+    {
+        return false;
+    }
+    if (IsOffered(PromptId::TakeThing))
+    {
+        Use(GetPlace(), 1, true);
+    }
+    return true;
+}
+
 void Newcomer::Plan()
 {
     SeeGround();
@@ -439,12 +453,8 @@ void Newcomer::Plan()
     {
         Use(GetPlace(), 1, true);
     }
-    else if (mTakesRounds && mTime > mLastSeenTime + 3 && FetchRounds())
+    else if (mTakesRounds && mTime > mLastSeenTime + 3 && TakeRounds())
     {
-        if (IsOffered(PromptId::TakeThing))
-        {
-            Use(GetPlace(), 1, true);
-        }
     }
     else if (!IsToldToHunt() || !Hunt())
     {

@@ -37,6 +37,7 @@ protected:
     EntityId GetTask() const;
     /// When the picture says that he can.
     void Jump(PromptId offer);
+    bool TakeRounds(f32 farthest = 25);
 
     Vector3 mSignPlace;
     bool mWalksOn = false; // against what stands there, to climb on it

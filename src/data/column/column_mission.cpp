@@ -365,13 +365,26 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
         {&isHeld, 1});
 
     WriteRuins(file, links);
-    EventLinkSet isNear;
-    EndRuins(isNear);
-    isNear.AddLink(MessageId::Deactivate, GetMarkerId(StopTankObjective, 0));
-    isNear.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective, 1));
+    // Whom it has passed at the ruins the sign leads to the satchel in the quarry.
+    enum Sign : u32
+    {
+        Trap,
+        Tank,
+        LastSatchel,
+    };
+    EventLinkSet tankComes[kTankPosts];
+    const auto show = [&](u32 post, Sign before, Sign sign)
+    {
+        tankComes[post].AddLink(MessageId::Deactivate, GetMarkerId(StopTankObjective, before));
+        tankComes[post].AddLink(MessageId::Activate, GetMarkerId(StopTankObjective, sign));
+    };
+    EndRuins(tankComes[0]);
+    show(0, Trap, Tank);
+    show(1, Tank, LastSatchel);
+    show(2, LastSatchel, Tank);
     EndRuins(stopped);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
-    WriteOldTank(file, links, std::move(isNear), std::move(stopped));
+    WriteOldTank(file, links, std::move(tankComes), std::move(stopped));
     EventLinkSet done;
     AddEndOfRaid(done, ConvoyBay::Fort);
     AddBoarding(done, ConvoyBay::Quarry, 1);
@@ -382,7 +395,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
                     .mText = "StopTank",
                     .mTarget = 0,
                     .mStations = {{.mMarker = FindTanksPlace(kTrapNorth) + kWorldUp * 1.5f, .mIsShown = false},
-                                  {.mMarker = {}, .mFollowed = kOldTankId, .mIsShown = false}},
+                                  {.mMarker = {}, .mFollowed = kOldTankId, .mIsShown = false},
+                                  {.mMarker = At(30.7f, 860.4f, 12), .mIsShown = false}},
                     .mIsMain = true},
                    {&isStopped, 1});
 }

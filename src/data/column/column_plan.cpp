@@ -173,6 +173,7 @@ static constexpr PlanPickup kPickups[] = {
     {"satchels", At(37, 1021.4f, 23.5f)},
     {"rifle_rounds", At(35.6f, 1020.9f, 24.4f)},
     {"bandages", At(35.9f, 1021.4f, 24.4f)},
+    {"rifle_rounds", At(36.1f, 1020.8f, 24.4f)}, // a satchel is hit from afar with the rifle alone
 };
 
 static PlanBox MoveToFort(const PlanBox &box)

@@ -23,13 +23,13 @@ namespace
 {
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 2390;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
-constexpr f32 kWay[] = {1168, 1060, kTanksEnd}; // metres north
-constexpr f32 kAside = -2.2f;                   // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1.25f;                   // metres a second
-constexpr f32 kSight = 26;                      // metres
-constexpr f32 kReaction = 2.5f;                 // seconds until it is sure of somebody
-constexpr f32 kTurretRate = 13;                 // degrees a second: who runs past it is never in its sights
-constexpr f32 kBurnsOutAfter = 4;               // seconds
+constexpr f32 kWay[] = {1168, 1060, 1012, 936, kTanksEnd}; // metres north
+constexpr f32 kAside = -2.2f;                              // its wreck leaves room for the lorries
+constexpr f32 kSpeed = 1.25f;                              // metres a second
+constexpr f32 kSight = 20;                                 // metres
+constexpr f32 kReaction = 2.5f;                            // seconds until it is sure of somebody
+constexpr f32 kTurretRate = 13;                            // degrees a second: who runs past it is never in its sights
+constexpr f32 kBurnsOutAfter = 4;                          // seconds
 }
 
 /// Weaker than those that still have a crew: a satchel is enough, or three grenades, or a shot through the driver's
@@ -47,10 +47,14 @@ void AddOldTank(DataSet &data)
     // It rolls on while it fires: so a satchel can be laid in its way.
     BlueprintAttributeData stops = BlueprintAttributeData::Bool("", false);
     stops.mName = VehicleAttribute::kStopsToFight;
+    // Who is hit by a shell has the time to hide until the next.
+    BlueprintAttributeData secondGun = BlueprintAttributeData::Hash("", 0);
+    secondGun.mName = GunAttribute::kLightWeapon;
     const BlueprintAttributeData attributes[] = {number(VehicleAttribute::kMaximumHealth, 780),
                                                  number(GunAttribute::kTurnRates[0], kTurretRate),
                                                  number(TankAttribute::kBurnsOutAfter, kBurnsOutAfter),
                                                  eyes,
+                                                 secondGun,
                                                  stops};
     data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), attributes});
 
@@ -88,10 +92,16 @@ static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
     return links.Add(kReachedEvent, std::move(comes));
 }
 
-void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLinkSet &&isStopped)
+void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet (&&comes)[kTankPosts], EventLinkSet &&isStopped)
 {
     constexpr u32 kNodes = std::size(kWay);
-    const EventLinkRef news[kNodes] = {{}, links.Add(kReachedEvent, std::move(isNear)), LinkToLorries(file, links)};
+    static_assert(kNodes == kTankPosts + 2);
+    EventLinkRef news[kNodes];
+    for (u32 post = 0; post < kTankPosts; ++post)
+    {
+        news[post + 1] = links.Add(kReachedEvent, std::move(comes[post]));
+    }
+    news[kNodes - 1] = LinkToLorries(file, links);
     for (u32 node = 0; node < kNodes; ++node)
     {
         GuidanceNode post(kFirstNodeId + node);

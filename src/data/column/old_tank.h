@@ -13,9 +13,11 @@ struct EventLinkSet;
 inline constexpr EntityId kOldTankId = 2380;
 inline constexpr f32 kTanksEnd = 905; // metres north along the road: from there it shoots at the lorries in the quarry
 
-/// It waits behind the pass, and comes down the road at a walk. isNear: what happens when it is above the ruins where
-/// the satchels lie. isStopped: and when it is no more.
-void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLinkSet &&isStopped);
+inline constexpr u32 kTankPosts = 3; // above the ruins where the satchels lie, past them, and before the quarry
+
+/// It waits behind the pass, and comes down the road at a walk. comes: what happens at each post. isStopped: and when
+/// it is no more.
+void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet (&&comes)[kTankPosts], EventLinkSet &&isStopped);
 void AddOldTank(DataSet &data);
 /// On its way, so far in the north.
 Vector3 FindTanksPlace(f32 north);
