@@ -1,5 +1,6 @@
 #include "animation/ik_chain_set.h"
 
+#include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
@@ -286,7 +287,7 @@ static void ApplyDefinition(const IkChainDefinition &definition, IkChain &chain)
     chain.mMaxTurnRate = definition.mMaxTurnRate;
     chain.mFadeStart = definition.mFadeStart;
     chain.mFadeEnd = definition.mFadeEnd;
-    chain.mReferenceFov = definition.mReferenceFov * kPi / 180;
+    chain.mReferenceFov = definition.mReferenceFov * kDegree;
     chain.mReachMargin = definition.mReachMargin;
     chain.mMaxTargetOffset = definition.mMaxTargetOffset;
 }

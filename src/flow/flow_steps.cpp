@@ -41,6 +41,7 @@
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
+#include "frontend/screens/profile_options.h"
 #include "frontend/screens/result_pages.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/fly_camera.h"
@@ -251,7 +252,7 @@ static void UnloadLevelFiles()
 static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
-    {ApplicationState::Startup, Moment::Leave, {"options of sound and controls", LoadPlayerOptions}},
+    {ApplicationState::Startup, Moment::Leave, {"options of sound and controls", ApplyProfileOptions}},
     {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},

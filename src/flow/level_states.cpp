@@ -264,6 +264,7 @@ static void StepRestore()
     }
     else
     {
+        NoteLevelFailure();
         EndLevel(DisconnectReason::Unknown);
     }
 }

@@ -238,7 +238,7 @@ static void SettleByContacts(PhysicsBody &body, const Surroundings &surroundings
 /// What has no locks of its own still doesn't tip over.
 static void TurnBackTowardsUpright(PhysicsBody &body)
 {
-    constexpr f32 kMostLean = 50 * kPi / 180, kTurnPerStep = 0.006f;
+    constexpr f32 kMostLean = 50 * kDegree, kTurnPerStep = 0.006f;
     const Vector3 down = body.mRotation.mAxes[1];
     const f32 excess = std::acos(ClampValue(Dot3(down, GetGravityAxis()), -1, 1)) - kMostLean;
     if (excess > 0)

@@ -48,7 +48,7 @@
 #include "net/game/network_statistics.h"
 #include "net/packets/sender_rules.h"
 #include "net/service/join_request.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "net/status/network_link.h"
 #include "net/talk/chat.h"
 #include "net/talk/remote_console.h"

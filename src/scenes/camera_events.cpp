@@ -62,7 +62,7 @@ void BlendCameraFovEvent::Update()
 
 void BlendCameraFovEvent::TransferFields(SceneFields &fields)
 {
-    constexpr f32 kWide = 16.0f / 9, kDegree = kPi / 180;
+    constexpr f32 kWide = 16.0f / 9;
     TransferBase(fields);
     fields(mSeconds, mFieldOfView);
     if (fields.mVersion < 15) // degrees from side to side

@@ -3,6 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
+#include "core/maths/scalar.h"
 #include "effects/effects.h"
 #include "render/world/lamp_layers.h"
 #include "resources/blueprints/blueprints.h"
@@ -16,6 +17,8 @@
 namespace Kovra
 {
 static constexpr f32 kSoundFade = 0.25f; // seconds
+// Attributes of a sound's blueprint, in place of the template's flags.
+static constexpr NameHash kEnabled = 0x1718B968, kRestarts = 0x18437D78;
 
 // Sounds
 
@@ -48,12 +51,12 @@ void SoundObject::Start()
 void SoundObject::SetShown(bool isShown)
 {
     SetFlag(Shown, isShown);
-    if (!GetSwitch(SoundTemplate::Enabled, 0x1718B968))
+    if (!GetSwitch(SoundTemplate::Enabled, kEnabled))
     {
         return;
     }
     const bool isActive = isShown != GetSwitch(SoundTemplate::AudibleWhileHidden, 0x4069DC77);
-    if (!GetSwitch(SoundTemplate::Restarts, 0x18437D78))
+    if (!GetSwitch(SoundTemplate::Restarts, kRestarts))
     {
         if (!Has(Hidden))
         {
@@ -109,7 +112,7 @@ void SoundObject::Update()
 /// One that restarts when it falls silent begins with that.
 void SoundObject::HandleEvent(u32 event)
 {
-    const bool waits = GetSwitch(SoundTemplate::Enabled, 0x1718B968) && GetSwitch(SoundTemplate::Restarts, 0x18437D78);
+    const bool waits = GetSwitch(SoundTemplate::Enabled, kEnabled) && GetSwitch(SoundTemplate::Restarts, kRestarts);
     if (event == kStartEvent && !Has(Hidden) && !waits)
     {
         Start();
@@ -291,7 +294,7 @@ void LightWorldObject::ApplyLight()
     }
     if (flags & (isLamp ? u32(LightTemplate::ModulatesSize) : u32(ProjectorTemplate::ModulatesSize)))
     {
-        constexpr f32 kNarrowest = 0.01f, kWidest = 150 * kPi / 180; // radians
+        constexpr f32 kNarrowest = 0.01f, kWidest = 150 * kDegree; // radians
         light.mShape.mRadius *= mModulation.mAlpha;
         light.mProjection.mFieldOfView =
             std::clamp(light.mProjection.mFieldOfView * mModulation.mAlpha, kNarrowest, kWidest);

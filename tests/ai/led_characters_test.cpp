@@ -31,6 +31,15 @@ protected:
         PostEntityMessage(message);
     }
 
+    /// Who are there.
+    template <class Payload>
+    static void TellThose(GuidanceNode &place, MessageId id, const Payload &payload)
+    {
+        EntityMessage *message = CreateEntityMessage(id, payload);
+        message->mAddress = message->mSecondId = place.GetId();
+        PostEntityMessage(message);
+    }
+
     static GuidanceNode &AddNode(const Vector3 &place, BehaviourNode *tree)
     {
         auto *node = new GuidanceNode(kNoEntity);
@@ -91,6 +100,39 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
     EXPECT_EQ(goal.GetComing(), 0u);
 }
 
+/// Each way is as likely as its weight says, which level logic may change.
+TEST_F(LedCharacters, GoWhereLevelLogicWants)
+{
+    GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
+    auto *post = new StateMachineNodeA(7);
+    post->mFlag = true;
+    post->mSecondId = 1; // for a time
+    post->mLow = post->mHigh = 100;
+    GuidanceNode &start = AddNode({}, post);
+    std::vector<EntityId> ways;
+    for (u32 i = 0; i < 8; ++i)
+    {
+        ways.push_back(AddWay(start, goal));
+    }
+    start.SetNodeLinks({ways.data(), u32(ways.size())});
+    struct
+    {
+        u32 mCount = 1;
+        LinkWeight mWeight;
+    } weights;
+    weights.mWeight.mNode = ways[6];
+    weights.mWeight.mWeight = 1;
+    weights.mWeight.mIsSet = true;
+    TellThose(start, MessageId::SetLinkWeights, weights);
+    Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
+    mMind->Think(0.1f);
+    ASSERT_EQ(GetPlace(), start.GetId());
+    TellThose(start, MessageId::LeaveGuidanceNode, 0u);
+    mMind->Think(0.1f);
+    mMind->Think(0.1f);
+    EXPECT_EQ(GetPlace(), ways[6]);
+}
+
 /// Nobody moves his body here, as if his way was barred.
 TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerIsNear)
 {
@@ -137,6 +179,72 @@ TEST_F(LedCharacters, GoRoundWhatTheyCouldntCrossForAWhile)
     EXPECT_FALSE(mMind->GetHostRecord().AcceptLink(link));
     gFrameTimer.mScaledTime += 60;
     EXPECT_TRUE(mMind->GetHostRecord().AcceptLink(link));
+}
+
+/// A place that calls somebody. Nobody comes before it is switched on.
+TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
+{
+    auto &place = *new GuidanceAttractor(kNoEntity);
+    place.mPosition = {0, 0, 4};
+    place.mOrder = 1; // the nearest first
+    place.mRadius = 9;
+    auto *post = new StateMachineNodeA(7);
+    post->mFlag = true;
+    post->mSecondId = 1; // for a time
+    post->mLow = post->mHigh = 100;
+    ASSERT_TRUE(place.mTree.Own(post, "post") && place.mWayTree.Own(new StateMachineNodeC(9), "way"));
+    place.SetEntityEnabled(false);
+    auto &controller = *new AttractorController(kNoEntity);
+    controller.mAttractors.GrowAndAppend(place.GetId());
+
+    const std::pair<EntityId, Vector3> others[] = {{kNoEntity, {0, 0, 8}}, {kNoEntity, {0, 0, 20}}};
+    std::vector<CharacterAiController *> minds{mMind};
+    for (const auto &[id, position] : others)
+    {
+        Actor &other = AddCharacter(id, position);
+        other.CreateAiController();
+        minds.push_back(GetCharacterMind(other));
+        EntityMessage activate;
+        activate.mId = MessageId::Activate;
+        minds.back()->HandleMessage(activate);
+    }
+    mActor->SetTransform({0, 0, 1}, {}, false);
+    gFrameTimer.mScaledFrameTime = 0.1f;
+    const auto think = [&]
+    {
+        for (u32 i = 0; i < 10; ++i)
+        {
+            place.Update();
+            for (CharacterAiController *mind : minds)
+            {
+                mind->Think(0.1f);
+            }
+        }
+    };
+    think();
+    EXPECT_EQ(place.GetOccupant(), kNoEntity);
+
+    controller.OnActivated();
+    think();
+    EXPECT_EQ(place.GetOccupant(), mActor->GetId());
+    EXPECT_EQ(GetPlace(), place.GetId());
+    EXPECT_EQ(place.GetUsers().mCount, 1u);
+    EXPECT_FALSE(minds[1]->IsBusy() || minds[2]->IsBusy());
+    EXPECT_NEAR(mActor->GetPosition().z, 4, 0.1f);
+
+    // Whoever is told to leave goes. The next one comes.
+    TellThose(place, MessageId::FinishGuidance, FlagPayload{0});
+    mMind->Think(0.1f);
+    EXPECT_FALSE(mMind->IsBusy());
+    EXPECT_EQ(place.GetOccupant(), kNoEntity);
+    DestroyEntityAndNotify(*mActor);
+    minds.erase(minds.begin());
+    FlushDestroyQueue();
+    think();
+    EXPECT_TRUE(minds[0]->IsBusy());
+    EXPECT_FALSE(minds[1]->IsBusy()) << "too far away";
+    controller.OnDeactivated();
+    EXPECT_EQ(place.GetOccupant(), kNoEntity);
 }
 
 /// A node whose tree sends him to itself doesn't begin anew for ever.

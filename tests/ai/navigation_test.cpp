@@ -29,7 +29,8 @@ namespace
 {
 constexpr u32 kSide = 20; // of a grid of nodes, a metre apart
 
-/// A field of nodes with links to the four neighbours. Some links are left out at random.
+/// A field of nodes with links to the four neighbours. Some links are left out at random. Nothing sees into its half
+/// from x = 10 on.
 class Navigation : public testing::Test
 {
 protected:
@@ -41,7 +42,7 @@ protected:
         RandomState random;
         NavGraph graph;
         std::vector<NavLink> links;
-        ASSERT_TRUE(graph.mNodes.ReserveArray(kSide * kSide));
+        ASSERT_TRUE(graph.mNodes.ReserveArray(kSide * kSide) && graph.mSight.ReserveArray(kSide * kSide));
         for (u32 i = 0; i < kSide * kSide; ++i)
         {
             const u32 x = i % kSide, z = i / kSide;
@@ -62,6 +63,9 @@ protected:
             add(z > 0, i - kSide);
             add(z + 1 < kSide, i + kSide);
             graph.mNodes.AppendToArray(node);
+            NavNodeSight sight;
+            std::fill(std::begin(sight.mSight), std::end(sight.mSight), u8(x < kSide / 2 ? 255 : 0));
+            graph.mSight.AppendToArray(sight);
         }
         ASSERT_TRUE(graph.mLinks.ReserveArray(static_cast<u32>(links.size())));
         for (const NavLink &link : links)
@@ -326,6 +330,98 @@ TEST_F(Navigation, FleesAndFindsPlaces)
     away.mDirection = {1, 0, 0};
     ASSERT_EQ(away.RunRoute(), RouteState::Done);
     EXPECT_GT(GetNavNode(away.mResultNode)->mPosition.x, 13) << "where it was sent";
+}
+
+TEST_F(Navigation, RoutesGoByWhatTheirNodesAsk)
+{
+    MakeField();
+    FakeHost host;
+    AiController controller(host);
+    ASSERT_TRUE(controller.PushTask(1034, true));
+    BehaviourTask &owner = *controller.GetTaskStackTop();
+    const auto at = [](f32 x, f32 z) { return NodeParameter(MakeVector3Value({x, 0, z})); };
+    TacticalSettings hidden;
+    hidden.mTestsSight = true;
+    hidden.mSightWeight = 50;
+    hidden.mWantsVisible = false;
+    hidden.mReference = at(2, 10);
+
+    TacticalRouteSettings tactical, clear;
+    tactical.mTactics = hidden;
+    clear.mTactics.mAvoids = true;
+    clear.mTactics.mAvoidRadius = NodeParameter(MakeFloatValue(5));
+    clear.mTactics.mAvoidPosition = at(8, 10);
+    RingRouteSettings ring;
+    ring.mCentre = at(8, 10);
+    ring.mRadius = 6;
+    ring.mInsideWeight = ring.mOutsideWeight = 30;
+    UnseenRouteSettings unseen;
+    unseen.mWatched = at(2, 10);
+    FleeRouteSettings flee, tacticalFlee(RouteSettingsKind::TacticalFlee), along(RouteSettingsKind::FleeAlong),
+        within(RouteSettingsKind::FleeWithin);
+    for (FleeRouteSettings *settings : {&flee, &tacticalFlee, &along, &within})
+    {
+        settings->mThreat = at(8, 4);
+        settings->mDistance = 5;
+    }
+    tacticalFlee.mTactics = hidden;
+    along.mDirection = at(0, 1);
+    within.mAreaCentre = at(4, 4);
+    within.mAreaRadius = 6;
+
+    const auto isHidden = [](const Vector3 &place) { return place.x >= 10; };
+    const auto isOnRing = [](const Vector3 &place) { return std::fabs(std::hypot(place.x - 8, place.z - 10) - 6) < 2; };
+    const auto isOutside = [](const Vector3 &place) { return std::hypot(place.x - 8, place.z - 10) > 4; };
+    const auto isAway = [](const Vector3 &place) { return std::hypot(place.x - 8, place.z - 4) > 5; };
+    const auto isAhead = [](const Vector3 &place) { return place.z > 8; };
+    const auto isWithin = [](const Vector3 &place) { return std::hypot(place.x - 4, place.z - 4) <= 6; };
+    struct Case
+    {
+        RouteKind mKind;
+        const RouteSettings &mSettings;
+        bool (*mIsWanted)(const Vector3 &place);
+        bool mIsAboutEnd; // else about the middle of the way
+    };
+    for (const Case &test : {Case{RouteKind::Tactical, tactical, isHidden, false},
+                             Case{RouteKind::Tactical, clear, isOutside, false},
+                             Case{RouteKind::AlongRing, ring, isOnRing, false},
+                             Case{RouteKind::Unseen, unseen, isHidden, false},
+                             Case{RouteKind::Flee, flee, isAway, true},
+                             Case{RouteKind::TacticalFlee, tacticalFlee, isHidden, true},
+                             Case{RouteKind::FleeAlong, along, isAhead, true},
+                             Case{RouteKind::FleeWithin, within, isWithin, true},
+                             Case{RouteKind::FleeWithin, within, isAway, true}})
+    {
+        SCOPED_TRACE(static_cast<u32>(test.mKind));
+        NavPath path;
+        auto *route = static_cast<PathRoute *>(CreateRoute(test.mKind));
+        Prepare(*route, path, {8, 0, 4}, {8, 0, 16});
+        route->ApplySettings(test.mSettings, owner);
+        EXPECT_EQ(route->RunRoute(), RouteState::Done);
+        ASSERT_FALSE(path.IsEmpty());
+        EXPECT_TRUE(test.mIsWanted(path[test.mIsAboutEnd ? path.GetCount() - 1 : path.GetCount() / 2].mPosition));
+        ReleaseRoute(route);
+    }
+
+    ReachRouteSettings reach(RouteSettingsKind::Spot), distance(RouteSettingsKind::ReachDistance);
+    reach.mCostLimit = 30;
+    reach.mWantsVisible = false;
+    FarthestSpotRoute spot;
+    spot.mStartNode = Find(2, 10);
+    spot.ApplySettings(reach, owner);
+    ASSERT_EQ(spot.RunRoute(), RouteState::Done);
+    EXPECT_TRUE(spot.HasResult() && isHidden(spot.mResult));
+
+    distance.mDirection = at(0, -1);
+    distance.mDistance = 4;
+    DistanceRoute away;
+    away.mStartNode = Find(10, 10);
+    away.mCentre = {10, 0, 10};
+    away.mSquaredRadius = 100;
+    away.ApplySettings(distance, owner);
+    ASSERT_EQ(away.RunRoute(), RouteState::Done);
+    EXPECT_LT(GetNavNode(away.mResultNode)->mPosition.z, 7);
+    controller.ClearTaskStack();
 }
 
 TEST_F(Navigation, ClaimedNodesAreDearer)

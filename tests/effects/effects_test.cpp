@@ -1,5 +1,6 @@
 #include "tests/effects/effect_records.h"
 
+#include "core/maths/spline.h"
 #include "core/threads/task_system.h"
 #include "effects/world/affectors.h"
 #include "render/lights/render_light.h"
@@ -154,6 +155,56 @@ TEST_F(Effects, OneThatWasMovedWhileIdleBeginsWhereItIs)
     {
         EXPECT_LT(Length3(particle.mPosition - kElsewhere), 0.5f);
     }
+}
+
+TEST_F(Effects, BounceOffTheirPlaneAndFlyAlongTheirPath)
+{
+    EffectRecords records(20);
+    records.mEmitter.mFlags = EmitterTemplate::Bounces;
+    records.mEmitter.mFriction = 0;
+    const NameHash name = Load(records);
+    const EffectHandle ball = SpawnEffectAt(kInView, {1, 0, 0}, name);
+    SetEffectPlane(ball, kInView + Vector3{1.5f, 0, 0}, {-2, 0, 0});
+    Spline path;
+    const Vector3 points[] = {kInView, kInView + Vector3{0, 0, 2}, kInView + Vector3{2, 0, 2}};
+    ASSERT_TRUE(SetSplinePoints(path, points));
+    const EffectHandle led = SpawnEffectAt(kInView, {1, 0, 0}, name);
+    SetEffectPath(led, &path);
+    Run(3);
+    ASSERT_GT(GetParticles(ball).mCount, 30u);
+    u32 returning = 0;
+    for (const Particle &particle : GetParticles(ball))
+    {
+        EXPECT_LT(particle.mPosition.x, 1.55f);
+        returning += particle.mVelocity.x < 0;
+        EXPECT_NEAR(std::fabs(particle.mVelocity.x), particle.mVelocity.x < 0 ? 1.5f : 3, 0.01f) << "half is lost";
+    }
+    EXPECT_GT(returning, 20u);
+
+    // 4 metres at 3 metres a second: who is at the end has gone.
+    const Span<const Particle> particles = GetParticles(led);
+    EXPECT_NEAR(particles.mCount, 20 * path.GetLength() / 3, 3);
+    for (const Particle &particle : particles)
+    {
+        const f32 distance = particle.mAge * records.mParticle.mLifetime * 3;
+        EXPECT_LT(Length3(particle.mPosition - GetSplinePoint(path, distance)), 0.1f) << distance;
+    }
+}
+
+TEST_F(Effects, SomeOnlyActWhereACameraIsNear)
+{
+    EffectRecords records(20);
+    records.mEmitter.mFlags = EmitterTemplate::ActsByDistance;
+    records.mEmitter.mActivationFar = 20;
+    records.mEmitter.mActivationDelay = 1;
+    EffectHandle smoke = SpawnEffectAt(kInView * 3, kWorldUp, Load(records));
+    Run(3.1f);
+    EXPECT_EQ(GetParticles(smoke).mCount, 0u) << "the camera is too far away";
+    SetEffectPosition(smoke, kInView);
+    Run(0.9f);
+    EXPECT_EQ(GetParticles(smoke).mCount, 0u) << "it takes its time";
+    Run(1);
+    EXPECT_GT(GetParticles(smoke).mCount, 10u);
 }
 
 /// Those that can be seen: others may be anywhere.

@@ -555,6 +555,7 @@ TEST_F(CheckpointTest, DamagedStatesAreRefused)
     RunConsoleLine(u"Dravik2.Checkpoint.Load");
     ASSERT_TRUE(ReachFrontEnd());
     EXPECT_TRUE(ConsoleSays("The saved state of the level is damaged"));
+    EXPECT_TRUE(TakeLevelFailure()) << "the menus tell it";
     EXPECT_EQ(GetEntityCount(), 0u);
     Play(u"Core.StartGame Logic");
     EXPECT_EQ(GetEntityCount(), 7u);

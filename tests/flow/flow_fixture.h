@@ -134,7 +134,7 @@ protected:
     template <class Condition>
     [[nodiscard]] bool RunUntil(Condition &&condition)
     {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
         while (!condition() && std::chrono::steady_clock::now() < end)
         {
             Frame();

@@ -713,7 +713,7 @@ TEST_F(GUILists, TextBoxKeepsToItsVariableAndItsOptions)
     CloseMenuPage(GetPage().GetId());
     Step(kOpening);
     EXPECT_EQ(TakeLog(), "cancelled accepted ");
-    EXPECT_EQ(std::u16string(gSample.mName), u"long");
+    EXPECT_EQ(std::u16string(gSample.mName), u"\"long\"") << "a player's own words";
 
     // The buffer goes with a page that is read again.
     OpenAt("Name");

@@ -9,7 +9,7 @@
 #include "core/streams/primitives.h"
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
-#include "frontend/screens/old_options.h"
+#include "flow/flow_steps.h"
 #include "game/cameras/camera_slots.h"
 #include "online/boards/leaderboards.h"
 #include "online/profile/cloud_file.h"
@@ -28,6 +28,7 @@
 #include "resources/files/digest.h"
 #include "resources/loading/load_sets.h"
 #include "tests/hostile/trial.h"
+#include "tests/resources/reader_fixtures.h"
 #include "tests/support/film_writer.h"
 #include "tests/support/game_driver.h"
 
@@ -59,18 +60,13 @@ Span<const u8> SpanOf(const Bytes &bytes)
 
 // Chunks
 
-/// A chunk of the game's data.
-struct DataPiece
+struct DataFile
 {
-    std::string mFile;
-    Bytes mBytes; // with its header
+    std::string mName;
+    std::vector<Bytes> mChunks;
 };
-/// By type; those of resources by their kind as well.
-using Pieces = std::map<std::string, std::vector<DataPiece>>;
 
-constexpr u32 kLargestPiece = 32 * 1024;
-
-std::string NamePiece(const Bytes &bytes)
+std::string NameChunk(const Bytes &bytes)
 {
     const std::string type(bytes.begin(), bytes.begin() + 4);
     return type == "RSCF" && bytes.size() > 24
@@ -78,69 +74,131 @@ std::string NamePiece(const Bytes &bytes)
                : type;
 }
 
-void CollectPieces(const std::string &path, Pieces &pieces)
+/// The chunks of a file, or of a saved state.
+std::vector<Bytes> Split(const Bytes &file)
 {
+    std::vector<Bytes> chunks;
+    u32 size = 0;
+    for (size_t place = 8; place + 16 <= file.size(); place += size)
+    {
+        std::memcpy(&size, &file[place + 4], sizeof(size));
+        size = std::clamp<u32>(size, 16, static_cast<u32>(file.size() - place));
+        chunks.emplace_back(file.begin() + static_cast<i64>(place), file.begin() + static_cast<i64>(place + size));
+    }
+    return chunks;
+}
+
+/// By type.
+using DataChunks = std::map<std::string, std::vector<DataFile>>;
+
+void CollectChunks(const std::string &path, DataChunks &all)
+{
+    constexpr u32 kWords = 16, kLargest = 128 * 1024; // the fixtures have small ones of what is always larger
     Stream *stream = OpenDataStream(path.c_str());
     if (stream && CheckStreamHeader(*stream))
     {
         for (ChunkHeader header; ReadChunkType(*stream, header); SkipToChunkEnd(*stream))
         {
-            constexpr u32 kWords = 16;
             if (!ReadChunkHeader(*stream, header, kWords))
             {
                 break;
             }
-            const u32 size = std::min(header.mSize, kLargestPiece);
-            Bytes bytes(size);
-            std::memcpy(bytes.data(), &header, kWords);
-            stream->Read(size - kWords, bytes.data() + kWords);
-            pieces[NamePiece(bytes)].push_back({path, bytes});
+            if (header.mSize <= kLargest)
+            {
+                Bytes chunk(header.mSize);
+                std::memcpy(chunk.data(), &header, kWords);
+                stream->Read(header.mSize - kWords, chunk.data() + kWords);
+                const std::string type = NameChunk(chunk);
+                all[type].push_back({path, {std::move(chunk)}});
+            }
         }
     }
     CloseDataStream(stream);
 }
 
 /// Some of each type, from the least to the largest.
-void Thin(Pieces &pieces)
+void Thin(std::vector<DataFile> &all)
 {
     constexpr size_t kKept = 40;
-    for (auto &[type, all] : pieces)
+    std::ranges::stable_sort(all, {}, [](const DataFile &file) { return file.mChunks[0].size(); });
+    std::vector<DataFile> kept;
+    for (size_t i = 0; i < std::min(kKept, all.size()); ++i)
     {
-        std::ranges::stable_sort(all, {}, [](const DataPiece &piece) { return piece.mBytes.size(); });
-        std::vector<DataPiece> kept;
-        for (size_t i = 0; i < std::min(kKept, all.size()); ++i)
-        {
-            kept.push_back(all[i * all.size() / std::min(kKept, all.size())]);
-        }
-        all = std::move(kept);
+        kept.push_back(all[i * all.size() / std::min(kKept, all.size())]);
     }
+    all = std::move(kept);
 }
 
-Pieces CollectAllPieces()
+DataChunks CollectAllChunks()
 {
-    Pieces pieces;
+    DataChunks chunks;
     const std::string folder = GameDriver::GetBuiltDataFolder();
     for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
     {
         if (entry.is_regular_file() && entry.file_size() > 16)
         {
-            CollectPieces(entry.path().lexically_relative(folder), pieces);
+            CollectChunks(entry.path().lexically_relative(folder), chunks);
         }
     }
-    Thin(pieces);
-    return pieces;
+    for (auto &[type, all] : chunks)
+    {
+        Thin(all);
+    }
+    return chunks;
 }
 
-void AddPiece(Bytes &file, const Bytes &piece, RandomState &random)
+/// Small files that feed every reader, each with all that it needs.
+std::vector<DataFile> MakeFixtures()
+{
+    constexpr std::pair<const char *, ReaderFixture (*)()> kFixtures[] = {
+#define X(name) {#name, Fixture_##name},
+#include "tests/resources/reader_fixtures.inc"
+#undef X
+    };
+    std::vector<DataFile> files;
+    for (const auto &[name, getFixture] : kFixtures)
+    {
+        const ReaderFixture fixture = getFixture();
+        if (!fixture.mIsSavedState)
+        {
+            ChunkFileWriter writer;
+            fixture.mWrite(writer);
+            const Span<const u8> file = writer.Finish();
+            files.push_back({name, Split({file.begin(), file.end()})});
+        }
+    }
+    return files;
+}
+
+void AddChunk(Bytes &file, const Bytes &chunk, RandomState &random)
 {
     const size_t start = file.size();
-    file.insert(file.end(), piece.begin(), piece.end());
+    file.insert(file.end(), chunk.begin(), chunk.end());
     file.resize((file.size() + 3) & ~size_t{3});
     if (Choose(random, 16) != 0) // so that its reader gets all of it
     {
         const u32 size = static_cast<u32>(file.size() - start);
         std::memcpy(&file[start + 4], &size, sizeof(size));
     }
+}
+
+/// A few chunks, at most so many, have other contents. Says which.
+std::string DamageChunks(std::vector<Bytes> chunks, u32 most, Bytes &outFile, RandomState &random)
+{
+    std::string names;
+    for (u32 count = 1 + Choose(random, most); count > 0; --count)
+    {
+        Bytes &chunk = chunks[Choose(random, static_cast<u32>(chunks.size()))];
+        Damage(chunk, random, 8);
+        names += NameChunk(chunk) + " ";
+    }
+    outFile = {'K', 'o', 'v', 'r', 'a', ' ', ' ', ' '};
+    for (const Bytes &chunk : chunks)
+    {
+        AddChunk(outFile, chunk, random);
+    }
+    outFile.resize(outFile.size() + 4);
+    return names;
 }
 
 // Other files. Each is made whole by the program, damaged, and read by it again.
@@ -320,10 +378,6 @@ void AddTexts(std::vector<FileKind> &kinds)
         ReadDisplaySettingsFile(options);
     };
     kinds.push_back({"settings", ReadBytes(settings), ReadFromDisk<readSettings>, settings});
-    kinds.push_back({"old options",
-                     MakeText("[Player]\nMusicVolume = 0.5\nKey.Jump = 32\nPadLayout = 1\nDifficulty = hard\n"),
-                     ReadFromDisk<[](const FileKind &) { TakeOverOldOptions(); }>,
-                     GetSettingsPath("Corvane Velmoran 2/Player.ini")});
     constexpr auto readKeys = [](const FileKind &kind)
     {
         LoadCipherKeys(kind.mPath.c_str());
@@ -423,29 +477,21 @@ std::vector<FileKind> MakeFiles()
 /// What the game's data can hold, as its own readers take it.
 TEST(Damaged, DISABLED_Data)
 {
-    const GameDriver game({.mWidth = 320, .mHeight = 180});
-    const Pieces pieces = CollectAllPieces();
-    std::vector<const std::vector<DataPiece> *> kinds;
-    for (const auto &[type, all] : pieces)
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false});
+    const std::vector<DataFile> fixtures = MakeFixtures();
+    std::vector<std::vector<DataFile>> kinds;
+    for (auto &[type, all] : CollectAllChunks())
     {
-        kinds.push_back(&all);
+        kinds.push_back(std::move(all));
     }
     Trial trial;
     while (trial.GoOn())
     {
-        Bytes file = {'K', 'o', 'v', 'r', 'a', ' ', ' ', ' '};
-        std::string names;
-        for (u32 count = 1 + Choose(trial.mRandom, 3) / 2; count > 0; --count)
-        {
-            const std::vector<DataPiece> &kind = *kinds[Choose(trial.mRandom, static_cast<u32>(kinds.size()))];
-            const DataPiece &piece = kind[Choose(trial.mRandom, static_cast<u32>(kind.size()))];
-            Bytes bytes = piece.mBytes;
-            Damage(bytes, trial.mRandom, 8);
-            AddPiece(file, bytes, trial.mRandom);
-            names += NamePiece(piece.mBytes) + " of " + piece.mFile + ", ";
-        }
-        file.resize(file.size() + 4);
-        trial.Say(names);
+        const auto &kind = Choose(trial.mRandom, 2) == 0 ? fixtures : kinds[Choose(trial.mRandom, u32(kinds.size()))];
+        const DataFile &whole = kind[Choose(trial.mRandom, static_cast<u32>(kind.size()))];
+        const u32 most = std::max(2u, static_cast<u32>(whole.mChunks.size()) / 2);
+        Bytes file;
+        trial.Say(whole.mName + ", " + DamageChunks(whole.mChunks, most, file, trial.mRandom));
         LoadContext context;
         ASSERT_TRUE(OpenLoadSet("Damaged", 3, context));
         {
@@ -453,7 +499,13 @@ TEST(Damaged, DISABLED_Data)
             MemoryStream stream(SpanOf(file));
             ReadChunks(stream, "damaged");
         }
+        ResetWorldState();
         UnloadLoadSet("Damaged");
+        if (Choose(trial.mRandom, 100) == 0)
+        {
+            game.Frame(); // textures and buffers go with the frames that may use them
+            game.TakeOutput();
+        }
     }
 }
 
@@ -479,39 +531,6 @@ TEST(Damaged, DISABLED_Files)
 
 namespace
 {
-/// The chunks of a file, or of a saved state.
-std::vector<Bytes> Split(const Bytes &file)
-{
-    std::vector<Bytes> chunks;
-    u32 size = 0;
-    for (size_t place = 8; place + 16 <= file.size(); place += size)
-    {
-        std::memcpy(&size, &file[place + 4], sizeof(size));
-        size = std::clamp<u32>(size, 16, static_cast<u32>(file.size() - place));
-        chunks.emplace_back(file.begin() + static_cast<i64>(place), file.begin() + static_cast<i64>(place + size));
-    }
-    return chunks;
-}
-
-/// One or two chunks have other contents. Says which.
-std::string DamageChunks(std::vector<Bytes> chunks, Bytes &outFile, RandomState &random)
-{
-    std::string names;
-    for (u32 count = 1 + Choose(random, 2); count > 0; --count)
-    {
-        Bytes &chunk = chunks[Choose(random, static_cast<u32>(chunks.size()))];
-        Damage(chunk, random, 8);
-        names += NamePiece(chunk) + " ";
-    }
-    outFile = {'K', 'o', 'v', 'r', 'a', ' ', ' ', ' '};
-    for (const Bytes &chunk : chunks)
-    {
-        AddPiece(outFile, chunk, random);
-    }
-    outFile.resize(outFile.size() + 4);
-    return names;
-}
-
 /// Long enough that whoever uses what was read has done so.
 void PlayABit(GameDriver &game)
 {
@@ -561,7 +580,7 @@ TEST(Damaged, DISABLED_Checkpoints)
             chunks = Split({state.begin(), state.end()});
         }
         Bytes file;
-        trial.Say("checkpoint, " + DamageChunks(chunks, file, trial.mRandom));
+        trial.Say("checkpoint, " + DamageChunks(chunks, 2, file, trial.mRandom));
         ASSERT_TRUE(GetCheckpointBuffer().Reset(false) &&
                     GetCheckpointBuffer().Write(file.data(), static_cast<u32>(file.size())));
         game.Run("Dravik2.Checkpoint.Load");
@@ -582,7 +601,7 @@ TEST(Damaged, DISABLED_Levels)
     while (trial.GoOn())
     {
         Bytes file;
-        trial.Say("level, " + DamageChunks(chunks, file, trial.mRandom));
+        trial.Say("level, " + DamageChunks(chunks, 2, file, trial.mRandom));
         WriteBytes("Envs/Room.pc", file);
         game.Run("Core.StartGame Room");
         (void)game.WaitUntil([] { return GetLevelState() == LevelState::Play; }, 0.2f);

@@ -5,7 +5,7 @@
 #include "core/streams/memory_stream.h"
 #include "net/game/lobby_game.h"
 #include "net/node/lobby_content.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/users/local_user.h"
 #include "tests/hostile/trial.h"

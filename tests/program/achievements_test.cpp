@@ -65,17 +65,17 @@ TEST(Achievements, AreGivenForWhatIsDone)
     }
     EXPECT_FALSE(IsAchievementUnlocked(2));
 
-    RaiseAchievementEvent(kFindBottleEvent, 20);
-    RaiseAchievementEvent(kFindBottleEvent, 20);
-    RaiseAchievementEvent(kFindBottleEvent, 40);
-    RaiseAchievementEvent(kFindGoldEvent, 24);
+    RaiseAchievementEvent(AchievementEvent::kBottleFound, 20);
+    RaiseAchievementEvent(AchievementEvent::kBottleFound, 20);
+    RaiseAchievementEvent(AchievementEvent::kBottleFound, 40);
+    RaiseAchievementEvent(AchievementEvent::kGoldFound, 24);
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundBottles), std::end(gPlayerProfile.mFoundBottles), true), 1);
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundGold), std::end(gPlayerProfile.mFoundGold), true), 0);
     EXPECT_FALSE(gIsCollectibleFound(25));
     EXPECT_EQ(TakeNotices(), (Notices{{24, {1, 4}}}));
     for (i32 bar = 25; bar < 50; ++bar)
     {
-        RaiseAchievementEvent(kFindGoldEvent, bar);
+        RaiseAchievementEvent(AchievementEvent::kGoldFound, bar);
     }
     EXPECT_TRUE(gIsCollectibleFound(25) && IsAchievementUnlocked(23));
 

@@ -2,6 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
+#include "core/maths/scalar.h"
 #include "data/fort/cart.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -257,7 +258,7 @@ TEST(Beats, DISABLED_Tour)
 TEST(Beats, DISABLED_Company)
 {
     constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
-    constexpr f32 kDegree = kPi / 180, kAimFov = 40 * kDegree, kScopeFov = 14 * kDegree;
+    constexpr f32 kAimFov = 40 * kDegree, kScopeFov = 14 * kDegree;
     Beats beats;
     GameDriver &game = beats.mGame;
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));

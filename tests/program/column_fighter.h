@@ -258,62 +258,92 @@ private:
         const Trap *satchel = nullptr;
         for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
-            const bool isAhead = object->GetClassId() == Trap::kClass && object->GetPosition().z < tank.z + 4;
+            const bool isAhead = object->GetClassId() == Trap::kClass && object->GetPosition().z < tank.z + 5;
             satchel = isAhead ? static_cast<const Trap *>(object) : satchel;
         }
         return satchel;
     }
 
-    /// The nearest that lies south of there.
-    Vector3 FindSatchelToTake(f32 north) const
+    /// The nearest that the tank doesn't guard. To those behind it he has to go round.
+    Vector3 FindSatchelToTake(const Vector3 &tank) const
     {
+        constexpr f32 kRound = 60; // metres
         Vector3 best = GetPlace();
         f32 least = 1e9f;
         for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
             const auto *pickup =
                 object->IsKindOf(PickupObject::kClass) ? static_cast<const PickupObject *>(object) : nullptr;
-            const f32 distance = Length3(object->GetPosition() - GetPlace());
-            if (pickup && pickup->IsActive() && !pickup->IsTaken() && pickup->GetContent().mItem == kSatchelItem &&
-                pickup->GetPosition().z < north && distance < least)
+            if (!pickup || !pickup->IsActive() || pickup->IsTaken() || pickup->GetContent().mItem != kSatchelItem)
+            {
+                continue;
+            }
+            const Vector3 place = pickup->GetPosition();
+            const f32 distance =
+                Length3(place - GetPlace()) + ((place.z > tank.z) != (GetPlace().z > tank.z) ? kRound : 0);
+            if (Length3(place - tank) > kItSees && distance < least)
             {
                 least = distance;
-                best = pickup->GetPosition();
+                best = place;
             }
         }
         return best;
     }
 
+    /// To what lies on its other side he runs through the woods, so that it doesn't have him in its sights for long.
+    bool GoRoundTank(const Vector3 &tank, const Vector3 &goal)
+    {
+        constexpr f32 kPast = 12, kAside = 16; // metres
+        const f32 way = goal.z > tank.z ? 1.0f : -1.0f;
+        if ((GetPlace().z - tank.z) * way > kPast)
+        {
+            return false;
+        }
+        const f32 side = GetPlace().x > FindRoadMiddle(GetPlace().z) ? kAside : -kAside;
+        Use(FindPlaceByRoad(tank.z + (kPast + 4) * way, side), 1.5f, false);
+        return true;
+    }
+
     /// He lays a satchel in its way, goes back to where the tank doesn't see him, and shoots it when the tank is there.
-    /// When it has come too near he runs.
+    /// When it has come too near he runs. Once it stands and shoots at the lorries he comes from behind.
     void StopTank()
     {
-        constexpr f32 kPass = 1100, kAhead = 48, kItSees = 28; // metres
-        const ActorClient &me = *FindLocalPlayerActor();
+        constexpr f32 kPass = 1100, kAhead = 48, kBehind = 4.5f; // metres
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
+        const bool stands = tank.z < kTanksEnd + 3;
         const Trap *satchel = FindSatchel(tank);
         mMark = satchel ? satchel->GetPosition() : Vector3();
         mHasMark = satchel && Length3(mMark - GetPlace()) > 12 && Length3(mMark - tank) < 5.5f;
-        if (!mHasMark && Length3(tank - GetPlace()) < kItSees)
+        const f32 back = stands ? 1.0f : -1.0f;
+        const bool isNear = !mHasMark && Length3(tank - GetPlace()) < kItSees;
+        if (satchel && !isNear)
+        {
+            Use(FindPlaceByRoad(mMark.z + back * (HasRifleRounds() ? 34 : 20), 6), 1, false);
+            return;
+        }
+        const bool hasSatchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchelItem);
+        const f32 north = stands ? tank.z + kBehind : std::clamp(tank.z - kAhead, kTanksEnd, kPass);
+        const Vector3 goal = hasSatchel ? FindPlaceByRoad(north, -2.2f) : FindSatchelToTake(tank);
+        if (!satchel && GoRoundTank(tank, goal))
+        {
+        }
+        else if (isNear && (satchel || !stands))
         {
             const f32 side = GetPlace().x > FindRoadMiddle(GetPlace().z) ? 8.0f : -8.0f;
-            Use(FindPlaceByRoad(tank.z - kItSees - 12, side), 1, false);
+            Use(FindPlaceByRoad(tank.z + back * (kItSees + 12), side), 1, false);
             mHidingPlace = mIsHiding ? mGoal : mHidingPlace;
         }
-        else if (satchel)
+        else if (hasSatchel)
         {
-            Use(FindPlaceByRoad(mMark.z - (HasRifleRounds() ? 34.0f : 20.0f), 6), 1, false);
-        }
-        else if (!me.GetItemHolder()->FindItem(kSatchelItem))
-        {
-            Use(FindSatchelToTake(tank.z - kItSees), 0.8f, true);
+            LaySatchel(goal, 0.75f);
         }
         else
         {
-            LaySatchel(FindPlaceByRoad(std::clamp(tank.z - kAhead, kTanksEnd, kPass), -2.2f), 0.75f);
+            Use(goal, 0.8f, true);
         }
     }
 
+    static constexpr f32 kItSees = 28; // metres
     f32 mCrankTime = 0, mRunTime = 0;
     bool mIsRiding = false;
     f32 mLorryHealth = 0, mAlarmTime = -100;

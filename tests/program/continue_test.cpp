@@ -235,6 +235,13 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
         CloseAllMessageBoxes();
         player.Wait(0.5f);
     }
+
+    // Whoever starts like that can play all the same.
+    EXPECT_EQ(StartLocalUser(), UserStart::Ready);
+    EXPECT_EQ(GetUserId(), 0u);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.ReachCheckpoint());
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load") && player.Frame() && player.ReachPlay());
+    StopLocalUser();
 }
 
 static constexpr const char *kFiles[] = {

@@ -94,6 +94,12 @@ protected:
         std::fflush(stdout);
         return task->mContent.mState == state;
     }
+    static void GetOn(const Vehicle &lorry)
+    {
+        gLogicHooks.mPlaceObject(FindLocalCharacter(),
+                                 lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
+                                 lorry.GetOrientation());
+    }
     /// From the bed, as long as the lorry waits. Then he lets go of it.
     void ManGun(const Vehicle &lorry)
     {
@@ -216,7 +222,8 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Whoever is shot while they wait in a bay begins again there, and they leave all the same.
+/// Whoever is shot while they wait in a bay begins again there. They leave as soon after it as they would have, with
+/// him on the bed on which he stood.
 TEST_F(Convoy, GoesOnFromACheckpoint)
 {
     Start(kQuick);
@@ -225,6 +232,7 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     BringLorries(ConvoyBay::Ford, 20);
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
     mGame->Wait(8, kFrame);
+    GetOn(*FindVehicle(kFirstConvoyLorryId));
     SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
                       CreateEntityMessage(MessageId::CompleteObjective));
     mGame->Wait(4, kFrame);
@@ -240,11 +248,14 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     {
         EXPECT_EQ(gun->GetAttachParent(), kFirstConvoyLorryId);
     }
+    EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Ford), ObjectiveState::Completed, 8));
     EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 3; }, kFrame));
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         EXPECT_GT(GetNorth(lorry), FindConvoyPlace(ConvoyBay::Ford, lorry).z + 2);
     }
+    EXPECT_LT(Length3(FindActor(FindLocalCharacter())->GetPosition() - FindVehicle(kFirstConvoyLorryId)->GetPosition()),
+              3);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -301,9 +312,7 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
     }
     EXPECT_GT(CountLivingEnemies(), enemies) << "the noise wakes whoever is near";
     const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
-    gLogicHooks.mPlaceObject(FindLocalCharacter(),
-                             lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
-                             lorry.GetOrientation());
+    GetOn(lorry);
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Sawmill), ObjectiveState::Completed, 8));
     EXPECT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 3; }, kFrame));
     EXPECT_LT(Length3(FindActor(FindLocalCharacter())->GetPosition() - lorry.GetPosition()), 3) << "he rides along";
@@ -341,9 +350,7 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Quarry), ObjectiveState::Ready, 3));
 
     const Vehicle &first = *FindVehicle(kFirstConvoyLorryId);
-    gLogicHooks.mPlaceObject(FindLocalCharacter(),
-                             first.GetPosition() - first.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
-                             first.GetOrientation());
+    GetOn(first);
     ASSERT_TRUE(mGame->WaitUntil([&] { return first.mSpeed > 1; }, kFrame));
     f32 nearest = 0; // metres
     u32 left = CountRaidersOfPass(nearest);

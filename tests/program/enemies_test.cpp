@@ -5,6 +5,7 @@
 #include "ai/perception/character_brain.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -69,12 +70,13 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
         GetCharacterBrain(*FindActor(enemies[i]))->AcquireNearestTarget(true);
     }
     f32 time = 0;
-    bool isAttacked = false;
+    bool isAttacked = false, isShaken = false;
     while (time < meeting.mLongest && !isAttacked)
     {
         mGame.Wait(kStep);
         time += kStep;
         isAttacked = soldier.GetHealth() < soldier.GetMaximumHealth() - 1;
+        isShaken |= !isAttacked && CountCameraShakes() != 0;
         for (u32 i = 0; i < count; ++i)
         {
             const Actor *enemy = FindActor(enemies[i]);
@@ -107,6 +109,7 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
            before[0].z);
     EXPECT_TRUE(isAttacked);
     EXPECT_LT(longestStill, 4.5f);
+    EXPECT_TRUE(isShaken || HashName(meeting.mKind) != HashName("Captain")) << "his steps are felt";
 }
 
 TEST_P(Enemies, FindAndFight)

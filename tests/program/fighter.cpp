@@ -58,7 +58,7 @@ static Vector3 Above(const Vector3 &place, f32 height)
     return place + kWorldUp * height;
 }
 
-static bool IsClear(const Vector3 &from, const Vector3 &to)
+bool IsClear(const Vector3 &from, const Vector3 &to)
 {
     RayQuery query;
     query.mStart = from;

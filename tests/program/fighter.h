@@ -170,4 +170,6 @@ std::string GetEnemyName(const Actor &actor);
 const Trap *FindSatchel();
 /// On the player's side.
 bool IsFriend(const Actor &actor);
+/// Nothing of the level stands between them.
+bool IsClear(const Vector3 &from, const Vector3 &to);
 }

@@ -250,13 +250,14 @@ TEST(HUD, CountsWhatThePlayerDoes)
     kill(10, 41.2f, KillReport::HitHead | KillReport::Scoped);
     kill(0, 7, 0);
     NoteKill({.mDistance = 90, .mFlags = KillReport::Scoped | KillReport::WasExplosion}); // a keg of powder
+    NoteKill({.mShot = 3, .mValue = 60}); // what the pellets have ended is worth something for itself
     // One falls, is finished as he lies there, and is one kill.
     kill(20, 60, KillReport::Lies);
     EXPECT_EQ(GetStatValue(1004), 2u) << "he may rise again";
     kill(20, 1, KillReport::Lies | KillReport::LiesForGood);
     const std::pair<u32, u32> values[] = {{1004, 3},
-                                          {1011, score + 230},
-                                          {1012, 120},
+                                          {1011, score + 290},
+                                          {1012, 140},
                                           {1014, 42},
                                           {1015, 412},
                                           {1019, 1},

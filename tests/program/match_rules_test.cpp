@@ -292,6 +292,15 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
         mGame.Wait(0.3f);
         EXPECT_EQ(hasRifle(kOther), side == 1) << "one against machine guns";
     }
+    FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 1;
+    for (const EntityId player : {kOther + 1, kOther + 2})
+    {
+        ASSERT_TRUE(SpawnPlayer(player));
+        EXPECT_EQ(GetPlayerTeam(player), 0) << "there is only one rifle";
+    }
+    FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 0; // as if he had left
+    mGame.Wait(10.5f);
+    EXPECT_EQ(CountTeamMembers(1), 1u) << "somebody else gets it";
 
     // A draw goes on until somebody leads.
     gGameSettings.mMode = GameMode::TeamDeathmatch;
@@ -299,7 +308,6 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     PlaceMatchThings();
     for (const EntityId player : {kHostId, kOther, kOther + 1, kOther + 2})
     {
-        EXPECT_TRUE(player <= kOther || SpawnPlayer(player));
         FindPlayerRecord(player)->mScore = {};
         FindPlayerRecord(player)->mTeamSlot = FindPlayerRecord(player)->mSide = player == kHostId;
     }

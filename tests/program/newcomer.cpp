@@ -18,7 +18,6 @@
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"
-#include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "scenes/cutscene_registry.h"
@@ -36,16 +35,6 @@ static constexpr f32 kNoWay = 1e9f; // metres
 static f32 GetYaw(const Vector3 &direction)
 {
     return std::atan2(direction.x, direction.z);
-}
-
-static bool IsHidden(const Vector3 &from, const Vector3 &to)
-{
-    RayQuery query;
-    query.mStart = from;
-    query.mDirection = to - from;
-    query.mLength = NormaliseVector3(query.mDirection);
-    RayHit hit;
-    return RayTestStaticWorld(query, hit);
 }
 
 namespace
@@ -139,7 +128,7 @@ void Newcomer::SeeGround()
         const Vector3 ground = GetNavNode(i)->mPosition + kWorldUp * 0.25f;
         const bool isNear = Length3(ground - GetPlace()) < kFeel;
         if (isNear || (Length3(ground - view.mPosition) < kFarthest && view.CanSee(ground) &&
-                       (mSeenTimes[i] == kNever || mTime > mSeenTimes[i] + 5) && !IsHidden(view.mPosition, ground)))
+                       (mSeenTimes[i] == kNever || mTime > mSeenTimes[i] + 5) && IsClear(view.mPosition, ground)))
         {
             mSeenTimes[i] = mTime;
         }
@@ -252,7 +241,7 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
             const Vector3 left = goal - GetNavNode(i)->mPosition;
             const f32 distance = Length3(left) + 3 * std::fabs(left.y);
             if (lengths[i] < kNoWay && distance < nearest &&
-                !IsHidden(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
+                IsClear(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
             {
                 nearest = distance;
                 best = i;
@@ -612,7 +601,7 @@ void Newcomer::Judge()
     const Vector3 head = GetPlace() + kWorldUp * 1.6f;
     const bool isScoped = FindLocalPlayerActor()->GetPlayerController()->mViewMode == ViewMode::Scope;
     mCameraTime += !isScoped && Length3(camera.mPosition - head) < 0.7f ? kFrame : 0;
-    mBlindTime += !isScoped && IsHidden(camera.mPosition, head) ? kFrame : 0;
+    mBlindTime += !isScoped && !IsClear(camera.mPosition, head) ? kFrame : 0;
 }
 
 std::string Newcomer::Describe() const

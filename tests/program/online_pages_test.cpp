@@ -9,7 +9,7 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/row_content.h"
 #include "gui/widgets/list_box.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/lobby/automatch_tuning.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"

@@ -7,6 +7,7 @@
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
+#include "frontend/screens/profile_options.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/control_options.h"
@@ -345,7 +346,7 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     // The next start has all of it.
     gControlOptions = {};
     gGameSettings.mOptions = {};
-    LoadPlayerOptions();
+    ApplyProfileOptions();
     EXPECT_EQ(gGameSettings.mOptions.mDifficulty, HashName("easy"));
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("easy"));
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
@@ -463,7 +464,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_FALSE(isCrouchPressed('C'));
 
     gControlChoice = {};
-    LoadPlayerOptions();
+    ApplyProfileOptions();
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('Z'));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight), true), u32(kKeyLeft));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight)), u32('D'));

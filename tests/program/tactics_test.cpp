@@ -149,7 +149,8 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     enemy.SetAiPaused(true);
     GetActor().mDowned.mIsInvulnerable = false;
     f32 time = 0;
-    for (; const GenericProjectile *grenade = FindGrenade(); mGame.Frame(kFrame))
+    const GenericProjectile *grenade = FindGrenade();
+    for (; grenade && time < 10; mGame.Frame(kFrame), grenade = FindGrenade())
     {
         const bool lies = Length3(grenade->GetVelocity()) < 1;
         if (lies && time == 0)
@@ -159,6 +160,7 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
         time += lies ? kFrame : 0;
     }
     EXPECT_GT(time, 1);
+    EXPECT_FALSE(grenade);
     EXPECT_LT(GetActor().GetHealth(), 50);
     EXPECT_GT(GetActor().GetHealth(), 0);
     EXPECT_FALSE(GetActor().IsDown());

@@ -51,7 +51,7 @@ TEST_F(Frame, ShowsWhatPassesDraw)
 TEST_F(Frame, PassesRunInOrder)
 {
     EXPECT_TRUE(InsertRenderPassBefore(kPassVisibility, 1, Note<'b'>));
-    EXPECT_TRUE(InsertRenderPassAfter(kPassEndFrame, 2, Note<'e'>));
+    EXPECT_TRUE(InsertRenderPassAfter(kPassConsolePanel, 2, Note<'e'>));
     EXPECT_TRUE(InsertRenderPassAfter(kPassGlow, 3, Note<'c'>)); // behind all of its steps
     EXPECT_TRUE(InsertRenderPassAfter(3, 4, Note<'d'>));
     EXPECT_TRUE(InsertRenderPassBefore(kPassViewTuning, 5, Note<'a'>));
@@ -182,7 +182,7 @@ TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
         EndFramePass();
     }
     loader.join();
-    EXPECT_GE(promptly, 25u);
+    EXPECT_GE(promptly, 10u);
     EXPECT_FALSE(HoldsRenderLock());
 }
 

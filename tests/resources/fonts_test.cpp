@@ -6,41 +6,12 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/textures/texture_names.h"
 #include "resources/textures/textures.h"
-#include "tests/resources/reader_fixtures.h"
+#include "tests/resources/test_fonts.h"
 
 #include <gtest/gtest.h>
 
 namespace Kovra
 {
-static constexpr FontGlyph kGlyphs[] = {
-    {.mU = 0.25f, .mV = 0.5f, .mWidth = 7, .mPaddedU = 0.2f, .mPaddedWidth = 9, .mCode = '?'},
-    {.mU = 0.75f, .mV = 0, .mWidth = 8, .mCode = 'A', .mKerning = 0},
-};
-static constexpr FontPageData kPages[] = {{"\\fonts\\page.dds", 512, 64, kGlyphs}, {"\\fonts\\empty.dds", 4, 4, {}}};
-static constexpr u16 kKerning[] = {1, 'V', 0xFFFE};
-
-static void WriteFonts(ChunkFileWriter &file)
-{
-    WriteFontChunk(
-        file, {.mName = "Arial.fnt", .mLineHeight = 24, .mBaseline = 5, .mHasDistanceField = true, .mPages = kPages});
-    WriteFontExtraChunk(file, kKerning);
-}
-
-ReaderFixture Fixture_Fonts()
-{
-    return {[]
-            {
-                EXPECT_TRUE(StartTextureTable());
-                StartFonts();
-            },
-            WriteFonts,
-            []
-            {
-                ReleaseFonts();
-                ReleaseLevelTextures();
-            }};
-}
-
 namespace
 {
 class Fonts : public testing::Test

@@ -5,6 +5,7 @@
 #include "data/column/valley.h"
 #include "entity/messages/event_links.h"
 #include "frontend/screens/result_pages.h"
+#include "game/objects/turret.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "play/game_settings.h"
 #include "tests/program/column_fighter.h"
@@ -35,6 +36,8 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     ASSERT_TRUE(mParty->Join(1, kColumn));
     mParty->Wait(1);
     EXPECT_LT(Length3(Guest().Ask(GetMyPlace) - FindConvoyPlace(ConvoyBay::Ford, 1)), 6);
+    EXPECT_EQ(Guest().Ask([](GameDriver &) { return (*GetTurretClients().begin())->GetAttachParent(); }),
+              kFirstConvoyLorryId);
 
     const EntityId guest = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
     Host().Do(
@@ -94,6 +97,7 @@ struct Journey
     f32 mHealth = 0;
     u32 mDone = 0; // objectives, as bits
     u32 mLorries = 0;
+    f32 mTankHealth = 0, mTankNorth = 0; // as the host has it
     bool mIsDown = false, mIsOver = false;
 };
 
@@ -110,6 +114,11 @@ Journey GetJourney(GameDriver &)
     {
         const PlacedClientObject *vehicle = FindPlacedObject(kFirstConvoyLorryId + lorry);
         journey.mLorries += vehicle && !static_cast<const VehicleClient *>(vehicle)->IsDestroyed();
+    }
+    if (const Vehicle *tank = FindVehicle(kOldTankId))
+    {
+        journey.mTankHealth = tank->GetHealth();
+        journey.mTankNorth = tank->GetPosition().z;
     }
     if (const ActorClient *me = FindLocalPlayerActor())
     {
@@ -247,6 +256,8 @@ TEST_F(Together, DISABLED_Column)
                     game.Frame(Fighter::kFrame);
                 });
         }
+        ASSERT_EQ(FindWhoIsGone(), "") << "after " << time << " s";
+        WatchDifferences(time);
         if (time < reported + 10)
         {
             continue;
@@ -265,6 +276,10 @@ TEST_F(Together, DISABLED_Column)
                         journey.mPlace.z,
                         journey.mHealth,
                         journey.mIsDown ? " lies there" : "");
+            if (i == 0)
+            {
+                std::printf(", tank (%.0f) %.0f", journey.mTankNorth, journey.mTankHealth);
+            }
         }
         std::printf("\n");
         std::fflush(stdout);

@@ -11,10 +11,14 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/pickup.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/item.h"
 
+#include <algorithm>
+#include <cmath>
 #include <map>
+#include <sstream>
 
 namespace Kovra
 {
@@ -161,7 +165,14 @@ struct Thing
 f32 GetTolerance(const PhysicalObjectClient &object)
 {
     constexpr f32 kFar = 0.5f, kLag = 0.3f; // metres, seconds
-    return kFar + kLag * Length3(object.GetVelocity());
+    constexpr f32 kOnIt = 4;                // metres from a vehicle's middle: he rides along
+    f32 speed = Length3(object.GetVelocity());
+    for (const Vehicle *vehicle : GetVehicles())
+    {
+        const bool isOnIt = Length3(vehicle->GetPosition() - object.GetPosition()) < kOnIt;
+        speed = isOnIt ? std::max(speed, std::fabs(vehicle->mSpeed)) : speed;
+    }
+    return kFar + kLag * speed;
 }
 
 struct Census
@@ -203,7 +214,8 @@ void Describe(const ClientObject &object, Thing &thing)
         thing.mTolerance = isAlive ? GetTolerance(*character) : 0;
         thing.mHealth = isAlive ? character->GetHealth() : 0;
         thing.mRounds = isAlive && weapon ? weapon->GetUnits() : 0;
-        isAlive ? write("posture %d, weapon %X %s",
+        isAlive ? write("%s, posture %d, weapon %X %s",
+                        character->GetPlayerId() != kNoEntity ? "player" : "character",
                         i32(character->GetPosture()),
                         weapon ? weapon->GetId() : 0,
                         character->IsCurrentWeaponPutAway() ? "away" : "in hand")
@@ -288,6 +300,8 @@ bool HasJustGone(Program &host, EntityId id)
         });
 }
 
+constexpr char kElsewhere[] = "; the guest has it ";
+
 std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const std::map<EntityId, Thing> &guest,
                     bool isFight)
 {
@@ -318,8 +332,8 @@ std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const
         else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
         {
             note(id,
-                 std::string(thing.mText) + "; the guest has it " +
-                     std::to_string(Length3(thing.mPlace - other->second.mPlace)) + " m away");
+                 std::string(thing.mText) + kElsewhere + std::to_string(Length3(thing.mPlace - other->second.mPlace)) +
+                     " m away");
         }
     }
     for (const auto &[id, thing] : guest)
@@ -351,6 +365,46 @@ void Together::ExpectSameWorld(const char *when)
     {
         EXPECT_EQ(texts[i], "") << when << ", host and guest " << i + 1;
     }
+}
+
+/// Lines that stood there before, however far off a thing was then.
+static std::string FindLasting(const std::string &before, const std::string &now)
+{
+    std::string lasting;
+    std::istringstream lines(now);
+    for (std::string line; std::getline(lines, line);)
+    {
+        const std::string what = line.substr(0, line.find(kElsewhere));
+        lasting += ("\n" + before).find("\n" + what) != std::string::npos ? line + "\n" : "";
+    }
+    return lasting;
+}
+
+void Together::WatchDifferences(f32 time)
+{
+    constexpr f32 kInterval = 5, kMoment = 1; // seconds
+    if (time < mComparedTime + (mDifferences.empty() ? kInterval : kMoment))
+    {
+        return;
+    }
+    mComparedTime = time;
+    const std::vector<std::string> now = FindDifferences(true);
+    for (size_t i = 0; i < mDifferences.size(); ++i)
+    {
+        EXPECT_EQ(FindLasting(mDifferences[i], now[i]), "") << "after " << time << " s, host and guest " << i + 1;
+    }
+    mDifferences = mDifferences.empty() ? now : std::vector<std::string>();
+}
+
+std::string Together::FindWhoIsGone()
+{
+    std::string gone;
+    for (u32 i = 0; i < mParty->GetCount(); ++i)
+    {
+        const bool isThere = Get(i).Ask([](GameDriver &) { return GetObjectiveClients().GetCount() > 0; });
+        gone += isThere ? "" : std::to_string(i) + ": " + Get(i).TakeOutput() + "\n";
+    }
+    return gone;
 }
 
 void Together::ExpectSilence()

@@ -53,6 +53,10 @@ protected:
     void ExpectSameWorld(const char *when);
     /// The same for each guest, a line for each thing.
     std::vector<std::string> FindDifferences(bool isFight);
+    /// Once a frame of a fight, in which guests are a moment behind: what still differs a second later is a fault.
+    void WatchDifferences(f32 time);
+    /// What those have read who aren't in the level any more. Empty: all are there.
+    std::string FindWhoIsGone();
     /// Nobody was refused anything, and nothing else is wrong.
     void ExpectSilence();
 
@@ -69,5 +73,9 @@ protected:
 
     std::unique_ptr<Party> mParty;
     std::vector<EntityId> mCharacters;
+
+private:
+    std::vector<std::string> mDifferences; // by guest, a second ago
+    f32 mComparedTime = 0;
 };
 }

@@ -59,12 +59,13 @@ Standing GetStanding(GameDriver &)
 class Match : public Together
 {
 protected:
-    void Begin(u32 count, void (*rules)())
+    /// first: so many begin, and the others come later.
+    void Begin(u32 count, void (*rules)(), u32 first = ~0u)
     {
         mParty = std::make_unique<Party>(count, kUsualLine);
         mParty->SetRules(rules);
         const char *place = std::getenv("PLACE");
-        ASSERT_TRUE(mParty->Begin(place ? place : Names::kFortLevel));
+        ASSERT_TRUE(mParty->Begin(place ? place : Names::kFortLevel, first));
         for (u32 i = 0; i < count; ++i)
         {
             Get(i).Do([i](GameDriver &) { GetRival().mSeed = i + 1; });
@@ -218,12 +219,14 @@ TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
 TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
 {
     constexpr EntityId kGuest = kHostId + 1;
-    Begin(2,
-          []
-          {
-              gGameSettings.mMode = GameMode::KeepTheFlag;
-              gGameSettings.mMatchTimeLimit = 5;
-          });
+    Begin(
+        3,
+        []
+        {
+            gGameSettings.mMode = GameMode::KeepTheFlag;
+            gGameSettings.mMatchTimeLimit = 5;
+        },
+        2);
     const auto put = [this](EntityId player, const Vector3 &place)
     {
         Host().Do([player, place](GameDriver &)
@@ -249,6 +252,9 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
     Host().Do([](GameDriver &) { FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(kNorth); });
     mParty->Wait(0.5f);
     TakePictures("match_flag");
+    ASSERT_TRUE(mParty->Join(2, Names::kFortLevel));
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(Get(2).Ask(seesFlag)) << "who comes late";
 
     const auto isAlive = [](GameDriver &)
     {
@@ -290,7 +296,7 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
     ExpectSilence();
 }
 
-/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 TELLS=1 PICTURES=150 shows a whole match of any kind, with a picture
+/// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 MINUTES=2 TELLS=1 PICTURES=150 shows a whole match, with a picture
 /// every 5 seconds.
 TEST_F(Match, DISABLED_Whole)
 {
@@ -302,7 +308,8 @@ TEST_F(Match, DISABLED_Whole)
               gGameSettings.mMode = !mode             ? GameMode::TeamDeathmatch
                                     : std::atoi(mode) ? static_cast<GameMode>(std::atoi(mode)) // no list has it
                                                       : ParseGameTypeName(mode);
-              gGameSettings.mMatchTimeLimit = 4;
+              const char *minutes = std::getenv("MINUTES");
+              gGameSettings.mMatchTimeLimit = minutes ? static_cast<u32>(std::atoi(minutes)) : 4;
               gGameSettings.mOptions.mScoreLimit = IsDistanceKingGameType(gGameSettings.mMode) ? 150 : 3;
           });
     ASSERT_TRUE(Fight(300));

@@ -14,8 +14,6 @@
 #include "tests/together/friends.h"
 #include "tests/together/rival.h"
 
-#include <sstream>
-
 namespace Kovra
 {
 namespace
@@ -109,18 +107,6 @@ Progress GetProgress(GameDriver &)
 }
 }
 
-/// Lines that stand in both. In a fight a guest is a moment behind; what stays is a fault.
-static std::string FindCommonLines(const std::string &first, const std::string &second)
-{
-    std::string common;
-    std::istringstream lines(first);
-    for (std::string line; std::getline(lines, line);)
-    {
-        common += ("\n" + second).find("\n" + line + "\n") != std::string::npos ? line + "\n" : "";
-    }
-    return common;
-}
-
 TEST_F(Together, DISABLED_Mission)
 {
     const char *chosenSeed = std::getenv("SEED");
@@ -138,8 +124,6 @@ TEST_F(Together, DISABLED_Mission)
     constexpr f32 kLongest = 1800;
     f32 lastReport = 0;
     u32 lastDone = ~0u;
-    std::string differences; // a second ago
-    bool isCompared = true;
     for (f32 time = 0; time < kLongest; time += Fighter::kFrame)
     {
         Host().Do([seed](GameDriver &game) { Lead(game, seed); });
@@ -153,11 +137,8 @@ TEST_F(Together, DISABLED_Mission)
                     game.Frame(Fighter::kFrame);
                 });
         }
-        if (!isCompared && time > lastReport + 1)
-        {
-            isCompared = true;
-            EXPECT_EQ(FindCommonLines(differences, FindDifferences(true)[0]), "") << "after " << time << " s";
-        }
+        ASSERT_EQ(FindWhoIsGone(), "") << "after " << time << " s";
+        WatchDifferences(time);
         if (time < lastReport + 5)
         {
             continue;
@@ -176,8 +157,6 @@ TEST_F(Together, DISABLED_Mission)
             std::snprintf(when, sizeof(when), "mission_%.0f", time);
             TakePictures(when);
         }
-        differences = FindDifferences(true)[0];
-        isCompared = false;
         if (host.mIsOver && guest.mIsOver)
         {
             break;

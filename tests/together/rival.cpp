@@ -138,6 +138,15 @@ const ActorClient *Rival::FindFriend() const
     return best;
 }
 
+/// He would be shot, or keep his friend from shooting.
+static bool IsInSightsOf(const ActorClient &companion)
+{
+    constexpr f32 kFarthest = 12, kAside = 0.8f; // metres
+    const Vector3 way = FindLocalPlayerActor()->GetPosition() - companion.GetPosition();
+    const f32 ahead = Dot3(way, companion.GetFacing());
+    return ahead > 0 && ahead < kFarthest && Length3(way - companion.GetFacing() * ahead) < kAside;
+}
+
 void Rival::Accompany(const ActorClient *target)
 {
     constexpr f32 kHand = 1.3f, kNear = 4, kDanger = 7, kFar = 30; // metres
@@ -147,6 +156,11 @@ void Rival::Accompany(const ActorClient *target)
     const f32 distance = companion ? Length3(companion->GetPosition() - me.GetPosition()) : 0;
     const bool helps = companion && companion->GetPosture() == Posture::Down && danger > kDanger;
     Hold('E', helps && distance < kHand);
+    if (companion && !mStays && !helps && IsInSightsOf(*companion))
+    {
+        WalkTo(companion->GetPosition() - companion->GetFacing() * 2);
+        return;
+    }
     const bool goes = !mStays && companion && (helps ? distance > kHand * 0.8f : distance > (target ? kFar : kNear));
     WalkTo(goes ? companion->GetPosition() : me.GetPosition());
 }

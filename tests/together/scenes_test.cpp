@@ -130,4 +130,28 @@ TEST(TogetherInScenes, SeeTheSameMoment)
             EXPECT_FALSE(FindActorClient(FindLocalCharacter())->IsHidden());
         });
 }
+
+/// By hand: a third machine changes nothing.
+TEST(TogetherInScenes, DISABLED_ThreeSeeTheSameAndOneEndsItForAll)
+{
+    Party party(3, {.mDelay = 0.05f, .mLoss = 0.02f}, {.mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(party.Begin(Names::kFortLevel));
+    const auto isSeenByAll = [&]
+    { return GetSceneTime(party, 0) > 0 && GetSceneTime(party, 1) > 0 && GetSceneTime(party, 2) > 0; };
+    ASSERT_TRUE(party.WaitUntil(isSeenByAll));
+    party.Wait(1);
+    for (const u32 guest : {1u, 2u})
+    {
+        EXPECT_NEAR(GetSceneTime(party, guest), GetSceneTime(party, 0), 0.4f); // its clock may still be off, too
+    }
+    party[2].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
+    party.Wait(0.5f);
+    for (u32 i = 0; i < 3; ++i)
+    {
+        EXPECT_EQ(GetSceneTime(party, i), -1);
+        EXPECT_FALSE(party[i].Ask([](GameDriver &) { return FindLocalPlayerActor()->IsHidden(); }));
+        EXPECT_EQ(party[i].Ask([](GameDriver &) { return CountPlayers(); }), 3u);
+        EXPECT_EQ(party[i].TakeOutput(), "");
+    }
+}
 }

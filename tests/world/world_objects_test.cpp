@@ -437,6 +437,76 @@ TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
     Remove(first);
 }
 
+TEST_F(WorldObjects, AFanBlowsAtWhatIsBeforeIt)
+{
+    const BlueprintAttributeData wind[] = {Named(0x911AC639, BlueprintAttributeData::Float("", 5)),
+                                           Named(0xD321C6E6, BlueprintAttributeData::Float("", 6)),
+                                           Named(0xEB311BC9, BlueprintAttributeData::Float("", 2))};
+    LoadBlueprints(0xB45FD2E8, {{HashName("Wind"), 0, wind}});
+    VolumePulseTemplate sphere, box;
+    sphere.mId = 20;
+    box.mId = 21;
+    box.mShapes.AddShape(new VolumeBox({{-1, 1}, {-1, 1}, {-1, 4}}, {}));
+    for (VolumePulseTemplate *pulse : {&sphere, &box})
+    {
+        pulse->mBlueprintName = HashName("Wind");
+        pulse->mFlags = VolumePulseTemplate::PushesOthers;
+        pulse->mRadius = 4;
+    }
+    Load({&sphere, &box});
+    f32 x = 0;
+    for (const u32 fan : {20u, 21u})
+    {
+        SCOPED_TRACE(fan);
+        ContainerRecord record;
+        Place(record, fan, {x, -0.5f, 0}, kStateOn);
+        const PhysicsObject &crate = AddCrate({x, -0.5f, 2});
+        const PhysicsObject &beside = AddCrate({x + 2, -0.5f, 0});
+        const PhysicsObject &farAway = AddCrate({x, -0.5f, 7});
+        PlayObjects(0.3f);
+        EXPECT_GT(crate.GetVelocity().z, 0.5f);
+        EXPECT_EQ(beside.GetVelocity().z > 0.5f, fan == 20);
+        EXPECT_NEAR(farAway.GetVelocity().z, 0, 0.1f);
+        record.mTop->SetHidden(true);
+        PlayObjects(3);
+        EXPECT_NEAR(crate.GetVelocity().z, 0, 0.1f) << "it is off";
+        Remove(record);
+        x += 20;
+    }
+}
+
+TEST_F(WorldObjects, ShaftsOfLightGoWithTheirLamp)
+{
+    LightShaftTemplate shaft;
+    shaft.mId = kLamp;
+    shaft.mFlags = LightShaftTemplate::SwitchesWithObject | LightShaftTemplate::Modulated;
+    shaft.mChannels[1].mValues[1] = 9;
+    ColourCurveTemplate curve;
+    curve.mId = kHealth;
+    curve.mMode |= ColourCurveTemplate::ChangesColour;
+    InitCurveFromPoints(curve.mColour, 2, Vector4{1, 0.5f, 0, 1}, Vector4{1, 0.5f, 0, 1}, 0, 1);
+    CompoundTemplate lamp;
+    lamp.mId = kBarrel;
+    for (const u32 member : {kLamp, kHealth})
+    {
+        lamp.mMembers.GrowAndAppend(member);
+    }
+    Load({&shaft, &curve, &lamp});
+    ContainerRecord record;
+    WorldObject *top = Place(record, kBarrel, {1, 2, 3}, kStateOn);
+    const auto *object = static_cast<const LightShaftObject *>(top->FindByTemplateId(kLamp));
+    ASSERT_TRUE(object && object->GetRecord());
+    EXPECT_EQ(object->GetRecord()->mPosition, (Vector3{1, 2, 3}));
+    EXPECT_EQ(object->GetRecord()->mEndDistance, 9);
+    top->SetShown(false);
+    EXPECT_EQ(object->GetRecord(), nullptr);
+    top->SetShown(true);
+    EXPECT_NE(object->GetRecord(), nullptr);
+    top->SetHidden(true);
+    EXPECT_EQ(object->GetRecord(), nullptr);
+    Remove(record);
+}
+
 /// What blinks shows the others again as it goes. Read best with sanitizers.
 TEST_F(WorldObjects, WhatBlinksGoesWhileItIsOff)
 {

@@ -277,7 +277,7 @@ static f32 RateDirection(const Vector3 &wanted, Vector3 way, f32 bestDegrees, f3
     {
         return 0;
     }
-    const f32 most = ClampValue(mostDegrees * kPi / 180, 0, kPi), best = ClampValue(bestDegrees * kPi / 180, 0, most);
+    const f32 most = ClampValue(mostDegrees * kDegree, 0, kPi), best = ClampValue(bestDegrees * kDegree, 0, most);
     const f32 halfWidth = best >= most / 2 ? best : most - best;
     const f32 angle = std::acos(ClampValue(Dot3(way, wanted), -1, 1));
     return angle > most ? -1 : halfWidth > 0 ? 1 - std::fabs(best - angle) / halfWidth : 1;

@@ -71,7 +71,7 @@ bool WriteMode(EnumValue &mode, const TypedValue &value)
 const Blueprint *FindAiBlueprint(const Controller &controller)
 {
     const Blueprint *object = FindObjectBlueprint(controller.GetActor());
-    return FindBlueprint(HashName("AI"), GetBlueprintInt(object, ActorAttribute::kAiBlueprint, 0));
+    return FindBlueprint(kAiCategory, GetBlueprintInt(object, ActorAttribute::kAiBlueprint, 0));
 }
 
 const PerceptionRecord &Trace(Controller &controller)
@@ -137,7 +137,7 @@ f32 GetPressure(Controller &controller)
         return most != 0 && shots == 0 ? 0 : 1;
     }
     const NameHash name = GetBlueprintInt(FindAiBlueprint(controller), 0x42E2DFEA, 0);
-    const FloatCurve *curve = FindBlueprintCurve(HashName("AI"), name);
+    const FloatCurve *curve = FindBlueprintCurve(kAiCategory, name);
     return curve ? EvaluateCurve(*curve, f32(shots - 1) / f32(most)) : 1;
 }
 

@@ -20,7 +20,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kCategory = HashName("AI");
 
 void Marksmanship::Read(const Blueprint &character)
 {
@@ -33,14 +32,14 @@ void Marksmanship::Read(const Blueprint &character)
     mPause = readPause(0x34FDAA02, 0x9EDC4630, 0xF476934A, 0x88D3C97B);
     mMountedPause = readPause(0xF5B5D312, 0x5F946F40, 0x0301183A, 0x7FC6466B);
 
-    if (const Blueprint *shared = FindBlueprint(kCategory, 0x1AF03D73))
+    if (const Blueprint *shared = FindBlueprint(kAiCategory, 0x1AF03D73))
     {
         const auto read = [shared](NameHash angle) // degrees, both sides together
         { return std::sin(GetBlueprintFloat(shared, angle, 10) * kPi / 360); };
         mClearCone = {read(0x3B06A3EC), read(0x9E0C64DA)};
     }
     const NameHash name = GetBlueprintInt(&character, ActorAttribute::kAiWeaponBlueprint, 0);
-    const Blueprint *aim = FindBlueprint(kCategory, name);
+    const Blueprint *aim = FindBlueprint(kAiCategory, name);
     if (!aim)
     {
         return;
@@ -57,7 +56,7 @@ void Marksmanship::Read(const Blueprint &character)
     mWarning = GetBlueprintFloat(aim, AimAttribute::kWarning, 0);
     mRecovery = std::max(GetBlueprintFloat(aim, 0xBAF220F1, 4), 2.0f);
     mHoldTime = GetBlueprintFloat(aim, 0x897804E0, 6);
-    mSteepCosine = std::cos(GetBlueprintFloat(aim, 0xFAE157CE, 20) * kPi / 180);
+    mSteepCosine = std::cos(GetBlueprintFloat(aim, 0xFAE157CE, 20) * kDegree);
     mFewestShots = GetBlueprintInteger(aim, 0xBF014A11, 3);
     mMostShots = GetBlueprintInteger(aim, 0xC4E4CFA3, 5);
 }
@@ -96,7 +95,7 @@ bool Marksmanship::MayHit(f32 distance)
         return false;
     }
     mFirstShots = 0;
-    const FloatCurve *curve = mCurve ? FindBlueprintCurve(kCategory, mCurve) : nullptr;
+    const FloatCurve *curve = mCurve ? FindBlueprintCurve(kAiCategory, mCurve) : nullptr;
     const f32 share = mCurveRange > 0 ? ClampValue(distance / mCurveRange, 0, 1) : 1;
     const f32 chance = ClampValue(mHitChance * (curve ? EvaluateCurve(*curve, share) : 1), 0, 100);
     return chance > 100 * RandomUnitFloat(GetThreadRandom());

@@ -9,6 +9,7 @@
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "game/characters/actor_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -40,7 +41,7 @@ void ResetAiForLevel()
     {
         scheduler->ResetTickScheduler();
     }
-    const Blueprint *settings = FindBlueprint(HashName("AI"), 0x24F8D187);
+    const Blueprint *settings = FindBlueprint(kAiCategory, 0x24F8D187);
     gAlertTimer.mThreshold = GetBlueprintFloat(settings, 0xCC1DA177, gAlertTimer.mThreshold);
 }
 

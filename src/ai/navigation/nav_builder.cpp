@@ -8,14 +8,18 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <queue>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 // The ground is flooded from the start, cell by cell. A cell's node stands where there is most room in it: a plain grid
 // would miss stairs and narrow doors. Two nodes are linked when a body can walk from one to the other: the floor is
 // followed in short strides under its middle and both sides, and the body is swept over it.
+//
+// Nodes look around wave by wave: all those at once that the last wave has found. Yet the graph is the same as if each
+// waited for the one before it. First they look for ways to nodes that are there. Then comes what is new in each cell,
+// where they do take turns.
 //
 // Last come the short cuts between nodes that are there: over low walls, down from ledges, and for who can leap also
 // back up.
@@ -55,17 +59,20 @@ struct BuiltNode : Place
 {
     i32 mX = 0, mZ = 0; // cell
     i32 mTurn = 1;      // -1: it was found from the twin of the start, and so looks around the other way
+    u32 mFinder = 0;    // the node that found it
     std::vector<u32> mLinks;
+    std::vector<u32> mSeenBy;         // nodes of its own wave that have a way to it
     std::vector<ShortCut> mShortCuts; // one-way
 };
 
-/// What can be reached there from a node.
-struct Cell
+/// What can be reached from a node in a cell beside it.
+struct Look
 {
+    u32 mFrom;
     i32 mX, mZ;
-    std::vector<u32> mLinks; // to nodes that were there
-    bool mHasNew = false;    // a node that wasn't
-    Place mNew;
+    std::vector<u32> mLinks = {}; // to nodes that were there: their places among those of the cell
+    bool mHasNew = false;         // a node that wasn't
+    Place mNew = {};
 };
 
 class Builder
@@ -87,14 +94,17 @@ private:
     f32 MeasureRoom(const Vector3 &floor) const;
     bool CanWalk(const Vector3 &from, const Vector3 &to) const;
 
-    u32 AddNode(const Place &place, i32 x, i32 z, i32 turn);
+    void AddNode(const Place &place, i32 x, i32 z, i32 turn, u32 finder);
     bool AddStart(const Vector3 &start, i32 turn);
     void Link(u32 from, u32 to);
     const std::vector<u32> &GetNodesIn(i32 x, i32 z) const;
-    bool IsOnFloorOf(u32 node, u32 other) const;
+    bool IsLinked(u32 node, u32 other) const;
     bool FindPlace(u32 from, i32 x, i32 z, Place &outPlace) const;
-    Cell ExploreCell(u32 from, i32 x, i32 z) const;
-    void AddCell(u32 from, const Cell &cell);
+    std::vector<Look> StartWave(u32 firstNode) const;
+    void FindLinks(Look &look) const;
+    void FindNew(Span<Look *const> looks) const;
+    void FindNewInCells(std::vector<Look> &looks) const;
+    void Add(const Look &look);
 
     bool IsLevelBeside(const Vector3 &floor, const Vector3 &way) const;
     bool CanVault(const Vector3 &from, const Vector3 &to) const;
@@ -110,8 +120,7 @@ private:
     const NavBuildSettings &mSettings;
     std::vector<BuiltNode> mNodes;
     std::unordered_map<u64, std::vector<u32>> mCells;
-    std::unordered_set<u64> mTried; // pairs of nodes
-    bool mIsFull = false;           // a node had no place
+    bool mIsFull = false; // a node had no place
 };
 
 bool Builder::FindFloor(const Vector3 &point, f32 above, f32 below, Vector3 &outFloor) const
@@ -195,12 +204,10 @@ bool Builder::CanWalk(const Vector3 &from, const Vector3 &to) const
     return std::fabs(feet.y - to.y) < step;
 }
 
-u32 Builder::AddNode(const Place &place, i32 x, i32 z, i32 turn)
+void Builder::AddNode(const Place &place, i32 x, i32 z, i32 turn, u32 finder)
 {
-    const u32 index = static_cast<u32>(mNodes.size());
-    mNodes.push_back({place, x, z, turn});
-    mCells[MakeKey(static_cast<u32>(x), static_cast<u32>(z))].push_back(index);
-    return index;
+    mCells[MakeKey(static_cast<u32>(x), static_cast<u32>(z))].push_back(static_cast<u32>(mNodes.size()));
+    mNodes.push_back({place, x, z, turn, finder});
 }
 
 void Builder::Link(u32 from, u32 to)
@@ -216,9 +223,16 @@ const std::vector<u32> &Builder::GetNodesIn(i32 x, i32 z) const
     return cell != mCells.end() ? cell->second : kNone;
 }
 
-bool Builder::IsOnFloorOf(u32 node, u32 other) const
+static bool AreOnOneFloor(const Place &a, const Place &b)
 {
-    return !(std::fabs(mNodes[other].mPosition.y - mNodes[node].mPosition.y) > kCellHeight);
+    return !(std::fabs(a.mPosition.y - b.mPosition.y) > kCellHeight);
+}
+
+bool Builder::IsLinked(u32 node, u32 other) const
+{
+    const std::vector<u32> &links = mNodes[node].mLinks, &seenBy = mNodes[node].mSeenBy;
+    return std::find(links.begin(), links.end(), other) != links.end() ||
+           std::find(seenBy.begin(), seenBy.end(), other) != seenBy.end();
 }
 
 /// Where there is most room, of what can be reached.
@@ -252,51 +266,98 @@ bool Builder::FindPlace(u32 from, i32 x, i32 z, Place &outPlace) const
     return found != places.end();
 }
 
-/// Any thread.
-Cell Builder::ExploreCell(u32 from, i32 x, i32 z) const
+std::vector<Look> Builder::StartWave(u32 firstNode) const
 {
-    Cell cell{.mX = x, .mZ = z};
-    const std::vector<u32> &known = mNodes[from].mLinks;
-    u32 neighbours = 0;
-    bool isLinked = false;
-    for (const u32 other : GetNodesIn(x, z))
+    constexpr i32 kAround[8][2] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
+    std::vector<Look> looks;
+    for (u32 i = firstNode; i < mNodes.size(); ++i)
     {
-        if (!IsOnFloorOf(from, other))
+        const BuiltNode &node = mNodes[i];
+        for (const i32(&way)[2] : kAround)
         {
-            continue;
+            looks.push_back({i, node.mX + node.mTurn * way[0], node.mZ + node.mTurn * way[1]});
         }
-        ++neighbours;
-        if (!mTried.contains(MakeKey(std::min(from, other), std::max(from, other))) &&
-            CanWalk(mNodes[from].mPosition, mNodes[other].mPosition))
-        {
-            cell.mLinks.push_back(other);
-        }
-        isLinked |= std::find(known.begin(), known.end(), other) != known.end();
     }
-    cell.mHasNew =
-        !isLinked && cell.mLinks.empty() && neighbours < kMostInCell && !mIsFull && FindPlace(from, x, z, cell.mNew);
-    return cell;
+    return looks;
 }
 
-void Builder::AddCell(u32 from, const Cell &cell)
+/// To nodes of this wave and earlier ones. Any thread.
+void Builder::FindLinks(Look &look) const
 {
-    for (const u32 other : GetNodesIn(cell.mX, cell.mZ))
+    const BuiltNode &from = mNodes[look.mFrom];
+    const std::vector<u32> &nodes = GetNodesIn(look.mX, look.mZ);
+    for (u32 i = 0; i < nodes.size(); ++i)
     {
-        if (IsOnFloorOf(from, other))
+        // Who looked around when this node was there has tried the way between them.
+        const bool isTried = nodes[i] >= from.mFinder && nodes[i] < look.mFrom;
+        if (!isTried && AreOnOneFloor(from, mNodes[nodes[i]]) && CanWalk(from.mPosition, mNodes[nodes[i]].mPosition))
         {
-            mTried.insert(MakeKey(std::min(from, other), std::max(from, other)));
+            look.mLinks.push_back(i);
         }
     }
-    for (const u32 other : cell.mLinks)
+}
+
+/// All looks of a wave into one cell. Any thread.
+void Builder::FindNew(Span<Look *const> looks) const
+{
+    std::vector<Place> found;
+    const std::vector<u32> &nodes = GetNodesIn(looks[0]->mX, looks[0]->mZ);
+    for (Look *look : looks)
     {
-        Link(from, other);
+        const BuiltNode &from = mNodes[look->mFrom];
+        u32 neighbours = 0;
+        bool isLinked = false;
+        for (const u32 node : nodes)
+        {
+            neighbours += AreOnOneFloor(from, mNodes[node]);
+            isLinked |= IsLinked(look->mFrom, node);
+        }
+        for (u32 i = 0; i < found.size(); ++i)
+        {
+            const bool isNear = AreOnOneFloor(from, found[i]);
+            neighbours += isNear;
+            if (isNear && CanWalk(from.mPosition, found[i].mPosition))
+            {
+                look->mLinks.push_back(static_cast<u32>(nodes.size()) + i);
+            }
+        }
+        if (!isLinked && look->mLinks.empty() && neighbours < kMostInCell &&
+            FindPlace(look->mFrom, look->mX, look->mZ, look->mNew))
+        {
+            look->mHasNew = true;
+            found.push_back(look->mNew);
+        }
     }
-    mIsFull |= cell.mHasNew && mNodes.size() >= kMostNavNodes;
-    if (cell.mHasNew && !mIsFull)
+}
+
+void Builder::FindNewInCells(std::vector<Look> &looks) const
+{
+    std::vector<Look *> byCell;
+    std::transform(looks.begin(), looks.end(), std::back_inserter(byCell), [](Look &look) { return &look; });
+    const auto isBefore = [](const Look *a, const Look *b) { return a->mX != b->mX ? a->mX < b->mX : a->mZ < b->mZ; };
+    std::stable_sort(byCell.begin(), byCell.end(), isBefore);
+    const auto findNew = [&](u32 i)
     {
-        const u32 node = AddNode(cell.mNew, cell.mX, cell.mZ, mNodes[from].mTurn);
-        mTried.insert(MakeKey(std::min(from, node), std::max(from, node)));
-        Link(from, node);
+        const auto [first, end] = std::equal_range(byCell.begin(), byCell.end(), byCell[i], isBefore);
+        if (*first == byCell[i])
+        {
+            FindNew({&*first, static_cast<u32>(end - first)});
+        }
+    };
+    ParallelFor(static_cast<u32>(byCell.size()), 4, findNew);
+}
+
+void Builder::Add(const Look &look)
+{
+    for (const u32 place : look.mLinks)
+    {
+        Link(look.mFrom, GetNodesIn(look.mX, look.mZ)[place]);
+    }
+    mIsFull |= look.mHasNew && mNodes.size() >= kMostNavNodes;
+    if (look.mHasNew && !mIsFull)
+    {
+        AddNode(look.mNew, look.mX, look.mZ, mNodes[look.mFrom].mTurn, look.mFrom);
+        Link(look.mFrom, static_cast<u32>(mNodes.size()) - 1);
     }
 }
 
@@ -312,28 +373,33 @@ bool Builder::AddStart(const Vector3 &start, i32 turn)
     AddNode(place,
             static_cast<i32>(std::floor(place.mPosition.x / size)),
             static_cast<i32>(std::floor(place.mPosition.z / size)),
-            turn);
+            turn,
+            0);
     return true;
 }
 
 bool Builder::Flood()
 {
-    constexpr i32 kAround[8][2] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
     const Vector3 &start = mSettings.mStart;
     if (!AddStart(start, 1) || (mSettings.mHasTwinHalves && !AddStart({-start.x, start.y, -start.z}, -1)))
     {
         return false;
     }
-    for (u32 node = 0; node < mNodes.size(); ++node)
+    for (size_t first = 0, end; (end = mNodes.size()) > first && !mIsFull; first = end)
     {
-        Cell cells[8];
-        const i32 x = mNodes[node].mX, z = mNodes[node].mZ, turn = mNodes[node].mTurn;
-        const auto explore = [&](u32 i)
-        { cells[i] = ExploreCell(node, x + turn * kAround[i][0], z + turn * kAround[i][1]); };
-        ParallelFor(8, 1, explore);
-        for (const Cell &cell : cells)
+        std::vector<Look> looks = StartWave(static_cast<u32>(first));
+        ParallelFor(static_cast<u32>(looks.size()), 4, [&](u32 i) { FindLinks(looks[i]); });
+        for (const Look &look : looks)
         {
-            AddCell(node, cell);
+            for (const u32 place : look.mLinks)
+            {
+                mNodes[GetNodesIn(look.mX, look.mZ)[place]].mSeenBy.push_back(look.mFrom);
+            }
+        }
+        FindNewInCells(looks);
+        for (u32 i = 0; i < looks.size() && !mIsFull; ++i)
+        {
+            Add(looks[i]);
         }
     }
     return true;

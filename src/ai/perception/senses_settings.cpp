@@ -1,6 +1,7 @@
 #include "ai/perception/senses_settings.h"
 
 #include "ai/perception/perception_record.h"
+#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -12,7 +13,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kCategory = HashName("AI");
 
 static constexpr NameHash kForgetTime = 0x1003D031;
 
@@ -61,7 +61,6 @@ static NameHash GetConeAttribute(u32 cone, const char *what)
 void ReadVisionCones(const Blueprint *eyes, DynamicArray<VisionCone> &outCones)
 {
     constexpr NameHash kRangeScale = 0x523CD378;
-    constexpr f32 kRadians = 0.0174532924f;
     outCones.TruncateArray(0);
     const f32 scale = GetBlueprintFloat(GetAIRulesBlueprint(), kRangeScale, 1);
     AttributeValue range;
@@ -69,9 +68,9 @@ void ReadVisionCones(const Blueprint *eyes, DynamicArray<VisionCone> &outCones)
     {
         const auto read = [&](const char *what) { return GetBlueprintFloat(eyes, GetConeAttribute(i, what), 0); };
         const VisionCone cone{.mRange = read("Range") * scale,
-                              .mSideTangent = std::tan(read("Angle.Horizontal") * kRadians / 2),
-                              .mUpTangent = std::tan(read("Angle.Vertical.Up") * kRadians),
-                              .mDownTangent = std::tan(read("Angle.Vertical.Down") * kRadians),
+                              .mSideTangent = std::tan(read("Angle.Horizontal") * kDegree / 2),
+                              .mUpTangent = std::tan(read("Angle.Vertical.Up") * kDegree),
+                              .mDownTangent = std::tan(read("Angle.Vertical.Down") * kDegree),
                               .mNearScore = read("Range.Score"),
                               .mFarScore = read("Range.Score.Minimum")};
         if (!outCones.GrowAndAppend(cone))
@@ -86,7 +85,7 @@ void ReadVisionCones(const Blueprint *eyes, DynamicArray<VisionCone> &outCones)
 void SensesSettings::Read(const Blueprint *character, u32 alertness)
 {
     const auto find = [&](const NameHash(&keys)[4])
-    { return FindBlueprint(kCategory, GetBlueprintInt(character, keys[alertness & 3], 0)); };
+    { return FindBlueprint(kAiCategory, GetBlueprintInt(character, keys[alertness & 3], 0)); };
     const Blueprint *eyes = find(SenseAttribute::kEyes);
     const Blueprint *ears = find(SenseAttribute::kEars);
     const Blueprint *touch = find(SenseAttribute::kTouch);

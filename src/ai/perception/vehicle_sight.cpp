@@ -7,6 +7,7 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/markup_nodes.h"
@@ -39,9 +40,8 @@ static bool HasGuns(const Vehicle &vehicle)
 void VehicleTargetMemory::ApplyTuning(const Blueprint *vehicle)
 {
     using namespace VehicleSightAttribute;
-    constexpr f32 kDegree = 0.0174532924f;
     constexpr f32 kAllAround = 89;
-    const Blueprint *eyes = FindBlueprint(HashName("AI"), GetBlueprintInt(vehicle, kEyes, 0));
+    const Blueprint *eyes = FindBlueprint(kAiCategory, GetBlueprintInt(vehicle, kEyes, 0));
     for (u32 i = 0; i < std::size(kPlaces); ++i)
     {
         const auto &place = VehicleSightAttribute::kPlaces[i];

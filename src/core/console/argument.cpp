@@ -61,24 +61,18 @@ bool ParseConsoleBool(const Char *text, bool &outValue)
 template bool ParseConsoleBool(const char *text, bool &outValue);
 template bool ParseConsoleBool(const char16_t *text, bool &outValue);
 
-const char16_t *StripEnclosingQuotes(const char16_t *text, u32 &outLength)
+void StripEnclosingQuotes(char16_t *text)
 {
-    outLength = GetWideTextLength(text);
-    if (outLength < 2 || text[0] != '"')
-    {
-        return text;
-    }
     u32 nextQuote = 1;
-    while (text[nextQuote] && text[nextQuote] != '"')
+    while (text[0] == '"' && text[nextQuote] && text[nextQuote] != '"')
     {
         ++nextQuote;
     }
-    if (nextQuote != outLength - 1)
+    if (text[0] == '"' && text[nextQuote] == '"' && text[nextQuote + 1] == 0)
     {
-        return text;
+        std::memmove(text, text + 1, (nextQuote - 1) * sizeof(char16_t));
+        text[nextQuote - 1] = 0;
     }
-    outLength -= 2;
-    return text + 1;
 }
 
 void TrimWideText(char16_t *text, u32 trimFlags)

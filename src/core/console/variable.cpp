@@ -42,8 +42,7 @@ static const char16_t *StoreText(const Var &variable, const char16_t *text)
     {
         return kTooLong;
     }
-    u32 length;
-    text = StripEnclosingQuotes(text, length);
+    u32 length = GetWideTextLength(text);
     const bool fits = length < size;
     length = fits ? length : size - 1;
     char16_t *stored = variable.mStorage.mString;

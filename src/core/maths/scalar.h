@@ -4,6 +4,8 @@
 
 namespace Kovra
 {
+inline constexpr f32 kDegree = kPi / 180; // in radians
+
 /// Not a number gives the least value.
 constexpr f32 ClampValue(f32 value, f32 least, f32 largest)
 {

@@ -270,7 +270,6 @@ void ReadStartupOptions()
         sStartupOptions.mRefreshRate = rate;
     }
     sStartupOptions.mNoStereo = HasCommandLineSwitch("-noHD3D");
-    sStartupOptions.mDriverWorkaround = HasCommandLineSwitch("-RV6xx");
 }
 
 const StartupOptions &GetStartupOptions()

@@ -47,7 +47,6 @@ struct StartupOptions
     i32 mHeight = 0;
     f32 mRefreshRate = 60; // "-hz"
     bool mNoStereo = false;
-    bool mDriverWorkaround = false;
 };
 
 /// Reads them from the options, and the window's position with them.

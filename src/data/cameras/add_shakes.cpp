@@ -1,5 +1,6 @@
 // How the picture and the pad shake. game/cameras/shakes/camera_shakes.h has what each value does.
 
+#include "core/maths/scalar.h"
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
 #include "game/cameras/shakes/camera_shakes.h"
@@ -78,8 +79,7 @@ void AddShakes(DataSet &data)
         InitCurveFromPoints(steady, 2, shake.mFrequency, shake.mFrequency, 0, 1);
         data.AddBlueprintCurve(kCategory, {.mName = frequency, .mVectors = &steady});
         data.AddBlueprintCurve(
-            kCategory,
-            {.mName = amplitude, .mVectors = MakeFade(sVectors, shake.mDegrees * (kPi / 180), shake.mLoops)});
+            kCategory, {.mName = amplitude, .mVectors = MakeFade(sVectors, shake.mDegrees * kDegree, shake.mLoops)});
         data.AddBlueprintCurve(kCategory, {.mName = low, .mCurve = MakeFade(sNumbers, shake.mLowMotor, shake.mLoops)});
         data.AddBlueprintCurve(kCategory,
                                {.mName = high, .mPairs = MakeFade(sPairs, Vector2{shake.mHighMotor, 0}, shake.mLoops)});

@@ -1,5 +1,6 @@
 // What weapons do. Their models stand in data/weapons/.
 
+#include "core/maths/scalar.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
@@ -309,7 +310,6 @@ void AddWeapons(DataSet &data)
         bool mHasDrop, mHasWind;
         f32 mSway; // through the scope, as a part of the usual one
     };
-    constexpr f32 kDegree = kPi / 180;
     for (const Difficulty &difficulty : {Difficulty{"easy", false, false, 1},
                                          Difficulty{"medium", true, true, 1},
                                          Difficulty{"hard", true, true, 1.5f}})

@@ -23,7 +23,7 @@ struct DeathPlan
     const char *mName;
     f32 mSeconds;
     f32 mFallsAt; // share of the clip: from here on nothing holds him
-    f32 mLandsAt;
+    f32 mLandsAt; // lost when it comes as he begins to fall by himself
     std::vector<KeyStance> mKeys;
     Vector3 mSpeed = {}; // at first; he loses it on the way down
 };
@@ -343,7 +343,7 @@ DeathPlan Dying::Pitched() const
     return {"pitched",
             1.3f,
             0.54f,
-            0.55f,
+            0.59f,
             {{0, mStill}, {0.12f, arched, -1}, {0.4f, falling, 0.6f}, {0.56f, LieOnFace({0, 0.135f, 0.75f}, -8), 1}}};
 }
 
@@ -460,7 +460,7 @@ DeathPlan Dying::LegGone(const char *name, f32 side) const
     return {name,
             1.6f,
             0.61f,
-            0.62f,
+            0.66f,
             {{0, mStill},
              {0.07f, hit, -1},
              {0.28f, knee, 0.8f},

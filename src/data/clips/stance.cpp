@@ -9,7 +9,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kDegree = kPi / 180;
 constexpr u32 kStanceNumbers = sizeof(BodyStance) / sizeof(f32);
 constexpr f32 kAnkleHeight = 0.09f;
 constexpr f32 kHeel = -0.065f; // from the ankle, ahead

@@ -8,9 +8,11 @@
 #include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup_records.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "online/profile/player_profile.h"
 #include "physics/physics_component.h"
@@ -53,7 +55,6 @@ static BreakableModel MakeBottle()
 
 void WriteFoundThings(Stream &file, LinkSets &links, u32 mission, Span<const Vector3> bottles, Span<const Vector3> gold)
 {
-    constexpr NameHash kBottleFound = 0x963521C0; // event of achievements
     using Profile = PlayerProfile;
     if (bottles.mCount != Profile::kBottlesInMission || gold.mCount != Profile::kGoldInMission)
     {
@@ -64,7 +65,8 @@ void WriteFoundThings(Stream &file, LinkSets &links, u32 mission, Span<const Vec
     {
         const i32 number = static_cast<i32>(Profile::kFirstBottle + mission * Profile::kBottlesInMission + i);
         EventLinkSet found;
-        found.AddLink(MessageId::RaiseAchievementEvent, ToAllMachines, KeyValuePayload{kBottleFound, number});
+        found.AddLink(
+            MessageId::RaiseAchievementEvent, ToAllMachines, KeyValuePayload{AchievementEvent::kBottleFound, number});
         const EventLinkRef link = links.Add(kBroke, std::move(found));
         ContainerEntity bottle(kFirstBottleId + i);
         bottle.SetContent(HashName((std::string(kBottle) + ".Object").c_str()), {1, {kWhole}});
@@ -97,8 +99,8 @@ void AddFoundThingBlueprints(DataSet &data)
     };
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Hash("Skin", HashName("gold_bar")),
-        named(0xC689FBB6, BlueprintAttributeData::Integer("", i32(PickupKind::Event))),
-        named(0x98322A24, BlueprintAttributeData::Hash("", HashName(kThingTakenSound))),
+        named(PickupAttribute::kKind, BlueprintAttributeData::Integer("", i32(PickupKind::Event))),
+        named(PickupAttribute::kTakenSound, BlueprintAttributeData::Hash("", HashName(kThingTakenSound))),
         named(WeaponAttribute::kDisplayName, BlueprintAttributeData::Text("", "Gold")),
         named(0x3306F4, BlueprintAttributeData::Float("", 8))}; // kilograms
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(kGold), 0, attributes});

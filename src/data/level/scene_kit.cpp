@@ -1,5 +1,6 @@
 #include "data/level/scene_kit.h"
 
+#include "core/maths/scalar.h"
 #include "render/screen/layers/focus_layers.h"
 #include "scenes/camera_events.h"
 #include "scenes/character_events.h"
@@ -37,7 +38,6 @@ static void AddFocus(CutsceneObject &scene, const Shot &shot)
 
 void AddShot(CutsceneObject &scene, const Shot &shot)
 {
-    constexpr f32 kDegree = kPi / 180;
     auto &camera = scene.AddObject<CutsceneCamera>(shot.mName);
     camera.mFieldOfView = shot.mAngle * kDegree;
     camera.mShake = {.mFrequency = 0.55f,

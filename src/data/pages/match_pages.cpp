@@ -5,6 +5,7 @@
 #include "data/pages/hud_look.h"
 #include "data/pages/page_builder.h"
 #include "frontend/match/page_names.h"
+#include "game/match/match.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/widgets/text_box.h"
 #include "net/talk/chat.h"
@@ -132,7 +133,7 @@ static void AddChatKeys(GUIObject &parent, const Rect &place)
 
 static void AddScoreboardPage(DataSet &data)
 {
-    PageBuilder page(NameForHash("", MatchNames::kScoreboardPage).mText);
+    PageBuilder page(NameForHash("", kScoreboardPage).mText);
     page.GetPage().mPageFlags = kFillScreen;
     page.GetPage().mPriority = 60;
     AddBoards(page.GetBody(), 130);

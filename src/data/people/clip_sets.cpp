@@ -3,6 +3,7 @@
 #include "animation/animation_template.h"
 #include "animation/character/clip_names.h"
 #include "animation/character/stance_table.h"
+#include "core/maths/scalar.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 #include "game/moves/move_clips.h"
@@ -58,7 +59,6 @@ static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string
                                           {"90_back", "135", "180", "225", "270_back"}};
     constexpr f32 kReach = 94; // degrees: a little further than the next group begins
     constexpr f32 kArc = 86;
-    constexpr f32 kDegree = kPi / 180;
     auto *entry = new PoseTableEntry;
     for (u32 i = 0; i < 2; ++i)
     {

@@ -1,5 +1,6 @@
 #include "data/people/ragdolls.h"
 
+#include "core/maths/scalar.h"
 #include "core/streams/stream.h"
 #include "physics/ragdoll_definition.h"
 
@@ -9,7 +10,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kDegree = kPi / 180;
 
 struct PartRow
 {

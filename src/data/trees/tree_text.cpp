@@ -5,7 +5,9 @@
 #include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
+#include "entity/classes/nodes/node.h"
 #include "entity/core/volume_base.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/property_names.h"
 
 #include <cstdlib>
@@ -47,13 +49,13 @@ constexpr Reference kReferences[] = {
     {"doing", {MindProperty::kRoleNow}},                                // and what it does of that
     {"way", {CharacterProperty::kGuidanceNode}},                        // the first node of the way that it is led
     {"flank_place", {MindProperty::kNextFlankNode, PositionProperty}},  // the next on its way round
-    {"cover_used", {MindProperty::kChosenCover, 0x8EDA9A38}},
+    {"cover_used", {MindProperty::kChosenCover, Node::kInUseProperty}},
     {"helps", {MindProperty::kHelps}}, // somebody of its squad lies, and it is to go to him
     {"partner_side", {MindProperty::kPlaceBesidePartner}},
     {"posture", {CharacterProperty::kPosture}},
     {"post", {MindProperty::kSniperPoint}}, // its sniper point
     {"post_place", {MindProperty::kSniperPoint, PositionProperty}},
-    {"post_used", {MindProperty::kSniperPoint, 0x8EDA9A38}},
+    {"post_used", {MindProperty::kSniperPoint, Node::kInUseProperty}},
 };
 
 constexpr Word kWords[] = {
@@ -255,7 +257,7 @@ private:
                                      ReadNumber(rest.substr(third))});
         }
         case '&':
-            return MakeAttributeRefValue(HashName("AI"), HashName(std::string(rest).c_str()));
+            return MakeAttributeRefValue(kAiCategory, HashName(std::string(rest).c_str()));
         case '=':
             return MakeValue(&TypedValue::AssignAssetRefValue, AssetRefValue{HashName(std::string(rest).c_str()), 0});
         default:

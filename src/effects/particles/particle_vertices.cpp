@@ -1,3 +1,4 @@
+#include "core/maths/scalar.h"
 #include "effects/data/particle_template.h"
 #include "effects/particles/draw_buckets.h"
 #include "effects/particles/particle_emitter.h"
@@ -58,7 +59,7 @@ static f32 GetAngle(const ParticleTemplate &look, const Particle &particle)
     {
         const f32 count = f32(look.mAngleCount);
         const f32 step = look.mAngleCount >= 2 ? 2 * kPi * std::floor(particle.mSeed * count) / count : 0;
-        return look.mAngle * (kPi / 180) + step;
+        return look.mAngle * kDegree + step;
     }
     const f32 turns = EvaluateSampledCurve(look.mTurnCurve, particle.mAge) + particle.mSeed;
     const bool isReversed = (look.mFlags & ParticleTemplate::SpinsBothWays) && (GetSeedBits(particle.mSeed) & 1);

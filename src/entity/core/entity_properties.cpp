@@ -1,25 +1,12 @@
 #include "entity/core/entity_object.h"
 
+#include "entity/core/property_names.h"
 #include "entity/core/volume_base.h"
 #include "entity/values/typed_value.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-namespace
-{
-// Of every object. Keys are hashes whose names only the data knows.
-enum PropertyKey : NameHash
-{
-    BlueprintProperty = 0x081975DD,
-    BlueprintAttributeProperty = 0x139F0FAB, // the query names the attribute
-    ActiveProperty = 0xB346D520,
-    FrozenProperty = 0xBCA068BA,
-    IdProperty = 0xC49CE204,
-    ClassProperty = 0xCE76A1A1,
-};
-}
-
 /// The object's own blueprint answers before the one that the query names, when both are of the same category.
 static bool GetAttributeProperty(const EntityObject &object, const TypedValue *query, TypedValue &outValue)
 {

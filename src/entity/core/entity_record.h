@@ -10,6 +10,10 @@ class BaseEntity;
 class Stream;
 struct ChunkHeader;
 
+/// Classes of the game that extend one of the engine write a version of their own before its record. It is at least
+/// this one, so a record of the engine's plain form is told by its first word.
+inline constexpr u32 kFirstGameVersion = 1000;
+
 /// What of the record isn't made, in the chunk's fourth word.
 enum EntityRecordFlags : u32
 {

@@ -14,13 +14,15 @@ namespace Kovra
 /// Those that the game raises by itself.
 namespace AchievementEvent
 {
-inline constexpr NameHash kLevelEnded = 0x13E508BD;
+inline constexpr NameHash kLevelBegins = 0x0D71BB5E, kLevelEnded = 0x13E508BD;
 inline constexpr NameHash kItemUsed = 0x1D110663, kExplosiveUsed = 0x664C29C9;
 inline constexpr NameHash kNoticed = 0x88DE0FD1; // by an enemy
 inline constexpr NameHash kBlow = 0xCC8ECBE8;
 inline constexpr NameHash kCaptainSearched = 0x1ACFE13C; // his body
 inline constexpr NameHash kScopedFromPlace = 0xA9A20669; // from where the level counts them
 inline constexpr NameHash kKillsOfShot = 0xB4D1595D, kMissed = 0xF2FAF815;
+/// With the number of what was found, by which levels know it (online/profile/player_profile.h).
+inline constexpr NameHash kBottleFound = 0x963521C0, kGoldFound = 0xFA2DB6E9;
 }
 
 using AchievementTrigger = void (*)(i32 value);

@@ -5,6 +5,7 @@
 #include "frontend/hud/hud_character.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/actor_attributes.h"
 #include "game/moves/player/player_object.h"
 #include "render/core/options.h"
 #include "render/core/stereo.h"
@@ -131,7 +132,7 @@ void FocusScreen(const char *instrument, f32 distance, f32 seconds)
     constexpr f32 kRate = 8; // a second
     const f32 share = sFocusDistance > 0 ? 1 - std::exp(-kRate * seconds) : 1;
     sFocusDistance += (distance - sFocusDistance) * share;
-    const Blueprint *data = FindBlueprint(HashName("Player"), HashName(instrument));
+    const Blueprint *data = FindBlueprint(kPlayerCategory, HashName(instrument));
     const auto findDepth = [data](u32 index, f32 otherwise)
     { return sFocusDistance + GetBlueprintFloat(data, HashName(kFocusDepths[index]), otherwise); };
     SetScreenEffectFocusDepths(kFocus, {findDepth(0, -9999.9f), findDepth(1, -10), findDepth(2, 20), findDepth(3, 50)});

@@ -22,6 +22,7 @@
 namespace Kovra
 {
 static constexpr u32 kMostRewards = 8;
+static constexpr u32 kMostVictims = 12; // of one frame: as many as can play
 
 namespace
 {
@@ -35,7 +36,7 @@ struct ScoreDisplay
     struct
     {
         EntityId mPlayer, mHelper;
-    } mVictims[4] = {}; // who aren't told yet what it was worth
+    } mVictims[kMostVictims] = {}; // who aren't told yet what it was worth
     u32 mVictimCount = 0;
     Reward mRewards[kMostRewards];
     u32 mRewardCount = 0;

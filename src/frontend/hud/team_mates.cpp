@@ -217,7 +217,7 @@ static f32 GetMateAlpha(f32 distance)
 static void DrawName(const CustomElement &element, const char16_t *name, const Vector2 &middle, const Vector3 &way,
                      f32 alpha)
 {
-    constexpr f32 kCone = 16 * kPi / 180;
+    constexpr f32 kCone = 16 * kDegree;
     const f32 length = Length3(way);
     const f32 ahead = length > 0 ? Dot3(way, GetCurrentView().mOrientation.GetForward()) / length : 1;
     const f32 angle = std::acos(ClampValue(ahead, -1, 1));

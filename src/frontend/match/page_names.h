@@ -6,7 +6,6 @@
 
 namespace Kovra::MatchNames
 {
-inline constexpr NameHash kScoreboardPage = 0xAF6AD6B0; // while the player holds the key
 inline constexpr const char *kEndPage = "MatchEnd";
 inline constexpr const char *kVotePage = "Vote";       // calling one, and answering
 inline constexpr const char *kPlayersPage = "Players"; // who plays, and who is muted

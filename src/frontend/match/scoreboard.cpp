@@ -350,7 +350,7 @@ static void RegisterTeam(std::index_sequence<Functions...>)
 
 static bool PrintIsOpen(bool showHelp)
 {
-    return showHelp || PrintNumber(IsMenuPageListedOpen(MatchNames::kScoreboardPage));
+    return showHelp || PrintNumber(IsMenuPageListedOpen(kScoreboardPage));
 }
 
 void RegisterScoreboards()

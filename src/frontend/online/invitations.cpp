@@ -10,7 +10,7 @@
 #include "frontend/online/page_commands.h"
 #include "gui/core/message_box.h"
 #include "net/service/join_request.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
 

@@ -22,7 +22,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "net/game/lobby_game.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/muting.h"
 #include "online/users/local_user.h"

@@ -4,7 +4,6 @@
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "frontend/screens/confirm_box.h"
-#include "frontend/screens/old_options.h"
 #include "frontend/screens/profile_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
@@ -63,12 +62,6 @@ static f32 *FindNumber(const Option &option, Volumes &volumes, ControlOptions &c
     return option.mSlider                         ? &(controls.*option.mSlider)
            : option.mVolume != kVolumeOptionCount ? &volumes.mOptions[option.mVolume]
                                                   : nullptr;
-}
-
-void LoadPlayerOptions()
-{
-    ApplyProfileOptions();
-    TakeOverOldOptions();
 }
 
 void SavePlayerOptions(bool areChanged)

@@ -6,9 +6,6 @@ namespace Kovra
 /// "Frontend.Options.Audio." and "Frontend.Options.Controls.".
 void RegisterPlayerOptionCommands();
 
-/// Once the game's sounds are there: what the player has chosen last time.
-void LoadPlayerOptions();
-
 /// Nothing when nothing was changed. areChanged: by others than these pages.
 void SavePlayerOptions(bool areChanged = false);
 }

@@ -4,7 +4,6 @@
 #include "core/console/registry.h"
 #include "core/input/key_codes.h"
 #include "frontend/screens/difficulty.h"
-#include "frontend/screens/old_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
 #include "gui/draw2d/captions.h"

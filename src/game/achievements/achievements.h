@@ -13,10 +13,6 @@
 
 namespace Kovra
 {
-/// Events with the number of what was found, by which levels know it (player_profile.h).
-inline constexpr NameHash kFindBottleEvent = 0x963521C0;
-inline constexpr NameHash kFindGoldEvent = 0xFA2DB6E9;
-
 struct AchievementNotice
 {
     u32 mAchievement = 0;

@@ -15,7 +15,7 @@
 namespace Kovra
 {
 static constexpr char kSlotFile[] = "default.cam.txt";
-static constexpr f32 kMaxPitch = 85 * kPi / 180;
+static constexpr f32 kMaxPitch = 85 * kDegree;
 static constexpr f32 kPreviewRadius = 8; // metres
 
 namespace

@@ -57,6 +57,10 @@ inline constexpr NameHash kKnockOffCategory = 0xE3810363;
 inline constexpr NameHash kKnockOffRules = 0x71F71186;
 inline constexpr NameHash kKnockOffLocator = 0x0E875596;
 inline constexpr NameHash kKnockOffSurface = HashName("Surface"); // how they sound when they fall
+/// How somebody perceives, thinks and aims.
+inline constexpr NameHash kAiCategory = HashName("AI");
+/// What is the same for all players: how they look around, run, breathe.
+inline constexpr NameHash kPlayerCategory = HashName("Player");
 // Rules, by difficulty.
 inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
 inline constexpr NameHash kGameRulesCategory = HashName("GameRules");

@@ -4,6 +4,7 @@
 #include "animation/character/character_rig.h"
 #include "animation/clip_tags.h"
 #include "audio/dialogue/dialogue.h"
+#include "audio/space/occlusion.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -360,7 +361,7 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
     mRunningHit = nullptr;
     DamageRecord hit = record;
-    hit.mSurfaceEffect = HashName("Body"); // strikes and blasts don't say what they meet
+    hit.mSurfaceEffect = kFleshSurface; // strikes and blasts don't say what they meet
     PhysicalObjectClient::OnDamageEvent(hit, isFatal);
     if (gCharacterHooks.mShowHit)
     {

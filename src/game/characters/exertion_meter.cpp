@@ -3,6 +3,7 @@
 #include "core/maths/easing.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/breath_attributes.h"
 #include "game/characters/characters.h"
@@ -16,7 +17,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kPlayerCategory = HashName("Player");
 
 ExertionMeter::ExertionMeter(ActorClient &owner) : mOwner(owner), mLastHealth(owner.GetHealth())
 {

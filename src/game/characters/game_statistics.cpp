@@ -5,7 +5,6 @@
 #include "game/characters/characters.h"
 #include "game/characters/kill_report.h"
 #include "game/weapons/item_types.h"
-#include "online/profile/statistics_table.h"
 #include "play/level_state.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -28,6 +27,7 @@ struct RecentShot
     i32 mSerial = 0;
     bool mHasHit = false;
     u32 mPoints = 0;
+    u32 mKillPoints = 0; // where each kill is worth something for itself, as with pellets
 };
 }
 static RecentShot sShots[16]; // by their serials: some are still on their way when the next one is fired
@@ -52,6 +52,11 @@ void AddToStatistic(Statistic statistic, u32 amount)
     GetCounter(statistic) += amount;
 }
 
+static void RaiseBestShot(const RecentShot &shot)
+{
+    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), shot.mPoints + shot.mKillPoints);
+}
+
 void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
 {
     const u32 points = score > 0 ? static_cast<u32>(score + 0.5f) : 0;
@@ -68,7 +73,7 @@ void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
     }
     shot.mPoints += points;
     AddToStatistic(Statistic::Score, points);
-    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), shot.mPoints);
+    RaiseBestShot(shot);
 }
 
 u32 GetShotPoints(i32 serial)
@@ -104,8 +109,13 @@ static void CountKind(const KillReport &report)
 
 void NoteKill(const KillReport &report)
 {
-    const f32 score = report.GetScore();
-    AddToStatistic(Statistic::Score, score > 0 ? static_cast<u32>(score + 0.5f) : 0);
+    const u32 points = static_cast<u32>(std::max(report.GetScore(), 0.0f) + 0.5f);
+    AddToStatistic(Statistic::Score, points);
+    if (RecentShot &shot = GetRecentShot(report.mShot); report.mShot != 0 && shot.mSerial == report.mShot)
+    {
+        shot.mKillPoints += points;
+        RaiseBestShot(shot);
+    }
     if (!report.IsKill() || !report.mIsCharacterOrVehicle)
     {
         return; // a thing only scores
@@ -151,8 +161,7 @@ void StartGameStats()
     std::fill(std::begin(sShots), std::end(sShots), RecentShot());
     if (!isGoingOn)
     {
-        constexpr NameHash kLevelBegins = 0x0D71BB5E;
-        RaiseAchievementEvent(kLevelBegins, 0);
+        RaiseAchievementEvent(AchievementEvent::kLevelBegins, 0);
     }
     else // these can't be undone
     {

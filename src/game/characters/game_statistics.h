@@ -9,11 +9,11 @@
 
 #include "core/maths/vector.h"
 #include "core/text/name_hash.h"
+#include "online/profile/statistics_table.h"
 
 namespace Kovra
 {
 struct KillReport;
-struct StatisticsTable;
 
 /// Stored numbers.
 enum class Statistic : u32
@@ -54,7 +54,7 @@ inline constexpr NameHash kKillStatistic = HashName("KillStatistic");
 
 struct GameStatistics
 {
-    static constexpr u32 kCounterCount = 67;
+    static constexpr u32 kCounterCount = StatisticsTable::kCounterCount;
 
     u32 mCounters[kCounterCount] = {};
     // Metres

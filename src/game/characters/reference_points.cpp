@@ -7,6 +7,7 @@
 #include "game/characters/characters.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/physical_object.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -77,9 +78,9 @@ Vector3 GetEntityUpperPoint(const BaseEntity &entity)
 
 const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat)
 {
-    constexpr NameHash kCategory = 0x14638F2C, kSeats = 0x8C67E927, kFirstSeat = 0x992C9C1B;
-    const Blueprint *seats = FindBlueprint(kCategory, GetBlueprintInt(FindObjectBlueprint(vehicle), kSeats, 0));
-    return FindBlueprint(kCategory, GetBlueprintInt(seats, kFirstSeat + seat, 0));
+    const NameHash name = GetBlueprintInt(FindObjectBlueprint(vehicle), VehicleAttribute::kSeats, 0);
+    const Blueprint *seats = FindBlueprint(kVehicleCategory, name);
+    return FindBlueprint(kVehicleCategory, GetBlueprintInt(seats, kFirstSeat + seat, 0));
 }
 
 /// As it lies in the data, without a pose.

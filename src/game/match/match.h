@@ -19,6 +19,9 @@ namespace Kovra
 struct PlayerInfoRecord;
 enum class GameOutcome : u32;
 
+/// Open while the player holds its key.
+inline constexpr NameHash kScoreboardPage = 0xAF6AD6B0;
+
 /// Start-up.
 void StartMatches();
 /// Host: the level's world runs.

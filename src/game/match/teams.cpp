@@ -51,17 +51,21 @@ void GiveTeam(PlayerInfoRecord &record)
         record.mTeamSlot = kNoTeam;
         return;
     }
-    if (record.mTeamSlot < 0 || record.mTeamSlot >= i32(kMatchTeams))
+    u32 members[kMatchTeams] = {};
+    for (const PlayerInfo *player : GetPlayerInfos())
     {
-        u32 members[kMatchTeams] = {};
-        for (const PlayerInfo *player : GetPlayerInfos())
+        const i32 team = player->GetId() != record.mPlayer ? GetPlayerTeam(player->GetId()) : kNoTeam;
+        if (team >= 0 && team < i32(kMatchTeams))
         {
-            const i32 team = player->GetId() != record.mPlayer ? GetPlayerTeam(player->GetId()) : kNoTeam;
-            if (team >= 0 && team < i32(kMatchTeams))
-            {
-                ++members[team];
-            }
+            ++members[team];
         }
+    }
+    if (gGameSettings.mMode == GameMode::RifleVersusMachineGun && members[1] != 0)
+    {
+        record.mTeamSlot = 0; // there is only one rifle
+    }
+    else if (record.mTeamSlot < 0 || record.mTeamSlot >= i32(kMatchTeams))
+    {
         record.mTeamSlot = members[1] < members[0];
     }
     record.mSide = record.mTeamSlot;
@@ -153,9 +157,11 @@ void BalanceTeams()
     const i32 more = static_cast<i32>(CountTeamMembers(0)) - static_cast<i32>(CountTeamMembers(1));
     const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
     const bool isNearlyOver = limit > 0 && limit - GetMatchTimeElapsed() < kLastMinute;
-    const bool isWanted = gGameSettings.mOptions.mBalancesTeams && IsTeamGameType(mode) &&
-                          mode != GameMode::RifleVersusMachineGun && !isNearlyOver;
-    if (!isWanted || std::abs(more) <= 1)
+    const bool hasOneRifle = mode == GameMode::RifleVersusMachineGun;
+    const bool isWanted = hasOneRifle ? CountTeamMembers(1) == 0 // who had it has left
+                                      : gGameSettings.mOptions.mBalancesTeams && IsTeamGameType(mode) &&
+                                            !isNearlyOver && std::abs(more) > 1;
+    if (!isWanted)
     {
         sUnevenTime = 0;
         return;

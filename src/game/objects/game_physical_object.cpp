@@ -32,7 +32,6 @@ constexpr u32 kMostStateBytes = 292;
 constexpr f32 kBottomOfWorld = 25; // +y is down
 constexpr u16 kTaggedEvent = 10000;
 
-constexpr NameHash kTypeCategory = 0xA3D05343;
 constexpr NameHash kTeamCategory = 0x03B215FE;
 
 constinit ClassInstanceTable<GamePhysicalObject> sObjects{256};
@@ -167,7 +166,7 @@ void GamePhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
 {
     PhysicalObject::ApplyBlueprint(blueprint);
     mSurfaceMaterial = GetBlueprintInt(&blueprint, kSurfaceCategory, mSurfaceMaterial);
-    mTypeKey = GetBlueprintInt(&blueprint, kTypeCategory, mTypeKey);
+    mTypeKey = GetBlueprintInt(&blueprint, ActorAttribute::kTypeKey, mTypeKey);
     mTeam = GetBlueprintInt(&blueprint, ActorAttribute::kTeam, mTeam);
 }
 

@@ -1,5 +1,6 @@
 #include "game/objects/marks.h"
 
+#include "audio/space/occlusion.h"
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "game/objects/containers/container_client.h"
@@ -84,7 +85,7 @@ void SpawnDecal(const DecalRequest &request)
     else if (const ModelClientObject *object = FindModelClientObject(request.mStruck); object && object->GetModel())
     {
         PlaceModelDecal(*object->GetModel(), place);
-        if (request.mEffect == HashName("Body"))
+        if (request.mEffect == kFleshSurface)
         {
             StainWallBehind(request);
         }

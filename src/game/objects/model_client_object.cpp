@@ -114,14 +114,15 @@ Bounds ModelClientObject::GetRayBounds() const
 void ModelClientObject::Update()
 {
     PlacedClientObject::Update();
+    AttachWhenItIsThere();
     AdvancePose();
     UpdateSounds();
 }
 
 bool ModelClientObject::IsIdle() const
 {
-    return !mMoveManager && !mAttachment && mSound == kNoSound && mDialogue == kNoSound && !mEntries &&
-           (!mModel || mModel->IsStill());
+    return !mMoveManager && !mAttachment && mAwaited.mParent == kNoEntity && mSound == kNoSound &&
+           mDialogue == kNoSound && !mEntries && (!mModel || mModel->IsStill());
 }
 
 void ModelClientObject::UpdateSounds()
@@ -207,6 +208,7 @@ void ModelClientObject::ApplyPlace(const ReplicatedObjectState &state, f32 time,
 
 void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 time)
 {
+    ForgetAwaited(time);
     if (time <= mAttachTime || state.mAttachParent == mAttachParent)
     {
         return;
@@ -217,7 +219,8 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     }
     if (state.mAttachParent != kNoEntity)
     {
-        Attach(state.mAttachParent, state.mAttachParameter, time, state.mStateFlags & PhysicalObject::LinkedToParent);
+        AttachSoon(
+            state.mAttachParent, state.mAttachParameter, time, state.mStateFlags & PhysicalObject::LinkedToParent);
     }
 }
 
@@ -315,7 +318,7 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::LinkToEntity:
         if (const auto *request = message.GetPayload<AttachPayload>())
         {
-            Attach(request->mParent, request->mParameter, time, message.mId == MessageId::LinkToEntity);
+            AttachSoon(request->mParent, request->mParameter, time, message.mId == MessageId::LinkToEntity);
         }
         return true;
     case MessageId::AttachAtPoint:

@@ -178,7 +178,19 @@ private:
     void SetSlotAnimationEnd(f32 end);
     void DestroyModel();
     bool StaysAttached();
+    void AttachSoon(EntityId parent, u32 locator, f32 time, bool linksBodies);
+    void ForgetAwaited(f32 time);
+    void AttachWhenItIsThere();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
+
+    /// On which it hangs at the host's. Here that may come later.
+    struct AwaitedParent
+    {
+        EntityId mParent = kNoEntity;
+        u32 mLocator = 0;
+        f32 mTime = 0;
+        bool mLinksBodies = false;
+    };
 
     ModelInstance *mModel = nullptr;
     AnimationEntries *mEntries = nullptr;   // made when they are first asked for
@@ -191,6 +203,7 @@ private:
     u32 mSlotPlayer = 0; // node of the model's tree
     EntityId mAttachParent = kNoEntity;
     AttachPoint mAttachPoint;
+    AwaitedParent mAwaited;
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;
     f32 mAttachTime = 0;

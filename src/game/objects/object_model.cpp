@@ -388,12 +388,38 @@ bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool link
     return true;
 }
 
+void ModelClientObject::AttachSoon(EntityId parent, u32 locator, f32 time, bool linksBodies)
+{
+    if (!Attach(parent, locator, time, linksBodies) && !mAttachment)
+    {
+        mAwaited = {parent, locator, time, linksBodies};
+        Wake();
+    }
+}
+
+/// What is newer counts.
+void ModelClientObject::ForgetAwaited(f32 time)
+{
+    mAwaited = time < mAwaited.mTime ? mAwaited : AwaitedParent();
+}
+
+void ModelClientObject::AttachWhenItIsThere()
+{
+    const AwaitedParent awaited = mAwaited;
+    if (awaited.mParent != kNoEntity &&
+        (mAttachment || Attach(awaited.mParent, awaited.mLocator, awaited.mTime, awaited.mLinksBodies)))
+    {
+        mAwaited = {};
+    }
+}
+
 bool ModelClientObject::Detach(f32 time)
 {
     if (time < mAttachTime)
     {
         return true;
     }
+    ForgetAwaited(time);
     if (!mAttachment)
     {
         return false;

@@ -7,6 +7,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
@@ -43,7 +44,6 @@ constexpr u16 kPassedSurface = 0x200;
 
 constexpr u16 kTakenEvent = 221;
 constexpr u16 kBackEvent = 222;
-constexpr NameHash kTakerEvent = 0xFA2DB6E9;
 
 enum PickupStateBit : u32
 {
@@ -382,10 +382,10 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
         isTaken = GiveItem(*holder, kItemGroup, content.mItem, content.mQuantity, false);
         break;
     case PickupKind::Event:
-        SendEntityMessage(
-            *pickup,
-            CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kTakerEvent, content.mEventValue}),
-            taker.GetId());
+        SendEntityMessage(*pickup,
+                          CreateEntityMessage(MessageId::RaiseAchievementEvent,
+                                              KeyValuePayload{AchievementEvent::kGoldFound, content.mEventValue}),
+                          taker.GetId());
         isTaken = true;
         break;
     case PickupKind::Refill: // it stays, for the next one

@@ -2,6 +2,7 @@
 
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
+#include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
@@ -22,7 +23,6 @@ static constexpr u32 kVersion = 10;
 static constexpr f32 kEyeHeights[SniperPoint::kStances] = {1.6f, 1.3f, 0.5f}; // metres
 static constexpr f32 kView = 15;                                              // metres that must be free
 static constexpr f32 kFarthestShot = 200;                                     // metres
-static constexpr f32 kDegree = kPi / 180;
 
 static constinit ClassInstanceTable<SniperPoint> sSniperPoints{16};
 

@@ -1,5 +1,6 @@
 #include "game/objects/turret.h"
 
+#include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -17,7 +18,6 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 1;
 static constexpr u16 kMannedEvent = 10003, kLeftEvent = 10004;
-static constexpr f32 kDegree = kPi / 180;
 
 Turret::Turret(EntityId id) : GamePhysicalObject(kClass, id), mItems(GetId(), nullptr)
 {

@@ -66,7 +66,7 @@ void TurretClient::ApplyBlueprint(const Blueprint &blueprint)
     mMountClip = read(TurretAttribute::kMountClip);
     mDismountClip = read(TurretAttribute::kDismountClip);
     mReach = GetBlueprintFloat(&blueprint, TurretAttribute::kReach, mReach);
-    mTurnRate = GetBlueprintFloat(&blueprint, TurretAttribute::kTurnRate, 180) * kPi / 180;
+    mTurnRate = GetBlueprintFloat(&blueprint, TurretAttribute::kTurnRate, 180) * kDegree;
 }
 
 void TurretClient::ReadSpawnData(Stream &stream, f32 time)

@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
@@ -21,7 +22,6 @@
 namespace Kovra
 {
 static constexpr u32 kPlainVersion = 4;
-static constexpr u32 kFirstGameVersion = 1000;
 static constexpr u32 kGameVersion = 1004;
 
 static constinit ClassInstanceTable<SpawnPoint> sSpawnPoints{64};

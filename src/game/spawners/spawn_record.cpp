@@ -1,6 +1,7 @@
 // How a spawn controller is stored: in a level, and half spent in a checkpoint.
 
 #include "core/streams/stored_arrays.h"
+#include "entity/core/entity_record.h"
 #include "game/spawners/spawn_controller.h"
 
 #include <algorithm>
@@ -8,7 +9,6 @@
 namespace Kovra
 {
 static constexpr u32 kPlainVersion = 6;
-static constexpr u32 kFirstGameVersion = 1000;
 static constexpr u32 kGameVersion = 1011;
 
 static void ReadLimits(Stream &stream, SpawnLimits &limits)

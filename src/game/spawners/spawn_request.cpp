@@ -2,12 +2,12 @@
 
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
+#include "entity/core/entity_record.h"
 #include "entity/messages/message_ids.h"
 #include "entity/values/typed_value.h"
 
 namespace Kovra
 {
-static constexpr u32 kFirstGameVersion = 1000; // lower ones are records of the engine's plain form
 static constexpr u32 kGameVersion = 1002;
 
 static void ReadPlainTemplate(Stream &stream, SpawnTemplate &result)

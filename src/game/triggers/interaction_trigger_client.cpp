@@ -38,7 +38,7 @@ void InteractionTriggerClient::ReadCreationData(Stream &stream)
 {
     VolumeTriggerClient::ReadCreationData(stream);
     mSettings.Read(stream);
-    mFacingCosine = std::cos(mSettings.mFacingAngle * (kPi / 180));
+    mFacingCosine = std::cos(mSettings.mFacingAngle * kDegree);
 }
 
 bool InteractionTriggerClient::IsOfferedTo(const ActorClient &character) const

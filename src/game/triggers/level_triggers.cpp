@@ -11,6 +11,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
+#include "game/weapons/weapon_attributes.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
@@ -25,22 +26,22 @@ namespace Kovra
 /// False in outIsKnown: the rules that a condition asks for don't exist yet.
 static bool DoConditionsHold(u32 conditions, bool &outIsKnown)
 {
-    constexpr NameHash kBulletDrop = 0xA5344705; // of the rules
     const GameSettings &settings = gGameSettings;
     const bool isShared = settings.mMode != GameMode::CoopSniperTeams && !IsAdversarialMode(settings.mMode);
     const struct
     {
         u32 mCondition;
         bool mHolds;
-    } modes[] = {{StateTrigger::InCampaign, settings.mIsCampaign},
-                 {StateTrigger::InCoop, IsCoopMultiplayerGame()},
-                 {StateTrigger::InSharedCampaign, IsCoopMultiplayerGame() && isShared},
-                 {StateTrigger::InSeparateCoop, IsCoopMultiplayerGame() && !isShared},
-                 {StateTrigger::InAdversarial, IsAdversarialGame()},
-                 {StateTrigger::InDomination, settings.mMode == GameMode::Domination},
-                 {StateTrigger::OfOtherContent, false},
-                 {StateTrigger::WithBulletDrop,
-                  settings.mOptions.mBulletDrop && GetBlueprintBool(GetGameRulesBlueprint(), kBulletDrop, true)}};
+    } modes[] = {
+        {StateTrigger::InCampaign, settings.mIsCampaign},
+        {StateTrigger::InCoop, IsCoopMultiplayerGame()},
+        {StateTrigger::InSharedCampaign, IsCoopMultiplayerGame() && isShared},
+        {StateTrigger::InSeparateCoop, IsCoopMultiplayerGame() && !isShared},
+        {StateTrigger::InAdversarial, IsAdversarialGame()},
+        {StateTrigger::InDomination, settings.mMode == GameMode::Domination},
+        {StateTrigger::OfOtherContent, false},
+        {StateTrigger::WithBulletDrop,
+         settings.mOptions.mBulletDrop && GetBlueprintBool(GetGameRulesBlueprint(), BallisticRule::kBulletDrop, true)}};
     constexpr NameHash kLevels[] = {HashName("easy"), HashName("medium"), HashName("hard")};
     const struct
     {

@@ -29,7 +29,7 @@ bool LoadAmmoData(AmmoRecord &record)
         NameHash mAttribute;
     };
     static constexpr NameField kNames[] = {{&AmmoRecord::mDamageType, 0xFF85A8EF},
-                                           {&AmmoRecord::mImpactEffect, 0x627EED6C},
+                                           {&AmmoRecord::mImpactEffect, RoundsAttribute::kImpactEffect},
                                            {&AmmoRecord::mRicochetEffect, RoundsAttribute::kRicochetEffect},
                                            {&AmmoRecord::mExitEffect, 0x2561750E},
                                            {&AmmoRecord::mPresentation, 0x06426847},

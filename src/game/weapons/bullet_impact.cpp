@@ -1,3 +1,4 @@
+#include "core/maths/scalar.h"
 #include "game/characters/action_names.h"
 #include "game/weapons/bullet_path.h"
 
@@ -44,9 +45,7 @@ constexpr f32 kFarthestExit = 50;  // metres
 constexpr f32 kLeastSpeed = 25;    // metres a second
 constexpr f32 kJustBehind = 0.01f; // metres: a bullet must not meet the same surface again
 constexpr u16 kThinSurface = 1;
-constexpr f32 kDegree = kPi / 180;
 constexpr f32 kDeadly = 1023; // damage
-constexpr NameHash kFlesh = HashName("Body");
 
 /// What an impact makes of the bullet.
 struct BulletWay
@@ -279,7 +278,7 @@ static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
         return way;
     }
     const PenetrationParams surface = isDeflected                    ? ReadPenetrationParams(HashName("metal"))
-                                      : FindActorClient(hit.mEntity) ? ReadPenetrationParams(kFlesh)
+                                      : FindActorClient(hit.mEntity) ? ReadPenetrationParams(kFleshSurface)
                                                                      : ReadSurfacePenetrationParams(hit.mSurface);
     way.mDeflection = surface.mDeflection;
     isDeflected || Ricochets(bullet, hit, surface) ? Reflect(bullet, hit, surface, way)
@@ -437,7 +436,7 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     const BodyHit body = FindBodyHit(bullet, hit, character);
     DamageEvent event =
         DescribeHit(bullet, hit, GetDamageType(bullet), isNew ? ComputeDamage(bullet, hit, character, body) : 0);
-    event.mSurfaceEffect = character ? kFlesh : hit.mSurface;
+    event.mSurfaceEffect = character ? kFleshSurface : hit.mSurface;
     event.mAmmoEffect = GetAmmoEffect(bullet, way);
     event.mHitsHead = body.mIsHead;
     event.mHitsHeadSphere = body.mIsHeart;
@@ -676,7 +675,7 @@ void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
         HurtEntity(bullet, hit, way);
         if (way.mPenetrates && FindActorClient(hit.mEntity))
         {
-            TellEntityImpact(bullet, hit.mEntity, way.mPosition - lead, bullet.mDirection, kFlesh);
+            TellEntityImpact(bullet, hit.mEntity, way.mPosition - lead, bullet.mDirection, kFleshSurface);
         }
     }
     GoOn(bullet, hit, way);

@@ -1,6 +1,7 @@
 #include "game/weapons/firearm.h"
 
 #include "core/console/registry.h"
+#include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -72,7 +73,7 @@ void Firearm::LoadItemData()
                                     {&FirearmTuning::mCrouchedTargetFactor, kCrouchedTargetFactor, 1, false}};
     for (const Row &row : kRows)
     {
-        mTuning.*row.mField = GetBlueprintFloat(data, row.mAttribute, row.mDefault) * (row.mIsAngle ? kPi / 180 : 1);
+        mTuning.*row.mField = GetBlueprintFloat(data, row.mAttribute, row.mDefault) * (row.mIsAngle ? kDegree : 1);
     }
     // A weapon that never fires again, or a bullet that never arrives, would be stuck for good.
     mTuning.mFireRate = mTuning.mFireRate > 0 ? mTuning.mFireRate : 1;

@@ -2,6 +2,7 @@
 
 #include "core/console/registry.h"
 #include "core/maths/random.h"
+#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
@@ -37,7 +38,6 @@ struct LastGlint
     f32 mEnd = 0;
 };
 
-constexpr f32 kDegree = kPi / 180;
 constexpr f32 kMostInnerBrightness = 0.83f;
 constexpr f32 kNear = 12; // metres: there it would be a ball of light beside his head, and tell nothing new
 }

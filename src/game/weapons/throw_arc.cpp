@@ -1,5 +1,6 @@
 #include "game/weapons/throw_arc.h"
 
+#include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
@@ -39,7 +40,6 @@ Vector3 ComputeLaunchVelocity(const Vector3 &aim, const ItemDefinition *definiti
     {
         return {};
     }
-    constexpr f32 kDegree = kPi / 180;
     const Matrix3 matrix = MatrixFromDirection(aim);
     const Vector3 d = matrix.GetForward();
     const f32 rise = std::clamp(-d.y, -1.0f, 1.0f);

@@ -3,6 +3,7 @@
 #include "animation/animation_clip.h"
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
+#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -63,7 +64,6 @@ void Weapon::LoadItemData()
     mHitWeight = GetBlueprintFloat(data, WeaponAttribute::kHitWeight, 1);
     mDamageType = GetBlueprintInt(data, WeaponAttribute::kDamageType, 0);
     mAimReach = GetBlueprintFloat(data, WeaponAttribute::kAimReach, mAimReach);
-    constexpr f32 kDegree = kPi / 180;
     mAimCosine =
         std::sin(GetBlueprintFloat(data, WeaponAttribute::kAimCone, std::asin(mAimCosine) / kDegree) * kDegree);
 }

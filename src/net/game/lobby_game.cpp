@@ -11,7 +11,7 @@
 #include "net/packets/sealed_transport.h"
 #include "net/peers/peer_transport.h"
 #include "net/service/join_request.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "net/status/network_link.h"
 #include "net/talk/chat.h"
 #include "net/talk/remote_console.h"

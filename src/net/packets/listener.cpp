@@ -29,6 +29,14 @@ static ControlMessage GetControlId(Span<const u8> payload)
     return ControlMessage(ReadWord(payload.mData));
 }
 
+/// Of what has no connection, or begins one.
+static bool IsBarePacketWhole(Span<const u8> packet)
+{
+    const Span<const u8> payload = GetPayload(packet);
+    return payload.mCount <= kLargestPacketPayload &&
+           ReadWord(packet.mData + 2) == PacketChecksum16(payload.mData, payload.mCount, false);
+}
+
 template <class Message>
 static bool ReadControl(Span<const u8> payload, Message &outMessage)
 {
@@ -151,8 +159,7 @@ void NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, 
 void NetworkDriver::HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet)
 {
     const Span<const u8> payload = GetPayload(packet);
-    if (payload.mCount > kLargestPacketPayload ||
-        ReadWord(packet.mData + 2) != PacketChecksum16(payload.mData, payload.mCount, false))
+    if (!IsBarePacketWhole(packet))
     {
         return;
     }
@@ -191,7 +198,7 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     // The other program has started anew, and this one still has the connection of its last life. An answer to the old
     // hello may get lost, but not for so long.
     const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
-    if (isHello && now - connection.mOpened > kClientResetTime)
+    if (isHello && now - connection.mOpened > kClientResetTime && IsBarePacketWhole(packet))
     {
         SendRefusal(connection, DisconnectReason::ClientReset);
         return;

@@ -3,7 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "net/game/lobby_game.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/users/local_user.h"
 
 namespace Kovra

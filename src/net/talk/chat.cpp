@@ -15,7 +15,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/kill_feed.h"
 #include "net/peers/peers.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "platform/audio/microphone.h"

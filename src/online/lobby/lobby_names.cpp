@@ -3,7 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "net/service/join_request.h"
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/lobby.h"
 #include "online/lobby/muting.h"

@@ -1,5 +1,6 @@
 #include "render/lights/light_definition.h"
 
+#include "core/maths/scalar.h"
 #include "core/streams/bit_fields.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -18,7 +19,7 @@ LightDefinition::LightDefinition()
 
 static f32 ReadAngle(Stream &stream, u32 version)
 {
-    return ReadStreamF32(stream) * (version < kFirstVersionInRadians ? kPi / 180 : 1);
+    return ReadStreamF32(stream) * (version < kFirstVersionInRadians ? kDegree : 1);
 }
 
 /// Textures are found by the hashes of their names.

@@ -22,7 +22,7 @@ namespace
 /// Degrees to the cosine that a direction must reach.
 f32 GetAngleLimit(f32 degrees)
 {
-    return std::cos(ClampValue(degrees, 0, 180) * kPi / 180);
+    return std::cos(ClampValue(degrees, 0, 180) * kDegree);
 }
 
 struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>

@@ -7,6 +7,7 @@
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/matrix.h"
+#include "core/maths/scalar.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -48,8 +49,8 @@ Item *FindThrownItem(const Actor &actor)
 bool FindThrowDirection(const Actor &thrower, const Vector3 &start, const Vector3 &place, const ItemDefinition &item,
                         Vector3 &outAim)
 {
-    constexpr f32 kDegree = kPi / 180, kSteepest = 50, kFlattest = -40, kStep = 2; // degrees
-    constexpr f32 kNearEnough = 1.5f, kRollsOn = 4;                                // metres
+    constexpr f32 kSteepest = 50, kFlattest = -40, kStep = 2; // degrees
+    constexpr f32 kNearEnough = 1.5f, kRollsOn = 4;           // metres
     const Vector3 way = place - start;
     const f32 distance = std::hypot(way.x, way.z);
     // Through a door it may have to go beside him. The steeper, the better it gets over what stands between.

@@ -105,7 +105,7 @@ private:
 bool IsWithinAngle(const Vector3 &forward, const Vector3 &way, f32 degrees)
 {
     const f32 length = Length3(way);
-    return length > 0 && std::cos(ClampValue(degrees, 0, 180) * kPi / 180) < Dot3(forward, way) / length;
+    return length > 0 && std::cos(ClampValue(degrees, 0, 180) * kDegree) < Dot3(forward, way) / length;
 }
 
 struct FacingAngleNode final : NodeWithFields<ConditionNode, 913>

@@ -7,6 +7,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/core/property_names.h"
 #include "entity/values/variable_set.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -325,15 +326,13 @@ void EntityPropertyOperator::Write(Stream &stream) const
     WriteStreamU16(stream, 0);
 }
 
-static constexpr NameHash kBlueprintAttributeProperty = 0x139F0FAB;
-
 bool BlueprintAttributeOperator::Evaluate(TypedValue &outValue, const FlowGraphContext &context) const
 {
     if (EntityObject *owner = FindEntity(context.mOwner))
     {
         TypedValue query;
         query.AssignAttributeEntryRefValue(mAttribute);
-        return owner->GetProperty(kBlueprintAttributeProperty, outValue, &query);
+        return owner->GetProperty(BlueprintAttributeProperty, outValue, &query);
     }
     AttributeValue attribute;
     const Blueprint *blueprint = FindBlueprint(mAttribute.mCategory, mAttribute.mName);

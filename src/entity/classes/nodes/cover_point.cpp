@@ -16,7 +16,6 @@ namespace Kovra
 namespace
 {
 constexpr u32 kCoverVersion = 12, kZoneVersion = 2;
-constexpr f32 kRadians = kPi / 180;
 
 enum StoredFlags : u32
 {
@@ -60,7 +59,7 @@ bool SightTable::Resize(u32 rows, u32 columns)
 const SightTable::Cell *SightTable::FindCell(const Matrix3 &orientation, const Vector3 &direction, bool isLeaning) const
 {
     const Vector3 forward = orientation.GetForward();
-    const f32 across = mHorizontalArc * kRadians, upright = mVerticalArc * kRadians;
+    const f32 across = mHorizontalArc * kDegree, upright = mVerticalArc * kDegree;
     const auto angle = [](f32 cosine) { return std::acos(ClampValue(cosine, -1, 1)); };
     if (std::cos(across / 2) > forward.x * direction.x + forward.z * direction.z ||
         (!isLeaning && std::asin(ClampValue(std::fabs(direction.y) - forward.y, -1, 1)) > upright / 2))
@@ -90,7 +89,7 @@ bool CoverpointNode::IsCoveredFrom(const Vector3 &threat) const
     Vector3 way = threat - mPosition;
     const Matrix3 orientation = MatrixFromQuaternion(GetRotation());
     const Vector3 forward = orientation.GetForward();
-    const f32 arc = std::cos(mSight.mHorizontalArc * kRadians / 2);
+    const f32 arc = std::cos(mSight.mHorizontalArc * kDegree / 2);
     if (!mHasTables)
     {
         const f32 distance = std::hypot(way.x, way.z);

@@ -15,7 +15,6 @@ namespace
 {
 constexpr u32 kNodeVersion = 3;
 constexpr u32 kOrientedNodeVersion = 1;
-constexpr NameHash kInUseProperty = 0x8EDA9A38;
 
 // Of the stored flags.
 constexpr u32 kLinkCountShift = 4;

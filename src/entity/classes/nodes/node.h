@@ -16,6 +16,7 @@ class Node : public BaseEntity
 public:
     static constexpr u16 kClass = 53;
     static constexpr u32 kMaxLinks = 255;
+    static constexpr NameHash kInUseProperty = 0x8EDA9A38;
 
     enum NodeFlag : u32
     {

@@ -1,6 +1,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 
 #include "audio/sounds/sound_events.h"
+#include "audio/space/occlusion.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
@@ -537,7 +538,7 @@ void BulletCam::OnBulletExit(u32 segment)
         ShowImpact({.mPosition = exit,
                     .mDirection = -mFlightDirection, // from outside
                     .mNormal = mFlightDirection,
-                    .mEffect = HashName("Body"),
+                    .mEffect = kFleshSurface,
                     .mInstigator = mShooter,
                     .mStruck = mSegments[segment].mTarget,
                     .mBone = mSegments[segment].mBone});

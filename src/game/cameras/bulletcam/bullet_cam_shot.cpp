@@ -1,5 +1,6 @@
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
 
+#include "core/maths/scalar.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/objects/physical_object_client.h"
 #include "physics/collision/clearance.h"
@@ -22,7 +23,7 @@ f32 ReadStageFloat(const Blueprint *preset, const char *name, f32 otherwise)
 
 f32 ReadStageAngle(const Blueprint *preset, const char *name, f32 otherwiseDegrees)
 {
-    return ReadStageFloat(preset, name, otherwiseDegrees) * (kPi / 180);
+    return ReadStageFloat(preset, name, otherwiseDegrees) * kDegree;
 }
 
 void BulletCamShot::ReadPreset(const Blueprint *preset)

@@ -1,5 +1,6 @@
 #include "game/cameras/bulletcam/victim_view.h"
 
+#include "core/maths/scalar.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -123,7 +124,7 @@ static VictimPart MakePart(const Blueprint &blueprint, const PartBox &box, const
         &blueprint, box.mMiddle, bullet.mSide, GetDistanceToLine(box.mMiddle, bullet.mEntry, bullet.mWay)};
     if (!GetBlueprintBool(&blueprint, VictimPartAttribute::kLooksAlongShot, false))
     {
-        const f32 angle = GetBlueprintFloat(&blueprint, VictimPartAttribute::kAngle, 0) * (kPi / 180);
+        const f32 angle = GetBlueprintFloat(&blueprint, VictimPartAttribute::kAngle, 0) * kDegree;
         part.mDirection = ToWorld(bullet.mFacing, {std::sin(angle), 0, std::cos(angle)});
     }
     return part;

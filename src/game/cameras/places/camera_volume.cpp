@@ -4,6 +4,7 @@
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_record.h"
 
 #include <algorithm>
 
@@ -139,9 +140,8 @@ static void ReadBoxes(Stream &stream, CameraRegion &region)
 
 static void ReadRecord(Stream &stream, LogicBlock &logic, CameraRegion &region)
 {
-    constexpr i32 kFirstGameVersion = 1000;
     i32 version = static_cast<i32>(ReadStreamU32(stream));
-    if (version >= kFirstGameVersion)
+    if (version >= static_cast<i32>(kFirstGameVersion))
     {
         version = static_cast<i32>(ReadStreamU32(stream));
     }

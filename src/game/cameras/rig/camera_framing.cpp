@@ -1,11 +1,12 @@
+#include "core/maths/scalar.h"
 #include "game/cameras/rig/third_person_camera.h"
 
+#include "game/characters/actor_attributes.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-static constexpr NameHash kPlayerCategory = HashName("Player");
 
 namespace
 {
@@ -90,7 +91,6 @@ static constexpr NumberAttribute kNumbers[] = {
 
 static constexpr char kFieldOfView[] = "FieldOfView"; // degrees
 static constexpr char kAxes[3][2] = {"X", "Y", "Z"};
-static constexpr f32 kDegree = kPi / 180;
 
 static Vector3 ReadPlace(const Blueprint *blueprint, const PlaceAttribute &place, Vector3 value)
 {

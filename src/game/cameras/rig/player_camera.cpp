@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "game/cameras/places/view_point.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
@@ -19,7 +20,6 @@
 
 namespace Kovra
 {
-static constexpr f32 kDegree = kPi / 180;
 
 static Vector3 GetEyes(const ActorClient &character)
 {
@@ -38,7 +38,7 @@ void PlayerCamera::BeginWhereItIs(const ThirdPersonCamera &camera)
 void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer)
 {
     BeginWhereItIs(camera);
-    const Blueprint *blueprint = FindBlueprint(HashName("Player"), HashName("DeathCamera"));
+    const Blueprint *blueprint = FindBlueprint(kPlayerCategory, HashName("DeathCamera"));
     const auto read = [blueprint](const char *name, f32 &value)
     { value = GetBlueprintFloat(blueprint, HashName(name), value); };
     mDeath = {};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/maths/scalar.h"
 #include "game/cameras/rig/third_person_camera.h"
 
 namespace Kovra
@@ -44,7 +45,7 @@ private:
         f32 mLostSightLimit = 2;            // seconds that the killer may be hidden
         f32 mSightCheckDistance = 10;       // what stands farther away hides nobody
         f32 mCloseDistance = 5;             // nearer ones aren't magnified
-        f32 mKillerFov = 50 * kPi / 180;
+        f32 mKillerFov = 50 * kDegree;
         f32 mTurnRate = 2, mTurnRateAfterLoss = 1; // a second
     };
 

@@ -4,6 +4,7 @@
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
@@ -14,11 +15,9 @@
 
 namespace Kovra
 {
-static constexpr f32 kDegree = kPi / 180;
 
 static const FloatCurve *FindZoomCurve(NameHash blueprint)
 {
-    constexpr NameHash kPlayerCategory = HashName("Player");
     const NameHash curve = GetBlueprintInt(FindBlueprint(kPlayerCategory, blueprint), HashName("ZoomCurve"), 0);
     return curve ? FindBlueprintCurve(kPlayerCategory, curve) : nullptr;
 }

@@ -14,6 +14,7 @@
 
 #include "core/maths/curve.h"
 #include "core/maths/matrix.h"
+#include "core/maths/scalar.h"
 #include "game/cameras/rig/weapon_camera.h"
 
 namespace Kovra
@@ -63,7 +64,7 @@ struct CameraFraming
     f32 mSpectateTurnRate = 2;
     f32 mScopeFovRate = 8;
 
-    f32 mBaseFieldOfView = 46.7f * kPi / 180;
+    f32 mBaseFieldOfView = 46.7f * kDegree;
     f32 mPitchLift = 0.2f; // metres that the camera sinks when it looks up
     // At full speed; metres, and radians for the last.
     f32 mSprintSwayX = 0.2f, mSprintSwayY = 0.2f, mSprintPullBack = 1, mSprintFovGain = 0.5f;

@@ -21,7 +21,7 @@ namespace Kovra
 static constexpr f32 kAcceleration = 20; // metres a second squared
 static constexpr f32 kDeceleration = 25;
 static constexpr f32 kTurnRate = 2 * kPi; // radians a second
-static constexpr f32 kFarAside = 60 * kPi / 180;
+static constexpr f32 kFarAside = 60 * kDegree;
 
 f32 GetCharacterSpeed(Posture posture, SpeedClass speedClass)
 {
@@ -80,7 +80,7 @@ static f32 GetHeading(const Vector3 &direction)
 /// A standing body follows the look only when that has gone far aside; then it turns all the way.
 static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco, f32 angle)
 {
-    constexpr f32 kStraight = 2 * kPi / 180;
+    constexpr f32 kStraight = 2 * kDegree;
     const bool mustFace = character.GetSpeedClass() != SpeedClass::Idle || character.mFlags.mAimsThroughSight;
     loco.mIsTurning = mustFace || std::fabs(angle) > kFarAside || (loco.mIsTurning && std::fabs(angle) > kStraight);
     return loco.mIsTurning;
@@ -98,7 +98,7 @@ static bool TurnsWithClip(const ActorClient &character)
 static bool StepRound(const ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 heading,
                       f32 angle, f32 time)
 {
-    constexpr f32 kLeast = 45 * kPi / 180;
+    constexpr f32 kLeast = 45 * kDegree;
     if (!TurnsWithClip(character))
     {
         loco.mTurn.Stop(character);

@@ -1,5 +1,6 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 
+#include "core/maths/scalar.h"
 #include "game/characters/body_shapes.h"
 #include "game/moves/interaction_attributes.h"
 #include "physics/collision/collision_shape.h"
@@ -12,8 +13,6 @@ namespace Kovra
 {
 LocomotionTuning gLocomotionTuning;
 static bool sIsLoaded;
-
-static constexpr f32 kDegree = kPi / 180;
 
 namespace
 {

@@ -10,7 +10,6 @@ namespace Kovra
 {
 NameHash FindTurnClip(const ActorClient &character, f32 angle)
 {
-    constexpr f32 kDegree = kPi / 180;
     const CharacterAnimationController *controller = character.GetAnimationController();
     const PoseClips *clips = controller ? controller->GetCurrentAnimationEntry() : nullptr;
     const u32 size = std::fabs(angle) < 67.5f * kDegree ? 0 : std::fabs(angle) < 135 * kDegree ? 1 : 2;

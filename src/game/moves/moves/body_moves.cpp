@@ -1,3 +1,4 @@
+#include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/body_links.h"
@@ -20,7 +21,6 @@ static const Blueprint *FindInteraction(NameHash name)
 /// Where the bearer stands to grab a body that lies there.
 static MotionPlace FindGrabPlace(const Blueprint *interaction, const LocomotionMoveRequest &request)
 {
-    constexpr f32 kDegree = kPi / 180;
     const auto read = [interaction](NameHash name) { return GetBlueprintFloat(interaction, name, 0); };
     const Matrix3 body = MatrixFromDirection(request.mDirection);
     const Vector3 offset = {read(InteractionAttribute::kOffsetX),

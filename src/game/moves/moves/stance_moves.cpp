@@ -138,7 +138,7 @@ bool MovementTransitionMove::Begin(const MoveRequestView &view)
 
 void MovementTransitionMove::Tick(f32 time)
 {
-    constexpr f32 kAside = 20 * kPi / 180; // from the clip's way
+    constexpr f32 kAside = 20 * kDegree; // from the clip's way
     mIsInterruptible = mIsFree = !(mAnimation.GetTags() & ClipTag::StillBusy);
     if (const Vector3 &input = GetCharacter().mMoveInput; !(input == Vector3()))
     {

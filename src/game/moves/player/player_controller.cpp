@@ -1,8 +1,10 @@
 #include "game/moves/player/player_controller.h"
 
 #include "core/input/devices.h"
+#include "core/maths/scalar.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_ids.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/airlock_constraint.h"
@@ -16,8 +18,6 @@ namespace Kovra
 ControllerTuning gControllerTuning;
 bool gIsOverlayOpen;
 
-static constexpr NameHash kPlayerCategory = HashName("Player");
-static constexpr f32 kDegree = kPi / 180;
 static constexpr f32 kInputBlockTime = 1; // seconds after a start
 
 namespace

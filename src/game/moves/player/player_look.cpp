@@ -27,7 +27,6 @@ ControlOptions gControlOptions;
 f32 gFirstPersonTurnSpeedX = 0.5f;
 f32 gFirstPersonTurnSpeedY = 0.5f;
 
-static constexpr f32 kDegree = kPi / 180;
 static constexpr f32 kMostUp = kPi / 2 - 5 * kDegree;
 static constexpr f32 kMostDown = kPi / 2 - 15 * kDegree;
 

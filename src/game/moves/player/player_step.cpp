@@ -11,6 +11,7 @@
 #include "game/cameras/fly_camera.h"
 #include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
+#include "game/match/match.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/player/player_console.h"
@@ -249,11 +250,10 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
 /// Of a match: who leads, for as long as the key is held, and what he wants to say, to all or to his team.
 static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
 {
-    constexpr NameHash kScoreboard = 0xAF6AD6B0;
     if (IsAdversarialGame())
     {
         const bool isWanted = controller.IsHeld(PlayerAction::Scoreboard) && !IsLevelComplete();
-        isWanted ? OpenMenuPage(kScoreboard, false) : CloseMenuPage(kScoreboard, true);
+        isWanted ? OpenMenuPage(kScoreboardPage, false) : CloseMenuPage(kScoreboardPage, true);
     }
     const bool isForTeam = controller.IsPressed(PlayerAction::TeamChat) && IsTeamGameType(gGameSettings.mMode);
     if (mayChat && IsMultiplayerGame() && (isForTeam || controller.IsPressed(PlayerAction::Chat)))

@@ -21,7 +21,6 @@ namespace Kovra
 namespace
 {
 constexpr u32 kVersion = 11;
-constexpr u32 kFirstGameVersion = 1000;
 constexpr u32 kGameVersion = 1003;
 constexpr u32 kMostSentTransforms = 5;
 

@@ -12,7 +12,6 @@ namespace Kovra
 VehicleGun::VehicleGun(GunVehicleClient &owner, u32 gun)
     : BoneModifier(owner.GetModel(), false, true), mOwner(owner), mPose(owner.GetGunPose(gun))
 {
-    constexpr f32 kDegree = kPi / 180;
     const Blueprint *blueprint = FindObjectBlueprint(owner);
     mMountBone = GetBlueprintInteger(blueprint, GunAttribute::kMountBones[gun], -1);
     mBone = GetBlueprintInteger(blueprint, GunAttribute::kGunBones[gun], -1);

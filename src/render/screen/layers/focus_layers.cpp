@@ -1,5 +1,6 @@
 #include "render/screen/layers/focus_layers.h"
 
+#include "core/maths/scalar.h"
 #include "render/core/states.h"
 #include "render/screen/layers/layer_drawing.h"
 #include "resources/textures/texture_names.h"
@@ -155,7 +156,7 @@ void BokehDepthOfFieldLayer::Draw(f32 weight)
     Vector2 blades[3];
     for (u32 blade = 0; blade < 3; ++blade)
     {
-        const f32 angle = (mAngle + 90 + 120 * static_cast<f32>(blade)) * kPi / 180;
+        const f32 angle = (mAngle + 90 + 120 * static_cast<f32>(blade)) * kDegree;
         blades[blade] = Vector2{std::cos(angle), -std::sin(angle)} * (GetTexels(mRadius, scene) / 2);
     }
     {

@@ -1,5 +1,6 @@
 #include "render/screen/layers/layer_drawing.h"
 
+#include "core/maths/scalar.h"
 #include "render/core/states.h"
 #include "resources/textures/texture_views.h"
 
@@ -19,7 +20,7 @@ void BindTexturePlace(const TexturePlace &place)
 {
     const FrameSize &size = GetFrameSize();
     const f32 shape = place.mKeepsShape ? static_cast<f32>(size.mWidth) / static_cast<f32>(size.mHeight) : 1;
-    const f32 angle = place.mRotation * kPi / 180;
+    const f32 angle = place.mRotation * kDegree;
     const Vector2 scale = {place.mScale.x * shape, place.mScale.y};
     BindEffectConstants(3,
                         TextureMaskVSConstants{{{scale.x * std::cos(angle), -scale.y * std::sin(angle), 0, 0},

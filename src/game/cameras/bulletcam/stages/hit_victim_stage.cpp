@@ -1,3 +1,4 @@
+#include "core/maths/scalar.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/clear_arcs.h"
 #include "game/cameras/bulletcam/flight_model.h"
@@ -20,7 +21,7 @@ void HitVictimStage::ReadVictim(const Blueprint *preset, u32 index, const Victim
     const NameHash base = HashName(prefix);
     const auto getFloat = [&](const char *name, f32 otherwise = 0)
     { return GetBlueprintFloat(preset, HashNameContinue(base, name), otherwise); };
-    const auto getAngle = [&](const char *name, f32 otherwise = 0) { return getFloat(name, otherwise) * (kPi / 180); };
+    const auto getAngle = [&](const char *name, f32 otherwise = 0) { return getFloat(name, otherwise) * kDegree; };
     const auto getBool = [&](const char *name, bool otherwise)
     { return GetBlueprintBool(preset, HashNameContinue(base, name), otherwise); };
 

@@ -1,4 +1,4 @@
-#include "net/service/steam.h"
+#include "net/service/online_layer.h"
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
@@ -15,7 +15,7 @@ static constexpr u32 kMostInvitations = 12;
 
 namespace
 {
-struct SteamClient
+struct OnlineLayer
 {
     void OnInvited(const InvitedEvent &event)
     {
@@ -35,12 +35,12 @@ struct SteamClient
     OnlineService mService{mPeers};
     VoiceChat mVoice{mPeers};
     DynamicArray<OnlineInvitation> mInvitations;
-    SteamCallbackObject mInvited = SteamCallbackObject::To<&SteamClient::OnInvited>(this);
+    SteamCallbackObject mInvited = SteamCallbackObject::To<&OnlineLayer::OnInvited>(this);
     u32 mLastFrame = ~0u;
 };
 }
 
-static SteamClient *sClient;
+static OnlineLayer *sLayer;
 
 /// Whoever develops or tests keeps to his own machine, and to copies with the same number.
 static void ReadRoom(LineSettings &settings)
@@ -59,85 +59,85 @@ bool StartSteam()
     char narrow[sizeof name / sizeof *name];
     GetUserName(name);
     NarrowText(narrow, name, sizeof narrow);
-    if (sClient && !sClient->mNode.IsConnected())
+    if (sLayer && !sLayer->mNode.IsConnected())
     {
-        sClient->mNode.SetName(narrow); // he may have chosen another one
+        sLayer->mNode.SetName(narrow); // he may have chosen another one
     }
-    if (sClient || GetUserId() == 0)
+    if (sLayer || GetUserId() == 0)
     {
-        return sClient;
+        return sLayer;
     }
-    sClient = new (std::nothrow) SteamClient;
-    if (!sClient)
+    sLayer = new (std::nothrow) OnlineLayer;
+    if (!sLayer)
     {
         return false;
     }
     LineSettings settings = {.mKey = &GetUserKey(), .mName = narrow, .mIsSameAsBefore = IsSameAsBefore};
     ReadRoom(settings);
     LoadKnownPeople();
-    sClient->mNode.Start(settings);
-    sClient->mInvited.Register(sClient->mNode);
+    sLayer->mNode.Start(settings);
+    sLayer->mInvited.Register(sLayer->mNode);
     return true;
 }
 
 void ShutdownSteam()
 {
-    delete sClient;
-    sClient = nullptr;
+    delete sLayer;
+    sLayer = nullptr;
 }
 
 bool IsSteamRunning()
 {
-    return sClient;
+    return sLayer;
 }
 
 void UpdateSteam()
 {
-    if (!sClient || sClient->mLastFrame == gFrameTimer.mFrameCounter)
+    if (!sLayer || sLayer->mLastFrame == gFrameTimer.mFrameCounter)
     {
         return;
     }
-    sClient->mLastFrame = gFrameTimer.mFrameCounter;
-    sClient->mNode.RunEvents();
-    sClient->mPeers.PumpP2PPackets();
-    sClient->mService.UpdateFrame();
-    UpdatePushToTalk(sClient->mVoice, sClient->mPeers);
-    sClient->mVoice.Update();
+    sLayer->mLastFrame = gFrameTimer.mFrameCounter;
+    sLayer->mNode.RunEvents();
+    sLayer->mPeers.PumpP2PPackets();
+    sLayer->mService.UpdateFrame();
+    UpdatePushToTalk(sLayer->mVoice, sLayer->mPeers);
+    sLayer->mVoice.Update();
 }
 
 OnlineNode &GetOnlineNode()
 {
-    return sClient->mNode;
+    return sLayer->mNode;
 }
 
 Peers &GetPeers()
 {
-    return sClient->mPeers;
+    return sLayer->mPeers;
 }
 
 OnlineService &GetOnlineService()
 {
-    return sClient->mService;
+    return sLayer->mService;
 }
 
 VoiceChat &GetVoiceChat()
 {
-    return sClient->mVoice;
+    return sLayer->mVoice;
 }
 
 Span<const OnlineInvitation> GetInvitations()
 {
-    return sClient ? Span<const OnlineInvitation>(sClient->mInvitations.GetData(), sClient->mInvitations.GetCount())
-                   : Span<const OnlineInvitation>();
+    return sLayer ? Span<const OnlineInvitation>(sLayer->mInvitations.GetData(), sLayer->mInvitations.GetCount())
+                  : Span<const OnlineInvitation>();
 }
 
 void ForgetInvitation(u64 lobby)
 {
-    for (u32 i = 0; sClient && i < sClient->mInvitations.GetCount(); ++i)
+    for (u32 i = 0; sLayer && i < sLayer->mInvitations.GetCount(); ++i)
     {
-        if (sClient->mInvitations[i].mLobby == lobby)
+        if (sLayer->mInvitations[i].mLobby == lobby)
         {
-            sClient->mInvitations.RemoveArrayElements(i--);
+            sLayer->mInvitations.RemoveArrayElements(i--);
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-// The program's own node of the online layer, and what stands on it.
+// The program's own node of the online layer, and what stands on it. What starts, steps and stops it is named as its
+// console commands are, "Network.Steam.Status" and the others.
 //
 // Main thread.
 
