@@ -174,6 +174,16 @@ TEST(Mission, ShowsTheMap)
     ASSERT_TRUE(GetMapView());
     EXPECT_TRUE(GetMapView()->mWindow.Contains(kFortStart.x, kFortStart.z));
     Look(game, "mission_map");
+
+    // The wheel brings it nearer, and does nothing else meanwhile.
+    const f32 width = GetMapView()->mWindow.GetWidth();
+    const ActorClient &player = *FindLocalPlayerActor();
+    const Item *weapon = player.GetCurrentWeapon();
+    FeedMouseWheel(1);
+    game.Wait(1);
+    EXPECT_LT(GetMapView()->mWindow.GetWidth(), width);
+    EXPECT_TRUE(GetMapView()->mWindow.Contains(player.GetPosition().x, player.GetPosition().z));
+    EXPECT_EQ(player.GetCurrentWeapon(), weapon);
     FeedKey(kKeyTab, false);
     game.Wait(0.8f);
     EXPECT_FALSE(GetMapView());

@@ -471,6 +471,18 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
     EXPECT_EQ(gControlChoice.mPadLayout, 1);
     EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadY));
+
+    // All as it was.
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys") && player.See("KeyOptions"));
+    player.PressKey(kKeyF1);
+    ASSERT_TRUE(AnswerYes(player) && player.See("KeyOptions"));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
+    player.Wait(1);
+    EXPECT_TRUE(isCrouchPressed('C'));
+    EXPECT_FALSE(isCrouchPressed('Z'));
+    EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadRightTrigger));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

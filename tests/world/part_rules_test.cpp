@@ -52,6 +52,7 @@ public:
         mStates[part == kLid] = pieces;
         Run();
     }
+    void ShowPartEffect(PartPath part, u32, NameHash effect, bool) override { mEffects.push_back({part, effect}); }
     void Run() { mRules.Run({.mEntity = 5, .mPart = kBox}, *this); }
 
     void SetRule(ConditionDefinition *condition, ResponseDefinition *response)
@@ -71,6 +72,7 @@ public:
     };
     std::vector<Blow> mBlows;
     std::vector<u32> mEvents;
+    std::vector<std::pair<PartPath, NameHash>> mEffects;
     StateWords mStates[2] = {{2, {kWhole, kWhole}}, {1, {kWhole}}};
     PartRuleDefinition mDefinition;
     PartRules mRules;
@@ -129,6 +131,29 @@ TEST_F(RulesOfParts, PairsHoldWithOneOrBoth)
     EXPECT_TRUE(holds(new AnyCondition, 4, 3));
     EXPECT_FALSE(holds(new AnyCondition, 4, 4));
     EXPECT_TRUE(holds(new AnyCondition, 0, 4));
+}
+
+TEST_F(RulesOfParts, APartThatBreaksHurtsTheWholeAndSmokes)
+{
+    Box box;
+    auto *damage = new DamageWholePartResponse;
+    damage->mDamage = {5, 5};
+    auto *smoke = new PartEffectResponse;
+    smoke->mEffect = HashName("smoke");
+    auto *both = new GroupResponse;
+    both->Add(damage);
+    both->Add(smoke);
+    box.SetRule(new EventCondition(3), both);
+    box.mRules.Run({.mEntity = 5, .mPart = kLid, .mEvent = 3}, box);
+    ASSERT_EQ(box.mBlows.size(), 1u);
+    EXPECT_EQ(box.mBlows[0].mPart, kBox);
+    EXPECT_EQ(box.mBlows[0].mAmount, 5);
+    const PartRuleDefinition *definition = &box.mDefinition;
+    box.mRules.Create({&definition, 1}, RuleSide::Client);
+    box.mRules.Run({.mSide = RuleSide::Client, .mEntity = 5, .mPart = kLid, .mEvent = 3}, box);
+    EXPECT_EQ(box.mBlows.size(), 1u);
+    ASSERT_EQ(box.mEffects.size(), 1u);
+    EXPECT_EQ(box.mEffects[0], (std::pair{kLid, HashName("smoke")}));
 }
 
 TEST_F(RulesOfParts, RuleThatBringsItselfAboutEnds)
