@@ -104,24 +104,11 @@ private:
         Jump(PromptId::Vault);
     }
 
-    /// Laid on the tank's way. Null: there is none, or it has rolled over it.
-    static const Trap *FindSatchelBefore(const Vector3 &tank)
-    {
-        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
-        {
-            if (object->GetClassId() == Trap::kClass && object->GetPosition().z < tank.z + 5)
-            {
-                return static_cast<const Trap *>(object);
-            }
-        }
-        return nullptr;
-    }
-
     /// False: he doesn't know where a satchel lies, and goes to meet it.
     bool StopTank()
     {
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        if (const Trap *satchel = FindSatchelBefore(tank))
+        if (const Trap *satchel = FindSatchel())
         {
             mMark = satchel->GetPosition();
             Use(FindPlaceByRoad(mMark.z - 28, 8), 1, false); // into the woods
