@@ -2,7 +2,6 @@
 
 #include "core/cipher/block_cipher.h"
 #include "core/streams/stream.h"
-#include "platform/files/files.h"
 #include "resources/files/compressed.h"
 #include "resources/files/data_stream.h"
 

@@ -2,7 +2,6 @@
 // the world. Only the time of the main thread counts.
 
 #include "bench.h"
-#include "core/memory/aligned.h"
 #include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
 #include "fort_game.h"

@@ -1,7 +1,6 @@
 // 1,000 effects with 16 particles each, all in view: one update with everything that is drawn of them.
 
 #include "bench.h"
-#include "core/console/print.h"
 #include "core/console/run.h"
 #include "core/text/name_hash.h"
 #include "core/threads/task_system.h"

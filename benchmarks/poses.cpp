@@ -1,7 +1,5 @@
 #include "animation/animation_tree.h"
 #include "bench.h"
-#include "core/memory/aligned.h"
-#include "core/text/format.h"
 #include "core/threads/parallel_for.h"
 
 #include <cstdio>
@@ -98,7 +96,7 @@ void Bench_poses()
         }
         if (parallel)
         {
-            ParallelFor(kCharacterCount, 4, [&](u32 i) { SampleTreeBones(*trees[i]); });
+            ParallelFor(kCharacterCount, 1, [&](u32 i) { SampleTreeBones(*trees[i]); });
             return;
         }
         for (const auto &tree : trees)

@@ -1,11 +1,9 @@
 #include "effects/effects.h"
 
 #include "core/maths/noise.h"
-#include "core/time/frame_timer.h"
 #include "effects/data/effect_stores.h"
 #include "effects/data/effect_template.h"
 #include "effects/particles/birth_sounds.h"
-#include "effects/particles/draw_buckets.h"
 #include "effects/runtime/effect_frame.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"

@@ -5,7 +5,6 @@
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
-#include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "flow/benchmark.h"
 #include "flow/content_box.h"

@@ -9,7 +9,6 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "flow/app_state.h"
-#include "flow/level_states.h"
 #include "gui/core/message_box.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
@@ -47,12 +46,9 @@ bool PrintBenchmarkResult()
 class ResultBox final : public MessageBox
 {
 public:
-    ResultBox() : MessageBox(Confirm, kPriority, 0) {}
+    ResultBox() : MessageBox(Confirm, kUsualPriority, 0) {}
 
     bool PopulateText() override { return PrintBenchmarkResult(); }
-
-private:
-    static constexpr i32 kPriority = 3;
 };
 }
 

@@ -172,14 +172,14 @@ static bool StartWithDifficulty(bool showHelp)
 /// It stays among the player's files, for the data that it was made with.
 static void RefuseCheckpoint()
 {
-    constexpr i32 kPriority = 3;
     GetCheckpointBuffer().Reset(false);
     UpdateCanContinue();
     if (MenuPage *page = GetFocusedPage())
     {
         page->FocusInitialWidget(); // the line that had it has gone
     }
-    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(kForeignCheckpoint)), true);
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName(kForeignCheckpoint)),
+                   true);
 }
 
 static bool ContinueCampaign(bool showHelp)

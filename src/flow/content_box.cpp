@@ -49,7 +49,7 @@ static_assert(HashName(kText) == 0xC545DB94); // the key that text files have fo
 class ContentBox final : public MessageBox
 {
 public:
-    ContentBox() : MessageBox(Activity, kPriority, HashName(kText)) {}
+    ContentBox() : MessageBox(Activity, kUsualPriority, HashName(kText)) {}
 
     bool IsWanted() override { return HasNewPack() && IsInMenus() && IsLoaderIdle(); }
 
@@ -67,9 +67,6 @@ public:
         }
         return !HasNewPack() && time > kReadingTime ? Result::Remove : Result::Keep;
     }
-
-private:
-    static constexpr i32 kPriority = 3;
 };
 
 ContentBox *sContentBox;

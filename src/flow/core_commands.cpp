@@ -13,7 +13,6 @@
 #include "flow/front_end_loading.h"
 #include "flow/level_commands.h"
 #include "flow/match_commands.h"
-#include "flow/level_states.h"
 #include "flow/partner_box.h"
 #include "flow/restarts.h"
 #include "frontend/frontend.h"

@@ -3,7 +3,6 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "game/match/match.h"
 #include "net/game/network_game.h"
 #include "online/lobby/lobby.h"
 #include "play/game_settings.h"

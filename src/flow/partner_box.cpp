@@ -27,7 +27,7 @@ constexpr u32 kLost = 8;
 class PartnerMessageBox final : public MessageBox
 {
 public:
-    PartnerMessageBox() : MessageBox(Activity, kPriority, 0) {}
+    PartnerMessageBox() : MessageBox(Activity, kUsualPriority, 0) {}
 
     bool IsWanted() override
     {
@@ -77,8 +77,6 @@ public:
     }
 
 private:
-    static constexpr i32 kPriority = 3;
-
     static u32 GetPlayerCount()
     {
         const LobbyMemberList *members = GetLobby().GetMembers();

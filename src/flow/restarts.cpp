@@ -67,12 +67,11 @@ bool sMustBegin; // the others: the host's world has begun anew
 
 static void ShowNotice(const char *text)
 {
-    constexpr i32 kPriority = 3;
     if (!FindMenuPage(kMessageBoxPage))
     {
         return; // nobody can read it
     }
-    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(text)), true);
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName(text)), true);
 }
 
 void ShowRestartNotice(bool isAsked)

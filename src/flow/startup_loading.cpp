@@ -9,7 +9,6 @@
 #include "flow/front_end_loading.h"
 #include "flow/handed_work.h"
 #include "flow/loading_screen.h"
-#include "play/flow_hooks.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"

@@ -92,8 +92,7 @@ static void EnterFeTitle()
 
 static void ShowNotice(NameHash text)
 {
-    constexpr i32 kPriority = 3;
-    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, text), true);
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, text), true);
 }
 
 /// Why the last level couldn't be played, or not to its end.

@@ -2,7 +2,6 @@
 
 #include "animation/animation_clip.h"
 #include "core/maths/scalar.h"
-#include "core/time/frame_timer.h"
 #include "entity/core/client_object.h"
 #include "gui/draw2d/screen_bars.h"
 #include "physics/physics_component.h"

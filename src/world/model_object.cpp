@@ -5,7 +5,6 @@
 #include "core/time/frame_timer.h"
 #include "physics/collision/still_boxes.h"
 #include "render/models/model_instance.h"
-#include "render/world/visibility.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/compound_object.h"
 #include "world/container_record.h"

@@ -76,7 +76,7 @@ struct AttachContext
     u32 mBlockRequests = 0;
     u32 mRayModels = 0; // that their owner must answer rays for
     u32 mValues = 0;
-    PhysicsBlockAssigner *mAssigner = nullptr;
+    PhysicsBlockAssigner *mAssigner = nullptr; // null: all may, as in this game
     EntityId mOwner = kNoEntity;
 };
 

@@ -10,7 +10,6 @@
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
-#include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/ai/fake_host.h"

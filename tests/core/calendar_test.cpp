@@ -1,6 +1,5 @@
 #include "core/time/calendar.h"
 
-#include "core/text/wide_text.h"
 #include "platform/system/clock.h"
 
 #include <gtest/gtest.h>

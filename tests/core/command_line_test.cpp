@@ -1,6 +1,5 @@
 #include "core/startup/command_line.h"
 
-#include "core/window/main_window.h"
 #include "platform/window/scripted_input.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,5 @@
 #include "core/input/text_entry.h"
 
-#include "core/time/frame_timer.h"
-
 #include <gtest/gtest.h>
 
 #include <string>

@@ -1,4 +1,3 @@
-#include "core/memory/aligned.h"
 #include "core/streams/memory_stream.h"
 #include "core/type_registry/typed_object.h"
 

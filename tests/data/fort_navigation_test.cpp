@@ -6,7 +6,6 @@
 #include "data/fort/fort_plan.h"
 #include "physics/collision/static_world.h"
 #include "resources/chunks/chunk_file.h"
-#include "resources/data_names.h"
 #include "tests/ai/fake_host.h"
 #include "tests/platform/picture.h"
 #include "tests/support/game_driver.h"

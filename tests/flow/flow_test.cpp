@@ -1,7 +1,6 @@
 #include "tests/flow/flow_fixture.h"
 
 #include "core/memory/aligned.h"
-#include "core/text/name_hash.h"
 #include "flow/checkpoint.h"
 #include "game/characters/players.h"
 #include "gui/core/page_registry.h"

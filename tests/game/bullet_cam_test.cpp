@@ -1,4 +1,3 @@
-#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"

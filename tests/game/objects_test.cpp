@@ -3,8 +3,6 @@
 
 #include "animation/animation_template.h"
 #include "core/text/name_hash.h"
-#include "entity/core/entity_record.h"
-#include "entity/core/entity_sync.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/objects/anim_preview.h"

@@ -4,6 +4,8 @@
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_states.h"
+#include "game/objects/pickup.h"
+#include "game/objects/pickup_records.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
@@ -18,6 +20,7 @@ namespace Kovra
 namespace
 {
 constexpr NameHash kGrenade = HashName("Grenade"), kContactGrenade = HashName("ContactGrenade");
+constexpr NameHash kLateGrenade = HashName("LateGrenade"); // armed when it has long landed
 constexpr NameHash kLantern = HashName("Lantern"), kPaintedMine = HashName("PaintedMine");
 constexpr NameHash kMine = HashName("Mine"), kTripmine = HashName("Tripmine"), kSatchel = HashName("Satchel");
 constexpr NameHash kAllies = HashName("Allies"), kDead = HashName("Dead");
@@ -51,6 +54,9 @@ protected:
         std::vector<Data> grenade = makeItem(7), contact = makeItem(7), mine = makeItem(8), tripmine = makeItem(9),
                           satchel = makeItem(10);
         contact.push_back(Named(kContactBehaviour, Data::Integer("", 1)));
+        std::vector<Data> late = contact;
+        late.push_back(Named(kArmingTime, Data::Float("", 5)));
+        late.push_back(Named(kPickup, Data::Hash("", kLateGrenade)));
         for (u32 side = 0; side < 6; ++side)
         {
             mine.push_back(Named(TrapAttribute::kBox[side], Data::Float("", side & 1 ? 0.5f : -0.5f)));
@@ -64,11 +70,13 @@ protected:
         lantern.push_back(Named(kAttachmentModel, Data::Hash("", HashName("Painted"))));
         lantern.push_back(Named(kAttachmentLocator, Data::Hash("", HashName("Hook"))));
         const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
+        LoadBlueprints(kPickupCategory, {{kLateGrenade, 0, {}}});
         LoadBlueprints(kItemCategory,
                        {{kPaintedMine, 0, get(painted)},
                         {kLantern, 0, get(lantern)},
                         {kGrenade, 0, get(grenade)},
                         {kContactGrenade, 0, get(contact)},
+                        {kLateGrenade, 0, get(late)},
                         {kMine, 0, get(mine)},
                         {kTripmine, 0, get(tripmine)},
                         {kSatchel, 0, get(satchel)}});
@@ -166,14 +174,25 @@ TEST_F(Thrown, FliesWhereTheArcSaysAndHurtsByDistanceAndCover)
     EXPECT_EQ(GetItem(thrower).GetState(), ItemState::Ready);
 }
 
-TEST_F(Thrown, ContactBeforeItIsArmedMakesADud)
+TEST_F(Thrown, GoesOffWhereItLandsUnlessThatIsTooSoon)
 {
-    Actor &thrower = AddThrower(kContactGrenade);
-    Actor &enemy = AddEnemy({0, 0, 10});
-    ASSERT_TRUE(GetItem(thrower).RequestWeaponAction(1, 0));
-    Play(1.5f); // shorter than the fuse
-    EXPECT_EQ(CountProjectiles(), 0u);
-    EXPECT_LT(enemy.GetHealth(), 100);
+    for (const NameHash item : {kLateGrenade, kContactGrenade})
+    {
+        const bool isArmed = item == kContactGrenade;
+        SCOPED_TRACE(isArmed);
+        Actor &thrower = AddThrower(item);
+        Actor &enemy = AddEnemy({0, 0, 10});
+        ASSERT_TRUE(GetItem(thrower).RequestWeaponAction(1, 0));
+        Play(1.5f); // shorter than the fuse
+        EXPECT_EQ(CountProjectiles(), isArmed ? 0u : 1u);
+        Play(10); // until it lies still
+        EXPECT_EQ(CountProjectiles(), 0u);
+        EXPECT_EQ(enemy.GetHealth() < 100, isArmed);
+        EXPECT_EQ(Count(GetPickups()), 1u) << "what didn't go off can be taken";
+        DestroyEntityAndNotify(thrower);
+        DestroyEntityAndNotify(enemy);
+        FlushDestroyQueue();
+    }
 }
 
 TEST_F(Thrown, HeapGoesOffOnceAndTheThrowerGetsTheCredit)

@@ -1,4 +1,3 @@
-#include "core/console/lines.h"
 #include "gui/core/message_box.h"
 #include "tests/gui/gui_fixture.h"
 

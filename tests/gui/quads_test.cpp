@@ -7,7 +7,6 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_ids.h"
-#include "flow/app_state.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/screen_trail.h"

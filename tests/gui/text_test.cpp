@@ -1,5 +1,4 @@
 #include "core/input/action_map.h"
-#include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "gui/core/reply_text.h"
 #include "gui/draw2d/button_glyphs.h"

@@ -170,12 +170,12 @@ std::vector<DataFile> MakeFixtures()
     return files;
 }
 
-void AddChunk(Bytes &file, const Bytes &chunk, RandomState &random)
+void AddChunk(Bytes &file, const Bytes &chunk, bool isSized)
 {
     const size_t start = file.size();
     file.insert(file.end(), chunk.begin(), chunk.end());
     file.resize((file.size() + 3) & ~size_t{3});
-    if (Choose(random, 16) != 0) // so that its reader gets all of it
+    if (isSized)
     {
         const u32 size = static_cast<u32>(file.size() - start);
         std::memcpy(&file[start + 4], &size, sizeof(size));
@@ -185,17 +185,20 @@ void AddChunk(Bytes &file, const Bytes &chunk, RandomState &random)
 /// A few chunks, at most so many, have other contents. Says which.
 std::string DamageChunks(std::vector<Bytes> chunks, u32 most, Bytes &outFile, RandomState &random)
 {
+    constexpr size_t kLongestHeader = 64;
     std::string names;
     for (u32 count = 1 + Choose(random, most); count > 0; --count)
     {
         Bytes &chunk = chunks[Choose(random, static_cast<u32>(chunks.size()))];
         Damage(chunk, random, 8);
+        chunk.resize(std::max<size_t>(chunk.size(), kLongestHeader)); // else nothing behind it is read
         names += NameChunk(chunk) + " ";
     }
     outFile = {'K', 'o', 'v', 'r', 'a', ' ', ' ', ' '};
+    const bool areSized = Choose(random, 16) != 0; // so that their readers get all of them
     for (const Bytes &chunk : chunks)
     {
-        AddChunk(outFile, chunk, random);
+        AddChunk(outFile, chunk, areSized);
     }
     outFile.resize(outFile.size() + 4);
     return names;
@@ -580,7 +583,7 @@ TEST(Damaged, DISABLED_Checkpoints)
             chunks = Split({state.begin(), state.end()});
         }
         Bytes file;
-        trial.Say("checkpoint, " + DamageChunks(chunks, 2, file, trial.mRandom));
+        trial.Say("checkpoint, " + DamageChunks(chunks, static_cast<u32>(chunks.size()) / 8, file, trial.mRandom));
         ASSERT_TRUE(GetCheckpointBuffer().Reset(false) &&
                     GetCheckpointBuffer().Write(file.data(), static_cast<u32>(file.size())));
         game.Run("Dravik2.Checkpoint.Load");
@@ -601,7 +604,7 @@ TEST(Damaged, DISABLED_Levels)
     while (trial.GoOn())
     {
         Bytes file;
-        trial.Say("level, " + DamageChunks(chunks, 2, file, trial.mRandom));
+        trial.Say("level, " + DamageChunks(chunks, static_cast<u32>(chunks.size()) / 8, file, trial.mRandom));
         WriteBytes("Envs/Room.pc", file);
         game.Run("Core.StartGame Room");
         (void)game.WaitUntil([] { return GetLevelState() == LevelState::Play; }, 0.2f);

@@ -1,11 +1,15 @@
 // What somebody may say to those who play with him, when his program isn't ours: as a guest to the host, and as the
 // host to a guest.
 
+#include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "net/game/network_game.h"
+#include "net/packets/sender_rules.h"
+#include "play/flow_hooks.h"
 #include "tests/hostile/made_up_machine.h"
 #include "tests/hostile/places.h"
 #include "tests/support/game_driver.h"
@@ -195,10 +199,46 @@ u32 ChooseId(RandomState &random)
     return ids[Choose(random, static_cast<u32>(ids.size()))];
 }
 
+constexpr u32 kEngineMessages = 217, kGameMessages = 295;
+
+MessageId GetMessageId(u32 number)
+{
+    return MessageId(number < kEngineMessages ? number : 0x8000 + number - kEngineMessages);
+}
+
+/// What the guest's host would listen to, even if nobody has said it yet: to each class, and of no content.
+void AddAllowed(Sayings &kinds, const MadeUpGuest &guest)
+{
+    std::map<u16, u32> receivers = {{0, ToGameSystem}};
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        u32 &receiver = receivers[entity->GetClassId()];
+        receiver = receiver == 0 || FindPlayerBehind(entity->GetId()) == guest.GetPlayer() ? entity->GetId() : receiver;
+    }
+    const u32 now = gFrameTimer.mMilliseconds;
+    for (u32 number = 0; number < kEngineMessages + kGameMessages; ++number)
+    {
+        for (const auto &[classId, receiver] : receivers)
+        {
+            EntityMessage message;
+            message.mId = GetMessageId(number);
+            message.mAddress = receiver;
+            message.mSecondId = guest.GetCharacter();
+            message.mSenderMachine = 1;
+            message.mSenderPlayer = guest.GetPlayer();
+            gFrameTimer.mMilliseconds += 1000; // more in a second is a flood, which nobody hears
+            if (message.mId != MessageId::LeaveIdlePlayer && MaySendToHost(message))
+            {
+                kinds[{message.mId, 0}].push_back({message.mId, 0, receiver, message.mSecondId});
+            }
+        }
+    }
+    gFrameTimer.mMilliseconds = now;
+}
+
 /// Something like what was said once, or of a kind that nobody has said.
 Saying Invent(const Sayings &kinds, RandomState &random)
 {
-    constexpr u32 kEngineMessages = 217, kGameMessages = 295;
     Saying saying;
     const bool isKnown = Choose(random, 5) != 0;
     if (isKnown)
@@ -208,9 +248,11 @@ Saying Invent(const Sayings &kinds, RandomState &random)
     }
     else
     {
-        const u32 number = Choose(random, kEngineMessages + kGameMessages);
-        saying.mId = MessageId(number < kEngineMessages ? number : 0x8000 + number - kEngineMessages);
+        saying.mId = GetMessageId(Choose(random, kEngineMessages + kGameMessages));
         saying.mAddress = ChooseId(random);
+    }
+    if (saying.mPayload.empty())
+    {
         saying.mPayload.resize(4 * Choose(random, 40) + Choose(random, 2));
     }
     for (size_t place = 0; place + 4 <= saying.mPayload.size(); place += 4)
@@ -304,9 +346,12 @@ TEST(HostileMessages, DISABLED_OfAGuest)
     {
         MadeUpGuest guest(game, place);
         ASSERT_TRUE(guest.ReachPlay());
+        gFlowHooks.mDisconnectPlayer = nullptr; // he would be put out for the first state that is damaged
+        Sayings kinds = record.mKinds;
+        AddAllowed(kinds, guest);
         while (GetApplicationState() == ApplicationState::InLevel && guest.mMachine.IsConnected() && trial.GoOn())
         {
-            Saying saying = Invent(record.mKinds, trial.mRandom);
+            Saying saying = Invent(kinds, trial.mRandom);
             const auto rename = [&](u32 &id) {
                 id = id == record.mCharacter ? guest.GetCharacter() : id == record.mGuest ? guest.GetPlayer() : id;
             };

@@ -5,7 +5,6 @@
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
-#include "net/replication/batch_format.h"
 #include "net/replication/descriptor.h"
 
 #include <gtest/gtest.h>

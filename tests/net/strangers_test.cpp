@@ -1,7 +1,6 @@
 // What others may send, and what happens when somebody stands still.
 
 #include "core/streams/memory_stream.h"
-#include "core/time/clock.h"
 #include "tests/net/node_fixture.h"
 
 #include <cstring>

@@ -1,6 +1,5 @@
 #include "game/achievements/achievements.h"
 
-#include "core/text/format.h"
 #include "entity/messages/achievement_triggers.h"
 #include "flow/checkpoint.h"
 #include "frontend/screens/career_statistics.h"

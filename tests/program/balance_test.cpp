@@ -10,7 +10,6 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
-#include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
 #include "play/game_settings.h"
 #include "tests/program/fighter.h"

@@ -3,7 +3,6 @@
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/message_router.h"
-#include "flow/checkpoint.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"

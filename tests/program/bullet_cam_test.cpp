@@ -6,7 +6,6 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
-#include "flow/checkpoint.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"

@@ -8,7 +8,6 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "gui/widgets/list_box.h"
-#include "online/profile/campaign_progress.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"

@@ -2,7 +2,6 @@
 
 #include "core/text/name_hash.h"
 #include "data/fort/fort_plan.h"
-#include "entity/core/entity_lists.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
 #include "render/lights/light_tree.h"

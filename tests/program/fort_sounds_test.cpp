@@ -1,6 +1,5 @@
 // Listens to the real program with its own data. With SOUNDS=folder, what was heard is kept there.
 
-#include "audio/audio.h"
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/categories.h"
 #include "audio/music/music.h"

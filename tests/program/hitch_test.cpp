@@ -1,7 +1,5 @@
 // The driver compiles shaders while levels load, not in the middle of the game.
 
-#include "core/startup/user_files.h"
-#include "platform/files/files.h"
 #include "platform/graphics/pipelines.h"
 #include "tests/program/player.h"
 

@@ -4,7 +4,6 @@
 #include "data/people/people.h"
 #include "data/weapons/weapons.h"
 #include "data/clips/stance.h"
-#include "game/characters/reference_points.h"
 #include "render/models/model_instance.h"
 #include "tests/data/people_picture.h"
 #include "tests/program/soldier.h"

@@ -6,7 +6,6 @@
 #include "flow/front_end_loading.h"
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
-#include "frontend/screens/player_options.h"
 #include "frontend/screens/profile_options.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -208,34 +207,17 @@ TEST(Benchmark, TimesItsLevelAndReports)
     EXPECT_FALSE(game.Run(kRunBenchmark));
 }
 
-TEST(OldOptions, AreTakenOverOnce)
+TEST(Profile, KeepsHowManyEnemiesACampaignHas)
 {
     GameDriver game(kQuick);
-    const fs::path old = GetPlayerFile("Corvane Velmoran 2/Player.ini");
-    std::ofstream(old) << "[Player]\nMusicVolume = 0.250\nInvertY = 1\nBulletCameras = 0.5\nKey.Crouch = 90\n"
-                          "Key.Reload = 272\nPadLayout = 2\nDifficulty = hard\n";
-    const auto look = []
-    {
-        EXPECT_EQ(gLocalOptions.mVolumes[0], 0.25f);
-        EXPECT_TRUE(gControlOptions.mInvertY);
-        EXPECT_EQ(gControlOptions.mBulletCams, 0.5f);
-        EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('Z'));
-        EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
-        EXPECT_EQ(GetActionKey(u32(PlayerAction::Fire)), u32(kMouseButton1));
-        EXPECT_EQ(gControlChoice.mPadLayout, 2);
-        EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard"));
-    };
     ASSERT_TRUE(ReachMainMenu(game));
-    look();
-    EXPECT_FALSE(fs::exists(old));
-
     game.Run("Frontend.SinglePlayer.Difficulty.SetNumPlayerOverride 2");
     game.Run("Profile.CMD.Control.Save");
     game.Wait(1);
+    gGameSettings.mOptions.mSimulatedPlayers = 1;
     game.Run("Profile.CMD.Control.Load"); // in a later game
     game.Wait(1);
-    look();
-    EXPECT_EQ(gGameSettings.mOptions.mSimulatedPlayers, 3) << "the campaign goes on with as many enemies";
+    EXPECT_EQ(gGameSettings.mOptions.mSimulatedPlayers, 3);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -19,7 +19,6 @@
 #include "physics/collision/ray_cast.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
-#include "play/level_state.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"

@@ -5,7 +5,6 @@
 #include "ai/perception/character_brain.h"
 #include "animation/character/action_clips.h"
 #include "animation/character/animation_controller.h"
-#include "animation/clip_tags.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"

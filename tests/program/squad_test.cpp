@@ -7,7 +7,6 @@
 #include "data/fort/patrols.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/nodes/cover_point.h"
-#include "flow/checkpoint.h"
 #include "flow/level_states.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"

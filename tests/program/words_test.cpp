@@ -8,7 +8,6 @@
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "frontend/hud/prompts.h"
-#include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/players.h"
 #include "resources/text/text_tables.h"

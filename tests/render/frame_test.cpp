@@ -1,4 +1,3 @@
-#include "render/core/frame_constants.h"
 #include "render/sky/sky.h"
 #include "tests/render/render_fixture.h"
 

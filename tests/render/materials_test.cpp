@@ -13,7 +13,6 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/loading/load_sets.h"
 #include "resources/stores/resource_chunks.h"
-#include "resources/textures/texture_names.h"
 #include "tests/render/render_fixture.h"
 
 namespace Kovra

@@ -1,7 +1,6 @@
 #include "resources/stores/load_set_store.h"
 
 #include "core/memory/aligned.h"
-#include "core/text/name_hash.h"
 #include "resources/flow/callables.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,6 @@
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "resources/loading/load_sets.h"
 #include "resources/tags/value_selector.h"
 
 namespace Kovra

@@ -10,7 +10,6 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "play/screen_fade.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"

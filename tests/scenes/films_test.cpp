@@ -13,7 +13,6 @@
 #include "render/core/view_drivers.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "resources/textures/texture_names.h"
 #include "scenes/films/fullscreen_movie.h"
 #include "scenes/films/movie_entities.h"
 #include "scenes/films/movie_subtitles.h"

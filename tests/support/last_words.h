@@ -10,6 +10,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
 #include <string>
 #include <unistd.h>
 
@@ -27,7 +28,7 @@ class LastWords
 public:
     LastWords()
     {
-        std::signal(SIGALRM, PrintAndEnd);
+        std::signal(SIGALRM, EndWhatHangs);
 #if KOVRA_SANITIZED
         __sanitizer_set_death_callback(Print);
 #else
@@ -45,10 +46,13 @@ public:
     LastWords(const LastWords &) = delete;
     LastWords &operator=(const LastWords &) = delete;
 
-    /// From now on. It may take so many seconds.
+    /// From now on. It may take so many seconds, of the processor's time while others keep that busy.
     void Set(const std::string &text, u32 seconds = 20) const
     {
         std::snprintf(sText, sizeof(sText), "\n%s\n", text.c_str());
+        sSeconds = seconds;
+        sEnd = GetProcessorTime() + seconds;
+        sWaits = 0;
         alarm(seconds);
     }
     void Forget() const
@@ -64,6 +68,24 @@ private:
         (void)written;
     }
 
+    static i64 GetProcessorTime()
+    {
+        timespec time;
+        clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+        return time.tv_sec;
+    }
+
+    static void EndWhatHangs(int signal)
+    {
+        constexpr u32 kMostWaits = 10; // what waits for itself takes no time of the processor
+        if (GetProcessorTime() < sEnd && ++sWaits < kMostWaits)
+        {
+            alarm(sSeconds);
+            return;
+        }
+        PrintAndEnd(signal);
+    }
+
     static void PrintAndEnd(int signal)
     {
         Print();
@@ -72,5 +94,8 @@ private:
     }
 
     static inline char sText[256];
+    static inline u32 sSeconds;
+    static inline u32 sWaits;
+    static inline i64 sEnd; // processor time
 };
 }

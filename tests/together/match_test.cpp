@@ -1,6 +1,5 @@
 // Players against each other: matches that are played from their start to their end, by players who fight as people do.
 
-#include "flow/app_state.h"
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/pause_menu.h"

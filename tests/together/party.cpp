@@ -1,7 +1,6 @@
 #include "tests/together/party.h"
 
 #include "core/time/frame_timer.h"
-#include "flow/app_state.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 

@@ -1,7 +1,5 @@
 // A server without a player of its own: others find it, gather there, play a match on it, and come back.
 
-#include "flow/app_state.h"
-#include "frontend/match/match_end.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/players.h"

@@ -7,7 +7,6 @@
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
-#include "core/text/name_hash.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"

@@ -3,7 +3,6 @@
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/tick_scheduler.h"
-#include "ai/navigation/nav_filter.h"
 #include "ai/tasks/task_pools.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/guidance_orders.h"

@@ -7,7 +7,6 @@
 #include "ai/navigation/navigation.h"
 #include "ai/perception/stimuli.h"
 #include "core/maths/random.h"
-#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_attributes.h"
 #include "resources/blueprints/blueprints.h"

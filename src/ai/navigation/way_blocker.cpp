@@ -1,7 +1,6 @@
 #include "ai/navigation/way_blocker.h"
 
 #include "ai/navigation/nav_graph.h"
-#include "core/streams/maths_io.h"
 #include "core/streams/stored_arrays.h"
 #include "entity/core/entity_class.h"
 

@@ -1,6 +1,7 @@
 #include "ai/perception/contact_sensor.h"
 
 #include "ai/perception/character_brain.h"
+#include "ai/perception/senses_settings.h"
 #include "ai/perception/squad_reports.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -23,7 +24,6 @@ PerceptionRecord *ContactSensor::FindRecord(EntityId entity)
 
 void ContactSensor::Update(f32 step)
 {
-    constexpr f32 kOldNews = 240; // seconds
     const SensesSettings &settings = mBrain.GetSettings();
     const bool forgets = mBrain.SquadForgets();
     for (u32 i = mRecords.GetCount(); i > 0; --i)

@@ -29,6 +29,9 @@ inline constexpr NameHash kHearsGrenades = 0xF8B6A098;
 inline constexpr NameHash kHearsImpacts = 0xD3F6A0C8, kHearsOtherImpacts = 0x1B1BE8D5; // by the weapon's class
 }
 
+/// Seconds: nobody tells his squad of what is older.
+inline constexpr f32 kOldNews = 240;
+
 /// A part of what somebody sees. Cones lie within each other, and their scores add up.
 struct VisionCone
 {

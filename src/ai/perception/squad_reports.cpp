@@ -1,6 +1,7 @@
 #include "ai/perception/squad_reports.h"
 
 #include "ai/perception/character_brain.h"
+#include "ai/perception/senses_settings.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
 
@@ -8,7 +9,6 @@ namespace Kovra
 {
 bool AcceptsSquadReport(const PerceptionRecord &record)
 {
-    constexpr f32 kOldNews = 240; // seconds
     const bool isCertain = record.mState == PerceptionState::Perceived || record.mState == PerceptionState::Remembered;
     switch (record.mOrigin)
     {

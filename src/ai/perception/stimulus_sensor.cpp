@@ -1,13 +1,13 @@
 #include "ai/perception/stimulus_sensor.h"
 
 #include "ai/perception/character_brain.h"
+#include "ai/perception/senses_settings.h"
 #include "ai/perception/speech_events.h"
 #include "ai/perception/squad_reports.h"
 #include "ai/perception/stimuli.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
-#include "game/characters/characters.h"
 
 namespace Kovra
 {
@@ -94,7 +94,6 @@ void StimulusSensor::Hear(const StimulusRecord &stimulus)
 void StimulusSensor::Update(f32 step)
 {
     constexpr f32 kNotHeard = -1;
-    constexpr f32 kOldNews = 240; // seconds
     const SensesSettings &settings = mBrain.GetSettings();
     const bool forgets = mBrain.SquadForgets();
     for (PerceptionRecord &record : mRecords)

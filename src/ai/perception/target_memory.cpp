@@ -2,6 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
+#include "ai/perception/senses_settings.h"
 #include "ai/perception/squad_reports.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
@@ -260,7 +261,6 @@ bool CharacterTargetMemory::Judge(PerceptionRecord &record, const Frame &frame) 
 
 void CharacterTargetMemory::Update(f32 step)
 {
-    constexpr f32 kOldNews = 240; // seconds
     const Actor &self = mBrain.GetActor();
     const SensesSettings &settings = mBrain.GetSettings();
     const bool forgets = mBrain.SquadForgets();

@@ -43,7 +43,6 @@ inline constexpr NameHash kReloadEnd = HashName("ReloadEnd");
 inline constexpr NameHash kDraw = HashName("Draw");
 inline constexpr NameHash kStow = HashName("Stow");
 inline constexpr NameHash kSwitch = 0x2B34C74C;
-inline constexpr NameHash kSwitchInCover = 0x8CFD754A;
 }
 
 /// Of action and death clips.

@@ -2,7 +2,6 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
-#include "core/text/format.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
 

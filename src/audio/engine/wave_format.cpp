@@ -5,6 +5,7 @@
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <iterator>
@@ -269,20 +270,20 @@ struct EncodedChannel
     u8 mPredictor = 0;
     AdpcmChannel mStart; // before the third frame
     std::vector<u8> mSteps;
-    f64 mError = 0; // the sum of its squares
+    f64 mError = HUGE_VAL; // the sum of its squares
 };
 }
 
-/// `sampleAt`: by the frame.
+/// Gives up where it isn't better than the other any more. `sampleAt`: by the frame.
 template <class SampleAt>
-static EncodedChannel EncodeChannel(u8 predictor, u32 frames, SampleAt &&sampleAt)
+static EncodedChannel EncodeChannel(u8 predictor, u32 frames, const EncodedChannel &other, SampleAt &&sampleAt)
 {
-    EncodedChannel result = {.mPredictor = predictor};
+    EncodedChannel result = {.mPredictor = predictor, .mError = 0};
     AdpcmChannel state = {
         {kUsualPredictors[predictor][0], kUsualPredictors[predictor][1]}, 0, sampleAt(1), sampleAt(0)};
     state.mStep = std::clamp(std::abs(sampleAt(2) - state.Predict()) / 4, kLeastStep, 32767);
     result.mStart = state;
-    for (u32 frame = 2; frame < frames; ++frame)
+    for (u32 frame = 2; frame < frames && result.mError < other.mError; ++frame)
     {
         const i32 error = sampleAt(frame) - state.Predict();
         const i32 steps = std::clamp((error + (error < 0 ? -state.mStep : state.mStep) / 2) / state.mStep, -8, 7);
@@ -306,8 +307,8 @@ static void WriteAdpcmBlock(Stream &stream, u32 channels, Span<const i16> sample
         };
         for (u8 predictor = 0; predictor < std::size(kUsualPredictors); ++predictor)
         {
-            EncodedChannel encoded = EncodeChannel(predictor, frames, sampleAt);
-            if (predictor == 0 || encoded.mError < best[channel].mError)
+            EncodedChannel encoded = EncodeChannel(predictor, frames, best[channel], sampleAt);
+            if (encoded.mError < best[channel].mError)
             {
                 best[channel] = std::move(encoded);
             }

@@ -1,4 +1,3 @@
-#include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "game/characters/breath_attributes.h"
 

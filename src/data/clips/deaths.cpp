@@ -1,7 +1,6 @@
 #include "data/clips/deaths.h"
 
 #include "animation/clip_tags.h"
-#include "core/maths/scalar.h"
 
 namespace Kovra
 {

@@ -1,6 +1,5 @@
 #include "data/clips/falls.h"
 
-#include "core/maths/scalar.h"
 #include "data/clips/deaths.h"
 
 #include <cmath>

@@ -1,4 +1,3 @@
-#include "core/input/devices.h"
 #include "data/data_set.h"
 #include "game/moves/player/player_actions.h"
 #include "net/talk/votes.h"

@@ -1,6 +1,5 @@
 #include "data/fort/closing.h"
 
-#include "core/text/name_hash.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/soldier_clips.h"
 #include "data/fort/fort_plan.h"

@@ -1,6 +1,5 @@
 #include "data/fort/fort_map.h"
 
-#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/fonts/painting.h"

@@ -1,6 +1,5 @@
 #include "data/fort/opening.h"
 
-#include "core/text/name_hash.h"
 #include "data/clips/clip_files.h"
 #include "data/clips/gait.h"
 #include "data/clips/soldier_clips.h"

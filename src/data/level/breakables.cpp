@@ -13,7 +13,6 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/containers/container_entity.h"
-#include "game/objects/thing_attributes.h"
 #include "game/weapons/shot_score.h"
 #include "physics/collision/collision_mesh.h"
 #include "render/models/model_resource.h"

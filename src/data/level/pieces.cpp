@@ -264,6 +264,7 @@ static void AddRuin(const Site &site)
     stones.mCastsShadow = true;
     WorldSurface mortar = GetUncut(Stuff::Earth);
     mortar.mIsTouched = false;
+    mortar.mHasOcclusion = false; // its corners lie between stones, and would make whole joints black
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
 

@@ -1,8 +1,6 @@
-#include "core/text/name_hash.h"
 #include "data/pages/page_builder.h"
 #include "frontend/match/page_names.h"
 #include "gui/elements/path_element.h"
-#include "resources/data_names.h"
 
 #include <algorithm>
 #include <string>

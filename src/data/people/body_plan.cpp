@@ -1,7 +1,5 @@
 #include "data/people/body_plan.h"
 
-#include "core/maths/scalar.h"
-
 #include <initializer_list>
 
 namespace Kovra

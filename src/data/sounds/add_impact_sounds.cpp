@@ -3,7 +3,6 @@
 
 #include "data/data_set.h"
 
-#include "core/text/name_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
 #include "game/objects/impacts.h"

@@ -423,10 +423,10 @@ void PanelPainter::PaintPanel(FigureTexture &texture, std::vector<f32> &heights,
     const f32 width = GetWidth(panel), height = GetHeight(panel);
     const bool isWide = width > height;
     Site site{.mCoat = panel.mCoat, .mKind = Scatter(static_cast<i32>(index), 3)};
-    for (u32 y = 0; y < texels.mHeight + 2 * kBorder; ++y)
+    for (u32 y = 1; y < texels.mHeight + 2 * kBorder - 1; ++y)
     {
         const f32 t = ClampToUnit((static_cast<f32>(y) - kBorder + 0.5f) / static_cast<f32>(texels.mHeight));
-        for (u32 x = 0; x < texels.mWidth + 2 * kBorder; ++x)
+        for (u32 x = 1; x < texels.mWidth + 2 * kBorder - 1; ++x)
         {
             const f32 s = ClampToUnit((static_cast<f32>(x) - kBorder + 0.5f) / static_cast<f32>(texels.mWidth));
             f32 shares[4];
@@ -458,6 +458,24 @@ void PanelPainter::PaintPanel(FigureTexture &texture, std::vector<f32> &heights,
     }
     const u32 left = texels.mX - kBorder, top = texels.mY - kBorder;
     const u32 right = texels.mX + texels.mWidth + kBorder - 1, bottom = texels.mY + texels.mHeight + kBorder - 1;
+    // The outermost are as those beside them.
+    const auto copy = [&](u32 toX, u32 toY, u32 fromX, u32 fromY)
+    {
+        const size_t to = toY * size_t(texture.mSide) + toX, from = fromY * size_t(texture.mSide) + fromX;
+        texture.mColours[to] = texture.mColours[from];
+        texture.mGloss[to] = texture.mGloss[from];
+        heights[to] = heights[from];
+    };
+    for (u32 y = top + 1; y < bottom; ++y)
+    {
+        copy(left, y, left + 1, y);
+        copy(right, y, right - 1, y);
+    }
+    for (u32 x = left; x <= right; ++x)
+    {
+        copy(x, top, x, top + 1);
+        copy(x, bottom, x, bottom - 1);
+    }
     for (u32 y = top; y <= bottom; ++y)
     {
         for (u32 x = left; x <= right; ++x)

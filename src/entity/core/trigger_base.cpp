@@ -1,7 +1,6 @@
 #include "entity/core/trigger_base.h"
 
 #include "core/streams/primitives.h"
-#include "entity/core/entity_lists.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/typed_value.h"
 

@@ -4,7 +4,6 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/friend_place.h"
-#include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
 #include "game/objects/vehicles/vehicle_client.h"

@@ -1,7 +1,5 @@
 #include "frontend/hud/hit_indicators.h"
 
-#include "core/maths/scalar.h"
-
 #include <algorithm>
 #include <cmath>
 

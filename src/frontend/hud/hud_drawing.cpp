@@ -3,7 +3,6 @@
 #include "core/maths/scalar.h"
 #include "frontend/hud/awareness_meter.h"
 #include "frontend/hud/hud_state.h"
-#include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/screen_place.h"

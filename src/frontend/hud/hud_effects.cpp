@@ -4,7 +4,6 @@
 #include "entity/messages/system_messages.h"
 #include "frontend/hud/hud_character.h"
 #include "frontend/hud/hud_state.h"
-#include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_attributes.h"
 #include "game/moves/player/player_object.h"
 #include "render/core/options.h"

@@ -244,7 +244,7 @@ static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
     return !hasWeapon || PrintThing(hud->GetCharacter().mWeapon.mName);
 }
 
-void RegisterHUDCallbacks()
+static void RegisterHUDCallbacks()
 {
     RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate", PrintHeartRate);
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmo", PrintReserve);

@@ -1,6 +1,5 @@
 #include "frontend/hud/hud_pages.h"
 
-#include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/pause_menu.h"
@@ -8,7 +7,6 @@
 #include "gui/gui.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
-#include "play/screen_fade.h"
 
 namespace Kovra
 {

@@ -8,7 +8,6 @@
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/moves/player/player_controller.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_types.h"

@@ -19,7 +19,6 @@
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
-#include "play/program_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 

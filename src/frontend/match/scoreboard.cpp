@@ -5,7 +5,6 @@
 #include "core/text/format.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
-#include "frontend/match/page_names.h"
 #include "frontend/online/team_lists.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"

@@ -3,7 +3,6 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "frontend/frontend.h"
@@ -37,7 +36,7 @@ InvitePage sPage;
 class InvitationBox final : public MessageBox
 {
 public:
-    InvitationBox() : MessageBox(YesNo, kPriority, 0) {}
+    InvitationBox() : MessageBox(YesNo, kUsualPriority, 0) {}
 
     bool IsWanted() override
     {
@@ -71,7 +70,6 @@ public:
     }
 
 private:
-    static constexpr i32 kPriority = 3;
     OnlineInvitation mInvitation;
 };
 InvitationBox *sBox;

@@ -6,12 +6,9 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "frontend/frontend.h"
-#include "frontend/online/lobby_pages.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/core/message_box.h"
-#include "gui/core/open_pages.h"
-#include "gui/core/page_registry.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
@@ -174,10 +171,9 @@ void JoinGame(u32 row, bool needsPassword)
 
 void ShowLobbyFailure(DisconnectReason reason)
 {
-    constexpr i32 kPriority = 3;
     char key[32];
     FormatString(key, sizeof key, kDisconnectTextKey, static_cast<u32>(reason));
-    ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(key)), true);
+    ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName(key)), true);
 }
 
 void AskToLeaveLobby()

@@ -5,7 +5,6 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
-#include "core/time/frame_timer.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/network_menus.h"

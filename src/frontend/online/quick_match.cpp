@@ -107,7 +107,7 @@ bool sSearchesAfterLeaving;
 class QuickMatchBox final : public MessageBox, AutomatchObserver
 {
 public:
-    QuickMatchBox() : MessageBox(Activity | No, kPriority, 0)
+    QuickMatchBox() : MessageBox(Activity | No, kUsualPriority, 0)
     {
         constexpr u32 kFewest = 2;
         mAutomatch.SetObserver(this);
@@ -138,8 +138,6 @@ public:
     Notices mNotices;
 
 private:
-    static constexpr i32 kPriority = 3;
-
     static bool IsPlayable(const PlayerSlot &game)
     {
         const LobbySettingsBlock settings = GetGameSettings(game);

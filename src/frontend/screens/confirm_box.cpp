@@ -19,7 +19,7 @@ class ConfirmBox final : public MessageBox
 {
 public:
     ConfirmBox(NameHash textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
-        : MessageBox(YesNo, kPriority, textKey), mOnYes(onYes), mOnNo(onNo), mDeclineAfter(declineAfter * 1000)
+        : MessageBox(YesNo, kUsualPriority, textKey), mOnYes(onYes), mOnNo(onNo), mDeclineAfter(declineAfter * 1000)
     {
     }
 
@@ -57,8 +57,6 @@ public:
     bool mUndoesUnanswered = false; // whatever takes the box away is a no
 
 private:
-    static constexpr i32 kPriority = 3;
-
     Result Answer(void (*action)())
     {
         mUndoesUnanswered = false;

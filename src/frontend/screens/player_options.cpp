@@ -2,7 +2,6 @@
 
 #include "audio/mixer/categories.h"
 #include "core/console/registry.h"
-#include "core/maths/scalar.h"
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/profile_options.h"
 #include "game/moves/player/control_options.h"

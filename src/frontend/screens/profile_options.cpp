@@ -2,7 +2,6 @@
 
 #include "audio/mixer/categories.h"
 #include "core/console/registry.h"
-#include "core/input/key_codes.h"
 #include "frontend/screens/difficulty.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"

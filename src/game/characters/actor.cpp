@@ -2,7 +2,6 @@
 
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
-#include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"

@@ -15,7 +15,6 @@
 #include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_results.h"
-#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/match/match.h"
 #include "game/objects/explosion.h"

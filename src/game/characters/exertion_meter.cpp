@@ -1,7 +1,6 @@
 #include "game/characters/exertion_meter.h"
 
 #include "core/maths/easing.h"
-#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"

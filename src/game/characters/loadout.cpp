@@ -5,7 +5,6 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
-#include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"

@@ -6,7 +6,6 @@
 #include "entity/messages/remote_messages.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/match/match.h"
 #include "game/match/tags.h"

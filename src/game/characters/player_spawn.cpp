@@ -3,7 +3,6 @@
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/places/start_point.h"
-#include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "game/characters/actor.h"

@@ -4,7 +4,6 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
-#include "entity/core/entity_sync.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"

@@ -17,7 +17,6 @@
 #include "game/moves/player/player_object.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
-#include "play/level_state.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>

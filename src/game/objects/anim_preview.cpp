@@ -8,7 +8,6 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/logic_block.h"
-#include "entity/core/machine_table.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/debug_text.h"
 #include "render/core/view.h"

@@ -4,7 +4,6 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/entity_lists.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/object_hooks.h"

@@ -8,7 +8,6 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
-#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/guest_requests.h"
 #include "game/objects/game_physical_object.h"

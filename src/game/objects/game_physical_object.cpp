@@ -7,7 +7,6 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/entity_record.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"

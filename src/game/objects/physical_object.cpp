@@ -1,7 +1,6 @@
 #include "game/objects/physical_object.h"
 
 #include "core/time/frame_timer.h"
-#include "entity/core/machine_table.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -13,7 +12,6 @@
 #include "game/spawners/spawn_controller.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
-#include "resources/blueprints/blueprints.h"
 #include "world/blast_definition.h"
 
 namespace Kovra

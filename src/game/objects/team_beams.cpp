@@ -1,6 +1,5 @@
 #include "game/objects/team_beams.h"
 
-#include "game/characters/character_types.h"
 #include "play/game_settings.h"
 #include "render/glow/light_shafts.h"
 

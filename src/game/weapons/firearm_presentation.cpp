@@ -9,7 +9,6 @@
 #include "game/characters/action_names.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/player/player_controller.h"

@@ -3,7 +3,6 @@
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
-#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "play/game_rules.h"

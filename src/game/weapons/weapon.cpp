@@ -7,7 +7,6 @@
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"

@@ -6,7 +6,6 @@
 #include "gui/core/page_registry.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/overlay_quad.h"
-#include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "render/core/states.h"
 

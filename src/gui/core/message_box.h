@@ -38,6 +38,8 @@ public:
         RemoveAndCloseBoxes // also hides the boxes behind it for now
     };
 
+    static constexpr i32 kUsualPriority = 3;
+
     /// Flags that don't go together count as none. Text: its key in a category of the text tables. A box with a name
     /// can be opened from the console.
     MessageBox(u32 flags, i32 priority, NameHash textKey, const char *name = nullptr);

@@ -1,4 +1,3 @@
-#include "core/text/name_hash.h"
 #include "gui/core/gui_object.h"
 #include "gui/core/object_types.h"
 

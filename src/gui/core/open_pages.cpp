@@ -6,7 +6,6 @@
 #include "gui/core/gui_frame.h"
 #include "gui/core/page_registry.h"
 #include "gui/gui.h"
-#include "gui/widgets/gui_widget.h"
 
 namespace Kovra
 {

@@ -8,7 +8,6 @@
 #include "gui/draw2d/kill_feed.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/gui_types.h"
-#include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/input_bindings.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/tiles.h"

@@ -1,7 +1,6 @@
 #include "gui/draw2d/fonts.h"
 
 #include "core/text/name_hash.h"
-#include "gui/draw2d/button_glyphs.h"
 #include "resources/fonts/fonts.h"
 
 #include <algorithm>

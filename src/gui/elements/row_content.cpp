@@ -2,7 +2,6 @@
 
 #include "core/streams/primitives.h"
 #include "core/text/format.h"
-#include "core/text/name_hash.h"
 #include "core/text/parse.h"
 #include "gui/core/reply_text.h"
 #include "gui/elements/image_element.h"

@@ -2,7 +2,6 @@
 
 #include "core/streams/primitives.h"
 #include "gui/core/events.h"
-#include "gui/core/gui_sounds.h"
 #include "gui/core/object_records.h"
 #include "gui/core/page_registry.h"
 #include "gui/core/virtual_screen.h"

@@ -2,7 +2,6 @@
 
 #include "core/streams/primitives.h"
 #include "core/text/parse.h"
-#include "gui/core/events.h"
 #include "gui/core/object_records.h"
 #include "gui/elements/image_element.h"
 

@@ -1,6 +1,5 @@
 #include "net/packets/driver.h"
 
-#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"

@@ -2,7 +2,6 @@
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
-#include "net/links/peer_links.h"
 #include "net/service/join_request.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/server/ban_list.h"

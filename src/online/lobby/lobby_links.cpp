@@ -1,7 +1,6 @@
 // The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
 // changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
 
-#include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "net/links/peer_links.h"
 #include "net/links/socket_links.h"

@@ -4,7 +4,6 @@
 #include "core/console/registry.h"
 #include "core/containers/dynamic_array.h"
 #include "core/memory/aligned.h"
-#include "core/startup/user_files.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "online/profile/cloud_file.h"

@@ -115,23 +115,21 @@ u32 RayBoxMask4(const WorldTreeNode &node, const Ray &ray, f32 limit, Float4 &ou
 template <class Ray, class TestItem>
 void RayWalkWorldTree(const WorldTree &tree, const Ray &ray, const f32 &limit, TestItem &&testItem)
 {
-    struct Entry
-    {
-        f32 mDistance;
-        u32 mChild;
-    };
-    Entry stack[kTreeStackSize];
+    // Two arrays: a processor waits when it reads at once what was written in two parts.
+    f32 distances[kTreeStackSize];
+    u32 children[kTreeStackSize];
     u32 count = tree.mNodeCount ? 1 : 0;
-    stack[0] = {0, 0};
+    distances[0] = 0;
+    children[0] = 0;
     while (count)
     {
-        const Entry entry = stack[--count];
-        if (entry.mDistance > limit)
+        const u32 word = children[--count];
+        if (distances[count] > limit)
         {
             continue;
         }
-        const u32 index = entry.mChild >> 8;
-        if (const u32 items = entry.mChild & 255)
+        const u32 index = word >> 8;
+        if (const u32 items = word & 255)
         {
             for (u32 i = 0; i < items; ++i)
             {
@@ -140,22 +138,23 @@ void RayWalkWorldTree(const WorldTree &tree, const Ray &ray, const f32 &limit, T
             continue;
         }
         const WorldTreeNode &node = tree.mNodes[index];
-        alignas(16) Float4 distances;
+        alignas(16) Float4 near;
         const u32 first = count;
-        for (u32 mask = RayBoxMask4(node, ray, limit, distances); mask; mask &= mask - 1)
+        for (u32 mask = RayBoxMask4(node, ray, limit, near); mask; mask &= mask - 1)
         {
             const u32 child = u32(__builtin_ctz(mask));
-            const Entry next{distances[child], node.mChildren[child]};
-            if (next.mChild == 0)
+            if (node.mChildren[child] == 0)
             {
                 continue;
             }
             u32 place = count++; // the nearest on top
-            for (; place > first && stack[place - 1].mDistance < next.mDistance; --place)
+            for (; place > first && distances[place - 1] < near[child]; --place)
             {
-                stack[place] = stack[place - 1];
+                distances[place] = distances[place - 1];
+                children[place] = children[place - 1];
             }
-            stack[place] = next;
+            distances[place] = near[child];
+            children[place] = node.mChildren[child];
         }
     }
 }

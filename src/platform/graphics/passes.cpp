@@ -1,6 +1,5 @@
 #include "platform/graphics/context.h"
 #include "platform/graphics/context_state.h"
-#include "platform/graphics/device.h"
 
 namespace Kovra
 {

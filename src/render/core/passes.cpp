@@ -1,6 +1,5 @@
 #include "render/core/passes.h"
 
-#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/time/step_watch.h"
 #include "effects/effects.h"

@@ -6,7 +6,6 @@
 #include "platform/graphics/graphics.h"
 #include "platform/system/process.h"
 #include "platform/window/window.h"
-#include "render/core/frame_constants.h"
 #include "render/core/frame_state.h"
 #include "render/core/material_states.h"
 #include "render/core/options.h"

@@ -1,6 +1,5 @@
 #include "render/lights/light_object.h"
 
-#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/effects/light_shaft.h"
 #include "entity/core/client_object.h"

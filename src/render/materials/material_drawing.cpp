@@ -2,7 +2,6 @@
 
 #include "render/core/states.h"
 #include "render/core/targets.h"
-#include "render/materials/material_table.h"
 #include "resources/textures/texture_views.h"
 
 #include <algorithm>

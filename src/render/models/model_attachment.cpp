@@ -1,6 +1,5 @@
 #include "render/models/model_attachment.h"
 
-#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/client_object.h"
 

@@ -1,6 +1,5 @@
 #include "render/models/model_resource.h"
 
-#include "core/text/name_hash.h"
 #include "physics/collision/collision_mesh.h"
 #include "physics/collision/collision_shape.h"
 #include "render/materials/material_table.h"

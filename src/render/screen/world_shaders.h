@@ -29,7 +29,6 @@ struct WorldShaderSet
 
 // World and models: corners run counter-clockwise.
 inline constexpr RasterState kWorldRaster = {.mFrontCounterClockwise = true};
-inline constexpr RasterState kWorldWireframe = {.mFrontCounterClockwise = true, .mWireframe = true};
 inline constexpr RasterState kWorldDecalRaster = {.mFrontCounterClockwise = true, .mBias = -192, .mSlopeBias = -1.3f};
 inline constexpr RasterState kWaterRaster = {.mCull = CullMode::None, .mFrontCounterClockwise = true};
 inline constexpr DepthState kWaterDepth = {.mWrite = false};

@@ -1,7 +1,6 @@
 #include "render/world/world_light.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/maths/scalar.h"
 #include "core/threads/parallel_for.h"
 #include "physics/collision/quad_ray.h"
 

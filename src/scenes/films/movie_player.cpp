@@ -4,7 +4,6 @@
 #include "audio/mixer/categories.h"
 #include "audio/mixer/mixer_states.h"
 #include "core/console/print.h"
-#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "platform/system/clock.h"
 #include "render/core/targets.h"

@@ -4,7 +4,6 @@
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/composite_task.h"
-#include "ai/tasks/game_support.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/move_requests.h"

@@ -13,7 +13,6 @@
 #include "core/maths/random.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/move_clips.h"

@@ -2,7 +2,6 @@
 
 #include "core/streams/primitives.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
 

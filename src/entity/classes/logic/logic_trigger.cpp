@@ -2,7 +2,6 @@
 
 #include "core/streams/primitives.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/entity_lists.h"
 #include "entity/core/trigger_base.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"

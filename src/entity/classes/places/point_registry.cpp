@@ -2,7 +2,6 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/stored_arrays.h"
-#include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/system_messages.h"
 #include "resources/chunks/chunk_file.h"

@@ -2,7 +2,6 @@
 
 #include "core/time/frame_timer.h"
 #include "entity/core/client_object.h"
-#include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 

@@ -2,7 +2,6 @@
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
 #include "animation/root_motion.h"
-#include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/turn_in_place.h"

@@ -2,7 +2,6 @@
 #include "entity/classes/triggers/action_trigger.h"
 #include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
-#include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_types.h"

@@ -1,6 +1,5 @@
 #include "game/moves/player/key_commands.h"
 
-#include "core/input/key_codes.h"
 #include "game/moves/player/player_actions.h"
 #include "game/moves/player/player_object.h"
 

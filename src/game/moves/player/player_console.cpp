@@ -3,7 +3,6 @@
 #include "core/console/registry.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/machine_table.h"
-#include "game/cameras/fly_camera.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/moves/locomotion/context_selection.h"

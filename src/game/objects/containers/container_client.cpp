@@ -2,7 +2,6 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/packed_values.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"

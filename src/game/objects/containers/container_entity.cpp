@@ -1,9 +1,7 @@
 #include "game/objects/containers/container_entity.h"
 
-#include "core/time/frame_timer.h"
 #include "entity/classes/physics/physics_constraint.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"

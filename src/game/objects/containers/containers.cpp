@@ -4,7 +4,6 @@
 #include "entity/core/entity_class.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
-#include "physics/collision/oriented_box.h"
 #include "physics/collision/still_boxes.h"
 #include "world/object_events.h"
 #include "world/object_types.h"

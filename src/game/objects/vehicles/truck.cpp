@@ -2,7 +2,6 @@
 
 #include "core/streams/primitives.h"
 #include "entity/core/entity_class.h"
-#include "game/characters/characters.h"
 #include "game/characters/actor_client.h"
 #include "game/objects/vehicles/wheeled_client.h"
 

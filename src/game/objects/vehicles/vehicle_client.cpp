@@ -3,7 +3,6 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "effects/world/effect_attachment.h"
-#include "entity/core/machine_table.h"
 #include "game/objects/explosion.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_rig.h"

@@ -1,6 +1,5 @@
 #include "game/objects/vehicles/vehicle_sounds.h"
 
-#include "audio/sounds/sound_events.h"
 #include "core/maths/scalar.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"

@@ -3,7 +3,6 @@
 #include "core/maths/scalar.h"
 #include "render/core/states.h"
 #include "render/screen/layers/layer_drawing.h"
-#include "resources/textures/texture_names.h"
 
 #include <algorithm>
 #include <cmath>
