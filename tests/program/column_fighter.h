@@ -127,7 +127,9 @@ private:
         for (const GenericProjectile *grenade : GetProjectiles())
         {
             const Vector3 way = GetPlace() - grenade->GetPosition();
-            if (Length3(way) < kFar && mTime > mRunTime + kTakes)
+            const Actor *holder = FindActor(grenade->GetAttachParent()); // the dead keep theirs, which never goes off
+            const bool isDangerous = !holder || holder->GetHealth() > 0;
+            if (isDangerous && Length3(way) < kFar && mTime > mRunTime + kTakes)
             {
                 Note("runs from a grenade");
                 mRunTime = mTime;
@@ -309,8 +311,9 @@ private:
     void StopTank()
     {
         constexpr f32 kPass = 1100, kAhead = 48, kBehind = 4.5f; // metres
+        constexpr f32 kStand = kTanksEnd + 4;                    // it stops a little before its last node
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        const bool stands = tank.z < kTanksEnd + 3;
+        const bool stands = tank.z < kStand + 2;
         const Trap *satchel = FindSatchel(tank);
         mMark = satchel ? satchel->GetPosition() : Vector3();
         mHasMark = satchel && Length3(mMark - GetPlace()) > 12 && Length3(mMark - tank) < 5.5f;
@@ -322,7 +325,7 @@ private:
             return;
         }
         const bool hasSatchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchelItem);
-        const f32 north = stands ? tank.z + kBehind : std::clamp(tank.z - kAhead, kTanksEnd, kPass);
+        const f32 north = stands ? tank.z + kBehind : std::clamp(tank.z - kAhead, kStand, kPass);
         const Vector3 goal = hasSatchel ? FindPlaceByRoad(north, -2.2f) : FindSatchelToTake(tank);
         if (!satchel && GoRoundTank(tank, goal))
         {

@@ -104,25 +104,79 @@ private:
         Jump(PromptId::Vault);
     }
 
-    /// False: he doesn't know where a satchel lies, and goes to meet it.
+    /// Also when he doesn't stand quite there.
+    static bool CanShootAt(const Vector3 &mark, const Vector3 &from)
+    {
+        for (const f32 aside : {-0.9f, 0.0f, 0.9f})
+        {
+            RayQuery query = {.mStart = from + Vector3{aside, -1.5f, 0}};
+            query.mDirection = mark + kWorldUp * 0.2f - query.mStart;
+            query.mLength = NormaliseVector3(query.mDirection);
+            RayHit hit;
+            if (RayTestStaticWorld(query, hit))
+            {
+                return false;
+            }
+        }
+        return true;
+    }
+
+    /// In the woods, where the tank doesn't see him.
+    static Vector3 FindHidingPlace(const Vector3 &mark)
+    {
+        for (const f32 back : {28.0f, 31.0f, 34.0f, 37.0f})
+        {
+            for (const f32 aside : {8.0f, -8.0f, 6.0f, -6.0f, 4.0f, -4.0f})
+            {
+                const Vector3 place = FindPlaceByRoad(mark.z - back, aside);
+                if (CanShootAt(mark, place))
+                {
+                    return place;
+                }
+            }
+        }
+        return FindPlaceByRoad(mark.z - 30);
+    }
+
+    /// False: he follows the sign, to a satchel or to where one is to be laid.
     bool StopTank()
     {
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        if (const Trap *satchel = FindSatchel())
+        const Trap *satchel = FindSatchel();
+        mHasMark = false;
+        if (satchel && satchel->GetPosition().z < tank.z + 4) // it will still come there
         {
             mMark = satchel->GetPosition();
-            Use(FindPlaceByRoad(mMark.z - 28, 8), 1, false); // into the woods
-            mHasMark = Length3(mMark - GetPlace()) > 14 && Length3(mMark - tank) < 5;
+            if (Length3(mMark - mHiddenFrom) > 1)
+            {
+                mHiddenFrom = mMark;
+                mHidden = FindHidingPlace(mMark);
+            }
+            Use(mHidden, 1, false);
+            const f32 left = Length3(mMark - tank);
+            mHasMark = Length3(mMark - GetPlace()) > 14 && left < 12;
+            mWaitsForMark = left > 5;
+            return true;
+        }
+        constexpr f32 kItSees = 28; // metres
+        if (Length3(tank - GetPlace()) < kItSees && !FindVehicle(kOldTankId)->IsDestroyed())
+        {
+            Use(FindPlaceByRoad(tank.z - kItSees - 17, GetPlace().x > FindRoadMiddle(GetPlace().z) ? 8.0f : -8.0f),
+                1,
+                false);
             return true;
         }
         if (FindLocalPlayerActor()->GetItemHolder()->FindItem(HashName("satchel")))
         {
             constexpr f32 kAhead = 45; // metres
-            if (Length3(tank - GetPlace()) > kAhead + 5)
+            const bool isTankShown = Length3(tank - mSignPlace) < 5;
+            if (GetTask() != StopTankObjective || (isTankShown && Length3(tank - GetPlace()) > kAhead + 5))
             {
                 return false;
             }
-            LaySatchel(FindPlaceByRoad(std::min(GetPlace().z, tank.z - 25), -1.5f), 0.75f);
+            LaySatchel(isTankShown ? FindPlaceByRoad(std::min(GetPlace().z, tank.z - 35), -1.5f)
+                                   : OnValleyGround(mSignPlace.x, mSignPlace.z),
+                       0.75f);
             return true;
         }
         constexpr f32 kFarthest = 40; // metres: a fire burns beside it
@@ -139,5 +193,7 @@ private:
         }
         return false;
     }
+
+    Vector3 mHiddenFrom, mHidden;
 };
 }

@@ -11,6 +11,8 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/logic/logic_trigger.h"
 #include "entity/classes/objectives/objective.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -319,6 +321,21 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// On the picture, for the tank and what comes after it.
+static u32 CountSigns()
+{
+    u32 count = 0;
+    for (EntityId id = StopTankObjective; id <= FetchSatchelObjective; ++id)
+    {
+        const ObjectiveContent &content = GetObjectives().FindClassInstance(id)->mContent;
+        for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
+        {
+            count += GetObjectiveMarkers().FindClassInstance(content.mMarkers[i])->IsActive();
+        }
+    }
+    return count;
+}
+
 /// The dead come for those who wait there, and the comrades get off. When that is over the tank sets out as soon as
 /// somebody has come to the ruins, and rolls until a satchel goes off below it. Who is left of the dead vanishes when
 /// nobody sees it.
@@ -337,9 +354,12 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     EXPECT_TRUE(hold.IsTimerRunning());
     SendEntityMessage(hold, CreateEntityMessage(MessageId::CompleteObjective));
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Ready, 2));
+    EXPECT_TRUE(Reach(FetchSatchelObjective, ObjectiveState::Ready, 6));
+    EXPECT_EQ(CountSigns(), 1u);
     Vehicle &tank = *FindVehicle(kOldTankId);
     gLogicHooks.mPlaceObject(FindLocalCharacter(), OnValleyGround(37, 1021), {}); // the ruins where satchels lie
     EXPECT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 0.5f; }, kFrame));
+    EXPECT_EQ(CountSigns(), 1u) << "where to lay one";
     constexpr f32 kPlace = 1100;
     PutTank(kPlace + 8);
     Trap *satchel = LaySatchel(kPlace);

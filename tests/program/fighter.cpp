@@ -879,7 +879,7 @@ void Fighter::ShootAtMark()
     UseScope(Length3(way));
     TurnTo(Normalised(way), mSkill.mTurnRate * 0.4f);
     const bool isOnIt = Dot3(me.GetAimDirection(), Normalised(way)) > 0.99999f;
-    HoldButton(0, isOnIt && std::fmod(mTime, 0.7f) < 0.1f);
+    HoldButton(0, isOnIt && !mWaitsForMark && std::fmod(mTime, 0.7f) < 0.1f);
     if (gun && gun->GetUnits() == 0 && mTime > mReloadTime + 1.5f)
     {
         mReloadTime = mTime;

@@ -161,6 +161,7 @@ protected:
     u32 mRounds = 0;
     Vector3 mMark; // a thing that he shoots at while he has no target
     bool mHasMark = false;
+    bool mWaitsForMark = false; // he only aims at it
     std::map<u32, bool> mKeys, mButtons;
 };
 

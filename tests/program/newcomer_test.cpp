@@ -8,6 +8,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/players.h"
 #include "tests/program/column_newcomer.h"
+#include "tests/program/column_places.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/newcomer.h"
@@ -124,7 +125,17 @@ TEST(Newcomer, DISABLED_PlaysTheGame)
     PlayOn(game, newcomer, wishes, HoldLampObjective);
 }
 
-/// The same for the valley.
+/// He is with the lorries as they come there.
+static void SkipToQuarry(Player &game)
+{
+    ASSERT_TRUE(game.WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }));
+    BringLorries(ConvoyBay::Quarry, 20);
+    const Objective &task = *GetObjectives().FindClassInstance(HoldQuarryObjective);
+    ASSERT_TRUE(game.WaitUntil([&] { return task.mContent.mState == ObjectiveState::Ready; }));
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindConvoyPlace(ConvoyBay::Quarry, 0) + Vector3{3, -0.3f, 0}, {});
+}
+
+/// The same for the valley. FROM=quarry leaves out what is before.
 TEST(Newcomer, DISABLED_PlaysTheColumn)
 {
     const Wishes wishes;
@@ -135,6 +146,10 @@ TEST(Newcomer, DISABLED_PlaysTheColumn)
     if (wishes.mInterval == 0)
     {
         game.Run("Render.Enable.Instances 0"); // nobody sees the woods, and they take time
+    }
+    if (std::getenv("FROM"))
+    {
+        SkipToQuarry(game);
     }
     ColumnNewcomer newcomer(game, {.mSeed = wishes.mSeed}, wishes.mDevice);
     PlayOn(game, newcomer, wishes, EscortObjective);

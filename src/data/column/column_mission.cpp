@@ -38,7 +38,7 @@ namespace
 constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by the bay that the lorries leave
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
-constexpr EntityId kRuinsId = 2557, kTankClockId = 2558;
+constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085;
@@ -46,7 +46,8 @@ constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGathere
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
 constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m, past those who are left
-constexpr f32 kTankTime = 120;             // in which the players can be at the ruins: else the tank comes without them
+constexpr f32 kTankTime = 240;             // in which the players can be at the ruins: else the tank comes without them
+constexpr f32 kTrapNorth = 1036;           // on the tank's way, in sight of the ruins
 constexpr i32 kFewestLorries = 2;          // that must arrive
 }
 
@@ -290,13 +291,19 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
 }
 
 /// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
-/// again there, unless the tank was too near by then.
+/// again there, unless it has set out before. Then the sign shows where to lay one.
 static void WriteRuins(Stream &file, LinkSets &links)
 {
-    EventLinkSet comes, late;
+    EventLinkSet comes, late, again;
     comes.AddLink(MessageId::Deactivate, kTankClockId);
-    AddStartOfTank(comes, 2);
+    comes.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective));
+    AddStartOfTank(comes, 12);
     AddStartOfTank(late);
+    late.AddLink(MessageId::Deactivate, kRuinsCheckpointId);
+    again.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
+    CountedTrigger checkpoint(kRuinsCheckpointId);
+    checkpoint.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(again)).mLinkSet});
+    WriteEntityChunk(checkpoint, 0, file);
     TimeTrigger clock(kTankClockId);
     clock.mPeriod = clock.mRemaining = kTankTime;
     clock.SetEntityEnabled(false);
@@ -306,7 +313,7 @@ static void WriteRuins(Stream &file, LinkSets &links)
         WriteEntityChunk(clock, 0, file);
     }
     comes.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
-    comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
+    comes.AddLink(MessageId::Trigger, kRuinsCheckpointId);
     VolumeTrigger ruins(kRuinsId);
     ruins.mVolume.AddShape(MakeVolume({31, 42, 1014, 1027, 19, 28}));
     ruins.SetEntityEnabled(false);
@@ -346,6 +353,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::Activate, kRuinsId);
     held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
+    SwitchDanger(held, false); // who has got off looks after them, until the tank is there
+    held.AddLink(MessageId::CompleteObjective, ProtectObjective); // from then on the tank's sign is the one to follow
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddRaid(held, ConvoyBay::Fort);
@@ -358,6 +367,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     WriteRuins(file, links);
     EventLinkSet isNear;
     EndRuins(isNear);
+    isNear.AddLink(MessageId::Deactivate, GetMarkerId(StopTankObjective, 0));
+    isNear.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective, 1));
     EndRuins(stopped);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
     WriteOldTank(file, links, std::move(isNear), std::move(stopped));
@@ -370,7 +381,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
                    {.mId = StopTankObjective,
                     .mText = "StopTank",
                     .mTarget = 0,
-                    .mStations = {{.mMarker = {}, .mFollowed = kOldTankId}},
+                    .mStations = {{.mMarker = FindTanksPlace(kTrapNorth) + kWorldUp * 1.5f, .mIsShown = false},
+                                  {.mMarker = {}, .mFollowed = kOldTankId, .mIsShown = false}},
                     .mIsMain = true},
                    {&isStopped, 1});
 }

@@ -389,6 +389,14 @@ void AddRepairs(EventLinkSet &links)
     }
 }
 
+void SwitchDanger(EventLinkSet &links, bool isThere)
+{
+    for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+    {
+        links.AddLink(MessageId::SetDamageable, kFirstConvoyLorryId + lorry, FlagPayload{isThere});
+    }
+}
+
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay)
 {
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)

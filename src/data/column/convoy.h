@@ -36,6 +36,8 @@ void AddComrades(DataSet &data, ChunkFileWriter &file);
 void AddComradesGetOff(EventLinkSet &links);
 /// Their crews have mended what is left of them: else a checkpoint could come too late.
 void AddRepairs(EventLinkSet &links);
+/// Whether those who wait can be hurt.
+void SwitchDanger(EventLinkSet &links, bool isThere);
 /// They set out for that bay, one after the other.
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Where a lorry stands there.

@@ -25,7 +25,7 @@ constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 239
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, 1060, kTanksEnd}; // metres north
 constexpr f32 kAside = -2.2f;                   // its wreck leaves room for the lorries
-constexpr f32 kSpeed = 1.5f;                    // metres a second
+constexpr f32 kSpeed = 1.25f;                   // metres a second
 constexpr f32 kSight = 26;                      // metres
 constexpr f32 kReaction = 2.5f;                 // seconds until it is sure of somebody
 constexpr f32 kTurretRate = 13;                 // degrees a second: who runs past it is never in its sights
@@ -60,12 +60,18 @@ void AddOldTank(DataSet &data)
     data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), sight});
 }
 
+Vector3 FindTanksPlace(f32 north)
+{
+    return FindPlaceByRoad(north, kAside);
+}
+
 /// One after the other, from where it stands at last, and again those that it has missed.
 static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
 {
     constexpr f32 kForEach = 20; // seconds
     constexpr u32 kRounds = 3;
     EventLinkSet comes;
+    SwitchDanger(comes, true);
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         ShootAtTarget target(kFirstTargetId + lorry);
@@ -89,7 +95,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLin
     for (u32 node = 0; node < kNodes; ++node)
     {
         GuidanceNode post(kFirstNodeId + node);
-        post.mPosition = FindPlaceByRoad(kWay[node], kAside);
+        post.mPosition = FindTanksPlace(kWay[node]);
         post.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(kWay[node]))));
         const EntityId wayOn = kFirstWayId + node;
         post.SetNodeLinks({&wayOn, node + 1 < kNodes ? 1u : 0u});
@@ -100,7 +106,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLin
         std::vector<Vector3> places;
         for (f32 north = kWay[node]; node + 1 < kNodes && north >= kWay[node + 1]; north -= 4)
         {
-            places.push_back(FindPlaceByRoad(north, kAside));
+            places.push_back(FindTanksPlace(north));
         }
         GuidanceSpline way(wayOn);
         if (!places.empty() &&
@@ -111,8 +117,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLin
     }
     Tank tank(kOldTankId);
     tank.mBlueprintName = HashName(kName);
-    tank.SetTransform(
-        FindPlaceByRoad(kWay[0], kAside) + kWorldUp * 0.1f, MatrixFromDirection(-GetRoadHeading(kWay[0])), false);
+    tank.SetTransform(FindTanksPlace(kWay[0]) + kWorldUp * 0.1f, MatrixFromDirection(-GetRoadHeading(kWay[0])), false);
     EventLinkSet warning;
     warning.AddLink(MessageId::PlayLine, ToAllMachines, KeyValuePayload{HashName("Column.Turret")});
     const EventLinkRef events[] = {links.Add(EventFirstThreshold, std::move(isStopped)),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/maths/vector.h"
 #include "entity/core/base_entity.h"
 
 namespace Kovra
@@ -16,5 +17,7 @@ inline constexpr f32 kTanksEnd = 905; // metres north along the road: from there
 /// the satchels lie. isStopped: and when it is no more.
 void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet &&isNear, EventLinkSet &&isStopped);
 void AddOldTank(DataSet &data);
+/// On its way, so far in the north.
+Vector3 FindTanksPlace(f32 north);
 void AddStartOfTank(EventLinkSet &links, f32 delay = 0);
 }

@@ -1,35 +1,29 @@
 #include "physics/collision/broadphase.h"
 
 #include "core/console/print.h"
-#include "core/maths/scalar.h"
 
 #include <algorithm>
 
 namespace Kovra
 {
 /// Cells are 8 metres wide, and one has its middle at the origin: things that stand at height 0 lie in one layer.
-static i32 GetCell(f32 coordinate)
+static Mask4 GetCell(Float4 place)
 {
     constexpr f32 kCellsPerMetre = 0.125f, kFurthest = 1e8f;
-    const f32 shifted = ClampValue(coordinate * kCellsPerMetre + 0.5f, -kFurthest, kFurthest);
-    return i32(shifted) - (shifted < f32(i32(shifted)));
+    const Float4 shifted = Min4(Max4(place * kCellsPerMetre + 0.5f, Splat4(-kFurthest)), Splat4(kFurthest));
+    const Mask4 whole = __builtin_convertvector(shifted, Mask4);
+    return whole + (shifted < __builtin_convertvector(whole, Float4)); // down, not towards 0: a mask is -1
 }
 
 BroadphaseGrid::Cells BroadphaseGrid::GetCells(const Bounds &box)
 {
-    Cells cells{{}, {}, 1};
-    for (u32 axis = 0; axis < 3; ++axis)
+    const Float4 min = GetMin(box), max = GetMax(box), width = max - min;
+    if (GetMaskBits((width >= 0) & (width <= kWidest)) != 15) // not a number isn't either
     {
-        const f32 width = box[axis].mMax - box[axis].mMin;
-        if (!(width >= 0 && width <= kWidest)) // not a number isn't either
-        {
-            return {};
-        }
-        cells.mFirst[axis] = GetCell(box[axis].mMin);
-        cells.mLast[axis] = GetCell(box[axis].mMax);
-        cells.mCount *= u32(cells.mLast[axis] - cells.mFirst[axis] + 1);
+        return {};
     }
-    return cells;
+    const Mask4 first = GetCell(min), last = GetCell(max), count = last - first + 1;
+    return {{first[0], first[1], first[2]}, {last[0], last[1], last[2]}, u32(count[0]) * u32(count[1]) * u32(count[2])};
 }
 
 void BroadphaseGrid::ResetGrid()
@@ -58,7 +52,7 @@ void BroadphaseGrid::GridInsert(PhysicsBody *body, const Bounds &bounds, u32 ran
         mLarge.GrowAndAppend(entry);
         return;
     }
-    mCelled.GrowAndAppend(entry);
+    const u32 first = mEntries.GetCount();
     const auto store = [&](u32 hash, u32 firsts)
     {
         u32 &bucket = mBuckets[hash % kBuckets];
@@ -71,5 +65,9 @@ void BroadphaseGrid::GridInsert(PhysicsBody *body, const Bounds &bounds, u32 ran
         }
     };
     cells.VisitAll(store);
+    if (mEntries.GetCount() > first)
+    {
+        mCelled.GrowAndAppend(first);
+    }
 }
 }

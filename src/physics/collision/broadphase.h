@@ -63,7 +63,7 @@ private:
 
     u32 mBuckets[kBuckets] = {};
     DynamicArray<Entry> mEntries; // one for each cell of each body, the newest first in its chain
-    DynamicArray<Entry> mCelled;  // one for each of those bodies
+    DynamicArray<u32> mCelled;    // the first of each of those bodies
     DynamicArray<Entry> mLarge;   // the bodies that cover too many cells
 };
 
@@ -96,13 +96,13 @@ void BroadphaseGrid::QueryGrid(const Bounds &box, Visit &&visit, u32 leastRank) 
         return;
     }
     const Float4 min = GetMin(box), max = GetMax(box);
-    const auto visitList = [&](const DynamicArray<Entry> &list)
+    const auto visitList = [&](u32 count, auto &&entryAt)
     {
-        for (u32 i = list.GetCount(); i > 0 && list[i - 1].mRank >= leastRank; --i)
+        for (u32 i = count; i > 0 && entryAt(i - 1).mRank >= leastRank; --i)
         {
-            if (list[i - 1].Meets(min, max))
+            if (const Entry &entry = entryAt(i - 1); entry.Meets(min, max))
             {
-                visit(list[i - 1].mBody);
+                visit(entry.mBody);
             }
         }
     };
@@ -121,12 +121,12 @@ void BroadphaseGrid::QueryGrid(const Bounds &box, Visit &&visit, u32 leastRank) 
     };
     if (cells.mCount > kMostCells)
     {
-        visitList(mCelled);
+        visitList(mCelled.GetCount(), [this](u32 i) -> const Entry & { return mEntries[mCelled[i]]; });
     }
     else
     {
         cells.VisitAll(visitCell);
     }
-    visitList(mLarge);
+    visitList(mLarge.GetCount(), [this](u32 i) -> const Entry & { return mLarge[i]; });
 }
 }
