@@ -525,6 +525,23 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     EXPECT_EQ(GetClientObjectCount(), 0u);
 }
 
+TEST_F(Objects, AHatInItsWayStopsNoVehicle)
+{
+    LoadBoxModel("Hat");
+    DeferredSpawn request{.mPosition = {0, -0.4f, 3}};
+    request.mValues[PieceModel] = HashName("Hat");
+    CreateBodyPiece(request);
+    PhysicsObject &vehicle = AddCrate({0, -0.55f, 0}, BodyKind::FrameMoved);
+    PhysicsComponent &body = *vehicle.GetPhysicsComponent();
+    body.SetPhysicsBodyPoseTracking(true);
+    for (u32 frame = 0; frame < 180; ++frame)
+    {
+        body.SetFrameVelocity({0, body.GetFrameVelocity().y, 2});
+        Play(kFrame);
+    }
+    EXPECT_GT(vehicle.GetPosition().z, 5);
+}
+
 TEST_F(Objects, PiecesThatBendLieAsTheirRagdollsDo)
 {
     LoadBoxModel("Strap");
