@@ -7,7 +7,6 @@
 
 namespace Kovra
 {
-
 namespace
 {
 /// A place whose blueprint lacks it gets `otherwise`, or keeps what it has.
