@@ -16,6 +16,7 @@
 #include "physics/collision/ray_cast.h"
 #include "physics/collision_events.h"
 #include "play/game_settings.h"
+#include "world/blast_definition.h"
 
 #include <algorithm>
 #include <cmath>
@@ -337,11 +338,12 @@ TEST_F(Objects, BurnsForAWhileAfterAHit)
 
 TEST_F(Objects, ExplosionHurtsAndPushesLessFartherAway)
 {
-    const BlueprintAttributeData blast[] = {Named(0x6DD81B43, BlueprintAttributeData::Float("", 8)),
-                                            Named(0x911AC639, BlueprintAttributeData::Float("", 1)),
-                                            Named(0xD321C6E6, BlueprintAttributeData::Float("", 5)),
-                                            Named(0xEB311BC9, BlueprintAttributeData::Float("", 40))};
-    LoadBlueprints(0xB45FD2E8, {{HashName("Bomb"), 0, blast}});
+    const BlueprintAttributeData blast[] = {
+        Named(BlastAttribute::kInnerDamage, BlueprintAttributeData::Float("", 8)),
+        Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 1)),
+        Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 5)),
+        Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 40))};
+    LoadBlueprints(kBlastCategory, {{HashName("Bomb"), 0, blast}});
     const EntityId bomb = AddCrate({0, -0.5f, 0}).GetId();
     PhysicsObject &crate = AddCrate({3, -0.5f, 0});
     const BlastPayload request{.mSource = bomb, .mBlueprint = HashName("Bomb")};
