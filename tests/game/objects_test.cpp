@@ -16,6 +16,7 @@
 #include "physics/collision/ray_cast.h"
 #include "physics/collision_events.h"
 #include "play/game_settings.h"
+#include "world/blast_definition.h"
 
 #include <algorithm>
 #include <cmath>
@@ -337,11 +338,12 @@ TEST_F(Objects, BurnsForAWhileAfterAHit)
 
 TEST_F(Objects, ExplosionHurtsAndPushesLessFartherAway)
 {
-    const BlueprintAttributeData blast[] = {Named(0x6DD81B43, BlueprintAttributeData::Float("", 8)),
-                                            Named(0x911AC639, BlueprintAttributeData::Float("", 1)),
-                                            Named(0xD321C6E6, BlueprintAttributeData::Float("", 5)),
-                                            Named(0xEB311BC9, BlueprintAttributeData::Float("", 40))};
-    LoadBlueprints(0xB45FD2E8, {{HashName("Bomb"), 0, blast}});
+    const BlueprintAttributeData blast[] = {
+        Named(BlastAttribute::kInnerDamage, BlueprintAttributeData::Float("", 8)),
+        Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 1)),
+        Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 5)),
+        Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 40))};
+    LoadBlueprints(kBlastCategory, {{HashName("Bomb"), 0, blast}});
     const EntityId bomb = AddCrate({0, -0.5f, 0}).GetId();
     PhysicsObject &crate = AddCrate({3, -0.5f, 0});
     const BlastPayload request{.mSource = bomb, .mBlueprint = HashName("Bomb")};
@@ -523,6 +525,23 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     EXPECT_EQ(GetClientObjectCount(), 32u);
     Play(40, 0.05f); // some roll on for a while
     EXPECT_EQ(GetClientObjectCount(), 0u);
+}
+
+TEST_F(Objects, AHatInItsWayStopsNoVehicle)
+{
+    LoadBoxModel("Hat");
+    DeferredSpawn request{.mPosition = {0, -0.4f, 3}};
+    request.mValues[PieceModel] = HashName("Hat");
+    CreateBodyPiece(request);
+    PhysicsObject &vehicle = AddCrate({0, -0.55f, 0}, BodyKind::FrameMoved);
+    PhysicsComponent &body = *vehicle.GetPhysicsComponent();
+    body.SetPhysicsBodyPoseTracking(true);
+    for (u32 frame = 0; frame < 180; ++frame)
+    {
+        body.SetFrameVelocity({0, body.GetFrameVelocity().y, 2});
+        Play(kFrame);
+    }
+    EXPECT_GT(vehicle.GetPosition().z, 5);
 }
 
 TEST_F(Objects, PiecesThatBendLieAsTheirRagdollsDo)

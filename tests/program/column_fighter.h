@@ -204,10 +204,7 @@ private:
             const bool getsOn = isAsked && (mIsRiding || IsAt(BesideLorry(bay, FindLorry()), 2.5f));
             if ((isOnRoad || getsOn) && Length3(lorry.GetPosition() - GetPlace()) > 3)
             {
-                gLogicHooks.mPlaceObject(FindLocalCharacter(),
-                                         lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f +
-                                             kWorldUp * 1.3f,
-                                         lorry.GetOrientation());
+                gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
                 mIsRiding = true;
             }
             else if (isAsked && !getsOn)

@@ -17,6 +17,11 @@ inline Vector3 BesideCan(u32 can)
     return kPlaces[can];
 }
 
+inline Vector3 OnBed(const Vehicle &lorry)
+{
+    return lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
+}
+
 /// They drive there from so many metres before.
 inline void BringLorries(ConvoyBay bay, f32 before)
 {

@@ -98,9 +98,7 @@ protected:
     }
     static void GetOn(const Vehicle &lorry)
     {
-        gLogicHooks.mPlaceObject(FindLocalCharacter(),
-                                 lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
-                                 lorry.GetOrientation());
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
     }
     /// From the bed, as long as the lorry waits. Then he lets go of it.
     void ManGun(const Vehicle &lorry)

@@ -1,9 +1,11 @@
 #pragma once
 
 // Every reader of chunks has one line in reader_fixtures.inc. damaged_files_test.cpp loads its file whole, cut short
-// and with wrong bytes, and fails when the program has a reader whose chunk stands in none of the files.
+// and with wrong bytes, and fails when the program has a reader whose chunk stands in none of the files. The trials of
+// tests/hostile/ damage the same files.
 //
-// A line X(Blueprints) needs a function `ReaderFixture Fixture_Blueprints()` in a file of this folder.
+// A line X(Blueprints) needs a function `ReaderFixture Fixture_Blueprints()` in a file of this folder whose name ends
+// on _fixture.cpp: both programs are built with those.
 
 namespace Kovra
 {

@@ -47,9 +47,7 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
             FindActor(guest)->SetHealth(1e6f);
             FindActor(FindLocalCharacter())->SetHealth(1e6f);
             gLogicHooks.mPlaceObject(guest, FindPlaceByRoad(240), {});
-            gLogicHooks.mPlaceObject(FindLocalCharacter(),
-                                     lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f,
-                                     lorry.GetOrientation());
+            gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
             SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
                               CreateEntityMessage(MessageId::CompleteObjective));
         });
@@ -141,7 +139,7 @@ void TakeFriendsAlong(bool areRiding)
     }
     const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + last);
     const Vector3 stop = lorry.GetPosition();
-    const Vector3 bed = stop - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
+    const Vector3 bed = OnBed(lorry);
     const Vector3 beside = FindPlaceByRoad(stop.z, stop.x > FindRoadMiddle(stop.z) ? 2.4f : -2.4f);
     for (const Actor *actor : GetActors())
     {
@@ -216,7 +214,7 @@ u32 GetNumber(const char *name, u32 otherwise)
 }
 }
 
-/// By hand: PLAYERS, SEED, DIFFICULTY; QUARRY=1 begins there. One does what there is to do, his friends go
+/// By hand: PLAYERS, SEED, DIFFICULTY; FROM=quarry begins there. One does what there is to do, his friends go
 /// along and fight, from the first lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
@@ -234,7 +232,7 @@ TEST_F(Together, DISABLED_Column)
     {
         Get(i).Do([](GameDriver &game) { game.Run("Render.Enable.Instances 0"); }); // nobody sees the woods
     }
-    if (std::getenv("QUARRY"))
+    if (std::getenv("FROM"))
     {
         ASSERT_TRUE(mParty->WaitUntil(
             [this]

@@ -1,6 +1,7 @@
 #include "tests/game/object_fixture.h"
 #include "tests/world/template_samples.h"
 
+#include "world/blast_definition.h"
 #include "world/compound_object.h"
 #include "world/container_record.h"
 #include "world/model_object.h"
@@ -405,11 +406,11 @@ TEST_F(WorldObjects, ANewStateBeginsAsTheLastOneEnded)
 
 TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
 {
-    const BlueprintAttributeData bomb[] = {Named(0x6DD81B43, BlueprintAttributeData::Float("", 8)),
-                                           Named(0x911AC639, BlueprintAttributeData::Float("", 1)),
-                                           Named(0xD321C6E6, BlueprintAttributeData::Float("", 5)),
-                                           Named(0xEB311BC9, BlueprintAttributeData::Float("", 40))};
-    LoadBlueprints(0xB45FD2E8, {{HashName("Bomb"), 0, bomb}});
+    const BlueprintAttributeData bomb[] = {Named(BlastAttribute::kInnerDamage, BlueprintAttributeData::Float("", 8)),
+                                           Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 1)),
+                                           Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 5)),
+                                           Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 40))};
+    LoadBlueprints(kBlastCategory, {{HashName("Bomb"), 0, bomb}});
     ToggleTemplate toggle; // that changes all the time
     toggle.mId = 20;
     toggle.mOffTime = toggle.mOnTime = {0, 0};
@@ -439,10 +440,10 @@ TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
 
 TEST_F(WorldObjects, AFanBlowsAtWhatIsBeforeIt)
 {
-    const BlueprintAttributeData wind[] = {Named(0x911AC639, BlueprintAttributeData::Float("", 5)),
-                                           Named(0xD321C6E6, BlueprintAttributeData::Float("", 6)),
-                                           Named(0xEB311BC9, BlueprintAttributeData::Float("", 2))};
-    LoadBlueprints(0xB45FD2E8, {{HashName("Wind"), 0, wind}});
+    const BlueprintAttributeData wind[] = {Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 5)),
+                                           Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 6)),
+                                           Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 2))};
+    LoadBlueprints(kBlastCategory, {{HashName("Wind"), 0, wind}});
     VolumePulseTemplate sphere, box;
     sphere.mId = 20;
     box.mId = 21;

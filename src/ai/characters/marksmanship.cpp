@@ -19,7 +19,6 @@
 
 namespace Kovra
 {
-
 void Marksmanship::Read(const Blueprint &character)
 {
     const auto readPause = [&](NameHash least, NameHash most, NameHash curve, NameHash range)

@@ -13,7 +13,6 @@
 
 namespace Kovra
 {
-
 static constexpr NameHash kForgetTime = 0x1003D031;
 
 namespace

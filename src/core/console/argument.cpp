@@ -61,18 +61,24 @@ bool ParseConsoleBool(const Char *text, bool &outValue)
 template bool ParseConsoleBool(const char *text, bool &outValue);
 template bool ParseConsoleBool(const char16_t *text, bool &outValue);
 
-void StripEnclosingQuotes(char16_t *text)
+const char16_t *StripEnclosingQuotes(const char16_t *text, u32 &outLength)
 {
+    outLength = GetWideTextLength(text);
+    if (outLength < 2 || text[0] != '"')
+    {
+        return text;
+    }
     u32 nextQuote = 1;
-    while (text[0] == '"' && text[nextQuote] && text[nextQuote] != '"')
+    while (text[nextQuote] && text[nextQuote] != '"')
     {
         ++nextQuote;
     }
-    if (text[0] == '"' && text[nextQuote] == '"' && text[nextQuote + 1] == 0)
+    if (nextQuote != outLength - 1)
     {
-        std::memmove(text, text + 1, (nextQuote - 1) * sizeof(char16_t));
-        text[nextQuote - 1] = 0;
+        return text;
     }
+    outLength -= 2;
+    return text + 1;
 }
 
 void TrimWideText(char16_t *text, u32 trimFlags)

@@ -13,8 +13,8 @@ template <typename Char>
 /// In any letter case.
 bool StartsWithNoCase(const char16_t *text, const char16_t *start);
 
-/// Drops one pair of double quotes around the whole text, in place.
-void StripEnclosingQuotes(char16_t *text);
+/// The text between one pair of double quotes around it, or else the whole text.
+const char16_t *StripEnclosingQuotes(const char16_t *text, u32 &outLength);
 
 enum TrimFlags : u32
 {

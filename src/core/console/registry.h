@@ -164,7 +164,11 @@ Span<ConsoleCommand *const> GetConsoleCommands();
 Span<Var *const> GetConsoleVariables();
 ReentrantLock &GetConsoleRegistryLock();
 
-/// False when there is no such variable or it is read-only. outOk: the text was valid, in range and not cut.
+/// As it is, with its quotes. False: there was no room for all of it.
+bool StoreConsoleString(const Var &variable, const char16_t *text, u32 length);
+
+/// Drops quotes around a text. False when there is no such variable or it is read-only. outOk: the text was valid, in
+/// range and not cut.
 bool SetConsoleVariableFromText(const char16_t *name, const char16_t *text, bool *outOk = nullptr);
 
 bool PrintConsoleVariable(const Var *variable);

@@ -60,7 +60,7 @@ static bool IsPermitted(i32 permission, ConsoleLineSource source)
     return true;
 }
 
-static bool RunVariable(const Var &variable, SplitLine &line)
+static bool RunVariable(const Var &variable, const SplitLine &line)
 {
     if (!line.mArgument[0])
     {
@@ -71,16 +71,12 @@ static bool RunVariable(const Var &variable, SplitLine &line)
         ConsolePrint(u"Variable '%s' is read-only.", line.mName);
         return false;
     }
-    if (variable.mType == Var::Type::String)
-    {
-        StripEnclosingQuotes(line.mArgument);
-    }
     bool ok = false;
     SetConsoleVariableFromText(line.mName, line.mArgument, &ok);
     return ok;
 }
 
-static bool RunSplitLine(SplitLine &line, ConsoleLineSource source, bool &outResult)
+static bool RunSplitLine(const SplitLine &line, ConsoleLineSource source, bool &outResult)
 {
     const ConsoleCommand *command = FindConsoleCommand(line.mName);
     if (command && command->IsEnabled() && IsPermitted(command->mPermission, source))

@@ -35,14 +35,13 @@ static const char16_t *StoreInRange(const Var &variable, Value *storage, Value v
     return nullptr;
 }
 
-static const char16_t *StoreText(const Var &variable, const char16_t *text)
+bool StoreConsoleString(const Var &variable, const char16_t *text, u32 length)
 {
     const u32 size = static_cast<u32>(variable.mMaximum.mInt);
     if (size == 0)
     {
-        return kTooLong;
+        return false;
     }
-    u32 length = GetWideTextLength(text);
     const bool fits = length < size;
     length = fits ? length : size - 1;
     char16_t *stored = variable.mStorage.mString;
@@ -52,7 +51,7 @@ static const char16_t *StoreText(const Var &variable, const char16_t *text)
     }
     std::memmove(stored, text, length * sizeof(char16_t));
     stored[length] = 0;
-    return fits ? nullptr : kTooLong;
+    return fits;
 }
 
 /// What is wrong with the text, or null when it is stored as it is.
@@ -90,7 +89,11 @@ static const char16_t *StoreFromText(const Var &variable, const char16_t *text)
             variable, variable.mStorage.mFloat, value, variable.mMinimum.mFloat, variable.mMaximum.mFloat);
     }
     case Var::Type::String:
-        return StoreText(variable, text);
+    {
+        u32 length;
+        text = StripEnclosingQuotes(text, length);
+        return StoreConsoleString(variable, text, length) ? nullptr : kTooLong;
+    }
     case Var::Type::Invalid:
         return u"Trying to set data to an invalid Var Type.";
     }

@@ -102,7 +102,7 @@ void AddFoundThingBlueprints(DataSet &data)
         named(PickupAttribute::kKind, BlueprintAttributeData::Integer("", i32(PickupKind::Event))),
         named(PickupAttribute::kTakenSound, BlueprintAttributeData::Hash("", HashName(kThingTakenSound))),
         named(WeaponAttribute::kDisplayName, BlueprintAttributeData::Text("", "Gold")),
-        named(0x3306F4, BlueprintAttributeData::Float("", 8))}; // kilograms
+        named(PickupAttribute::kMass, BlueprintAttributeData::Float("", 8))}; // kilograms
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(kGold), 0, attributes});
 }
 }

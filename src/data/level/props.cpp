@@ -92,7 +92,7 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
         named(PickupAttribute::kTakenSound,
               BlueprintAttributeData::Hash("", HashName(pickup.mRoundsFor ? kRoundsTakenSound : kThingTakenSound))),
         named(PickupAttribute::kQuantity, BlueprintAttributeData::Integer("", pickup.mQuantity)),
-        named(0x3306F4, BlueprintAttributeData::Float("", 4))}; // kilograms
+        named(PickupAttribute::kMass, BlueprintAttributeData::Float("", 4))}; // kilograms
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
 }
 
@@ -102,7 +102,7 @@ static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind)
     BlueprintAttributeData type = BlueprintAttributeData::Integer("", static_cast<i32>(kind));
     type.mName = PickupAttribute::kKind;
     BlueprintAttributeData mass = BlueprintAttributeData::Float("", 4); // kilograms
-    mass.mName = 0x3306F4;
+    mass.mName = PickupAttribute::kMass;
     const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Hash("Skin", HashName(name)), type, mass};
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(name), 0, attributes});
 }

@@ -10,7 +10,6 @@ namespace Kovra
 {
 namespace
 {
-
 struct PartRow
 {
     u32 mBone;

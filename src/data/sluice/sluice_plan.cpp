@@ -32,7 +32,7 @@ static constexpr Piece kMiddle[] = {
 
 static constexpr Piece kHalf[] = {
     // The wall, its parapet, and a corner turret.
-    {Battlements, Masonry, {-20.9f, -5.6f, 17.5f, 18, 5, 5.9f}, North},
+    {Battlements, Masonry, {-21.4f, -5.6f, 17.5f, 18, 5, 5.9f}, North},
     {Battlements, Masonry, {5.6f, 26.4f, 17.5f, 18, 5, 5.9f}, North},
     {Battlements, Masonry, {-28, -27.5f, -16.4f, 10.4f, 5, 5.9f}, West},
     {Beam, DressedStone, {-21, 27, 18, 18.12f, 3.75f, 4}},
@@ -125,8 +125,8 @@ static constexpr Piece kHalf[] = {
     {Barrel, Planks, {-19.4f, -18.7f, 4.1f, 4.8f, 0, 0.95f}},
     {Barrel, Planks, {-19.4f, -18.7f, 3.3f, 4, 0, 0.95f}},
 
-    {Battlements, Masonry, {-14, -13.5f, -7, -3.6f, 5, 5.9f}, East},
-    {Battlements, Masonry, {-14, -13.5f, 3.6f, 7, 5, 5.9f}, East},
+    {Battlements, Masonry, {-14, -13.5f, -7, -3.1f, 5, 5.9f}, East},
+    {Battlements, Masonry, {-14, -13.5f, 3.1f, 7, 5, 5.9f}, East},
     {Battlements, Masonry, {-2, 5, 12.6f, 13, 5, 5.9f}, South}, // the gun needs room
 
     // The stairs to the platform and to the wall walk.

@@ -16,7 +16,6 @@
 
 namespace Kovra
 {
-
 ExertionMeter::ExertionMeter(ActorClient &owner) : mOwner(owner), mLastHealth(owner.GetHealth())
 {
     ReadTuning();

@@ -57,9 +57,15 @@ static void RaiseBestShot(const RecentShot &shot)
     GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), shot.mPoints + shot.mKillPoints);
 }
 
+/// Not a number is worth nothing.
+static u32 RoundPoints(f32 score)
+{
+    return score > 0 ? static_cast<u32>(score + 0.5f) : 0;
+}
+
 void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
 {
-    const u32 points = score > 0 ? static_cast<u32>(score + 0.5f) : 0;
+    const u32 points = RoundPoints(score);
     RecentShot &shot = GetRecentShot(serial);
     if (serial != shot.mSerial)
     {
@@ -109,7 +115,7 @@ static void CountKind(const KillReport &report)
 
 void NoteKill(const KillReport &report)
 {
-    const u32 points = static_cast<u32>(std::max(report.GetScore(), 0.0f) + 0.5f);
+    const u32 points = RoundPoints(report.GetScore());
     AddToStatistic(Statistic::Score, points);
     if (RecentShot &shot = GetRecentShot(report.mShot); report.mShot != 0 && shot.mSerial == report.mShot)
     {

@@ -60,6 +60,8 @@ void BodyPieceClient::MakeBody(const DeferredSpawn &request)
     body->SetPhysicsComponentShapeFromBox(&mShape);
     body->SetPhysicsBodyInverseMass(1);
     body->SetPhysicsBodyFlag(BodyReportsImpacts, true);
+    body->SetPhysicsBodyFlag(BodyPassesOthers, true); // a hat would stop a tank
+    body->SetPhysicsBodyFlag(BodyLiesOnOthers, true);
     SetTransform(request.mPosition, request.mOrientation);
     const Vector3 spin = {RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1)};
     body->SetPhysicsComponentVelocities(request.mVelocity + kWorldUp * kLift, spin);

@@ -112,7 +112,7 @@ void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
     GamePhysicalObject::ApplyBlueprint(blueprint);
     ReadPickupContent(mContent, blueprint);
     mIsAlwaysTaken = GetBlueprintBool(&blueprint, 0x15F3C80F, false);
-    const f32 mass = GetBlueprintFloat(&blueprint, 0x3306F4, 30);
+    const f32 mass = GetBlueprintFloat(&blueprint, PickupAttribute::kMass, 30);
     if (GetPhysicsComponent() && mass > 0)
     {
         GetPhysicsComponent()->SetPhysicsBodyInverseMass(1 / mass);

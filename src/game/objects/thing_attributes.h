@@ -14,6 +14,7 @@ inline constexpr NameHash kItem = 0x86DFF4E0, kWeapon = 0x9AB887F7;
 inline constexpr NameHash kQuantity = 0xB368648B;
 inline constexpr NameHash kRespawnInterval = 0x98A44BF5; // seconds; 0: it is gone for good
 inline constexpr NameHash kTakenSound = 0x98322A24;
+inline constexpr NameHash kMass = 0x3306F4; // kilograms, 30
 }
 
 /// Of single items that somebody carries.

@@ -1,4 +1,3 @@
-#include "core/maths/scalar.h"
 #include "game/characters/action_names.h"
 #include "game/weapons/bullet_path.h"
 
@@ -6,6 +5,7 @@
 #include "ai/perception/stimuli.h"
 #include "audio/space/occlusion.h"
 #include "core/maths/random.h"
+#include "core/maths/scalar.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"

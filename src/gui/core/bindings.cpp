@@ -114,7 +114,11 @@ bool GUIVariableRef::GetBoundNumber(f32 &outValue, f32 &outMinimum, f32 &outMaxi
 
 void GUIVariableRef::WriteBoundText(const char16_t *text) const
 {
-    if (mKey != 0)
+    if (const Var *variable = ResolveTyped(Var::Type::String); variable && !variable->mReadOnly)
+    {
+        StoreConsoleString(*variable, text, GetWideTextLength(text)); // a player's own words keep their quotes
+    }
+    else if (mKey != 0)
     {
         char16_t name[128];
         WidenText(name, mName.GetText(), 128);

@@ -1,13 +1,12 @@
-#include "core/maths/scalar.h"
 #include "game/cameras/rig/third_person_camera.h"
 
+#include "core/maths/scalar.h"
 #include "game/characters/actor_attributes.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-
 namespace
 {
 /// A place whose blueprint lacks it gets `otherwise`, or keeps what it has.

@@ -20,7 +20,6 @@
 
 namespace Kovra
 {
-
 static Vector3 GetEyes(const ActorClient &character)
 {
     return character.GetPosition() + kWorldUp * GetEyeHeight(character.GetPosture());

@@ -15,7 +15,6 @@
 
 namespace Kovra
 {
-
 static const FloatCurve *FindZoomCurve(NameHash blueprint)
 {
     const NameHash curve = GetBlueprintInt(FindBlueprint(kPlayerCategory, blueprint), HashName("ZoomCurve"), 0);
