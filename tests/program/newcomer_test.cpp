@@ -3,6 +3,7 @@
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
@@ -133,6 +134,8 @@ static void SkipToQuarry(Player &game)
     const Objective &task = *GetObjectives().FindClassInstance(HoldQuarryObjective);
     ASSERT_TRUE(game.WaitUntil([&] { return task.mContent.mState == ObjectiveState::Ready; }));
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindConvoyPlace(ConvoyBay::Quarry, 0) + Vector3{3, -0.3f, 0}, {});
+    const ObjectiveMarker &crank = *GetObjectiveMarkers().FindClassInstance(GetMarkerId(RaiseBarObjective));
+    SendEntityMessage(crank, CreateEntityMessage(MessageId::Deactivate));
 }
 
 /// The same for the valley. FROM=quarry leaves out what is before.
