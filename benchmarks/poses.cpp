@@ -96,7 +96,7 @@ void Bench_poses()
         }
         if (parallel)
         {
-            ParallelFor(kCharacterCount, 1, [&](u32 i) { SampleTreeBones(*trees[i]); });
+            ParallelFor(kCharacterCount, 4, [&](u32 i) { SampleTreeBones(*trees[i]); });
             return;
         }
         for (const auto &tree : trees)
