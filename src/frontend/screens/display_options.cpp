@@ -85,20 +85,19 @@ static void SaveSettings()
 
 // The resolution
 
-static void SetResolution(i32 width, i32 height)
+static bool SetResolution(i32 width, i32 height)
 {
-    if (ResizeRenderTarget(width, height))
-    {
-        gDisplaySettings.mWidth = width;
-        gDisplaySettings.mHeight = height;
-        gEditedDisplaySettings = gDisplaySettings;
-        sIsUnsaved = true;
-        ChooseCurrentResolution();
-    }
-    else
+    if (!ResizeRenderTarget(width, height))
     {
         ConsolePrint(u"The picture can't have %d x %d pixels", width, height);
+        return false;
     }
+    gDisplaySettings.mWidth = width;
+    gDisplaySettings.mHeight = height;
+    gEditedDisplaySettings = gDisplaySettings;
+    sIsUnsaved = true;
+    ChooseCurrentResolution();
+    return true;
 }
 
 static void RevertResolution()
@@ -113,8 +112,10 @@ static void ChangeResolution(u32 index)
     if (index < modes.mCount && !IsSeen(modes[index]))
     {
         GetRenderSize(sWidthBefore, sHeightBefore);
-        SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight));
-        ShowTrialBox(Names::kKeepResolutionQuestion, RevertResolution, gDisplaySettings.mConfirmSeconds);
+        if (SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight)))
+        {
+            ShowTrialBox(Names::kKeepResolutionQuestion, RevertResolution, gDisplaySettings.mConfirmSeconds);
+        }
     }
 }
 
