@@ -89,6 +89,22 @@ TEST(DisplaySettings, StayForTheNextStart)
         EXPECT_TRUE(game.Run(std::string("Frontend.Options.Display.") + line)) << line;
     }
     ASSERT_TRUE(AnswerYes(game));
+
+    // A resolution has a question of its own. Who keeps it may take the rest back.
+    const f32 brightness = gDisplaySettings.mBrightness;
+    game.Run("Frontend.Options.Display.OnInit");
+    gDisplaySettings.mWidth = gEditedDisplaySettings.mWidth = 200;
+    for (const char *line : {"Brightness 0.25", "OnUpdate", "OnBack2D"})
+    {
+        EXPECT_TRUE(game.Run(std::string("Frontend.Options.Display.") + line)) << line;
+    }
+    game.Wait(1);
+    EXPECT_NE(gDisplaySettings.mBrightness, brightness);
+    game.Run("GUIMenu.Messagebox.AcceptXButtonNo");
+    game.Wait(1);
+    EXPECT_EQ(gDisplaySettings.mBrightness, brightness);
+    EXPECT_EQ(gDisplaySettings.mWidth, 200);
+
     for (const char *page : {"SoundOptions", "GameOptions"})
     {
         ASSERT_TRUE(OpenMenuPage(HashName(page)));

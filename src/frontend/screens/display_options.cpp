@@ -192,18 +192,16 @@ static bool PrintAnisotropy(i32, bool, bool showHelp)
 
 // Leaving the page
 
-/// As it was before the page was opened.
+/// As it was before the page was opened, but for the resolution: the player has said that he keeps it.
 static void TakeSettingsBack()
 {
-    const DisplaySettings saved = sSavedSettings;
-    if (saved.mWidth != gDisplaySettings.mWidth || saved.mHeight != gDisplaySettings.mHeight)
-    {
-        SetResolution(saved.mWidth, saved.mHeight);
-    }
+    DisplaySettings settings = sSavedSettings;
+    settings.mWidth = gDisplaySettings.mWidth;
+    settings.mHeight = gDisplaySettings.mHeight;
     gEditedDisplaySettings.ResetDefaults(); // all options count as changed
-    gEditedDisplaySettings = saved;
+    gEditedDisplaySettings = settings;
     ApplyEditedSettings();
-    sIsUnsaved = false;
+    sIsUnsaved = settings != sSavedSettings; // the file has the old one
 }
 
 static void AskToKeepSettings()
