@@ -2,6 +2,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/message_kinds.h"
+#include "game/objects/blasts.h"
 
 #include <gtest/gtest.h>
 
@@ -240,6 +241,7 @@ TEST(MessageKinds, DefaultsAreThoseOfTheStructures)
     ExpectDefault<FlagPayload>(MessageId::BrakeVehicle);
     ExpectDefault<PartPayload>(MessageId::ReplacePart);
     ExpectDefault<BlastPayload>(MessageId::BlastRequest);
+    ExpectDefault<ImpactPayload>(MessageId::Impact);
     ExpectDefault<PartsPayload>(MessageId::ReplaceParts);
     ExpectDefault<AnimationSetPayload>(MessageId::LoadAnimationSet);
     ExpectDefault<SkipNodesPayload>(MessageId::SkipGuidanceNodes);

@@ -7,6 +7,7 @@
 #include "game/moves/framework/move_manager.h"
 #include "game/objects/anim_preview.h"
 #include "game/objects/animation_entries.h"
+#include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/collision_names.h"
 #include "game/objects/hit_reactor.h"
@@ -351,6 +352,10 @@ TEST_F(Objects, ExplosionHurtsAndPushesLessFartherAway)
     EXPECT_NEAR(crate.GetHealth(), 6, 0.01f); // half way between 1 and 5 metres
     EXPECT_GT(crate.GetVelocity().x, 1);
     EXPECT_NEAR(crate.GetVelocity().z, 0, 0.01f);
+
+    Send(ToGameSystem, MessageId::Impact, ImpactPayload{bomb, HashName("Bomb")});
+    EXPECT_NEAR(FindPhysicalObject(bomb)->GetHealth(), 2, 0.01f);
+    EXPECT_LT(crate.GetHealth(), 5);
 }
 
 TEST_F(Objects, HangsOnAnotherModelUntilItIsLetGo)

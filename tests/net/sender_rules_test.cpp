@@ -177,6 +177,7 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
     {
         actor.mItems.GiveItem(item);
     }
+    far.mItems.GiveItem(kGrenade);
     fallen.SetActorConditionState(Posture::Down);
     auto &lever = AddTrigger<InteractionTrigger>({1, 0, 0});
     auto &distant = AddTrigger<InteractionTrigger>({9, 0, 0});
@@ -213,6 +214,17 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
                                    ReleaseProjectilePayload{.mVelocity = {0, 0, speed}, .mFuseLeft = 1});
     };
 
+    /// On a body a grenade has one and a half of its power.
+    const auto explode = [&](f32 damage)
+    {
+        return CreateExplosionMessage({.mDamageType = kBullet,
+                                       .mItem = kGrenade,
+                                       .mInstigator = actor.GetId(),
+                                       .mDamage = damage,
+                                       .mOuterRadius = 10,
+                                       .mPosition = far.GetPosition()});
+    };
+
     const EntityId id = actor.GetId();
     struct Deed
     {
@@ -232,6 +244,12 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         {"shoots with nothing", hit(far, kBullet, kGun), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
         {"strikes from afar", hit(far, kMeleeDamage, 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
         {"lets others fall", hit(far, HashName("Fall"), 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
+        {"shoots a grenade on a belt",
+         CreateEntityMessage(MessageId::ItemCleared, KeyValuePayload{kItemGroup, i32(kGrenade)}),
+         far.GetId(),
+         [&] { return far.mItems.FindItem(kItemGroup, kGrenade)->IsEmpty(); }},
+        {"makes a bomb of it", explode(95), ToGameSystem, [&] { return far.GetHealth() < 100; }, false},
+        {"has it go off", explode(90), ToGameSystem, [&] { return far.GetHealth() < 100; }},
         {"takes a grenade",
          CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = kGrenade}),
          id,

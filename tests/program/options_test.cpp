@@ -14,6 +14,7 @@
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/elements/text_element.h"
 #include "gui/widgets/list_box.h"
 #include "online/profile/local_options.h"
 #include "online/profile/player_profile.h"
@@ -89,6 +90,22 @@ TEST(DisplaySettings, StayForTheNextStart)
         EXPECT_TRUE(game.Run(std::string("Frontend.Options.Display.") + line)) << line;
     }
     ASSERT_TRUE(AnswerYes(game));
+
+    // A resolution has a question of its own. Who keeps it may take the rest back.
+    const f32 brightness = gDisplaySettings.mBrightness;
+    game.Run("Frontend.Options.Display.OnInit");
+    gDisplaySettings.mWidth = gEditedDisplaySettings.mWidth = 200;
+    for (const char *line : {"Brightness 0.25", "OnUpdate", "OnBack2D"})
+    {
+        EXPECT_TRUE(game.Run(std::string("Frontend.Options.Display.") + line)) << line;
+    }
+    game.Wait(1);
+    EXPECT_NE(gDisplaySettings.mBrightness, brightness);
+    game.Run("GUIMenu.Messagebox.AcceptXButtonNo");
+    game.Wait(1);
+    EXPECT_EQ(gDisplaySettings.mBrightness, brightness);
+    EXPECT_EQ(gDisplaySettings.mWidth, 200);
+
     for (const char *page : {"SoundOptions", "GameOptions"})
     {
         ASSERT_TRUE(OpenMenuPage(HashName(page)));
@@ -385,6 +402,17 @@ static bool ChangeKey(Player &player, const std::string &command, u32 key)
     return true;
 }
 
+static std::u16string ReadRow(const char *list, i32 row)
+{
+    std::u16string all;
+    for (GUIObject *part : AsListBox(FindGUIWidget(HashName(list)))->GetItem(row)->GetOwnChildren())
+    {
+        const TextElement *text = AsText(part);
+        all += text && text->GetShownText() ? text->GetShownText() : u"";
+    }
+    return all;
+}
+
 TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
 {
     Player player(kWithPictures);
@@ -457,8 +485,14 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     // All as it was.
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys") && player.See("KeyOptions"));
+    constexpr i32 kCoverRow = 9;
+    AsListBox(FindGUIWidget(HashName("KeyOptions.List")))->SetListBoxSelection(kCoverRow); // in sight
+    player.Wait(1);
+    const std::u16string changed = ReadRow("KeyOptions.List", kCoverRow);
     player.PressKey(kKeyF1);
     ASSERT_TRUE(AnswerYes(player) && player.See("KeyOptions"));
+    player.Wait(0.2f);
+    EXPECT_NE(ReadRow("KeyOptions.List", kCoverRow), changed);
     player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);

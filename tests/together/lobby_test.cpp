@@ -14,6 +14,7 @@
 #include "game/characters/players.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
+#include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
 #include "online/boards/leaderboards.h"
 #include "online/lobby/game_settings.h"
@@ -655,6 +656,19 @@ TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
     FindAndJoin(late);
     const auto isIn = [](GameDriver &) { return GetLobby().GetState() == LobbyState::PreparingGame; };
     ASSERT_LT(WaitFor({&late}, isIn), 1) << "nobody may come any more when the match is over";
+    guest.Do([](GameDriver &game) { game.PressKey(kKeyEscape); });
+    ASSERT_LT(WaitFor({&guest}, [](GameDriver &) { return GetFocusedPage() != nullptr; }), 1);
+    Wait(1); // it fades in
+    guest.Do(
+        [](GameDriver &game)
+        {
+            game.PressKey(kKeyF1); // that is for the page
+            game.TakeOutput();
+            game.Run("Vote.HasVoted");
+            EXPECT_EQ(game.TakeOutput(), "0\n");
+            game.PressKey(kKeyEscape);
+        });
+    ASSERT_LT(WaitFor({&guest}, [](GameDriver &) { return !GetFocusedPage(); }), 1);
     guest.Do([](GameDriver &game) { game.PressKey(kKeyF1); });
     ASSERT_LT(WaitFor({&host, &guest}, [](GameDriver &) { return IsMatchEndShown(); }), 25);
     for (Program *program : {&host, &guest})

@@ -26,6 +26,7 @@ static void AddListPage(DataSet &data)
                             {{.mCommand = KEYS("Configuration.Groups"), .mWidth = 160, .mColour = Look::kBright},
                              {.mCommand = KEYS("Configuration.Commands"), .mWidth = 380},
                              {.mCommand = KEYS("Configuration.Keys"), .mColour = Look::kBright}});
+    list.mListFlags |= ListBox::RefreshesAlways;
     OptionList pad(body, kTop + kRow * kRows + 18);
     pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
     pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
@@ -42,14 +43,16 @@ static void AddPadPage(DataSet &data)
     page.AllowGoingBack();
     Group &body = page.GetBody();
     AddHeading(body, "Keys.PadButtons", 140);
-    PreferFocus(AddList(body,
-                        {.mName = "List",
-                         .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRow * kRows),
-                         .mCapacity = 15,
-                         .mRowHeight = kRow,
-                         .mChoose = KEYS("Pad.ChangeButton")},
-                        {{.mCommand = KEYS("Pad.Commands"), .mWidth = 420},
-                         {.mCommand = KEYS("Pad.Buttons"), .mColour = Look::kBright}}));
+    ListBox &list = AddList(body,
+                            {.mName = "List",
+                             .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRow * kRows),
+                             .mCapacity = 15,
+                             .mRowHeight = kRow,
+                             .mChoose = KEYS("Pad.ChangeButton")},
+                            {{.mCommand = KEYS("Pad.Commands"), .mWidth = 420},
+                             {.mCommand = KEYS("Pad.Buttons"), .mColour = Look::kBright}});
+    list.mListFlags |= ListBox::RefreshesAlways;
+    PreferFocus(list);
     page.AddHints(true, {{"Hint.Reset", kInputX, KEYS("Pad.Reset")}});
     page.Write(data, Names::kOptionsPagesFile);
 }

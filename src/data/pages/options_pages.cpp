@@ -70,6 +70,7 @@ static void AddDisplayPage(DataSet &data)
                  .mChoose = DISPLAY("ChangeResolution")},
                 {{.mCommand = DISPLAY("IsCurrentResolution"), .mWidth = 40, .mSign = Look::kDiamondTexture},
                  {.mCommand = DISPLAY("ResolutionsList"), .mHeading = "Display.Resolution"}});
+    resolutions.mListFlags |= ListBox::RefreshesAlways;
     resolutions.mSelectionSource.SetBindingName(DISPLAY("SelectedResolution"));
     list.AddWidget(resolutions);
     EndPage(page, list, DISPLAY("SetToDefaults"), data);

@@ -119,7 +119,7 @@ enum class MessageId : u16
     ReplaceFirstPart = 106, // WordPayload: hash of a state
     ReplacePart = 110,      // PartPayload
     BlastRequest = 116,     // BlastPayload
-    Impact = 117,           // EntityValuePayload
+    Impact = 117,           // ImpactPayload of game/objects/blasts.h
     ReplaceParts = 120,     // PartsPayload
     HideByOwner = 166,      // FlagPayload
     AttachToEntity = 180,   // AttachPayload

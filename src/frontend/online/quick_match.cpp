@@ -222,7 +222,8 @@ void UpdateQuickMatch()
 
 bool IsLookingForPlayers()
 {
-    return sBox && sBox->mAutomatch.IsActive() && GetLobby().IsLobbyActive();
+    return sBox && sBox->mAutomatch.IsActive() && sBox->mAutomatch.GetMode() != AutomatchMode::Failed &&
+           GetLobby().IsLobbyActive();
 }
 
 void DeleteQuickMatchBox()

@@ -85,20 +85,19 @@ static void SaveSettings()
 
 // The resolution
 
-static void SetResolution(i32 width, i32 height)
+static bool SetResolution(i32 width, i32 height)
 {
-    if (ResizeRenderTarget(width, height))
-    {
-        gDisplaySettings.mWidth = width;
-        gDisplaySettings.mHeight = height;
-        gEditedDisplaySettings = gDisplaySettings;
-        sIsUnsaved = true;
-        ChooseCurrentResolution();
-    }
-    else
+    if (!ResizeRenderTarget(width, height))
     {
         ConsolePrint(u"The picture can't have %d x %d pixels", width, height);
+        return false;
     }
+    gDisplaySettings.mWidth = width;
+    gDisplaySettings.mHeight = height;
+    gEditedDisplaySettings = gDisplaySettings;
+    sIsUnsaved = true;
+    ChooseCurrentResolution();
+    return true;
 }
 
 static void RevertResolution()
@@ -113,8 +112,10 @@ static void ChangeResolution(u32 index)
     if (index < modes.mCount && !IsSeen(modes[index]))
     {
         GetRenderSize(sWidthBefore, sHeightBefore);
-        SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight));
-        ShowTrialBox(Names::kKeepResolutionQuestion, RevertResolution, gDisplaySettings.mConfirmSeconds);
+        if (SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight)))
+        {
+            ShowTrialBox(Names::kKeepResolutionQuestion, RevertResolution, gDisplaySettings.mConfirmSeconds);
+        }
     }
 }
 
@@ -191,18 +192,16 @@ static bool PrintAnisotropy(i32, bool, bool showHelp)
 
 // Leaving the page
 
-/// As it was before the page was opened.
+/// As it was before the page was opened, but for the resolution: the player has said that he keeps it.
 static void TakeSettingsBack()
 {
-    const DisplaySettings saved = sSavedSettings;
-    if (saved.mWidth != gDisplaySettings.mWidth || saved.mHeight != gDisplaySettings.mHeight)
-    {
-        SetResolution(saved.mWidth, saved.mHeight);
-    }
+    DisplaySettings settings = sSavedSettings;
+    settings.mWidth = gDisplaySettings.mWidth;
+    settings.mHeight = gDisplaySettings.mHeight;
     gEditedDisplaySettings.ResetDefaults(); // all options count as changed
-    gEditedDisplaySettings = saved;
+    gEditedDisplaySettings = settings;
     ApplyEditedSettings();
-    sIsUnsaved = false;
+    sIsUnsaved = settings != sSavedSettings; // the file has the old one
 }
 
 static void AskToKeepSettings()

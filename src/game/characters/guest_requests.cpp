@@ -295,9 +295,11 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
     const bool isCleared = shooter && sCleared.mShooter == blast.mInstigator && sCleared.mItem == blast.mItem &&
                            std::fabs(gFrameTimer.mGameClock - sCleared.mTime) < kSoon;
     const ItemDefinition *charge = isCleared ? FindOrCreateItemDefinition(blast.mItem) : nullptr;
-    return charge &&
-           IsWithin(
-               blast, charge->mExplosionDamage, charge->mExplosionImpulse, charge->mInnerRadius, charge->mOuterRadius);
+    return charge && IsWithin(blast,
+                              charge->mExplosionDamage * ItemDefinition::kOnTheBody,
+                              charge->mExplosionImpulse,
+                              charge->mInnerRadius,
+                              charge->mOuterRadius);
 }
 
 // Players who come back, and who go

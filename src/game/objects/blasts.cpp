@@ -47,12 +47,12 @@ static bool HandlePulse(const EntityMessage &message)
 /// At an entity, which is hit too.
 static bool HandleImpact(const EntityMessage &message)
 {
-    const auto *impact = message.GetPayload<EntityValuePayload>();
+    const auto *impact = message.GetPayload<ImpactPayload>();
     BaseEntity *entity = impact ? FindEntity(impact->mEntity) : nullptr;
     Vector3 position;
     if (entity && GetEntityPosition(*entity, position))
     {
-        ApplyBlast({.mPosition = position, .mDefinition = impact->mFirst, .mSource = impact->mEntity});
+        ApplyBlast({.mPosition = position, .mDefinition = impact->mDefinition, .mSource = impact->mEntity});
     }
     return true;
 }

@@ -15,6 +15,13 @@ struct Blast
     EntityId mOnly = kNoEntity; // whom it hits alone
 };
 
+/// Of MessageId::Impact: a blast at an entity.
+struct ImpactPayload
+{
+    EntityId mEntity = kNoEntity;
+    NameHash mDefinition = 0;
+};
+
 /// On the host: hurts and throws all that stands near.
 void ApplyBlast(const Blast &blast);
 

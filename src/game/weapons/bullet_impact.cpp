@@ -611,13 +611,12 @@ static bool SetOffCarriedItem(const Bullet &bullet, const RayHit &hit)
     record.mEffect = charge->mDetonationEffect;
     record.mCameraShake = charge->mCameraShake;
     TellImpact(bullet, record);
-    constexpr f32 kOnTheBody = 1.5f; // also an old one kills who carries it
     TellBlast(bullet,
               {.mDamageType = charge->mExplosionDamageType,
                .mItem = charge->mName,
                .mInstigator = bullet.mShooter,
                .mShot = bullet.mSerial,
-               .mDamage = charge->mExplosionDamage * kOnTheBody,
+               .mDamage = charge->mExplosionDamage * ItemDefinition::kOnTheBody,
                .mImpulse = charge->mExplosionImpulse,
                .mInnerRadius = charge->mInnerRadius,
                .mOuterRadius = charge->mOuterRadius,

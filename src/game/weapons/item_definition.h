@@ -80,6 +80,9 @@ struct ItemDefinition
     ItemDefinition &operator=(const ItemDefinition &) = delete;
     ~ItemDefinition();
 
+    /// Times its damage, when a shot sets it off on somebody's belt: also an old one kills who carries it.
+    static constexpr f32 kOnTheBody = 1.5f;
+
     /// What a contact does to it.
     enum ContactBehaviour : i32
     {

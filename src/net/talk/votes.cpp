@@ -10,6 +10,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
+#include "gui/core/open_pages.h"
 #include "gui/draw2d/button_signs.h"
 #include "gui/draw2d/chat_display.h"
 #include "net/game/lobby_game.h"
@@ -397,11 +398,12 @@ static void TellState()
     }
 }
 
-/// While a level loads the same keys choose weapons, and nobody sees the question.
+/// While a level loads the same keys choose weapons, and nobody sees the question. On a page of the pause menu they are
+/// the page's: one of them puts its options back.
 static bool CanPressKeys()
 {
     const LevelState state = GetLevelState();
-    return GetApplicationState() == ApplicationState::FrontEnd || state == LevelState::Play ||
+    return GetApplicationState() == ApplicationState::FrontEnd || (state == LevelState::Play && !GetFocusedPage()) ||
            state == LevelState::Results;
 }
 
@@ -648,12 +650,14 @@ static bool Choose(i32 row, bool noArgument, bool showHelp)
 static bool PrintState(bool showHelp)
 {
     const VoteState state = GetVotes().GetState();
-    return showHelp || ConsolePrintLine(state == VoteState::InProgress
-                                            ? (GetVotes().HasVoted() ? FindMenuText("Vote.Wait") : DescribeKeys())
-                                        : state == VoteState::Passed  ? FindMenuText("Vote.Passed")
-                                        : state == VoteState::Failed  ? FindMenuText("Vote.Failed")
-                                        : CanVote() && FindObstacle() ? FindMenuText("Vote.TooSoon")
-                                                                      : u"");
+    return showHelp ||
+           ConsolePrintLine(state == VoteState::InProgress ? (GetVotes().HasVoted() ? FindMenuText("Vote.Wait")
+                                                              : CanPressKeys()      ? DescribeKeys()
+                                                                                    : sQuestion)
+                            : state == VoteState::Passed   ? FindMenuText("Vote.Passed")
+                            : state == VoteState::Failed   ? FindMenuText("Vote.Failed")
+                            : CanVote() && FindObstacle()  ? FindMenuText("Vote.TooSoon")
+                                                           : u"");
 }
 
 template <bool kIsYes>
