@@ -227,14 +227,17 @@ void CurveModelParameterEvent::Set(f32 value) const
 
 void CurveModelParameterEvent::Trigger()
 {
-    mSeconds > 0 ? Update() : Set(IntegrateCurve(mCurve, 1));
+    mIsDone = mSeconds <= 0;
+    mIsDone ? Set(IntegrateCurve(mCurve, 1)) : Update();
 }
 
 void CurveModelParameterEvent::Update()
 {
-    if (mSeconds > 0)
+    if (!mIsDone)
     {
-        Set(EvaluateSampledCurve(mCurve, GetPart(mSeconds)));
+        const f32 part = GetPart(mSeconds);
+        mIsDone = part >= 1;
+        Set(EvaluateSampledCurve(mCurve, part));
     }
 }
 

@@ -196,6 +196,8 @@ protected:
 
 private:
     void Set(f32 value) const;
+
+    bool mIsDone = false;
 };
 
 class PlayFacialAnimationEvent final : public EventOfKind<28>

@@ -215,7 +215,7 @@ bool ObjectAttachment::RayTest(const ModelPlace &, const RayQuery &query, RayHit
 /// The copy has an object of its own as soon as it hangs somewhere.
 ModelAttachment *ObjectAttachment::Clone() const
 {
-    auto *copy = new (std::nothrow) ObjectAttachment(mHolder.GetTemplateId(), mHolder.GetIdList(), mHolder.GetOwner());
+    auto *copy = new (std::nothrow) ObjectAttachment(*this);
     if (copy)
     {
         copy->mHolder.RebuildPlacement();

@@ -59,6 +59,12 @@ class ObjectAttachment final : public ModelAttachment
 public:
     ObjectAttachment(u32 templateId, const StateWords &words, EntityId owner) : mHolder(templateId, words, owner) {}
 
+    ObjectAttachment(const ObjectAttachment &source)
+        : ModelAttachment(source),
+          mHolder(source.mHolder.GetTemplateId(), source.mHolder.GetIdList(), source.mHolder.GetOwner())
+    {
+    }
+
     PlacementHolder &GetHolder() { return mHolder; }
 
     bool AttachToLocator(ModelInstance &instance, NameHash key, bool owned) override;

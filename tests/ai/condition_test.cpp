@@ -1,5 +1,8 @@
 #include "tests/ai/mind_fixture.h"
 
+#include "ai/navigation/nav_store.h"
+#include "ai/navigation/navigation.h"
+
 namespace Kovra
 {
 using Conditions = MindTest;
@@ -80,6 +83,35 @@ TEST_F(Conditions, CompareDistances)
     EXPECT_TRUE(holds(1, 1, {1, -1.5f, 0}));
     EXPECT_TRUE(holds(1, 2, {1, -1.5f, 0}));
     EXPECT_FALSE(holds(0, 3, {0, 0, 0}));
+}
+
+TEST_F(Conditions, SeeOnlyAsFarAsTheLevelKnows)
+{
+    StartNavigation();
+    Register(1, MakeNodeWith(921, Place(0, 0, 0), Place(5, 0, 0), NodeParameter(MakeBoolValue(false))));
+    for (const i32 sight : {-1, 0, 255})
+    {
+        NavGraph graph;
+        ASSERT_TRUE(graph.mNodes.ReserveArray(2) && graph.mSight.ReserveArray(2));
+        for (const f32 x : {0.0f, 5.0f})
+        {
+            NavNode node;
+            node.mPosition = {x, 0, 0};
+            node.mRadius = 100;
+            graph.mNodes.AppendToArray(node);
+            NavNodeSight seen;
+            std::fill(std::begin(seen.mSight), std::end(seen.mSight), static_cast<u8>(sight));
+            if (sight >= 0)
+            {
+                graph.mSight.AppendToArray(seen);
+            }
+        }
+        ASSERT_TRUE(FinishNavGraph(graph));
+        SetNavGraph(std::move(graph));
+        EXPECT_EQ(mController.PushTreeById(1, false)->GetStatus() == TaskStatus::Holds, sight == 255) << sight;
+        mController.ClearTaskStack();
+    }
+    StopNavigation();
 }
 
 TEST_F(Conditions, CompareValuesOfTheSameKindOnly)

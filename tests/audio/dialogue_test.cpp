@@ -6,9 +6,11 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
 #include "play/subtitle.h"
+#include "render/models/model_sounds.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/state_chunks.h"
 #include "tests/audio/sound_fixture.h"
+#include "tests/render/model_fixture.h"
 
 namespace Kovra
 {
@@ -199,6 +201,29 @@ TEST_F(Dialogue, MovesTheFaceOfItsSpeakerForAsLongAsItLasts)
     StopSpeakerDialogue(kSomebody);
     EXPECT_FALSE(moves(own));
     ClearFaces();
+}
+
+TEST_F(Dialogue, OfAClipEndsWithItsModel)
+{
+    constexpr u32 kEvent = 7;
+    StartModels();
+    ASSERT_TRUE(LoadModel(MakePole().GetDesc("pole")));
+    AddLine("a", u"He says this for more than two seconds.");
+    AddTalk("a", {"a"}, Selection::InTurn);
+    ASSERT_TRUE(
+        FindModelResource(HashName("pole"))->mSounds.GrowAndAppend({.mId = kEvent, .mDialogue = HashName("a")}));
+    for (const bool isRanged : {false, true})
+    {
+        ModelInstance model(HashName("pole"));
+        isRanged ? TouchRangedAnimationSound(model, kEvent, nullptr, 0)
+                 : PlayModelEventSound(model, kEvent, nullptr, {}, 0);
+        EXPECT_NE(Read(0.3f), u"") << isRanged;
+        UpdateModelSoundEmitters(model);
+        EXPECT_NE(model.mSounds, nullptr) << "he still speaks";
+        StopAllAnimationSounds(model);
+        EXPECT_EQ(Read(0.1f), u"") << isRanged;
+    }
+    ClearModels();
 }
 
 TEST_F(Dialogue, EventsOfAllVersionsAreRead)

@@ -17,6 +17,7 @@
 #include "physics/collision/ray_cast.h"
 #include "physics/collision_events.h"
 #include "play/game_settings.h"
+#include "render/models/model_attachment.h"
 #include "world/blast_definition.h"
 
 #include <algorithm>
@@ -611,6 +612,27 @@ TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
     }
     Send(box->GetId(), MessageId::LoadAnimationSet, AnimationSetPayload{{}, kSmall});
     EXPECT_TRUE(client.GetAnimationEntries()->IsPlaying(7));
+}
+
+TEST_F(Objects, WhatHangsOnThemIsHiddenWithThem)
+{
+    struct Flame : ModelAttachment
+    {
+        void SetHidden(bool isHidden) override { mIsHidden = isHidden; }
+        bool mIsHidden = false;
+    };
+    LoadBoxModel("Box");
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    StartObject(*box);
+    Flame flame;
+    ASSERT_TRUE(flame.AttachToLocator(*FindModelClientObject(box->GetId())->GetModel(), HashName("Hook"), false));
+    for (const bool isHidden : {true, false})
+    {
+        Send(box->GetId(), isHidden ? MessageId::Hide : MessageId::Unhide);
+        EXPECT_EQ(flame.mIsHidden, isHidden);
+    }
+    flame.Detach();
 }
 
 TEST_F(Objects, ClipsStopAndGoOnAsTheirStateSays)

@@ -369,6 +369,48 @@ TEST(BulletCamInTheFort, LeavesNoTraceOfAnyPath)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+TEST(BulletCamInTheFort, LooksAtTheNextVictimAndAtNothingBetween)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const EntityId barrel = Marksman::PlacePowder(kStand + Vector3{12, 0, 0});
+    u32 shownLater = 0;
+    for (u32 round = 0; round < 12 && shownLater == 0; ++round)
+    {
+        BulletPathSegment path[kMostBulletSegments] = {{.mPoint = kStand + Vector3{0, -1.2f, 0.5f}}};
+        u32 count = 1;
+        const EntityId targets[] = {Marksman::Spawn(kStand + Vector3{0, 0, 9})->GetId(),
+                                    barrel,
+                                    Marksman::Spawn(kStand + Vector3{0, 0, 17})->GetId()};
+        for (const EntityId &target : targets)
+        {
+            const Vector3 point = kStand + Vector3{0, -1.2f, 9 + 4.0f * static_cast<f32>(&target - targets)};
+            path[count++] = {.mPoint = point,
+                             .mKind = BulletPathSegment::Kind::Entry,
+                             .mIsTrigger = target == targets[0],
+                             .mTarget = target,
+                             .mTargetPosition = point};
+            path[count++] = {
+                .mPoint = point + Vector3{0, 0, 0.3f}, .mKind = BulletPathSegment::Kind::Exit, .mTarget = target};
+        }
+        player.Wait(0.1f);
+        BulletCam &camera = *GetBulletCam();
+        camera.StartBulletCam({.mPath = {path, count},
+                               .mShooter = FindLocalPlayerActor()->GetId(),
+                               .mShot = static_cast<i32>(round),
+                               .mBlueprint = HashName("Rifle"),
+                               .mScore = 1000});
+        for (u32 frame = 0; IsBulletCamActive() && frame < 400; ++frame)
+        {
+            player.Frame(0.05f);
+            ASSERT_NE(camera.GetVictim(), barrel);
+            shownLater += camera.GetVictim() == targets[2];
+        }
+        EmptyTheFort(player);
+    }
+    EXPECT_GT(shownLater, 0u);
+}
+
 TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
 {
     Marksman player;

@@ -7,8 +7,6 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/view_driver.h"
-#include "game/characters/actor.h"
-#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/player/player_object.h"
 #include "render/core/view.h"
@@ -145,15 +143,7 @@ TEST(PlayerCameras, FollowAFriend)
     EntityId friends[2];
     for (EntityId &id : friends)
     {
-        auto *other = new Actor(kNoEntity);
-        other->mBlueprintName = HashName("Soldier");
-        other->mBlueprintCategory = kActorCategory;
-        ApplyObjectBlueprint(*other);
-        other->GiveFirstItems();
-        other->SetTransform(own->GetPosition() + Vector3{id == friends[0] ? 4.0f : 8.0f, 0, 0}, {}, false);
-        other->ReapplyState();
-        other->ReplicateState(kNoEntity, true);
-        id = other->GetId();
+        id = AddEnemy("Soldier", own->GetPosition() + Vector3{id == friends[0] ? 4.0f : 8.0f, 0, 0}).GetId();
     }
     player.Wait(0.2f);
     for (const EntityId id : friends)
@@ -190,26 +180,34 @@ TEST(PlayerCameras, StayWhereTheyAreWithNobodyToFollow)
     }
 }
 
+TEST(PlayerCameras, MagnifyAKillerWhoIsFarOff)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    const EntityId killer = AddEnemy("Soldier", own.GetPosition() + Vector3{9, 0, 0}).GetId();
+    player.Wait(0.3f);
+    const f32 before = GetCurrentView().mVertical.mAngle;
+    GetLocalPlayer()->mCamera.TakeOverCharacterCamera(*own.GetCharacterCamera(), killer);
+    player.Wait(3.5f); // the first two seconds show his own body
+    EXPECT_LT(GetCurrentView().mVertical.mAngle, before * 0.7f);
+    EXPECT_TRUE(GetCurrentView().CanSee(FindActorClient(killer)->GetPosition() + kWorldUp));
+}
+
 TEST(PlayerCameras, LookFromBehindOthersAndCanBeHeld)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     EmptyTheFort(player);
     const ActorClient &own = *FindLocalPlayerActor();
-    auto *other = new Actor(kNoEntity);
-    other->mBlueprintName = HashName("Soldier");
-    other->mBlueprintCategory = kActorCategory;
-    ApplyObjectBlueprint(*other);
-    other->GiveFirstItems();
-    other->SetTransform(own.GetPosition() + Vector3{9, 0, 0}, {}, false);
-    other->ReapplyState();
-    other->ReplicateState(kNoEntity, true);
+    const EntityId other = AddEnemy("Soldier", own.GetPosition() + Vector3{9, 0, 0}).GetId();
     player.Wait(0.3f);
     const auto isNear = [](EntityId id)
     { return Length3(FindActorClient(id)->GetPosition() - GetCurrentView().mPosition) < 4; };
-    EXPECT_TRUE(SetRemoteCamera(other->GetId(), false));
+    EXPECT_TRUE(SetRemoteCamera(other, false));
     player.Wait(1.5f);
-    EXPECT_TRUE(isNear(other->GetId()));
+    EXPECT_TRUE(isNear(other));
     EXPECT_FALSE(SetRemoteCamera(kNoEntity, false));
     player.Wait(1.5f);
     EXPECT_TRUE(isNear(own.GetId()));

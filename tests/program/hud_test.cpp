@@ -39,6 +39,7 @@
 #include "play/game_settings.h"
 #include "render/core/renderer.h"
 #include "render/draw2d/batch2d.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
@@ -392,6 +393,23 @@ static bool HasText(const GUIObject &object, const std::u16string &text)
         isFound |= HasText(*child, text);
     }
     return isFound;
+}
+
+TEST(HUD, ALevelCanMarkSomebodyAgain)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    const Actor &enemy = AddEnemy("Drudge", FindLocalPlayerActor()->GetPosition() + Vector3{9, 0, 0});
+    FindActor(FindLocalPlayerActor()->GetId())->SetDamageable(false);
+    const auto isMarked = [id = enemy.GetId()] { return FindTagMarker(id) != nullptr; };
+    for (u32 i = 0; i < 2; ++i)
+    {
+        SendEntityMessage(enemy, CreateEntityMessage(MessageId::TagObject), enemy.GetId());
+        game.Wait(0.2f);
+        ASSERT_TRUE(isMarked()) << i;
+        ASSERT_TRUE(game.WaitUntil([&] { return !isMarked(); }));
+    }
 }
 
 TEST(HUD, TakesNoMemoryInAFrame)

@@ -227,7 +227,10 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_NEAR(actor.GetModel()->GetUserWord(), 0.9f, 0.05f);
     EXPECT_EQ(scene->GetCurrentCamera(), scene->FindObject("Second"));
     EXPECT_NEAR(scene->FindObject("First")->AsCamera()->mFieldOfView, 0.3f, 1e-3f);
+    play(2.2f);
+    actor.GetModel()->SetModelUserWord(0.25f, true); // its curve has ended
     play(7);
+    EXPECT_EQ(actor.GetModel()->GetUserWord(), 0.25f);
     scene->Skip();
     EXPECT_FALSE(scene->IsPlaying());
     game.Wait(0.2f);

@@ -316,6 +316,15 @@ TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
     wearer.SetModelTransform({7, 0, 0}, {});
     wearer.GetModelPose();
     EXPECT_NEAR(object->mPosition.x, 7, 0.01f) << "also while nobody sees them";
+    {
+        ModelInstance copy(wearer);
+        copy.SetModelTransform({9, 0, 0}, {});
+        copy.UpdateModelInstance(ModelInstance::MovesOnly);
+        ASSERT_NE(copy.GetAttachments(), nullptr);
+        const WorldObject *other = static_cast<ObjectAttachment *>(copy.GetAttachments())->GetHolder().GetObject();
+        ASSERT_NE(other, nullptr);
+        EXPECT_LT(Length3(other->mPosition - Vector3{9, -1, 0}), 0.01f);
+    }
     attachment.SetHidden(true);
     EXPECT_EQ(attachment.GetHolder().GetObject(), nullptr);
     attachment.Detach();

@@ -102,5 +102,7 @@ void AddPlayerTuning(DataSet &data)
     data.AddBlueprint("Player", {HashName("Aim_Assist"), 0, assist});
     const BlueprintAttributeData zoom[] = {BlueprintAttributeData::Float("Zoom.Min", 1)};
     data.AddBlueprint("Player", {HashName("Zoom"), 0, zoom});
+    const BlueprintAttributeData death[] = {BlueprintAttributeData::Float("KillerZoomFov", 25)}; // degrees
+    data.AddBlueprint("Player", {HashName("DeathCamera"), 0, death});
 }
 }

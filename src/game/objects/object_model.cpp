@@ -369,12 +369,16 @@ bool ModelClientObject::AttachToEntity(EntityId parent, const AttachPoint &point
     return true;
 }
 
-/// Whoever carries it draws it.
+/// Whoever carries it draws it. The effects that hang on it are drawn by themselves.
 void ModelClientObject::OnVisibilityChanged()
 {
     if (mAttachment)
     {
         mAttachment->mSetDrawFlags = IsHidden() ? u32(ModelInstance::MovesOnly) : 0;
+    }
+    for (ModelAttachment *other = mModel ? mModel->GetAttachments() : nullptr; other; other = other->GetNext())
+    {
+        other->SetHidden(IsHidden());
     }
 }
 

@@ -1,6 +1,5 @@
 #include "render/models/model_sounds.h"
 
-#include "audio/dialogue/dialogue.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/engine/sound_voice.h"
 #include "audio/sounds/sound_events.h"
@@ -87,7 +86,22 @@ static void EndRecord(ModelSoundRecord *record)
 {
     StopSound(&record->mSound);
     ReleaseVoice(record->mVoice);
+    StopDialogue(&record->mDialogue);
     delete record;
+}
+
+static void StartSpeech(ModelInstance &instance, const ModelSound &entry, const Vector3 &position,
+                        ModelSoundRecord record)
+{
+    const bool isAlone = instance.mOwner == kNoEntity;
+    StartDialogueEvent({.mEvent = FindDialogueEvent(entry.mDialogue),
+                        .mSpeaker = instance.mOwner,
+                        .mPosition = isAlone ? &position : nullptr},
+                       &record.mDialogue);
+    if (record.mDialogue != kNoDialogue)
+    {
+        AddRecord(instance, record);
+    }
 }
 
 void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, const Vector3 &position, u32 flags)
@@ -99,10 +113,10 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
     }
     if (entry->mDialogue != 0)
     {
-        const bool isAlone = instance.mOwner == kNoEntity;
-        StartDialogueEvent({.mEvent = FindDialogueEvent(entry->mDialogue),
-                            .mSpeaker = instance.mOwner,
-                            .mPosition = isAlone ? &position : nullptr});
+        StartSpeech(instance,
+                    *entry,
+                    position,
+                    {.mEvent = event, .mSet = set, .mEndsWithClip = (flags & kSoundEndsWithClip) != 0});
     }
     if (entry->mSample != 0)
     {
@@ -140,11 +154,18 @@ static void GoOnWith(ModelInstance &instance, ModelSoundRecord &record)
     }
 }
 
+static Vector3 GetSoundPlace(ModelInstance &instance, NameHash locator)
+{
+    ModelPlace place;
+    const bool hasLocator = locator && instance.FindModelLocator(locator, place, true);
+    return hasLocator || instance.GetBoneModelSpaceTransform(0, place, true) ? place.mPosition : instance.GetPosition();
+}
+
 void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *set, NameHash locator)
 {
     for (ModelSoundRecord *record = instance.mSounds; record; record = record->mNext)
     {
-        if (record->mIsRanged && record->mEvent == event)
+        if (record->mEvent == event && (record->mIsRanged || record->mDialogue != kNoDialogue))
         {
             // While two clips blend, the first one keeps it.
             if (!record->mIsTouched && record->mSet != set)
@@ -157,7 +178,13 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
         }
     }
     const ModelSound *entry = FindAnimationSoundEntry(instance, event);
-    if (const NameHash name = entry ? GetSoundEvent(instance, *entry) : 0)
+    if (entry && entry->mDialogue != 0)
+    {
+        // It is spoken to its end, also when the clip goes on before.
+        StartSpeech(
+            instance, *entry, GetSoundPlace(instance, locator), {.mEvent = event, .mSet = set, .mLocator = locator});
+    }
+    else if (const NameHash name = entry ? GetSoundEvent(instance, *entry) : 0)
     {
         AddRecord(instance,
                   {.mEvent = event,
@@ -168,13 +195,6 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
                    .mIsTouched = true,
                    .mFollows = true});
     }
-}
-
-static Vector3 GetSoundPlace(ModelInstance &instance, NameHash locator)
-{
-    ModelPlace place;
-    const bool hasLocator = locator && instance.FindModelLocator(locator, place, true);
-    return hasLocator || instance.GetBoneModelSpaceTransform(0, place, true) ? place.mPosition : instance.GetPosition();
 }
 
 /// Wood sounds otherwise than stone, if the model has a sound for it.
@@ -244,6 +264,14 @@ static bool UpdateRecord(ModelInstance &instance, ModelSoundRecord &record)
         return false;
     }
     const Vector3 position = GetSoundPlace(instance, record.mLocator);
+    if (record.mDialogue != kNoDialogue)
+    {
+        if (instance.mOwner == kNoEntity)
+        {
+            SetDialoguePosition(record.mDialogue, position);
+        }
+        return IsDialoguePlaying(record.mDialogue);
+    }
     if (IsSoundPlaying(record.mSound))
     {
         if (record.mFollows)

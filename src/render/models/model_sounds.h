@@ -5,6 +5,7 @@
 //
 // Main thread.
 
+#include "audio/dialogue/dialogue.h"
 #include "audio/sounds/play_sound.h"
 #include "render/models/model_resource.h"
 
@@ -16,7 +17,8 @@ class ModelInstance;
 struct ModelSoundRecord
 {
     SoundHandle mSound = kNoSound;
-    i32 mVoice = -1;            // a VoiceHandle: of a sample that the model names itself
+    i32 mVoice = -1; // a VoiceHandle: of a sample that the model names itself
+    DialogueHandle mDialogue = kNoDialogue;
     u32 mEvent = 0;             // of the clip
     NameHash mSoundEvent = 0;   // that plays
     const void *mSet = nullptr; // the clip's player, which may be gone

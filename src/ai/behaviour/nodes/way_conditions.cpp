@@ -4,6 +4,7 @@
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_graph.h"
+#include "ai/navigation/nav_store.h"
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
 #include "ai/tasks/game_support.h"
@@ -88,7 +89,7 @@ public:
             return false;
         }
         const u16 start = FindNearestNavNode(from, {}), end = FindNearestNavNode(to, {});
-        if (start == kNoNavNode || end == kNoNavNode)
+        if (start == kNoNavNode || end == kNoNavNode || GetNavGraph().mSight.IsEmpty())
         {
             return false;
         }

@@ -189,10 +189,6 @@ void LookAtTrigger::OnActivateTrigger()
 void LookAtTrigger::OnDeactivate()
 {
     mReports.TruncateArray(0);
-    if (GetSettings().IsWatched())
-    {
-        SendEntityMessage(*this, CreateEntityMessage(MessageId::Destroy, 0, kClass), ToClientObjects);
-    }
 }
 
 bool LookAtTrigger::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)

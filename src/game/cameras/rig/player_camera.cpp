@@ -54,6 +54,7 @@ void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, Enti
     const bool isKillerSecret = IsMultiplayerGame() && !gGameSettings.mOptions.mShowsPlayersKiller;
     mKiller = killer == mTarget || isKillerSecret ? kNoEntity : killer;
     const ActorClient *own = FindActorClient(mTarget);
+    mKillerDirection = {};
     mDeathPlace = own ? GetEyes(*own) : mPosition;
     EnterPhase(DeathPhase::Body, mDeath.mBodyTime);
 }
@@ -262,7 +263,6 @@ void PlayerCamera::TurnTo(const Vector3 &direction, f32 rate)
 void PlayerCamera::LookAtKiller(f32 time)
 {
     const ActorClient *killer = FindActorClient(mKiller);
-    f32 distance = 0;
     if (killer && mIsPulledToDeathPlace)
     {
         constexpr f32 kRate = 6; // a second
@@ -274,8 +274,7 @@ void PlayerCamera::LookAtKiller(f32 time)
     }
     if (killer && CanSee(mPosition, *killer, mDeath.mSightCheckDistance))
     {
-        mKillerDirection = GetEyes(*killer) - mPosition;
-        distance = NormaliseVector3(mKillerDirection);
+        mKillerDirection = Normalised(GetEyes(*killer) - mPosition);
         mLostSightTime = 0;
     }
     else
@@ -287,13 +286,15 @@ void PlayerCamera::LookAtKiller(f32 time)
         EnterPhase(DeathPhase::KillerLost, mDeath.mKillerTime);
         return;
     }
-    const f32 fov = distance > mDeath.mCloseDistance ? mDeath.mKillerFov : mFraming.mBaseFieldOfView;
-    constexpr f32 kZoomRate = 4; // a second
-    mFieldOfView = BlendValue(mFieldOfView, fov, ClampToUnit(kZoomRate * time));
-    if (!(mKillerDirection == Vector3()))
+    if (mKillerDirection == Vector3())
     {
-        TurnTo(mKillerDirection, mDeath.mTurnRate);
+        return; // he hasn't been seen yet
     }
+    const bool isFar = Length3(GetEyes(*killer) - mPosition) > mDeath.mCloseDistance;
+    constexpr f32 kZoomRate = 4; // a second
+    mFieldOfView =
+        BlendValue(mFieldOfView, isFar ? mDeath.mKillerFov : mFraming.mBaseFieldOfView, ClampToUnit(kZoomRate * time));
+    TurnTo(mKillerDirection, mDeath.mTurnRate);
 }
 
 void PlayerCamera::LookFreely(f32 time)

@@ -5,6 +5,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -208,7 +209,8 @@ void TaggingObject::UpdateMarkers(const ActorClient *character)
         {
             const TagMarker gone = sMarkers[i];
             sMarkers.RemoveArrayElements(i);
-            if (gone.mTarget != kGroundMark && !gone.mIsRemote && !gone.mIsAutomatic)
+            const bool isLevels = gone.mTagger == kNoEntity && RunsEntities();
+            if (gone.mTarget != kGroundMark && (isLevels || (!gone.mIsRemote && !gone.mIsAutomatic)))
             {
                 SendTagMessage(gone.mTarget, false); // he can be marked anew
             }

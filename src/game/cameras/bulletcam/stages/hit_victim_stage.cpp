@@ -65,6 +65,12 @@ void HitVictimStage::ReadHitPreset(const Blueprint *preset)
     }
 }
 
+/// Things that it goes through on its way aren't looked at.
+static bool EntersVictim(const BulletPathSegment &segment)
+{
+    return segment.mKind == BulletPathSegment::Kind::Entry && FindActorClient(segment.mTarget);
+}
+
 /// When the bullet comes to each, and from how far it is followed.
 bool HitVictimStage::PlaceVictims()
 {
@@ -74,7 +80,7 @@ bool HitVictimStage::PlaceVictims()
     mDuration = 0;
     for (u32 i = mOwner.FindTriggerSegment(); i < path.mCount && mVictimCount < kMostVictims; ++i)
     {
-        if (path[i].mKind != BulletPathSegment::Kind::Entry || !FindActorClient(path[i].mTarget))
+        if (!EntersVictim(path[i]))
         {
             continue;
         }
@@ -166,7 +172,7 @@ bool HitVictimStage::BuildPath()
     u32 segment = mOwner.FindTriggerSegment();
     for (u32 i = 0; i < mVictimCount; ++i, ++segment)
     {
-        while (path[segment].mKind != BulletPathSegment::Kind::Entry || !FindActorClient(path[segment].mTarget))
+        while (!EntersVictim(path[segment]))
         {
             ++segment;
         }
@@ -195,6 +201,11 @@ void HitVictimStage::Enter()
 void HitVictimStage::TakeNextVictim()
 {
     const Victim &victim = mVictims[++mCurrent];
+    const Span<const BulletPathSegment> path = mOwner.GetPath();
+    while (mOwner.GetFlightCursor() + 1 < path.mCount && !EntersVictim(path[mOwner.GetFlightCursor()]))
+    {
+        mOwner.AdvanceFlightLeg();
+    }
     mOwner.TakeVictimFromCursor();
     mImpactTime = victim.mStart + victim.mImpactTime;
     mExitTime = victim.mStart + victim.mExitTime;
