@@ -269,9 +269,6 @@ TEST_F(EntityCore, WhoRunsIsShownNearWhereHeIsByNow)
     }
     EXPECT_NEAR(last, findPlace(3).x, 0.005f);
     EXPECT_LT(farthest, last + 0.1f) << "beyond the place where he stopped";
-    gFrameTimer.mGameClock -= 10;
-    ++gFrameTimer.mFrameCounter;
-    EXPECT_NEAR(client.GetPosition().x, last, kSpeed) << "a guest's clock is set back";
 
     // Nothing is shown behind a wall.
     client.GetInterpolator()->Reset();

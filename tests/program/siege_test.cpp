@@ -12,6 +12,7 @@
 #include "game/characters/players.h"
 #include "game/objects/lift.h"
 #include "game/objects/trap.h"
+#include "game/spawners/spawn_controller.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
@@ -323,6 +324,36 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     Put(At(-16, 18.6f, 5), grave); // else he may have a victim without a step
     EXPECT_TRUE(game.WaitUntil([&] { return Length3(FindActor(first)->GetPosition() - grave) > 2; }));
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// With friends there are more of them.
+TEST_F(Siege, AnAttackLastsUntilAllWhoComeAreDead)
+{
+    constexpr EntityId kColumn = 2816;
+    Start({.mDrawsWorld = false});
+    Put(kInside, kFortWell);
+    SpawnController &column = *GetSpawnControllers().FindClassInstance(kColumn);
+    column.mLimits[0] = column.mLimits[1];
+    const i32 all = column.mLimits[0].mMaxToSpawn;
+    SendEntityMessage(column, CreateEntityMessage(MessageId::Activate));
+    Objective &task = *GetObjectives().FindClassInstance(ColumnObjective);
+    SendEntityMessage(task, CreateEntityMessage(MessageId::ReadyObjective));
+    i32 dead = 0;
+    EXPECT_TRUE(mGame->WaitUntil(
+        [&]
+        {
+            for (Actor *actor : GetActors())
+            {
+                if (actor->mSpawner == kColumn && actor->GetHealth() > 0)
+                {
+                    actor->Kill();
+                    ++dead;
+                }
+            }
+            return task.mContent.mState == ObjectiveState::Completed;
+        }));
+    EXPECT_EQ(dead, all);
+    EXPECT_EQ(task.mContent.mCount, task.mContent.mTarget);
 }
 
 TEST_F(Siege, DISABLED_GateLooks)

@@ -153,7 +153,8 @@ static void AddClosedSide(EventLinkSet &links, const Side &side)
     }
 }
 
-/// Each counts for the objective that announced them, if there is one.
+/// Each counts for the objective that announced them, if there is one. The last of it is the last who comes, as with
+/// friends there are more.
 static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, const Wave &wave)
 {
     SpawnController controller(id);
@@ -178,14 +179,19 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     if (objective != kNoEntity)
     {
         killed.AddLink(MessageId::IncrementObjective, objective);
+        allDead.AddLink(MessageId::IncrementObjective, objective);
     }
     if (id == kCellarAmbush)
     {
         AddMood(allDead, kFortMusicId, CellarMood, Mood::Calm);
     }
-    const EventLinkRef events[] = {links.Add(SpawnerEvent::kKilled, std::move(killed)),
-                                   links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
-    if (controller.SetEventLinks(events))
+    std::vector<EventLinkRef> events = {links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
+    const u16 killedSet = links.Add(0, std::move(killed)).mLinkSet;
+    for (i32 dead = 1; dead < wave.mCount; ++dead)
+    {
+        events.push_back({static_cast<u16>(SpawnerEvent::kKillCount + dead), killedSet});
+    }
+    if (controller.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
     {
         WriteEntityChunk(controller, 0, file);
     }
