@@ -130,8 +130,9 @@ void Fighter::BeginAgain()
     mWay.clear();
     mHasGoal = mIsHiding = mIsAtPost = false;
     mPlanTime = -10;
-    for (const auto &[key, isDown] : mKeys)
+    for (auto &[key, isDown] : mKeys)
     {
+        isDown = false;
         SendKey(key, false);
     }
     for (const auto &[button, isDown] : mButtons)

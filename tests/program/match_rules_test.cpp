@@ -301,6 +301,12 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 0; // as if he had left
     mGame.Wait(10.5f);
     EXPECT_EQ(CountTeamMembers(1), 1u) << "somebody else gets it";
+    for (const EntityId player : {kHostId, kOther, kOther + 1, kOther + 2})
+    {
+        FindPlayerRecord(player)->mTeamSlot = player == kHostId ? 0 : kNoTeam;
+    }
+    mGame.Wait(10.5f);
+    EXPECT_EQ(CountTeamMembers(0), 1u) << "who is alone isn't taken out of his game";
 
     // A draw goes on until somebody leads.
     gGameSettings.mMode = GameMode::TeamDeathmatch;

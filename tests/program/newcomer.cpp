@@ -490,12 +490,21 @@ void Newcomer::SendKey(u32 key, bool isDown)
                                 {kKeyTab, kPadBack},
                                 {kKeyLeftShift, kPadLeftStick},
                                 {kKeySpace, kPadA}};
-    for (const PadKey &pair : kKeys)
+    const auto findCode = [&](u32 wanted)
     {
-        if (pair.mKey == key)
-        {
-            mGame.FeedPad(pair.mCode, isDown ? 1 : 0);
-        }
+        const auto pair = std::find_if(
+            std::begin(kKeys), std::end(kKeys), [&](const PadKey &candidate) { return candidate.mKey == wanted; });
+        return pair == std::end(kKeys) ? kNoInput : pair->mCode;
+    };
+    const u32 code = findCode(key);
+    // A button that does two things stays down while he wants one of them.
+    const bool isWanted =
+        isDown || std::any_of(mKeys.begin(),
+                              mKeys.end(),
+                              [&](const auto &other) { return other.second && findCode(other.first) == code; });
+    if (code != kNoInput)
+    {
+        mGame.FeedPad(code, isWanted ? 1 : 0);
     }
 }
 

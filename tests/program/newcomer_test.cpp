@@ -8,6 +8,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/players.h"
+#include "play/game_settings.h"
 #include "tests/program/column_newcomer.h"
 #include "tests/program/column_places.h"
 #include "tests/program/fort_people.h"
@@ -60,6 +61,7 @@ struct Wishes
     u32 mSeed = u32(GetNumber("SEED", 1));
     Device mDevice = GetNumber("PAD", 0) != 0 ? Device::Pad : Device::Mouse;
     f32 mInterval = GetNumber("EVERY", 0), mLimit = GetNumber("LIMIT", 1500);
+    const char *mDifficulty = std::getenv("DIFFICULTY") ? std::getenv("DIFFICULTY") : "medium";
 };
 }
 
@@ -138,13 +140,15 @@ static void SkipToQuarry(Player &game)
     SendEntityMessage(crank, CreateEntityMessage(MessageId::Deactivate));
 }
 
-/// The same for the valley. FROM=quarry leaves out what is before.
+/// The same for the valley. FROM=quarry leaves out what is before; DIFFICULTY is easy, medium or hard.
 TEST(Newcomer, DISABLED_PlaysTheColumn)
 {
     const Wishes wishes;
     GameOptions options = MakeOptions(wishes);
     options.mHasScenes = true;
     Player game(options, wishes.mDevice);
+    ASSERT_TRUE(game.ReachFrontEnd());
+    SetDifficultyPreset(gGameSettings.mOptions, HashName(wishes.mDifficulty));
     ASSERT_TRUE(game.StartLevel("Column/Column_LVL02"));
     if (wishes.mInterval == 0)
     {

@@ -313,6 +313,13 @@ TEST_F(Match, DISABLED_Whole)
           });
     ASSERT_TRUE(Fight(300));
     ExpectSameStanding();
+    const Standing end = Host().Ask(GetStanding);
+    std::printf("Teams: %d and %d. Players:", end.mTeamScores[0], end.mTeamScores[1]);
+    for (u32 i = 0; i < end.mPlayers; ++i)
+    {
+        std::printf(" %d", end.mScores[i].mScore);
+    }
+    std::printf("\n");
     TakePictures("match_end");
     ExpectSilence();
 }

@@ -8,6 +8,7 @@
 #include "data/column/old_tank.h"
 #include "data/column/valley.h"
 #include "data/data_set.h"
+#include "data/level/breakables.h"
 #include "data/level/glows.h"
 #include "data/level/link_sets.h"
 #include "data/level/ride.h"
@@ -40,6 +41,7 @@ constexpr EntityId kFirstNodeId = 2340, kFirstWayId = 2355; // by lorry, then by
 constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorry
 constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
 constexpr char kComrade[] = "Comrade", kComradesAim[] = "Comrade.Aim", kConvoyLorry[] = "Lorry.Convoy";
+constexpr char kConvoyBlast[] = "Lorry.Convoy.Blast";
 constexpr u32 kSeatsInCab = 2;
 constexpr f32 kBetweenStarts = 3; // seconds
 constexpr u16 kKilledEvent = 3;
@@ -364,7 +366,10 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
                                           carrier,
                                           hash(TurretAttribute::kCarrierPlace, HashName(kGunnerLocator))};
     data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName(kLorryGun), HashName("RampartGun"), gun});
+    // Players stand beside them to defend them, so it doesn't kill who is whole.
+    AddBlastBlueprint(data, kConvoyBlast, {.mDamage = 70, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
     const BlueprintAttributeData lorry[] = {number(VehicleAttribute::kMaximumHealth, 270),
+                                            hash(VehicleAttribute::kBlast, HashName(kConvoyBlast)),
                                             hash(ActorAttribute::kDamageTable, boards)};
     data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
 }

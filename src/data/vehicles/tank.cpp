@@ -46,8 +46,8 @@ constexpr f32 kDeck = 1.66f;                                           // on whi
 constexpr Vector3 kTurretFoot = At(0, 0.25f, kDeck);
 constexpr Vector3 kTrunnion = At(0, 1.05f, 1.98f);
 constexpr f32 kMuzzle = 1.95f, kFrontMuzzle = 0.55f;
-constexpr Vector3 kFrontPivot = At(0.5f, 1.66f, 1.44f);
-constexpr Vector3 kDriver = At(-0.48f, 1.66f, 1.44f);
+constexpr Vector3 kFrontPivot = At(0.5f, 1.66f, 1.51f); // on the plate, as the hatch
+constexpr Vector3 kDriver = At(-0.48f, 1.66f, 1.51f);
 constexpr Vector3 kCupola = At(-0.26f, -0.02f, 2.24f);
 constexpr Vector3 kHinge = At(-0.26f, -0.3f, 2.44f);
 constexpr Vector3 kRightDrum = At(0.98f, -1.75f, 1.7f);
@@ -204,7 +204,7 @@ void TankShape::AddHull()
     mMesh.AddPipe({At(0.55f, -2.78f, 1.16f), At(0.78f, -2.8f, 1.2f), At(0.8f, -2.86f, 1.42f)}, 0.045f);
 }
 
-/// The driver looks out on the left; on the right is a machine gun in a ball.
+/// The driver looks out on the left; on the right is a machine gun in a ball. Where there is none a lid shuts its ring.
 void TankShape::AddFront()
 {
     const Vector3 out = Normalised(At(0, 0.34f, 0.36f));
@@ -226,7 +226,17 @@ void TankShape::AddFront()
     mMesh.mIsFlat = false;
     AddVisor(mMesh, kDriver + out * 0.01f, out, 0.44f, 0.3f);
     Use(Coat::Grim);
-    mMesh.AddTurned(kFrontPivot, out, {{0.22f, -0.02f}, {0.21f, 0.05f}, {0.15f, 0.07f}}, 14);
+    mMesh.AddTurned(kFrontPivot,
+                    out,
+                    {{0.22f, -0.02f}, {0.21f, 0.05f}, {0.16f, 0.07f}, {0.15f, 0.035f}, {0.06f, 0.05f}, {0, 0.05f}},
+                    14);
+    Use(Coat::Iron, Body, true);
+    for (i32 bolt = 0; bolt < 6; ++bolt)
+    {
+        const f32 angle = kPi * static_cast<f32>(bolt) / 3;
+        const Vector3 at = kFrontPivot + Vector3{0.105f * std::cos(angle), 0, 0} + down * (0.105f * std::sin(angle));
+        mMesh.AddTurned(at + out * 0.035f, out, {{0.018f, 0}, {0.015f, 0.022f}, {0, 0.022f}}, 6);
+    }
     Use(Coat::Iron, FrontGun);
     const Vector3 ahead = {0, 0, 1};
     mMesh.AddTurned(kFrontPivot,

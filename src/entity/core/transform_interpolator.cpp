@@ -150,7 +150,8 @@ bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &
         }
         // As a damped spring: neither his place nor his speed jumps.
         constexpr f32 kRate = 1 / kCorrectionTime;
-        const f32 passed = now - mErrorTime, left = std::exp(-kRate * passed);
+        const f32 passed = std::max(now - mErrorTime, 0.0f); // the host's time may set the clock back
+        const f32 left = std::exp(-kRate * passed);
         const Vector3 drift = mErrorVelocity + mError * kRate;
         outPosition += (mError + drift * passed) * left;
         outVelocity += (mErrorVelocity - drift * (kRate * passed)) * left;

@@ -60,6 +60,18 @@ static EntityId FindHelper(EntityId victim)
     return marker && marker->mIsRemote ? marker->mTagger : kNoEntity;
 }
 
+static void UpdateScore()
+{
+    ShotScoreRecord &shot = sDisplay.mShot;
+    sDisplay.mBulletPoints = std::max(sDisplay.mBulletPoints, GetShotPoints(shot.mShot)); // which is soon forgotten
+    shot.mScore = sDisplay.mKillPoints + static_cast<f32>(sDisplay.mBulletPoints);
+    for (u32 i = 0; i < sDisplay.mVictimCount; ++i)
+    {
+        SendHudEvent(shot, sDisplay.mVictims[i].mPlayer, sDisplay.mVictims[i].mHelper);
+    }
+    sDisplay.mVictimCount = 0;
+}
+
 void ShowKill(const KillReport &report)
 {
     constexpr f32 kShownTime = 4;
@@ -72,6 +84,7 @@ void ShowKill(const KillReport &report)
     const bool isExplosion = (report.mFlags & KillReport::WasExplosion) != 0;
     if (shot.mTimeLeft <= 0 || shot.mShot != report.mShot || report.mShot == 0) // a blow has no number
     {
+        UpdateScore(); // whoever fell to another one in this frame is told what that was worth
         shot = {.mShot = report.mShot, .mHitsHead = hitsHead, .mIsExplosion = isExplosion};
         sDisplay.mKillPoints = 0;
         sDisplay.mBulletPoints = 0;
@@ -89,18 +102,6 @@ void ShowKill(const KillReport &report)
     {
         sDisplay.mVictims[sDisplay.mVictimCount++] = {report.mVictimPlayer, FindHelper(report.mVictim)};
     }
-}
-
-static void UpdateScore()
-{
-    ShotScoreRecord &shot = sDisplay.mShot;
-    sDisplay.mBulletPoints = std::max(sDisplay.mBulletPoints, GetShotPoints(shot.mShot)); // which is soon forgotten
-    shot.mScore = sDisplay.mKillPoints + static_cast<f32>(sDisplay.mBulletPoints);
-    for (u32 i = 0; i < sDisplay.mVictimCount; ++i)
-    {
-        SendHudEvent(shot, sDisplay.mVictims[i].mPlayer, sDisplay.mVictims[i].mHelper);
-    }
-    sDisplay.mVictimCount = 0;
 }
 
 bool QueueReward(const Reward &reward)

@@ -157,7 +157,7 @@ void BalanceTeams()
     const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
     const bool isNearlyOver = limit > 0 && limit - GetMatchTimeElapsed() < kLastMinute;
     const bool hasOneRifle = mode == GameMode::RifleVersusMachineGun;
-    const bool isWanted = hasOneRifle ? CountTeamMembers(1) == 0 // who had it has left
+    const bool isWanted = hasOneRifle ? more > 1 && CountTeamMembers(1) == 0 // who had it has left
                                       : gGameSettings.mOptions.mBalancesTeams && IsTeamGameType(mode) &&
                                             !isNearlyOver && std::abs(more) > 1;
     if (!isWanted)

@@ -183,13 +183,14 @@ private:
     void AttachWhenItIsThere();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
-    /// On which it hangs at the host's. Here that may come later.
+    /// On which it hangs at the host's. Here that may come a little later.
     struct AwaitedParent
     {
         EntityId mParent = kNoEntity;
         u32 mLocator = 0;
         f32 mTime = 0;
         bool mLinksBodies = false;
+        f32 mPatience = 10; // seconds
     };
 
     ModelInstance *mModel = nullptr;

@@ -1,6 +1,7 @@
 // The model of a client half: its parts, the animation that was asked for, and hanging on another model.
 
 #include "animation/animation_tree.h"
+#include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "effects/world/effect_attachment.h"
 #include "entity/messages/message_ids.h"
@@ -409,9 +410,14 @@ void ModelClientObject::ForgetAwaited(f32 time)
 
 void ModelClientObject::AttachWhenItIsThere()
 {
+    if (mAwaited.mParent == kNoEntity)
+    {
+        return;
+    }
     const AwaitedParent awaited = mAwaited;
-    if (awaited.mParent != kNoEntity &&
-        (mAttachment || Attach(awaited.mParent, awaited.mLocator, awaited.mTime, awaited.mLinksBodies)))
+    mAwaited.mPatience -= gFrameTimer.mScaledFrameTime;
+    if (mAttachment || mAwaited.mPatience < 0 ||
+        Attach(awaited.mParent, awaited.mLocator, awaited.mTime, awaited.mLinksBodies))
     {
         mAwaited = {};
     }

@@ -223,11 +223,16 @@ void NetworkGame::SendToAllClients(const EntityMessage &message)
 /// only bit by bit.
 void NetworkGame::CatchUpAfterSilence(i32 machine)
 {
+    if (!IsHost())
+    {
+        return;
+    }
     constexpr f32 kSilence = 1; // seconds
     f32 &lastHeard = mLastHeard[static_cast<u32>(machine) % kMostMachines];
-    const bool wasAway = lastHeard > 0 && gFrameTimer.mGameClock - lastHeard > kSilence;
-    lastHeard = gFrameTimer.mGameClock;
-    if (!wasAway || !IsHost())
+    const bool plays = IsPlayerInWorld(GetMachine(machine).mPlayers[0]); // who still loads says little, and is told all
+    const bool wasAway = plays && lastHeard > 0 && gFrameTimer.mGameClock - lastHeard > kSilence;
+    lastHeard = plays ? gFrameTimer.mGameClock : 0;
+    if (!wasAway)
     {
         return;
     }
