@@ -28,7 +28,6 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <string>
 #include <vector>
 
@@ -130,14 +129,13 @@ protected:
         return goesOn;
     }
 
-    /// The loader's thread needs real time, whatever the game's clock says.
+    /// False after a minute of the game's time. The loader's thread needs real time, and gets as much as it takes.
     template <class Condition>
     [[nodiscard]] bool RunUntil(Condition &&condition)
     {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
-        while (!condition() && std::chrono::steady_clock::now() < end)
+        for (u32 left = 3600; left > 0 && !condition(); Frame())
         {
-            Frame();
+            left -= IsLoaderIdle();
         }
         return condition();
     }

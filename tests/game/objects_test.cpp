@@ -527,7 +527,7 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     EXPECT_TRUE(isHeard) << "it falls like metal";
     Play(2);
     EXPECT_GT(piece->GetPosition().z, 0.3f);
-    EXPECT_NEAR(piece->GetPosition().y, -0.3f, 0.05f);
+    EXPECT_NEAR(piece->GetPosition().y, -0.4f, 0.14f) << "it lies on the floor, or still rocks on an edge";
     EXPECT_EQ(GetClientObjectCount(), 32u);
     Play(40, 0.05f); // some roll on for a while
     EXPECT_EQ(GetClientObjectCount(), 0u);

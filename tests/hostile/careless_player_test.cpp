@@ -93,7 +93,8 @@ private:
         FeedPlace({100, 100, 420, 280});
         mGame.Wait(0.2f);
         const GraphicsMemoryUse graphics = GetGraphicsMemoryUse();
-        mMegabytes.push_back(MeasureHeap() - static_cast<u32>(graphics.mEmpty >> 20));
+        const u64 spare = GraphicsDevice::IsSoftware() ? graphics.mEmpty : 0; // a card has memory of its own
+        mMegabytes.push_back(MeasureHeap() - static_cast<u32>(spare >> 20));
         const size_t third = mMegabytes.size() / 3;
         const u32 first = *std::max_element(mMegabytes.begin(), mMegabytes.begin() + std::max<size_t>(third, 1));
         const u32 last = *std::min_element(mMegabytes.end() - std::max<size_t>(third, 1), mMegabytes.end());

@@ -329,6 +329,28 @@ TEST_F(ReplicationTest, WhatIsFarAwayComesLessOften)
     }
 }
 
+/// Each message tells of others, in turns.
+TEST_F(ReplicationTest, PiecesThatLieFarAwayAreAllHeardOf)
+{
+    constexpr u32 kWhichPiece = 36;
+    const ReplicationDescriptor &pieces = *FindReplicationDescriptor(MessageId::OneMemberMoved, 83);
+    std::vector<u8> state(pieces.mStateSize);
+    mDistance = 600;
+    for (u32 tick = 0; tick < 20; ++tick)
+    {
+        state[kWhichPiece] = u8(1 + tick % 2);
+        Post(pieces, 3000, state);
+        Tick();
+    }
+    std::map<u8, u32> heard;
+    for (const Delivered &told : sDelivered[{197u << 16 | 83, 3000}])
+    {
+        ++heard[told.mState[kWhichPiece]];
+    }
+    EXPECT_GE(heard[1], 9u);
+    EXPECT_GE(heard[2], 9u);
+}
+
 TEST_F(ReplicationTest, DamagedBatchesDoNoHarm)
 {
     std::vector<std::vector<u8>> batches;

@@ -307,6 +307,14 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     const EntityId beside = make(PickupKind::Event)->GetId();
     game.HoldKey('E', 0.3f);
     EXPECT_TRUE(GetPickups().FindClassInstance(beside)->IsTaken());
+
+    // With oil it fills the lamp, and then does nothing else until he lets go of it.
+    FindActor(player.GetId())->mFlags.mCarriesPart = player.mFlags.mCarriesPart = true;
+    const EntityId left = make(PickupKind::Event)->GetId();
+    game.HoldKey('E', 6);
+    EXPECT_FALSE(player.mFlags.mCarriesPart || GetPickups().FindClassInstance(left)->IsTaken());
+    game.HoldKey('E', 0.3f);
+    EXPECT_TRUE(GetPickups().FindClassInstance(left)->IsTaken());
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -148,18 +148,18 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     // He may find out what that is: it lies there for a while, and doesn't kill who is unhurt.
     enemy.SetAiPaused(true);
     GetActor().mDowned.mIsInvulnerable = false;
-    f32 time = 0;
+    f32 lying = 0;
     const GenericProjectile *grenade = FindGrenade();
-    for (; grenade && time < 10; mGame.Frame(kFrame), grenade = FindGrenade())
+    for (f32 time = 0; grenade && time < 20; time += kFrame, mGame.Frame(kFrame), grenade = FindGrenade())
     {
         const bool lies = Length3(grenade->GetVelocity()) < 1;
-        if (lies && time == 0)
+        if (lies && lying == 0)
         {
             PutPlayer(grenade->GetPosition() + kWorldUp * 0.1f);
         }
-        time += lies ? kFrame : 0;
+        lying += lies ? kFrame : 0;
     }
-    EXPECT_GT(time, 1);
+    EXPECT_GT(lying, 1);
     EXPECT_FALSE(grenade);
     EXPECT_LT(GetActor().GetHealth(), 50);
     EXPECT_GT(GetActor().GetHealth(), 0);

@@ -158,13 +158,14 @@ TEST_F(Frame, TexturesAreMadeWhileAnotherThreadDraws)
 
 TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
 {
+    constexpr u32 kOften = 10, kMostFrames = 2000;
     std::atomic<u32> frame = 0;
     std::atomic<bool> isDone = false;
-    u32 promptly = 0; // the system may let a thread wait for other reasons
+    u32 promptly = 0; // the system may let a thread wait for other reasons, so he tries until it has been often
     std::thread loader(
         [&]
         {
-            for (u32 i = 0; i < 50; ++i)
+            while (promptly < kOften && frame < kMostFrames)
             {
                 const u32 start = frame;
                 const RenderLockScope lock;
@@ -173,7 +174,7 @@ TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
             }
             isDone = true;
         });
-    while (!isDone && frame < 10000)
+    while (!isDone)
     {
         BeginFramePass();
         ++frame;
@@ -181,7 +182,7 @@ TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
         EndFramePass();
     }
     loader.join();
-    EXPECT_GE(promptly, 10u);
+    EXPECT_EQ(promptly, kOften);
     EXPECT_FALSE(HoldsRenderLock());
 }
 

@@ -330,6 +330,26 @@ TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
     attachment.Detach();
 }
 
+namespace
+{
+/// What shines, in the colour that a curve gives it.
+struct ColouredLamp
+{
+    explicit ColouredLamp(u32 light)
+    {
+        mCurve.mId = kHealth;
+        mCurve.mMode |= ColourCurveTemplate::ChangesColour;
+        InitCurveFromPoints(mCurve.mColour, 2, Vector4{1, 0.5f, 0, 1}, Vector4{1, 0.5f, 0, 1}, 0, 1);
+        mWhole.mId = kBarrel;
+        mWhole.mMembers.GrowAndAppend(light);
+        mWhole.mMembers.GrowAndAppend(kHealth);
+    }
+
+    ColourCurveTemplate mCurve;
+    CompoundTemplate mWhole;
+};
+}
+
 TEST_F(WorldObjects, ModelsGlowAsTheCurvesOfTheirCompoundSay)
 {
     ModelTemplate glass;
@@ -338,21 +358,15 @@ TEST_F(WorldObjects, ModelsGlowAsTheCurvesOfTheirCompoundSay)
     glass.mFlags |= ModelTemplate::GlowsInColour | ModelTemplate::GlowsByStrength | ModelTemplate::GlowsWhileShown;
     glass.mScales[0] = 2;
     glass.mScales[1] = 0.5f;
-    ColourCurveTemplate curve;
-    curve.mId = kHealth;
-    curve.mMode |= ColourCurveTemplate::ChangesColour;
-    InitCurveFromPoints(curve.mColour, 2, Vector4{1, 0.5f, 0, 1}, Vector4{1, 0.5f, 0, 1}, 0, 1);
-    CompoundTemplate lamp;
-    lamp.mId = kBarrel;
+    ColouredLamp lamp(kWhole);
     CompoundTemplate::State isWhole;
     isWhole.mName = kIsWhole;
     for (const u32 member : {kWhole, kHealth})
     {
-        lamp.mMembers.GrowAndAppend(member);
         isWhole.mMappings.GrowAndAppend({member, 0, kStateOn});
     }
-    lamp.mStates.GrowAndAppend(std::move(isWhole));
-    Load({&glass, &curve, &lamp});
+    lamp.mWhole.mStates.GrowAndAppend(std::move(isWhole));
+    Load({&glass, &lamp.mCurve, &lamp.mWhole});
     ContainerRecord record;
     WorldObject *object = Place(record, kBarrel, {0, 0, 5}); // in view
     ASSERT_NE(object, nullptr);
@@ -491,17 +505,8 @@ TEST_F(WorldObjects, ShaftsOfLightGoWithTheirLamp)
     shaft.mId = kLamp;
     shaft.mFlags = LightShaftTemplate::SwitchesWithObject | LightShaftTemplate::Modulated;
     shaft.mChannels[1].mValues[1] = 9;
-    ColourCurveTemplate curve;
-    curve.mId = kHealth;
-    curve.mMode |= ColourCurveTemplate::ChangesColour;
-    InitCurveFromPoints(curve.mColour, 2, Vector4{1, 0.5f, 0, 1}, Vector4{1, 0.5f, 0, 1}, 0, 1);
-    CompoundTemplate lamp;
-    lamp.mId = kBarrel;
-    for (const u32 member : {kLamp, kHealth})
-    {
-        lamp.mMembers.GrowAndAppend(member);
-    }
-    Load({&shaft, &curve, &lamp});
+    ColouredLamp lamp(kLamp);
+    Load({&shaft, &lamp.mCurve, &lamp.mWhole});
     ContainerRecord record;
     WorldObject *top = Place(record, kBarrel, {1, 2, 3}, kStateOn);
     const auto *object = static_cast<const LightShaftObject *>(top->FindByTemplateId(kLamp));

@@ -546,7 +546,10 @@ void TakePickupsInFront()
     {
         return;
     }
-    const bool isReaching = controls->IsHeld(PlayerAction::Pickup) && MayReach(*character);
+    static bool sServesOther = false; // until he lets go of the key
+    const bool isHeld = controls->IsHeld(PlayerAction::Pickup);
+    sServesOther = isHeld && (sServesOther || !MayReach(*character));
+    const bool isReaching = isHeld && !sServesOther;
     const PickupObjectClient *found = FindPickupInFront(*character, isReaching);
     if (found && found->GetContent().mKind == PickupKind::Refill)
     {

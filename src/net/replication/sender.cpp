@@ -139,7 +139,9 @@ static u32 GetDistanceBand(f32 squaredDistance)
 void ReplicationSender::SelectSlots(ReplicatedState &state, bool isFull)
 {
     Vector3 position;
-    const bool hasPosition = !isFull && mGame.FindPosition(state.mEntity, position);
+    // What breaks tells of other pieces each time: whoever missed every second time would never hear of some.
+    const bool mayMissSome = !isFull && state.mDescriptor.mMessage == MessageId::ClassState;
+    const bool hasPosition = mayMissSome && mGame.FindPosition(state.mEntity, position);
     for (Slot *slot : mSlots)
     {
         slot->mIsSelected = true;
