@@ -215,6 +215,7 @@ TEST_F(Together, DISABLED_Siege)
         {
             Guest().Do([](GameDriver &) { WatchGaits(false); });
         }
+        WatchDifferences(time);
         if (i32(time / kFrame) % 15 == 0)
         {
             distances.Add(Host(), Guest());
@@ -241,8 +242,6 @@ TEST_F(Together, DISABLED_Siege)
             distances = {};
             lastReport = time;
             char when[32];
-            std::snprintf(when, sizeof(when), "after %.0f s", time);
-            ExpectSameWorld(when);
             std::snprintf(when, sizeof(when), "siege_%.0f", time);
             TakePictures(when);
             if (!Host().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }))
