@@ -185,6 +185,7 @@ struct Census
 u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle, f32 &outTolerance)
 {
     constexpr f32 kLying = 0.5f, kMoving = 3; // metres
+    constexpr f32 kLag = 1;                   // seconds: what flies for long is told of that seldom
     u32 count = 0;
     Vector3 sum;
     outTolerance = kLying;
@@ -192,7 +193,8 @@ u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle, f32 &outTo
         [&](const ModelObject &, const PhysicsComponent &body)
         {
             const bool isMoving = body.GetKind() == BodyKind::Free && !body.IsPhysicsBodyAtRest();
-            outTolerance = isMoving ? kMoving : outTolerance;
+            const f32 speed = isMoving ? Length3(body.GetPhysicsBodyVelocity()) : 0;
+            outTolerance = isMoving ? std::max({outTolerance, kMoving, kLag * speed}) : outTolerance;
             sum += body.GetPhysicsBodyPosition();
             ++count;
         });
