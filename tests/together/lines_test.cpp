@@ -56,7 +56,9 @@ void SayAnything(RandomState random)
         const u32 number = draw(kEngineMessages + kGameMessages);
         const u32 id = number < kEngineMessages ? number : 0x8000 + number - kEngineMessages;
         const bool isPause = MessageId(id) == MessageId::PauseRequestOn; // which is his right
-        EntityMessage *message = isPause ? nullptr : CreateEntityMessage(MessageId(id), 4 * draw(40) + draw(2));
+        const bool isState = id == u32(MessageId::PlayerState) || id == u32(MessageId::PackedPlayerState);
+        const bool isSaid = !isPause && !isState; // whose data are others is put out
+        EntityMessage *message = isSaid ? CreateEntityMessage(MessageId(id), 4 * draw(40) + draw(2)) : nullptr;
         if (!message)
         {
             continue;
@@ -74,12 +76,11 @@ void SayAnything(RandomState random)
     }
 }
 
-/// What a guest may say, by whom he may say it, and about anything. Without PackedPlayerState: wrong data put him out.
+/// What a guest may say, by whom he may say it, and about anything. Without his own state: wrong data put him out.
 void SayWhatIsAllowed(RandomState random)
 {
     using enum MessageId;
-    constexpr MessageId kAllowed[] = {PlayerState,
-                                      RequestMove,
+    constexpr MessageId kAllowed[] = {RequestMove,
                                       EndMove,
                                       MoveFinished,
                                       StartReviving,
