@@ -171,6 +171,14 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     EXPECT_GT(FindActor(kWalker)->GetHealth(), 0);
     EXPECT_LT(Length3(FindActor(kWalker)->GetPosition() - FindVehicle(kLorry)->GetPosition()), 8);
     FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace, kBesideRoad), {});
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->mSpeed > 5; }));
+    // Who jumps before it when it can't stop any more isn't hurt either.
+    const ActorClient *player = FindLocalPlayerActor();
+    const f32 health = player->GetHealth();
+    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(GetWay() + 4, 0.5f), {});
+    ASSERT_TRUE(mGame->WaitUntil(isStopped));
+    EXPECT_EQ(player->GetHealth(), health);
+    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(8, 5), {});
     ASSERT_TRUE(mGame->WaitUntil(drives));
     SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider, 1000));
     SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + 4, 1000));
@@ -611,10 +619,20 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     sendOn(2, 2);
     EXPECT_EQ(FindVehicle(lorries[2])->mSpeed, 0);
     EXPECT_TRUE(player->IsAlive());
-    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay, 7), {});
-    mGame->Wait(3);
+    // Halfway out, too. Those behind it don't overtake it.
+    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay + 24 + 15, kBayAside / 2), {});
+    mGame->Wait(5);
     sendOn(1, 2);
     sendOn(0, 2);
+    mGame->Wait(8);
+    const f32 halfway = RoadGame::GetWay(lorries[2]);
+    EXPECT_LT(RoadGame::GetWay(lorries[1]), halfway - 5);
+    // Side by side, each in the other's way, one of them goes on.
+    FindVehicle(lorries[1])
+        ->Teleport(TestRoad::GetPlace(halfway - 0.5f, -0.3f) + kWorldUp * 0.1f,
+                   QuaternionFromMatrix3(MatrixFromDirection(TestRoad::GetHeading(halfway))));
+    mGame->Wait(1);
+    gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay, 7), {});
     EXPECT_TRUE(mGame->WaitUntil([&] { return haveArrived(kEnd, 0); }));
     // Between two others only the tail is free: those in the cab wait until one has gone.
     Vehicle *middle = FindVehicle(kOthers[0]);

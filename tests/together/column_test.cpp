@@ -4,6 +4,7 @@
 #include "data/column/convoy.h"
 #include "data/column/valley.h"
 #include "entity/messages/event_links.h"
+#include "flow/level_states.h"
 #include "frontend/screens/result_pages.h"
 #include "game/objects/turret.h"
 #include "game/objects/vehicles/vehicle_client.h"
@@ -212,6 +213,51 @@ u32 GetNumber(const char *name, u32 otherwise)
     const char *value = std::getenv(name);
     return value ? u32(std::atoi(value)) : otherwise;
 }
+}
+
+/// By hand. All have fallen at the quarry, and begin again where the lorries stand.
+TEST_F(Together, DISABLED_FriendsTryAgainBesideTheLorries)
+{
+    constexpr u32 kPlayers = 3;
+    mParty = std::make_unique<Party>(kPlayers, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(kColumn));
+    ASSERT_TRUE(mParty->WaitUntil(
+        [this] { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }); }));
+    Host().Do(SkipToQuarry);
+    const auto forEach = [this](void (*deed)(EntityId character))
+    {
+        for (u32 i = 0; i < kPlayers; ++i)
+        {
+            const EntityId character = Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); });
+            Host().Do([=](GameDriver &) { deed(character); });
+        }
+    };
+    forEach([](EntityId character)
+            { gLogicHooks.mPlaceObject(character, BesideLorry(ConvoyBay::Quarry, 1) + kWorldUp * 0.1f, {}); });
+    ASSERT_TRUE(mParty->WaitUntil(
+        [this]
+        { return Host().Ask([](GameDriver &) { return IsTask(HoldQuarryObjective, ObjectiveState::Ready); }); }));
+    mParty->Wait(5);
+    forEach([](EntityId character) { FindActor(character)->Kill(); });
+    const auto areIn = [this](LevelState state)
+    {
+        bool are = true;
+        for (u32 i = 0; i < kPlayers; ++i)
+        {
+            are &= Get(i).Ask([state](GameDriver &) { return GetLevelState() == state; });
+        }
+        return are;
+    };
+    ASSERT_TRUE(mParty->WaitUntil([&] { return areIn(LevelState::Results); }));
+    Host().Do([](GameDriver &) { RequestLevelRestart(true); });
+    ASSERT_TRUE(mParty->WaitUntil([&] { return areIn(LevelState::Play); }));
+    mParty->Wait(10);
+    ExpectSameWorld("at the quarry");
+    for (u32 i = 0; i < kPlayers; ++i)
+    {
+        EXPECT_LT(Length3(Get(i).Ask(GetMyPlace) - FindConvoyPlace(ConvoyBay::Quarry, 1)), 15) << i;
+    }
+    ExpectSilence();
 }
 
 /// By hand: PLAYERS, SEED, DIFFICULTY; FROM=quarry begins there. One does what there is to do, his friends go

@@ -248,8 +248,9 @@ void Describe(const ClientObject &object, Thing &thing)
     }
     else if (const PhysicalObjectClient *physical = FindPhysicalObjectClient(id))
     {
+        const ActorClient *holder = FindActorClient(physical->GetAttachParent());
         thing.mPlace = physical->GetPosition();
-        thing.mTolerance = GetTolerance(*physical);
+        thing.mTolerance = holder && holder->GetHealth() <= 0 ? 0 : GetTolerance(*physical);
         write("thing of class %X, %s", object.GetClassId(), physical->IsActive() ? "on" : "off");
     }
     else

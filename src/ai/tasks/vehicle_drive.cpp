@@ -143,6 +143,7 @@ void VehicleDriveTask::TakeWay(EntityId spline, f32 distance)
     if (mState != State::Drives)
     {
         SendToClientObjects(mVehicle, MessageId::VehicleAtNode);
+        mStandingTime = 0;
     }
     mState = State::Drives;
     FireAt(spline, kReachedEvent);
@@ -283,49 +284,73 @@ f32 VehicleDriveTask::FindSpeedLimit(const GuidanceSpline &way) const
     return limit;
 }
 
+static bool DrivesAlong(const Vehicle &other, const Vehicle &vehicle)
+{
+    return other.mDriveState == DriveState::Driving &&
+           Dot3(other.GetOrientation().GetForward(), vehicle.GetOrientation().GetForward()) > 0;
+}
+
+/// Of two who drive the same way and are in each other's the first one goes.
+static bool LetsPass(const Vehicle &other, const Vehicle &vehicle)
+{
+    const Vector3 ahead = vehicle.GetOrientation().GetForward() + other.GetOrientation().GetForward();
+    return DrivesAlong(other, vehicle) && Dot3(other.GetPosition() - vehicle.GetPosition(), ahead) < 0;
+}
+
 /// The careful ones stop for people of their side and for things, all of them for other vehicles. What stands or lies
 /// on it goes along.
 bool VehicleDriveTask::IsInTheWay(const NearbyBody &body) const
 {
     constexpr f32 kSmall = 0.35f; // metres, half of its longest side: that is pushed aside
+    constexpr f32 kPatience = 8;  // seconds: then it pushes larger things, too
     if (body.mEntity == mVehicle.GetId() || mVehicle.IsOccupant(body.mEntity) ||
         FindBodyCarrier(body.mBody) == mVehicle.GetId())
     {
         return false;
     }
-    if (FindVehicle(body.mEntity))
+    if (const Vehicle *other = FindVehicle(body.mEntity))
     {
-        return true;
+        return !LetsPass(*other, mVehicle);
     }
-    const bool isCareful = GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kIsCareful, false);
     if (const Actor *actor = FindActor(body.mEntity))
     {
-        return isCareful && actor->GetHealth() > 0 && actor->GetTeam() == mVehicle.GetTeam() &&
-               actor->mVehicle == kNoEntity;
+        return mVehicle.IsCarefulWith(*actor) && actor->mVehicle == kNoEntity;
     }
     const Vector3 &half = body.mBox.mHalfExtents;
-    return isCareful && std::max({half.x, half.y, half.z}) > kSmall;
+    return mStandingTime < kPatience && std::max({half.x, half.y, half.z}) > kSmall &&
+           GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kIsCareful, false);
 }
 
-/// Metres that it can go on before it touches the body.
+/// Metres that it can go on before it touches the body. People may walk into its way. It overtakes nobody who drives,
+/// not even beside the road: he may be about to turn in.
 f32 VehicleDriveTask::FindFreeWay(const NearbyBody &body) const
 {
-    constexpr f32 kMargin = 0.3f, kStep = 0.75f;
+    constexpr f32 kMargin = 0.3f, kBesideRoad = 6, kStep = 0.75f;
+    constexpr f32 kForesight = 2; // seconds
     const Vector3 half = mVehicle.GetPhysicsComponent()->GetPhysicsComponentShape()->GetBounds().GetHalfExtents();
-    const f32 radius = half.x + kMargin;
-    for (f32 ahead = half.z - half.x; ahead < kFarAhead; ahead += kStep)
+    const Vehicle *vehicle = FindVehicle(body.mEntity);
+    const bool mayTurnIn = vehicle && DrivesAlong(*vehicle, mVehicle);
+    const Vector3 walk = FindActor(body.mEntity) ? body.mVelocity : Vector3();
+    const auto touches = [&](const Vector3 &place, const Vector3 &middle)
     {
-        const Vector3 place = FindPlaceAhead(ahead) + kWorldUp * half.y;
-        const Vector3 local = ToLocal(body.mBox.mAxes, place - body.mBox.mCentre);
+        const Vector3 local = ToLocal(body.mBox.mAxes, place - middle);
         Vector3 gap;
         for (u32 axis = 0; axis < 3; ++axis)
         {
             gap[axis] = std::max(std::fabs(local[axis]) - body.mBox.mHalfExtents[axis], 0.0f);
         }
+        const bool isBeside = mayTurnIn && gap.z == 0 && gap.x < kBesideRoad;
         const Vector3 way = ToWorld(body.mBox.mAxes, gap);
-        if (std::hypot(way.x, way.z) < radius && std::fabs(way.y) < half.y)
+        return (isBeside || std::hypot(way.x, way.z) < half.x + kMargin) && std::fabs(way.y) < half.y;
+    };
+    const f32 front = half.z - half.x;
+    for (f32 free = 0; free < kFarAhead - front; free += kStep)
+    {
+        const Vector3 place = FindPlaceAhead(front + free) + kWorldUp * half.y;
+        const f32 time = std::min(free / std::max(mSpeed, 1.0f), kForesight);
+        if (touches(place, body.mBox.mCentre) || touches(place, body.mBox.mCentre + walk * time))
         {
-            return std::max(ahead - (half.z - half.x), 0.0f);
+            return free;
         }
     }
     return kFarAhead;
@@ -429,6 +454,7 @@ void VehicleDriveTask::Drive(f32 step)
     const Vector3 velocity = mVehicle.GetVelocity();
     mSpeed = mHasMoved ? std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1) : mSpeed;
     mHasMoved = true;
+    mStandingTime = mSpeed > 2 ? 0 : mStandingTime + step;
     const f32 acceleration = GetBlueprintFloat(FindObjectBlueprint(mVehicle), VehicleAttribute::kAcceleration, 1.5f);
     const f32 limit = FindSpeedLimit(*way);
     mSpeed = ClampValue(limit, mSpeed - 1.4f * kBraking * step, mSpeed + acceleration * step);

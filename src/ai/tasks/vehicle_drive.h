@@ -72,6 +72,7 @@ private:
     f32 mDistance = 0;               // metres along its way
     f32 mTopSpeed = 15;              // metres a second
     f32 mClearSpeed = 1e30f;         // that what stands before it allows
+    f32 mStandingTime = 0;           // seconds for which it has got hardly anywhere
     u32 mNextMarker = 0;
     bool mMayBrake = true, mBrakesSoon = false;
     bool mHasMoved = false; // since it was made or loaded

@@ -248,6 +248,7 @@ void Actor::Update()
     {
         return;
     }
+    GoOnAsLastTold();
     UpdateDowned();
     UpdateRevive();
     UpdateMarkupVolumeFlags();

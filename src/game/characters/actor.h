@@ -122,6 +122,7 @@ public:
 
     // What its client halves are told, and what that of its player tells (actor_state.cpp).
     void ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time);
+    void GoOnAsLastTold();
     ActorState BuildActorState() const;
 
     void SetCharacterSquad(EntityId squad) { mSquad = squad; }
@@ -194,6 +195,7 @@ public:
     Stance mStance = Stance::None;
     f32 mLastStateTime = 0; // game clock: older records don't change the posture
     f32 mStateReceivedTime = 0;
+    Vector3 mStateVelocity; // then
 
 private:
     bool IsSittingInCover() const;

@@ -341,9 +341,24 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
     mLastStateTime = mStateReceivedTime = time;
+    mStateVelocity = record.mVelocity;
     mFlags.mUsesBinoculars = record.mUsesBinoculars != 0;
     mFlags.mIsPlayerDriven = record.mIsPlayerControlled != 0;
     mFlags.mIsTaken = record.mIsTaken != 0;
+}
+
+/// A guest's machine tells ten times a second where he is. On the ground a body stops with each frame, and he would be
+/// seen to go in jerks.
+void Actor::GoOnAsLastTold()
+{
+    constexpr f32 kLongest = 0.3f; // seconds
+    const ActorClient *client = FindClient();
+    PhysicsComponent *body = GetPhysicsComponent();
+    const bool isGuests = mPlayer != kNoEntity && !mFlags.mIsHostSteered && !(client && client->IsSimulatedHere());
+    if (isGuests && body && body->HasLanded() && gFrameTimer.mGameClock < mStateReceivedTime + kLongest)
+    {
+        SetVelocity(mStateVelocity);
+    }
 }
 
 // On the way

@@ -39,6 +39,7 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
     if (Actor *character = FindActor(id)) // where his own machine has him until it hears of this doesn't count
     {
         character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
+        character->mStateVelocity = {};
     }
 }
 

@@ -78,6 +78,12 @@ f32 Vehicle::GetTopSpeed() const
     return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);
 }
 
+bool Vehicle::IsCarefulWith(const Actor &actor) const
+{
+    return actor.GetHealth() > 0 && actor.GetTeam() == GetTeam() &&
+           GetBlueprintBool(FindObjectBlueprint(*this), VehicleAttribute::kIsCareful, false);
+}
+
 /// Its data's, or that of its model. Without either it is about as large as a lorry.
 const EntityCollisionShape *FindVehicleShape(const Blueprint *vehicle)
 {
@@ -465,7 +471,7 @@ void Vehicle::HurtTouched()
     for (const EntityId id : touched)
     {
         const Actor *actor = FindActor(id);
-        if (!actor || actor->GetHealth() <= 0)
+        if (!actor || actor->GetHealth() <= 0 || IsCarefulWith(*actor))
         {
             continue;
         }

@@ -26,6 +26,8 @@
 
 namespace Kovra
 {
+class Actor;
+
 /// What it does, as its mind says. Others hear and see the engine run while it isn't Stopped.
 enum class DriveState : i32
 {
@@ -85,6 +87,8 @@ public:
     virtual f32 GetSpeedOnRims() const;
     /// From the data: metres a second.
     f32 GetTopSpeed() const;
+    /// Somebody of its side who lives: the careful ones stop for him, and don't hurt him if he runs into them.
+    bool IsCarefulWith(const Actor &actor) const;
 
     // Riders. They stay entities of their own, and hang on the vehicle's model.
     EntityId GetOccupant(u32 seat) const { return mOccupants[seat]; }
