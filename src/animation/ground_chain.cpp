@@ -114,7 +114,7 @@ void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
     mHeldAt = LerpVector3(mHeldAt, mStepTo, before < 1 ? (part - before) / (1 - before) : 1);
     mHeldTurn = mStepTurn * (1 - part);
     mHeldRotation = QuaternionFromAxisAngle({0, 1, 0}, mHeldTurn) * GetEnd().mAnimated.mRotation;
-    outLift = kStepHeight * std::sin(kPi * mStepProgress);
+    outLift = kStepHeight * std::sqrt(std::max(std::sin(kPi * mStepProgress), 0.0f)); // up first, then on
     mBadTime = 0;
     mStepProgress = mIsHeld ? mStepProgress : 1;
     if (mStepProgress >= 1 && model.mStepping == this)

@@ -167,7 +167,7 @@ TEST(SoldierInTheFort, DISABLED_HowFarFeetSlide)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), At(0, -42, 0.5f), {});
     for (const char *kind : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
     {
-        Actor &enemy = AddEnemy(kind, At(0, -66, 0.5f));
+        Actor &enemy = AddEnemy(kind, At(0, -66, -1.3f));
         player.Frame(kFrame);
         GetCharacterBrain(enemy)->AcquireNearestTarget(true);
         for (u32 second = 0; second < 8 && enemy.GetHealth() > 0; second += 2)

@@ -95,15 +95,16 @@ protected:
     {
         const char *pictures = std::getenv("PICTURES");
         const u32 interval = pictures ? static_cast<u32>(std::atoi(pictures)) : 0;
+        const char *fighter = std::getenv("FIGHTER");
         for (u32 frame = 0; seconds > 0; seconds -= Party::kFrameTime, ++frame)
         {
             bool isOver = true;
             for (u32 i = 0; i < mParty->GetCount(); ++i)
             {
                 isOver &= Get(i).Ask(
-                    [](GameDriver &game)
+                    [fights = !fighter || i == static_cast<u32>(std::atoi(fighter))](GameDriver &game)
                     {
-                        GetRival().Step(Party::kFrameTime);
+                        fights ? GetRival().Step(Party::kFrameTime) : void();
                         game.Frame(Party::kFrameTime);
                         return IsMatchEndShown();
                     });
@@ -296,7 +297,7 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
 }
 
 /// MODE=CTF PLACE=Sluice/Sluice_LVL01 PLAYERS=4 MINUTES=2 TELLS=1 PICTURES=150 shows a whole match, with a picture
-/// every 5 seconds.
+/// every 5 seconds. With FIGHTER=1 the host only stands there, with 0 the guests.
 TEST_F(Match, DISABLED_Whole)
 {
     const char *players = std::getenv("PLAYERS");
