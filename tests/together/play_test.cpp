@@ -181,6 +181,26 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     ExpectSilence();
 }
 
+/// Guests hear of him only five times a second.
+TEST_F(Together, WhoSprintsFarOffIsSeenToGoEvenly)
+{
+    Begin(2, {.mDelay = 0.05f});
+    Put(0, {-20, 0, -16}, kNorth); // the meadow is level for 29 metres
+    Host().Do([](GameDriver &) { FeedKey('W', true), FeedKey(kKeyLeftShift, true); });
+    mParty->Wait(1.7f);
+    f32 shortest = 1, longest = 0; // step of a frame, in metres
+    for (u32 frame = 0; frame < 30; ++frame)
+    {
+        const Vector3 before = See(1, 0).mPlace;
+        mParty->Frame();
+        const f32 step = Length3(See(1, 0).mPlace - before);
+        shortest = std::min(shortest, step);
+        longest = std::max(longest, step);
+    }
+    EXPECT_GT(longest, 0.2f);
+    EXPECT_GT(shortest, 0.6f * longest);
+}
+
 TEST_F(Together, FriendsHelpEachOtherUp)
 {
     Begin(2);
