@@ -144,6 +144,10 @@ private:
     /// He goes to meet whoever comes for the lorries, as soon as he is told.
     void Protect()
     {
+        if (IsTask(StopTankObjective, ObjectiveState::Ready) && HasTankStopped(FindVehicle(kOldTankId)->GetPosition()))
+        {
+            return; // that one hurts them more than all others
+        }
         constexpr f32 kFarthest = 90, kRange = 20; // metres
         f32 health = 0;
         for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
@@ -251,6 +255,8 @@ private:
         mIsAtPost = !isUsing && IsAt(mPosts[post].mPlace, 1.2f);
     }
 
+    static bool HasTankStopped(const Vector3 &tank) { return tank.z < kStand + 2; }
+
     /// The one that it will still come to.
     static const Trap *FindSatchel(const Vector3 &tank)
     {
@@ -308,9 +314,8 @@ private:
     void StopTank()
     {
         constexpr f32 kPass = 1100, kAhead = 48, kBehind = 4.5f; // metres
-        constexpr f32 kStand = kTanksEnd + 4;                    // it stops a little before its last node
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        const bool stands = tank.z < kStand + 2;
+        const bool stands = HasTankStopped(tank);
         const Trap *satchel = FindSatchel(tank);
         mMark = satchel ? satchel->GetPosition() : Vector3();
         mHasMark = satchel && Length3(mMark - GetPlace()) > 12 && Length3(mMark - tank) < 5.5f;
@@ -343,7 +348,8 @@ private:
         }
     }
 
-    static constexpr f32 kItSees = 28; // metres
+    static constexpr f32 kItSees = 28;           // metres
+    static constexpr f32 kStand = kTanksEnd + 4; // it stops a little before its last node
     f32 mCrankTime = 0, mRunTime = 0;
     bool mIsRiding = false;
     f32 mLorryHealth = 0, mAlarmTime = -100;

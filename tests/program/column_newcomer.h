@@ -171,7 +171,7 @@ private:
                 false);
             return true;
         }
-        if (FindLocalPlayerActor()->GetItemHolder()->FindItem(HashName("satchel")))
+        if (HasSatchel())
         {
             constexpr f32 kAhead = 50, kLeast = 27; // metres
             const bool isTankShown =

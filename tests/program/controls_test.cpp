@@ -377,8 +377,15 @@ TEST(Controls, HeComesBackByHimselfInAMatch)
     soldier.Tap('T');
     soldier.mGame.Type("Wait for me");
     soldier.mGame.PressKey(kKeyEscape);
-    soldier.mGame.Wait(0.3f);
+    soldier.mGame.Wait(0.8f);
     EXPECT_TRUE(!soldier.Get().IsAlive() && gRespawnDisplay.mShowsMessage);
+    soldier.mGame.PressKey(kKeyEscape);
+    soldier.mGame.Wait(0.5f);
+    soldier.mGame.HoldKey(kKeyDown, 0.3f);
+    EXPECT_TRUE(IsPauseMenuShown());
+    soldier.mGame.PressKey(kKeyEscape);
+    soldier.mGame.Wait(0.8f);
+    EXPECT_FALSE(IsPauseMenuShown() || soldier.Get().IsAlive()) << "nor by what he does in the menu";
     soldier.mGame.HoldKey('W', 0.3f);
     soldier.mGame.Wait(0.3f);
     EXPECT_TRUE(soldier.Get().IsAlive() && !gRespawnDisplay.mShowsMessage);

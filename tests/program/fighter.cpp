@@ -492,6 +492,13 @@ const Trap *FindSatchel()
     return nullptr;
 }
 
+/// Its place stays after the last one.
+bool Fighter::HasSatchel() const
+{
+    const Item *satchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchel);
+    return satchel && !satchel->IsEmpty();
+}
+
 void Fighter::LaySatchel(const Vector3 &place, f32 radius)
 {
     Use(place, radius, false);
@@ -510,7 +517,6 @@ void Fighter::LaySatchel(const Vector3 &place, f32 radius)
 /// With the satchel from the hall, which he lays into its mouth and shoots from the last vault.
 void Fighter::BuryTunnel()
 {
-    const ActorClient &me = *FindLocalPlayerActor();
     const auto isAt = [&](const Vector3 &place) { return Length3(GetPlace() - place) < 1.2f; };
     if (const Trap *satchel = FindSatchel())
     {
@@ -519,7 +525,7 @@ void Fighter::BuryTunnel()
         mHasMark = isAt(kVault);
         mMark = satchel->GetPosition();
     }
-    else if (me.GetItemHolder()->FindItem(kSatchel))
+    else if (HasSatchel())
     {
         LaySatchel(At(0.7f, 10.1f, -3.2f), 0.6f);
     }
@@ -542,7 +548,7 @@ bool Fighter::ShutWays()
     }
     const auto isShown = [](u32 station)
     { return GetObjectiveMarkers().FindClassInstance(GetMarkerId(HoldGateObjective, station))->IsActive(); };
-    const bool isDownThere = GetPlace().y > 1, hasSatchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchel);
+    const bool isDownThere = GetPlace().y > 1, hasSatchel = HasSatchel();
     if (IsReady(HoldGateObjective) && (isShown(0) || isShown(1)) && !isDownThere && !hasSatchel)
     {
         Use(kArch, 0.7f, true); // from there he shoots through the bars, too

@@ -82,6 +82,7 @@ protected:
     void Defend();
     bool ShutWays();
     void BuryTunnel();
+    bool HasSatchel() const;
     /// One that he has.
     void LaySatchel(const Vector3 &place, f32 radius);
     void HuntSleepers();

@@ -239,7 +239,8 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
         for (u16 i = 0; i < lengths.size(); ++i)
         {
             const Vector3 left = goal - GetNavNode(i)->mPosition;
-            const f32 distance = Length3(left) + 3 * std::fabs(left.y);
+            constexpr f32 kStep = 1.5f; // as high as a lorry's bed, and lower than a floor
+            const f32 distance = std::hypot(left.x, left.z) + 3 * std::max(std::fabs(left.y) - kStep, 0.0f);
             if (lengths[i] < kNoWay && distance < nearest &&
                 IsClear(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
             {

@@ -307,13 +307,14 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     EXPECT_TRUE(game.WaitUntil([&] { return FindActor(climber)->GetPosition().z < 19.5f; }));
     EmptyTheFort(game);
 
-    Put(At(-7.5f, -2, 0), kGraves[2]);
+    Put(At(-7.5f, -4.3f, 0), kGraves[2]);
     GoTo(285.5f);
     Look(game, "mission_earth_stirs");
     EmptyTheFort(game);
     ASSERT_TRUE(game.WaitUntil([&] { return find("Buried.Attacker"); }));
     const EntityId first = find("Buried.Attacker")->GetId();
     const Vector3 grave = FindActor(first)->GetPosition();
+    EXPECT_GT(Length3(FindLocalPlayerActor()->GetPosition() - grave), 1.4f) << "his arms would reach through him";
     game.PressKey(kKeyEscape); // a pause is none for him
     game.Wait(8);
     game.PressKey(kKeyEscape);

@@ -5,11 +5,13 @@
 #include "audio/music/music.h"
 #include "core/console/registry.h"
 #include "data/fort/fort_music.h"
+#include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -179,6 +181,38 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     mParty->Wait(1.7f);
     EXPECT_EQ(See(1, 1).mTurret, kNoEntity);
     ExpectSilence();
+}
+
+/// The first has gone on before his friend comes.
+TEST_F(Together, TheyHaveGotInWhereverTheyStandBehindTheGate)
+{
+    Begin(2);
+    const auto areIn = [](GameDriver &)
+    { return GetObjectives().FindClassInstance(GetInObjective)->mContent.mState == ObjectiveState::Completed; };
+    Put(0, {9, 0, -12}, kNorth);
+    EXPECT_FALSE(Host().Ask(areIn));
+    Put(1, {0, 0, -12.5f}, kNorth);
+    EXPECT_TRUE(Host().Ask(areIn));
+}
+
+/// Guests hear of him only five times a second.
+TEST_F(Together, WhoSprintsFarOffIsSeenToGoEvenly)
+{
+    Begin(2, {.mDelay = 0.05f});
+    Put(0, {-20, 0, -16}, kNorth); // the meadow is level for 29 metres
+    Host().Do([](GameDriver &) { FeedKey('W', true), FeedKey(kKeyLeftShift, true); });
+    mParty->Wait(1.7f);
+    f32 shortest = 1, longest = 0; // step of a frame, in metres
+    for (u32 frame = 0; frame < 30; ++frame)
+    {
+        const Vector3 before = See(1, 0).mPlace;
+        mParty->Frame();
+        const f32 step = Length3(See(1, 0).mPlace - before);
+        shortest = std::min(shortest, step);
+        longest = std::max(longest, step);
+    }
+    EXPECT_GT(longest, 0.2f);
+    EXPECT_GT(shortest, 0.6f * longest);
 }
 
 TEST_F(Together, FriendsHelpEachOtherUp)

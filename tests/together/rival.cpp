@@ -139,7 +139,7 @@ const ActorClient *Rival::FindFriend() const
 /// He would be shot, or keep his friend from shooting.
 static bool IsInSightsOf(const ActorClient &companion)
 {
-    constexpr f32 kFarthest = 12, kAside = 0.8f; // metres
+    constexpr f32 kFarthest = 12, kAside = 1.2f; // metres
     const Vector3 way = FindLocalPlayerActor()->GetPosition() - companion.GetPosition();
     const f32 ahead = Dot3(way, companion.GetFacing());
     return ahead > 0 && ahead < kFarthest && Length3(way - companion.GetFacing() * ahead) < kAside;

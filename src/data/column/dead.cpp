@@ -63,7 +63,8 @@ const std::vector<Wave> &GetWaves()
         {Quarry, 12, "Marksman", 2, 2, 3, 6, {{968, -14}, {980, 14}}},
         {Quarry, 30, "Drudge", 8, 5, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
         {Quarry, 50, "Fuse", 3, 1, 6, 10, {{942, -14}, {946, 13}}},
-        {Fort, 2, "Rifleman", 3, 3, 0.5f, 1, {{1130, 6}, {1133, -6}, {1136, 7}, {1139, -7}}},
+        // Never all at once: nothing hides who lays a satchel in the tank's way.
+        {Fort, 2, "Rifleman", 3, 2, 0.5f, 1, {{1130, 6}, {1133, -6}, {1136, 7}, {1139, -7}}},
         {Fort, 60, "Drudge", 5, 3, 2, 5, {{1130, -15}, {1134, 15}}},
         {Ford, 8, "Rifleman", 4, 3, 2, 5, {{446, -12}, {450, 9}, {454, -4}}},
         {Ford, 5, kWrecker, 4, 2, 5, 9, {{440, -12}, {444, 9}, {448, -4}}},

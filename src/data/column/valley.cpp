@@ -29,7 +29,7 @@ constexpr Floor kFloors[] = {
 };
 constexpr f32 kRampWest = 36, kRampEast = 50, kRampSouth = 839.5f, kRampNorth = 846; // from the quarry up to the ledge
 
-constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}};
+constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}, {60, 866, 13}};
 }
 
 /// Later than in the fort's yard: the sun has just gone, and the mist is rising.

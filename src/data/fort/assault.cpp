@@ -167,6 +167,13 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     }
     controller.mMinimumDelay = wave.mLeastPause;
     controller.mMaximumDelay = wave.mMostPause;
+    if (wave.mSide.mIsBuried)
+    {
+        // His arms come first, and would reach through a player who stands at the grave.
+        controller.mControllerFlags |= SpawnController::ChecksDistance;
+        controller.mMinimumDistance = 1.5f;
+        controller.mMaximumDistance = 1000;
+    }
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = u32(Awareness::Fighting)});

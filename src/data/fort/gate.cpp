@@ -17,6 +17,7 @@
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/time_trigger.h"
+#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/lift.h"
@@ -42,7 +43,7 @@ constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
 constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarkerId = GetMarkerId(HoldGateObjective, 1);
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
-constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627, kOpenedId = 2628;
+constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627, kOpenedId = 2628, kAllInsideId = 2629;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
@@ -264,10 +265,12 @@ static void WriteWings(Stream &file)
     WriteThing(file, kFirstWingId + 1, kWing, At(1.89f, -12.73f, 0.05f), kBreaksByBlasts, true);
 }
 
-/// Where all have to be.
+/// Who comes first waits there. He can go round its corner, so all count who are anywhere behind the gate.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
+    constexpr PlanBox kFort = {-15.8f, 15.8f, -14.4f, 20, -5, 25};
     EventLinkSet allInside;
+    allInside.AddLink(MessageId::Deactivate, kAllInsideId);
     allInside.AddLink(MessageId::CompleteObjective, GetInObjective);
     allInside.AddLink(MessageId::Deactivate, kAirlockId);
     allInside.AddLink(MessageId::Activate, kPursuersId);
@@ -276,9 +279,13 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     Airlock airlock(kAirlockId);
     airlock.mVolume.AddShape(MakeVolume(kInside));
     airlock.mDirection = GetDirection(Heading::North);
-    if (airlock.SetEventLinks({&link, 1}))
+    WriteEntityChunk(airlock, 0, file);
+    VolumeTrigger all(kAllInsideId);
+    all.mVolume.AddShape(MakeVolume(kFort));
+    all.mModes = VolumeTrigger::kAllLivingPlayers;
+    if (all.SetEventLinks({&link, 1}))
     {
-        WriteEntityChunk(airlock, 0, file);
+        WriteEntityChunk(all, 0, file);
     }
 }
 
@@ -372,6 +379,7 @@ void WriteGate(Stream &file, LinkSets &links)
 void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
+    links.AddLink(MessageId::Deactivate, kAllInsideId);
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     links.AddLink(MessageId::Trigger, kBrakeId); // and if a player has raised it

@@ -159,6 +159,11 @@ static bool ShowLevelPicture(bool showHelp)
                                              .mHasColour = true});
 }
 
+bool IsPauseKeyPressed()
+{
+    return GetActionValue(sKeys, kPauseAction) != 0;
+}
+
 void RequestPauseMenu()
 {
     // Without its page nothing could end the pause. After the player's death there is nothing to go on with.
@@ -227,7 +232,7 @@ static void ChoosePage()
 
 void UpdatePause()
 {
-    if (GetActionValue(sKeys, kPauseAction) != 0)
+    if (IsPauseKeyPressed())
     {
         RequestPauseMenu();
     }

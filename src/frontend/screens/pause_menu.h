@@ -24,6 +24,9 @@ void ResetPauseForLevel();
 /// An update task of a level: the pause key, the page and the game's time.
 void UpdatePause();
 
+/// In this frame.
+bool IsPauseKeyPressed();
+
 void RequestPauseMenu();
 void SetLocalPauseRequest(bool isOn);
 

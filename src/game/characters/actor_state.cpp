@@ -177,7 +177,7 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     // Stairs are as steep as 45 degrees.
     const f32 highest = kStep + length;
     Vector3 end = from + direction * length;
-    end.y = FindGroundBelow(end + kWorldUp * highest).y;
+    end.y = FindGroundBelow(end + kWorldUp * highest, 2 * highest).y;
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 

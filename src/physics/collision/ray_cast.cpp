@@ -21,13 +21,13 @@ bool CastRay(const RayQuery &query, RayHit &hit, const RayFilter &filter)
     return hit.HitSomething();
 }
 
-Vector3 FindGroundBelow(const Vector3 &point)
+Vector3 FindGroundBelow(const Vector3 &point, f32 depth)
 {
     constexpr f32 kLift = 0.1f;
     RayQuery query;
     query.mStart = point + kLift * kWorldUp;
     query.mDirection = kWorldDown;
-    query.mLength = 2.5f;
+    query.mLength = depth;
     RayHit hit;
     return RayTestStaticWorld(query, hit) ? point + (hit.mDistance - kLift) * kWorldDown : point;
 }

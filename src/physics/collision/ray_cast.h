@@ -12,9 +12,9 @@ bool RayTestStaticWorld(const RayQuery &query, RayHit &hit);
 /// thread.
 bool CastRay(const RayQuery &query, RayHit &hit, const RayFilter &filter = {});
 
-/// The point on the static floor below, or the point itself when there is none within 2.4 metres. A floor that is a
-/// little above it counts too.
-Vector3 FindGroundBelow(const Vector3 &point);
+/// The point on the static floor below, or the point itself when there is none within depth, in metres. A floor that is
+/// 10 centimetres above it counts too.
+Vector3 FindGroundBelow(const Vector3 &point, f32 depth = 2.5f);
 
 /// Moves a point for a time, seconds, and lets it bounce off the static world, twice at most. restitution: how much of
 /// its speed against the surface it keeps, 0 to 1. True when it bounced.

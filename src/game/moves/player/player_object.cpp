@@ -12,7 +12,6 @@
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_checkpoint.h"
 #include "gui/core/open_pages.h"
-#include "gui/draw2d/chat_display.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -191,11 +190,11 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     return mHasAskedForRespawn;
 }
 
-/// Pauses and what he writes to others don't count, nor does the key that ends it until he lets go of it.
+/// What he does in menus and writes to others doesn't count, nor does the key that ends it until he lets go of it.
 static bool HasPressedSomething(const PlayerController &controller)
 {
     static bool sMeansOther = false;
-    bool meansOther = IsMenuPageOpen(kChatEntryPage);
+    bool meansOther = GetFocusedPage() || IsPauseKeyPressed();
     for (const PlayerAction action : {PlayerAction::Pause, PlayerAction::Chat, PlayerAction::TeamChat})
     {
         meansOther = meansOther || controller.IsPressed(action);
