@@ -592,6 +592,14 @@ TEST_F(LobbyPlay, DISABLED_EachModeFromTheLobbyToItsResult)
 }
 
 /// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
+static void PressVoteKeyInVain(GameDriver &game)
+{
+    game.PressKey(kKeyF1);
+    game.TakeOutput();
+    game.Run("Vote.HasVoted");
+    EXPECT_EQ(game.TakeOutput(), "0\n");
+}
+
 TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
@@ -618,10 +626,7 @@ TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
     host.Do(
         [](GameDriver &game)
         {
-            game.PressKey(kKeyF1); // that is for his weapons
-            game.TakeOutput();
-            game.Run("Vote.HasVoted");
-            EXPECT_EQ(game.TakeOutput(), "0\n");
+            PressVoteKeyInVain(game); // that is for his weapons
             game.PressKey(kKeyEscape);
             game.Run("Vote.CastYes");
         });
@@ -662,10 +667,7 @@ TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
     guest.Do(
         [](GameDriver &game)
         {
-            game.PressKey(kKeyF1); // that is for the page
-            game.TakeOutput();
-            game.Run("Vote.HasVoted");
-            EXPECT_EQ(game.TakeOutput(), "0\n");
+            PressVoteKeyInVain(game); // that is for the page
             game.PressKey(kKeyEscape);
         });
     ASSERT_LT(WaitFor({&guest}, [](GameDriver &) { return !GetFocusedPage(); }), 1);
