@@ -189,6 +189,7 @@ TEST_F(Together, TheyHaveGotInWhereverTheyStandBehindTheGate)
     Begin(2);
     const auto areIn = [](GameDriver &)
     { return GetObjectives().FindClassInstance(GetInObjective)->mContent.mState == ObjectiveState::Completed; };
+    Put(0, {0, 0, -12.5f}, kNorth);
     Put(0, {9, 0, -12}, kNorth);
     EXPECT_FALSE(Host().Ask(areIn));
     Put(1, {0, 0, -12.5f}, kNorth);

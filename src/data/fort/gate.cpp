@@ -44,6 +44,7 @@ constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarker
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
 constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627, kOpenedId = 2628, kAllInsideId = 2629;
+constexpr EntityId kFirstInsideId = 2639;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
@@ -265,26 +266,32 @@ static void WriteWings(Stream &file)
     WriteThing(file, kFirstWingId + 1, kWing, At(1.89f, -12.73f, 0.05f), kBreaksByBlasts, true);
 }
 
-/// Who comes first waits there. He can go round its corner, so all count who are anywhere behind the gate.
+/// Who comes first waits there. He can go round its corner, so from then on all count who are anywhere behind the gate.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
     constexpr PlanBox kFort = {-15.8f, 15.8f, -14.4f, 20, -5, 25};
-    EventLinkSet allInside;
+    EventLinkSet firstInside, allInside;
+    firstInside.AddLink(MessageId::Deactivate, kFirstInsideId);
+    firstInside.AddLink(MessageId::Activate, kAllInsideId);
     allInside.AddLink(MessageId::Deactivate, kAllInsideId);
     allInside.AddLink(MessageId::CompleteObjective, GetInObjective);
     allInside.AddLink(MessageId::Deactivate, kAirlockId);
     allInside.AddLink(MessageId::Activate, kPursuersId);
     allInside.AddLink(MessageId::Activate, kCatchClockId);
-    const EventLinkRef link = links.Add(EventTriggered, std::move(allInside));
+    const EventLinkRef first = links.Add(EventTriggered, std::move(firstInside));
+    const EventLinkRef last = links.Add(EventTriggered, std::move(allInside));
     Airlock airlock(kAirlockId);
     airlock.mVolume.AddShape(MakeVolume(kInside));
     airlock.mDirection = GetDirection(Heading::North);
     WriteEntityChunk(airlock, 0, file);
-    VolumeTrigger all(kAllInsideId);
+    VolumeTrigger one(kFirstInsideId), all(kAllInsideId);
+    one.mVolume.AddShape(MakeVolume(kInside));
     all.mVolume.AddShape(MakeVolume(kFort));
     all.mModes = VolumeTrigger::kAllLivingPlayers;
-    if (all.SetEventLinks({&link, 1}))
+    all.SetEntityEnabled(false);
+    if (one.SetEventLinks({&first, 1}) && all.SetEventLinks({&last, 1}))
     {
+        WriteEntityChunk(one, 0, file);
         WriteEntityChunk(all, 0, file);
     }
 }
@@ -379,6 +386,7 @@ void WriteGate(Stream &file, LinkSets &links)
 void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
+    links.AddLink(MessageId::Deactivate, kFirstInsideId);
     links.AddLink(MessageId::Deactivate, kAllInsideId);
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
