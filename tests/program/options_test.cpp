@@ -449,6 +449,8 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     // Escape changes nothing.
     ASSERT_TRUE(ChangeKey(player, "Fire", kKeyEscape) && player.See("KeyOptions"));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Fire)), u32(kMouseButton1));
+    ASSERT_TRUE(ChangeKey(player, "LieDown", kKeyBackspace) && player.See("KeyOptions"));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Prone)), u32(kKeyBackspace));
     player.TakePicture("options_keys");
     ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
     player.PressKey(kKeyRight);

@@ -109,12 +109,17 @@ static void ChooseKey(u32 key)
     TakeKey(key);
 }
 
-/// Each frame of the page that asks for a key.
+/// Each frame of the page that asks for a key. Backspace can be chosen, which leads back everywhere else.
 static bool WaitForKey(bool showHelp)
 {
     const MenuPage *page = GetFocusedPage();
     if (showHelp || !page || page->GetId() != HashName(Names::kPressKeyPage) || !page->IsPageAcceptingInput())
     {
+        return true;
+    }
+    if (IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kFirstPad, kPadB))
+    {
+        ResetPendingRebind();
         return true;
     }
     for (u32 key = kNoInput; key-- > 0;)
