@@ -422,7 +422,9 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     {
         FeedKey(key, true);
         player.Frame();
-        const bool isPressed = GetLocalPlayer()->mController.IsPressed(PlayerAction::Crouch);
+        const PlayerController &controller = GetLocalPlayer()->mController;
+        const bool isPressed = controller.IsPressed(PlayerAction::Crouch);
+        EXPECT_FALSE(isPressed && controller.IsPressed(PlayerAction::TeamChat));
         FeedKey(key, false);
         player.Frame();
         return isPressed;
@@ -430,7 +432,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_TRUE(isCrouchPressed('C'));
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys"));
-    ASSERT_TRUE(ChangeKey(player, "Crouch", 'Z'));
+    ASSERT_TRUE(ChangeKey(player, "Crouch", 'U'));
     ASSERT_TRUE(ChangeKey(player, "Left", kKeyLeft));
 
     // One that is taken, first by mistake.
@@ -472,12 +474,12 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);
-    EXPECT_TRUE(isCrouchPressed('Z'));
+    EXPECT_TRUE(isCrouchPressed('U'));
     EXPECT_FALSE(isCrouchPressed('C'));
 
     gControlChoice = {};
     ApplyProfileOptions();
-    EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('Z'));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('U'));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight), true), u32(kKeyLeft));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight)), u32('D'));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
@@ -499,7 +501,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);
     EXPECT_TRUE(isCrouchPressed('C'));
-    EXPECT_FALSE(isCrouchPressed('Z'));
+    EXPECT_FALSE(isCrouchPressed('U'));
     EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadRightTrigger));
     EXPECT_EQ(player.TakeOutput(), "");
 }
