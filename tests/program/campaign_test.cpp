@@ -79,6 +79,10 @@ TEST_P(CampaignMenuWith, MixesADifficulty)
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
                 player.Choose("Campaign.New"));
     ASSERT_TRUE(player.Choose("StartDifficulty.own") && player.See(Names::kStartMixPage));
+    gPlayerProfile.mSpawnerPlayers = 4; // as the line does
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("StartDifficulty.own") && player.See(Names::kStartMixPage));
+    EXPECT_EQ(gPlayerProfile.mSpawnerPlayers, 1) << "it hasn't been taken";
     player.Wait(0.3f);
     const auto change = [&player](const char *line, u32 key, u32 button, i32 expected)
     {

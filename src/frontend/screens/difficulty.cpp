@@ -107,11 +107,17 @@ static void Choose(const DifficultyChoice &choice)
     ShareDifficulty();
 }
 
+void TakeBackDifficulty()
+{
+    Choose(sChoiceBefore);
+}
+
 // The presets. They count at once, also in a level that runs.
 
-/// The page opens with the focus on what is chosen.
+/// The page opens with the focus on what is chosen. Who comes back from the mix without taking it has changed nothing.
 static bool FocusOnChosen(bool showHelp)
 {
+    gPlayerProfile.mSpawnerPlayers = showHelp ? gPlayerProfile.mSpawnerPlayers : sSpawnerPlayers;
     for (const char *name : {Names::kDifficultyPage, Names::kStartDifficultyPage})
     {
         char button[64];
