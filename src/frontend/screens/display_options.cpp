@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
 #include "core/window/main_window.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/widgets/list_box.h"
@@ -230,16 +231,6 @@ static void AskToKeepSettings()
     {
         ShowKeepBox(Names::kKeepSettingsQuestion, SaveSettings, TakeSettingsBack);
     }
-}
-
-template <void (*Action)()>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        Action();
-    }
-    return true;
 }
 
 void RegisterDisplayOptionCommands()
