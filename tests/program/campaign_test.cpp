@@ -144,6 +144,12 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();
     EXPECT_FALSE(HasCloudFile("checkpoint4.cld"));
+    ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage));
+    player.Wait(0.5f);
+    player.TakePicture("challenge_won");
+    EXPECT_EQ(player.TakeOutput(), "");
+    player.Run("FrontEnd.InGame.MissionComplete.PopulateStatHeaders 1");
+    EXPECT_EQ(player.TakeOutput(), "Best shot\n") << "as of a mission";
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     EXPECT_FALSE(IsChallengeSelected());
     EXPECT_EQ(player.TakeOutput(), "");
