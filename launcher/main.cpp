@@ -314,10 +314,12 @@ bool QJ3LauncherApp::PlayGame(int language)
         fflush(stdout);
         return false;
     }
-    while (waitpid(mGameProcess, nullptr, 0) < 0 && errno == EINTR)
+    constexpr int kLacksLibrary = 127; // so the system ends a program that it can't load
+    int status = 0;
+    while (waitpid(mGameProcess, &status, 0) < 0 && errno == EINTR)
     {
     }
-    return true;
+    return !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
 }
 
 int QJ3LauncherApp::ShowDialog(int onlyLauncher)
@@ -354,7 +356,9 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
     if (language >= 0 && !PlayGame(language))
     {
         fl_message_title(kTitle);
-        fl_alert("The game could not be started:\n%s%s", mInstallDir.c_str(), mGame.c_str());
+        fl_alert("The game could not be started:\n%s%s\n\nIn a terminal it says what is missing.",
+                 mInstallDir.c_str(),
+                 mGame.c_str());
         return 1;
     }
     return 0;

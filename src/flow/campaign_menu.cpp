@@ -162,7 +162,7 @@ static bool StartWithDifficulty(bool showHelp)
     CheckpointHead head;
     if (ReadCheckpointHead(head) && !IsChallengeSelected())
     {
-        ShowConfirmBox(Names::kNewGameQuestion, StartChosenGame);
+        ShowConfirmBox(Names::kNewGameQuestion, StartChosenGame, TakeBackDifficulty);
         return true;
     }
     StartChosenGame();

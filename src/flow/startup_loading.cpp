@@ -9,6 +9,7 @@
 #include "flow/front_end_loading.h"
 #include "flow/handed_work.h"
 #include "flow/loading_screen.h"
+#include "platform/window/window.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"
@@ -157,6 +158,15 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
+/// Without its page the player would only see a black screen.
+static void TellOfMissingMenus()
+{
+    if (IsLoadIncomplete())
+    {
+        ShowMessageBox("Corvane Velmoran 2", "The game's data is missing or damaged. Install the game again.");
+    }
+}
+
 static Step GetNextStep()
 {
     switch (sStep)
@@ -175,7 +185,12 @@ static Step GetNextStep()
         LoadFrontEndSet(false);
         return Step::WaitForFrontEnd;
     case Step::WaitForFrontEnd:
-        return IsLoading() ? sStep : Step::KeepScreen;
+        if (IsLoading())
+        {
+            return sStep;
+        }
+        TellOfMissingMenus();
+        return Step::KeepScreen;
     case Step::KeepScreen:
         return EndScreen();
     case Step::Done:

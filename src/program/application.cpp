@@ -14,6 +14,7 @@
 #include "platform/system/crash_report.h"
 #include "platform/system/process.h"
 #include "platform/window/scripted_input.h"
+#include "platform/window/window.h"
 #include "play/server_mode.h"
 #include "program/startup_lists.h"
 #include "resources/files/content_packs.h"
@@ -62,6 +63,12 @@ static bool SetWorkingFolder()
     return SetCurrentFolder(folder);
 }
 
+/// Also to who has started the game from his desktop, and reads no terminal.
+static void TellWhyItEnds(const char *reason)
+{
+    ShowMessageBox("Corvane Velmoran 2", reason);
+}
+
 static bool sPlaysAlready; // in another copy of the program
 
 static bool StartUser()
@@ -71,18 +78,21 @@ static bool StartUser()
     SetOnlineServiceActive(GetUserId() != 0);
     if (start != UserStart::Ready)
     {
-        std::fputs(sPlaysAlready ? "The game runs already. -user=NAME starts it for somebody else\n"
-                                 : "The name behind -user= may have letters, digits, - and _, at most 31\n",
-                   stderr);
+        TellWhyItEnds(sPlaysAlready ? "The game runs already. -user=NAME starts it for somebody else"
+                                    : "The name behind -user= may have letters, digits, - and _, at most 31");
     }
     return start == UserStart::Ready;
 }
 
 static bool InitialisePlatform(const char *dataFolder)
 {
+    if (IsDedicatedServer())
+    {
+        SimulateWindow(true);
+    }
     if (dataFolder ? !SetCurrentFolder(dataFolder) : !SetWorkingFolder())
     {
-        std::fputs("The folder of the game's data can't be entered\n", stderr);
+        TellWhyItEnds("The folder of the game's data can't be entered");
         return false;
     }
     if (!StartUser())
@@ -90,10 +100,6 @@ static bool InitialisePlatform(const char *dataFolder)
         return false;
     }
     ReadStartupOptions();
-    if (IsDedicatedServer())
-    {
-        SimulateWindow(true);
-    }
     if (!CreateMainWindow(!HasCommandLineSwitch("-subwindow")))
     {
         std::fputs("The game can't run without a window\n", stderr);

@@ -173,6 +173,11 @@ TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
     int status = -1;
     ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
+
+    std::ofstream(mFolder / "bin/Gravecall") << "#!/bin/sh\nexit 127\n"; // as where a library is missing
+    const pid_t other = StartLauncher("-play");
+    ASSERT_TRUE(WaitFor([&] { return HasEnded(other, status); }));
+    EXPECT_NE(status, 0);
 }
 
 TEST_F(LauncherTest, AMissingGameIsReported)

@@ -79,6 +79,10 @@ TEST_P(CampaignMenuWith, MixesADifficulty)
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
                 player.Choose("Campaign.New"));
     ASSERT_TRUE(player.Choose("StartDifficulty.own") && player.See(Names::kStartMixPage));
+    gPlayerProfile.mSpawnerPlayers = 4; // as the line does
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("StartDifficulty.own") && player.See(Names::kStartMixPage));
+    EXPECT_EQ(gPlayerProfile.mSpawnerPlayers, 1) << "it hasn't been taken";
     player.Wait(0.3f);
     const auto change = [&player](const char *line, u32 key, u32 button, i32 expected)
     {
@@ -140,6 +144,12 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();
     EXPECT_FALSE(HasCloudFile("checkpoint4.cld"));
+    ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage));
+    player.Wait(0.5f);
+    player.TakePicture("challenge_won");
+    EXPECT_EQ(player.TakeOutput(), "");
+    player.Run("FrontEnd.InGame.MissionComplete.PopulateStatHeaders 1");
+    EXPECT_EQ(player.TakeOutput(), "Best shot\n") << "as of a mission";
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     EXPECT_FALSE(IsChallengeSelected());
     EXPECT_EQ(player.TakeOutput(), "");

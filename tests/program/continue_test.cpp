@@ -12,6 +12,7 @@
 #include "gui/core/message_box.h"
 #include "online/profile/campaign_progress.h"
 #include "online/profile/cloud_file.h"
+#include "online/profile/player_profile.h"
 #include "online/profile/profile_files.h"
 #include "online/users/local_user.h"
 #include "platform/files/files.h"
@@ -149,8 +150,20 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard")) << "as that mission was chosen";
     EXPECT_TRUE(player.WaitUntil([] { return IsSpeakerTalking(kNoEntity); })) << "he is told once more what to do";
 
+    // Who thinks again goes on as hard as before.
+    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Missions") &&
+                player.See(Names::kMissionsPage));
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.Choose("StartDifficulty.easy") && player.Choose("MessageBox.No"));
+    EXPECT_EQ(gPlayerProfile.mMissionDifficulty.mPreset, HashName("hard"));
+    for (const char *page : {Names::kStartDifficultyPage, Names::kMissionsPage, Names::kCampaignPage})
+    {
+        ASSERT_TRUE(player.See(page));
+        player.GoBack();
+    }
+
     // Who begins anew and leaves before the next checkpoint still has the old one.
-    ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign() && player.ReachPlay());
+    ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
     player.Wait(1);
     EXPECT_EQ(FindLivingEnemies().size(), mBegin.mEnemies.size());
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));

@@ -324,6 +324,12 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
     ASSERT_TRUE(player.Choose("Options.Display") && player.See("DisplayOptions"));
     player.TakePicture("options_display");
+    gEditedDisplaySettings.mShadowDetail = 3;
+    SetSlider(player, "DisplayOptions.Brightness");
+    player.PressKey(kKeyF1);
+    player.Wait(0.2f);
+    EXPECT_EQ(gDisplaySettings.mBrightness, 0.5f);
+    EXPECT_EQ(gDisplaySettings.mShadowDetail, 3u) << "it stands on another page";
     SetSlider(player, "DisplayOptions.Brightness");
     const f32 brightness = gDisplaySettings.mBrightness;
     player.GoBack();
@@ -422,7 +428,9 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     {
         FeedKey(key, true);
         player.Frame();
-        const bool isPressed = GetLocalPlayer()->mController.IsPressed(PlayerAction::Crouch);
+        const PlayerController &controller = GetLocalPlayer()->mController;
+        const bool isPressed = controller.IsPressed(PlayerAction::Crouch);
+        EXPECT_FALSE(isPressed && controller.IsPressed(PlayerAction::TeamChat));
         FeedKey(key, false);
         player.Frame();
         return isPressed;
@@ -430,7 +438,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_TRUE(isCrouchPressed('C'));
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys"));
-    ASSERT_TRUE(ChangeKey(player, "Crouch", 'Z'));
+    ASSERT_TRUE(ChangeKey(player, "Crouch", 'U'));
     ASSERT_TRUE(ChangeKey(player, "Left", kKeyLeft));
 
     // One that is taken, first by mistake.
@@ -449,6 +457,8 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     // Escape changes nothing.
     ASSERT_TRUE(ChangeKey(player, "Fire", kKeyEscape) && player.See("KeyOptions"));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Fire)), u32(kMouseButton1));
+    ASSERT_TRUE(ChangeKey(player, "LieDown", kKeyBackspace) && player.See("KeyOptions"));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Prone)), u32(kKeyBackspace));
     player.TakePicture("options_keys");
     ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
     player.PressKey(kKeyRight);
@@ -470,12 +480,12 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);
-    EXPECT_TRUE(isCrouchPressed('Z'));
+    EXPECT_TRUE(isCrouchPressed('U'));
     EXPECT_FALSE(isCrouchPressed('C'));
 
     gControlChoice = {};
     ApplyProfileOptions();
-    EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('Z'));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('U'));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight), true), u32(kKeyLeft));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight)), u32('D'));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
@@ -497,7 +507,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);
     EXPECT_TRUE(isCrouchPressed('C'));
-    EXPECT_FALSE(isCrouchPressed('Z'));
+    EXPECT_FALSE(isCrouchPressed('U'));
     EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadRightTrigger));
     EXPECT_EQ(player.TakeOutput(), "");
 }

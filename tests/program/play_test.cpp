@@ -208,6 +208,14 @@ TEST_P(PlayWith, EveryButtonDoesWhatItSays)
     player.GoBack();
     EXPECT_TRUE(IsPlayingAgain(player));
 
+    // So does a click on the hint at the page's edge.
+    if (GetParam() == Device::Mouse)
+    {
+        player.Pause();
+        ASSERT_TRUE(player.Choose("Pause.Footer.3"));
+        EXPECT_TRUE(IsPlayingAgain(player));
+    }
+
     // What pauses also resumes.
     player.Pause();
     ASSERT_TRUE(player.See(Names::kPausePage));

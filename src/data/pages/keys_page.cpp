@@ -57,7 +57,7 @@ static void AddPadPage(DataSet &data)
     page.Write(data, Names::kOptionsPagesFile);
 }
 
-/// Any button may be the new one, so none of them leads back.
+/// Any button may be the new one, so none of them leads back: that is left to the command.
 static void AddPressButtonPage(DataSet &data)
 {
     PageBuilder page(Names::kPressButtonPage);
@@ -78,6 +78,7 @@ static void AddPressKeyPage(DataSet &data)
     PageBuilder page(Names::kPressKeyPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
+    page.GetPage().mPageFlags &= ~kHandleBack;
     SetBindingName(page.GetPage().mUpdateCommand, KEYS("UpdateGetKey"));
     Group &body = page.GetBody();
     FillFrom(AddText(body, MakeCentredPlace(250, 800, 60), nullptr, 1.2f, Look::kAccent, kTextCentre),

@@ -118,7 +118,7 @@ void PageBuilder::AddHint(f32 x, const KeyHint &hint)
     GUIWidget *keys;
     const bool isBack = hint.mInput == kInputBack;
     const bool canBeClicked = isBack || hint.mCommand;
-    if (hint.mCommand)
+    if (hint.mCommand && !isBack)
     {
         AddHotKey(mFooter, hint.mInput, hint.mCommand);
     }

@@ -29,7 +29,8 @@ namespace Kovra
 {
 class DataSet;
 
-/// What an input does on a page, told at its lower edge.
+/// What an input does on a page, told at its lower edge. For going back a command is only needed where the page doesn't
+/// allow it, and then a click alone runs it.
 struct KeyHint
 {
     const char *mLabel;

@@ -51,7 +51,7 @@ void AddPausePage(DataSet &data)
     ShowWhenAnswered(*menu[8], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
     AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
-    page.AddHints(true);
+    page.AddHints(false, {{"Hint.Back", kInputBack, kResume}});
     page.Write(data, Names::kLevelPagesFile);
 }
 }

@@ -68,13 +68,13 @@ static void AddLoadingPage(DataSet &data, const char *name)
 /// For who doesn't know the game yet.
 static void AddKeys(GUIObject &parent)
 {
-    for (const bool isForPad : {false, true})
-    {
-        const char *key = isForPad ? "Loading.Pad" : "Loading.Keys";
-        ShowForPad(AddText(parent, MakeCentredPlace(630, 1088, 30), key, Look::kHintSize, Look::kMuted, kTextCentre),
-                   isForPad);
-    }
-    AddText(parent, MakeCentredPlace(662, 1088, 30), "Loading.More", Look::kHintSize, Look::kMuted, kTextCentre);
+    const auto add = [&parent](f32 y, const char *key) -> TextElement &
+    { return AddText(parent, MakeCentredPlace(y, 1088, 30), key, Look::kHintSize, Look::kMuted, kTextCentre); };
+    ShowForPad(add(630, "Loading.Pad"), true);
+    TextElement &keys = add(630, nullptr);
+    ShowForPad(keys, false);
+    FillFrom(keys, "Profile.CMD.Control.Configuration.FirstKeys"); // as he has chosen them
+    add(662, "Loading.More");
 }
 
 /// Who has read the briefing goes on, with a click as well.

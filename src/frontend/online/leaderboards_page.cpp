@@ -3,16 +3,14 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "core/text/name_hash.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/screens/result_statistics.h"
 #include "online/boards/leaderboards.h"
 #include "online/users/local_user.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "play/server_mode.h"
-#include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
-#include "resources/text/text_tables.h"
 
 #include <algorithm>
 #include <iterator>
@@ -169,16 +167,6 @@ static bool ChangeFriend(i32 row, bool noArgument, bool showHelp)
 
 // What it prints
 
-template <void (*Action)()>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        Action();
-    }
-    return true;
-}
-
 template <class Get, Get kGet>
 static bool PrintNumber(bool showHelp)
 {
@@ -279,14 +267,12 @@ static bool PrintTitle(i32 board, bool noArgument, bool showHelp)
 {
     if (!noArgument && !showHelp && board == static_cast<i32>(kMatchBoard))
     {
-        const char16_t *matches = FindText(HashName(Names::kMenuTexts), HashName("Boards.Matches"));
-        return ConsolePrintLine(matches ? matches : u"");
+        return PrintMenuText("Boards.Matches");
     }
     const LevelEntry *mission = noArgument || showHelp ? nullptr : FindMission(static_cast<u32>(board));
     const char *key = board < static_cast<i32>(kFirstCoopBoard) ? "Boards.Alone" : "Boards.Together";
-    const char16_t *group = FindText(HashName(Names::kMenuTexts), HashName(key));
     const char16_t *name = mission ? GetLevelDisplayName(*mission) : nullptr;
-    return noArgument || showHelp || (mission && ConsolePrint(u"%s, %s", name ? name : u"", group ? group : u""));
+    return noArgument || showHelp || (mission && ConsolePrint(u"%s, %s", name ? name : u"", GetMenuText(key)));
 }
 
 static bool SelectBoardByNumber(i32 board, bool noArgument, bool showHelp)
@@ -309,9 +295,7 @@ static bool PrintCurrentTitle(bool showHelp)
 
 static bool PrintScope(bool showHelp)
 {
-    const char *key = sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All";
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return showHelp || ConsolePrintLine(text ? text : u"");
+    return showHelp || PrintMenuText(sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All");
 }
 
 template <u32... kColumns>

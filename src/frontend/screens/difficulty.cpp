@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -41,6 +42,10 @@ i32 sList;
 i32 sListIndex;
 
 i32 sSpawnerPlayers; // since a difficulty was chosen
+
+// Before his last choice
+DifficultyChoice sChoiceBefore;
+i32 sPlayersBefore;
 }
 
 static DifficultyChoice &GetActiveChoice()
@@ -100,18 +105,26 @@ static void ShareDifficulty()
 
 static void Choose(const DifficultyChoice &choice)
 {
-    GetActiveChoice() = choice;
+    sChoiceBefore = std::exchange(GetActiveChoice(), choice);
+    sPlayersBefore = sSpawnerPlayers;
     ChangeProfile(ProfileFile::Settings);
     SaveProfile();
     TakeDifficultyFromProfile();
     ShareDifficulty();
 }
 
+void TakeBackDifficulty()
+{
+    gPlayerProfile.mSpawnerPlayers = sPlayersBefore;
+    Choose(sChoiceBefore);
+}
+
 // The presets. They count at once, also in a level that runs.
 
-/// The page opens with the focus on what is chosen.
+/// The page opens with the focus on what is chosen. Who comes back from the mix without taking it has changed nothing.
 static bool FocusOnChosen(bool showHelp)
 {
+    gPlayerProfile.mSpawnerPlayers = showHelp ? gPlayerProfile.mSpawnerPlayers : sSpawnerPlayers;
     for (const char *name : {Names::kDifficultyPage, Names::kStartDifficultyPage})
     {
         char button[64];
@@ -263,7 +276,7 @@ void RegisterDifficultyCommands()
 {
 #define DIFFICULTY(name) u"Frontend.SinglePlayer.Difficulty." name
     sButton = sList = sListIndex = 0;
-    sSpawnerPlayers = 1;
+    sSpawnerPlayers = sPlayersBefore = 1;
     RegisterCommand(DIFFICULTY("OnInit"), FocusOnChosen);
     RegisterCommand(DIFFICULTY("OnCustomDiffInit"), OpenMix);
     RegisterCommand(DIFFICULTY("OnUpdate"), FollowFocus);

@@ -12,6 +12,8 @@ void RegisterDifficultyCommands();
 
 /// What he has chosen for the kind of game that is selected counts from now on.
 void ApplyDifficultySettings();
+/// As it was before his last choice: the game for which he made it doesn't begin.
+void TakeBackDifficulty();
 /// The same, when the profile has just been read.
 void TakeDifficultyFromProfile();
 }

@@ -109,12 +109,17 @@ static void ChooseKey(u32 key)
     TakeKey(key);
 }
 
-/// Each frame of the page that asks for a key.
+/// Each frame of the page that asks for a key. Backspace can be chosen, which leads back everywhere else.
 static bool WaitForKey(bool showHelp)
 {
     const MenuPage *page = GetFocusedPage();
     if (showHelp || !page || page->GetId() != HashName(Names::kPressKeyPage) || !page->IsPageAcceptingInput())
     {
+        return true;
+    }
+    if (IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kFirstPad, kPadB))
+    {
+        ResetPendingRebind();
         return true;
     }
     for (u32 key = kNoInput; key-- > 0;)
@@ -139,18 +144,32 @@ static bool PrintCommand(u32 command)
     return PrintText("Keys", GetKeyCommandName(command));
 }
 
-/// "W A S D", as a rule.
-static bool PrintMoveKeys(bool showHelp)
+/// "W A S D", as a rule, in a text that says what for.
+static bool PrintMoveKeysIn(const char16_t *format)
 {
-    char16_t text[128] = u"";
+    char16_t keys[128] = u"";
+    char16_t text[256];
     u32 length = 0;
     for (u32 command = 0; command < 4; ++command)
     {
         char16_t character[2];
         const char16_t *name = GetInputName(GetCommandKey(command), character);
-        length += FormatWideString(text + length, 128 - length, command ? u" %s" : u"%s", name ? name : u"-");
+        length += FormatWideString(keys + length, 128 - length, command ? u" %s" : u"%s", name ? name : u"-");
     }
-    return showHelp || ConsolePrintLine(text);
+    FormatWideString(text, std::size(text), format, keys);
+    return ConsolePrintLine(text);
+}
+
+static bool PrintMoveKeys(bool showHelp)
+{
+    return showHelp || PrintMoveKeysIn(u"%s");
+}
+
+/// For who waits for his first level.
+static bool PrintFirstKeys(bool showHelp)
+{
+    const char16_t *format = FindCommandText("Loading", "Keys");
+    return showHelp || (format && PrintMoveKeysIn(format));
 }
 
 static bool PrintKey(u32 command)
@@ -346,6 +365,7 @@ void RegisterKeyOptionCommands()
     RegisterCommand(KEYS("Configuration.EditedCommand"),
                     [](bool showHelp) { return showHelp || PrintCommand(sEdited); });
     RegisterCommand(KEYS("Configuration.MoveKeys"), PrintMoveKeys);
+    RegisterCommand(KEYS("Configuration.FirstKeys"), PrintFirstKeys);
     RegisterCommand(KEYS("UpdateGetKey"), WaitForKey);
     RegisterCommand(KEYS("OnResetPressed"), AskToReset);
     RegisterIntVariable(

@@ -2,6 +2,7 @@
 
 #include "audio/mixer/categories.h"
 #include "core/console/registry.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/profile_options.h"
 #include "game/moves/player/control_options.h"
@@ -147,16 +148,6 @@ static void InvertLook()
     sEditedControls.mInvertY = gControlOptions.mInvertY;
     sIsUnsaved = true;
     SavePlayerOptions();
-}
-
-template <void (*Action)()>
-static bool RunAction(bool showHelp)
-{
-    if (!showHelp)
-    {
-        Action();
-    }
-    return true;
 }
 
 void RegisterPlayerOptionCommands()

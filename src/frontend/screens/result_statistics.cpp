@@ -9,6 +9,7 @@
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/team_mates.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/missions.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_results.h"
@@ -163,9 +164,15 @@ static bool PrintOtherValue(i32 place, bool noArgument, bool showHelp)
             (sTimeLeft == kShownTime ? ConsolePrintLine(u" ") : PrintValue(sOthers[place])));
 }
 
+/// A challenge is a part of a mission, and nobody counts its waves.
+static GameMode GetShownMode()
+{
+    return IsChallengeSelected() ? GameMode::Solo : gGameSettings.mMode;
+}
+
 static bool PrintHeader(i32 column, bool noArgument, bool showHelp)
 {
-    return noArgument || showHelp || PrintName(GetResultStatId(gGameSettings.mMode, static_cast<u32>(column)));
+    return noArgument || showHelp || PrintName(GetResultStatId(GetShownMode(), static_cast<u32>(column)));
 }
 
 void TellResultStatistics()
@@ -197,9 +204,7 @@ static bool FindFriendsValue(EntityId player, u32 column, u32 &outValue)
 {
     const bool isLocal = player == GetLocalPlayerEntityId();
     const PlayerResultsPayload *results = isLocal ? nullptr : FindPlayerResults(player);
-    outValue = isLocal   ? GetStatValue(GetResultStatId(gGameSettings.mMode, column))
-               : results ? results->mValues[column]
-                         : 0;
+    outValue = isLocal ? GetStatValue(GetResultStatId(GetShownMode(), column)) : results ? results->mValues[column] : 0;
     return isLocal || results;
 }
 
@@ -213,7 +218,7 @@ static bool PrintColumn(i32 row, bool noArgument, bool showHelp)
     }
     const EntityId player = IsCoopMultiplayerGame() ? FindFriend(row) : GetLocalPlayerEntityId();
     u32 value;
-    const bool isKnown = GetResultStatId(gGameSettings.mMode, kColumn) != 0 && player != kNoEntity &&
+    const bool isKnown = GetResultStatId(GetShownMode(), kColumn) != 0 && player != kNoEntity &&
                          FindFriendsValue(player, kColumn, value);
     return isKnown ? ConsolePrint(u"%u", value) : ConsolePrintLine(u"");
 }

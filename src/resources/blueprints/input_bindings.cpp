@@ -88,7 +88,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Select_Item_Kind_9",
     "Select_Item_Kind_10",
     "Talk",
-    "Action_74",
+    "Chat_Team",
     "Vote_No",
 };
 
@@ -232,6 +232,7 @@ static bool IsKeyChosen(u32 key)
 
 void ApplyChosenKeys(ActionMap &map)
 {
+    constexpr u32 kTeamChat = 74;
     for (u32 action = 0; action < std::min(map.mCount, kPlayerActionCount); ++action)
     {
         InputBindingSource *source = map.mActions[action].mSources;
@@ -243,8 +244,9 @@ void ApplyChosenKeys(ActionMap &map)
         BindingSettings &settings = source->mSettings;
         settings.mInput = keys[0] != 0 ? keys[0] : settings.mInput;
         settings.mNegativeInput = keys[1] != 0 ? keys[1] : settings.mNegativeInput;
-        // A second key for the same is given up when the player wants it for something else.
-        while ((source = source->mNext))
+        // A second key for the same is given up when the player wants it for something else. So is the only one for
+        // what he can't choose a key for.
+        for (source = action == kTeamChat ? source : source->mNext; source; source = source->mNext)
         {
             source->mSettings.mInput = IsKeyChosen(source->mSettings.mInput) ? u32(kNoInput) : source->mSettings.mInput;
         }
