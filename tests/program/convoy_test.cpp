@@ -360,6 +360,9 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     EXPECT_EQ(CountSigns(), 1u) << "where to lay one";
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindTanksPlace(1036), {});
     EXPECT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 2; }, kFrame)) << "he needn't wait for long";
+    EXPECT_FALSE(IsAnyPlayerBusy());
+    PutTank(1050);
+    EXPECT_TRUE(IsAnyPlayerBusy()) << "else he would begin again before its gun";
     constexpr f32 kPlace = 1100;
     PutTank(kPlace + 8);
     Trap *satchel = LaySatchel(kPlace);
