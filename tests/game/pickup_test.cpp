@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/item.h"
 
@@ -70,6 +71,10 @@ TEST_F(Pickups, ComesBackToItsPlaceAsOftenAsItsDataSays)
     {
         medicine->SetPosition({5, -0.5f, 5});
         medicine->Take();
+        DamageEvent blast = MakeDamageEvent(0, id, 1);
+        blast.mDirection = {1, 0, 0};
+        blast.mImpulse = 400;
+        SendDamageEvent(blast);
         Play(9.5f);
         EXPECT_TRUE(medicine->IsTaken());
         Play(1);

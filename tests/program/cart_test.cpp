@@ -53,6 +53,26 @@ static ObjectiveState GetTask()
     return GetObjectives().FindClassInstance(StopCartObjective)->mContent.mState;
 }
 
+/// Metres a second, of all that is broken or loose in the next seconds.
+static f32 MeasureFastest(GameDriver &game, f32 seconds)
+{
+    f32 fastest = 0;
+    const auto measure = [&fastest](const ModelObject &, const PhysicsComponent &body)
+    { fastest = std::max(fastest, Length3(body.GetPhysicsBodyVelocity())); };
+    for (f32 time = 0; time < seconds; time += 0.1f)
+    {
+        game.Wait(0.1f);
+        for (const ContainerEntity *thing : GetContainers())
+        {
+            if (const ContainerClient *client = FindContainerClient(thing->GetId()))
+            {
+                client->VisitBodies(measure);
+            }
+        }
+    }
+    return fastest;
+}
+
 static void SaveAndLoad(GameDriver &game)
 {
     game.Wait(3);
@@ -130,14 +150,7 @@ TEST(Cart, GoesOffByAGrenadeAndBreaksTheBridgeInCompanyToo)
                     .mInnerRadius = 2,
                     .mOuterRadius = 6,
                     .mPosition = FindContainer(kCartId)->GetPlace() + At(1, 0, -0.4f)});
-    f32 fastest = 0; // metres a second, of its boards and wheels
-    const auto measure = [&fastest](const ModelObject &, const PhysicsComponent &body)
-    { fastest = std::max(fastest, Length3(body.GetPhysicsBodyVelocity())); };
-    for (u32 step = 0; step < 10; ++step)
-    {
-        game.Wait(0.1f);
-        FindContainerClient(kCartId)->VisitBodies(measure);
-    }
+    const f32 fastest = MeasureFastest(game, 1);
     EXPECT_GT(fastest, 4);
     EXPECT_LT(fastest, 25);
     EXPECT_EQ(GetTask(), ObjectiveState::Completed);
@@ -162,7 +175,7 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     EXPECT_EQ(FindContainer(kCartId)->GetPlace(), gate) << "it burns";
     const Vector3 wing = FindContainer(kGateWing)->GetPlace();
     EXPECT_GT(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u);
-    game.Wait(4);
+    EXPECT_LT(MeasureFastest(game, 4), 25) << "its light pieces don't fly out of sight either";
     EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
     EXPECT_EQ(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u) << "it is broken";
     EXPECT_FALSE(IsSpanDown());

@@ -358,6 +358,11 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), OnValleyGround(37, 1021), {}); // the ruins where satchels lie
     EXPECT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 0.5f; }, kFrame));
     EXPECT_EQ(CountSigns(), 1u) << "where to lay one";
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindTanksPlace(1036), {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 2; }, kFrame)) << "he needn't wait for long";
+    EXPECT_FALSE(IsAnyPlayerBusy());
+    PutTank(1050);
+    EXPECT_TRUE(IsAnyPlayerBusy()) << "else he would begin again before its gun";
     constexpr f32 kPlace = 1100;
     PutTank(kPlace + 8);
     Trap *satchel = LaySatchel(kPlace);

@@ -15,6 +15,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/explosion.h"
 #include "game/objects/pickup.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/ammo_record.h"
@@ -260,6 +261,18 @@ TEST(ObjectsInTheFort, WhatFallsOntoACrateLiesOnItUntilItBreaks)
     Shoot(*FindProp(1), 500, 0);
     game.Wait(3, 0.05f);
     EXPECT_GT(FindGamePhysicalObject(shells)->GetPosition().y, place.y + 0.2f);
+
+    // However light it is, a satchel doesn't throw it out of sight.
+    const GamePhysicalObject &falling = *FindGamePhysicalObject(drop(crate + kWorldUp * 1.5f));
+    game.Wait(0.1f);
+    ApplyExplosion({.mDamageType = kBlastDamage,
+                    .mImpulse = 400,
+                    .mInnerRadius = 3,
+                    .mOuterRadius = 7,
+                    .mPosition = falling.GetPosition() + At(1, 0, 0.1f)});
+    game.Wait(0.1f);
+    EXPECT_GT(Length3(falling.GetVelocity()), 5);
+    EXPECT_LT(Length3(falling.GetVelocity()), 15);
 }
 
 TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)

@@ -38,7 +38,7 @@ namespace
 constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by the bay that the lorries leave
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
-constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559;
+constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085;
@@ -291,13 +291,15 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
 }
 
 /// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
-/// again there, unless it has set out before. Then the sign shows where to lay one.
+/// again there, unless it has set out before. Then the sign shows where to lay one. Who has been there has nothing
+/// more to do than wait: the tank hurries.
 static void WriteRuins(Stream &file, LinkSets &links)
 {
     EventLinkSet comes, late, again;
     comes.AddLink(MessageId::Deactivate, kTankClockId);
     comes.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective));
     AddStartOfTank(comes, 12);
+    comes.AddLink(MessageId::Activate, kTrapId, 0.1f);
     AddStartOfTank(late);
     late.AddLink(MessageId::Deactivate, kRuinsCheckpointId);
     again.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -322,6 +324,19 @@ static void WriteRuins(Stream &file, LinkSets &links)
     {
         WriteEntityChunk(ruins, 0, file);
     }
+    constexpr f32 kAround = 2; // metres
+    const Vector3 place = FindTanksPlace(kTrapNorth);
+    EventLinkSet hurries;
+    AddHurryOfTank(hurries);
+    VolumeTrigger trap(kTrapId);
+    trap.mVolume.AddShape(MakeVolume(
+        {place.x - kAround, place.x + kAround, place.z - kAround, place.z + kAround, -place.y - 2, -place.y + 3}));
+    trap.SetEntityEnabled(false);
+    const EventLinkRef hurry = links.Add(EventTriggered, std::move(hurries));
+    if (trap.SetEventLinks({&hurry, 1}))
+    {
+        WriteEntityChunk(trap, 0, file);
+    }
     WriteObjective(file,
                    {.mId = FetchSatchelObjective,
                     .mText = "FetchSatchel",
@@ -335,6 +350,7 @@ static void EndRuins(EventLinkSet &links)
 {
     links.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
     links.AddLink(MessageId::Deactivate, kRuinsId);
+    links.AddLink(MessageId::Deactivate, kTrapId);
 }
 
 static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])

@@ -26,6 +26,7 @@ constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, 1060, 1012, 936, kTanksEnd}; // metres north
 constexpr f32 kAside = -2.2f;                              // its wreck leaves room for the lorries
 constexpr f32 kSpeed = 1.25f;                              // metres a second
+constexpr f32 kHurry = 2.5f;                               // as long as the mist hides it
 constexpr f32 kSight = 20;                                 // metres
 constexpr f32 kReaction = 2.5f;                            // seconds until it is sure of somebody
 constexpr f32 kTurretRate = 13;                            // degrees a second: who runs past it is never in its sights
@@ -69,6 +70,11 @@ Vector3 FindTanksPlace(f32 north)
     return FindPlaceByRoad(north, kAside);
 }
 
+static void AddTanksSpeed(EventLinkSet &links, f32 speed)
+{
+    links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = speed});
+}
+
 /// One after the other, from where it stands at last, and again those that it has missed.
 static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
 {
@@ -97,6 +103,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet (&&comes)[kTankPos
     constexpr u32 kNodes = std::size(kWay);
     static_assert(kNodes == kTankPosts + 2);
     EventLinkRef news[kNodes];
+    AddTanksSpeed(comes[0], kSpeed);
     for (u32 post = 0; post < kTankPosts; ++post)
     {
         news[post + 1] = links.Add(kReachedEvent, std::move(comes[post]));
@@ -140,7 +147,12 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet (&&comes)[kTankPos
 
 void AddStartOfTank(EventLinkSet &links, f32 delay)
 {
-    links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = kSpeed}, delay);
+    AddTanksSpeed(links, kSpeed);
     links.AddLink(MessageId::StartDriving, kOldTankId, delay + 0.1f);
+}
+
+void AddHurryOfTank(EventLinkSet &links)
+{
+    AddTanksSpeed(links, kHurry);
 }
 }

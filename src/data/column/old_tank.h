@@ -22,4 +22,6 @@ void AddOldTank(DataSet &data);
 /// On its way, so far in the north.
 Vector3 FindTanksPlace(f32 north);
 void AddStartOfTank(EventLinkSet &links, f32 delay = 0);
+/// Until it comes to its first post. Also before it starts.
+void AddHurryOfTank(EventLinkSet &links);
 }

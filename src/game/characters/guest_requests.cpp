@@ -317,6 +317,7 @@ static void DismissPlayer(EntityId player)
     PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
     if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
     {
+        PassOnPart(*character);
         RemovePlayerCharacter(*character);
     }
     if (info)

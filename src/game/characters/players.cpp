@@ -14,6 +14,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
@@ -197,6 +198,15 @@ static bool IsEnemyClose(const Actor &character)
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
             Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
+        {
+            return true;
+        }
+    }
+    constexpr f32 kAims = 25; // metres
+    for (const Vehicle *vehicle : GetVehicles())
+    {
+        if (vehicle->GetTeam() != character.GetTeam() && IsEntityLive(*vehicle) && !vehicle->IsDestroyed() &&
+            Length3(vehicle->GetPosition() - character.GetPosition()) < kAims)
         {
             return true;
         }

@@ -10,6 +10,8 @@
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/guest_requests.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/game_physical_object.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
@@ -32,6 +34,15 @@ f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius)
     return distance <= innerRadius  ? 1
            : distance > outerRadius ? 0
                                     : (outerRadius - distance) / (outerRadius - innerRadius);
+}
+
+/// What is left of its impulse for something light, which would else fly out of sight. direction: of length 1.
+static f32 LimitBlastImpulse(f32 impulse, const PhysicsComponent &body, const Vector3 &direction)
+{
+    constexpr f32 kFastest = 14; // metres a second: it comes down within 20 metres
+    const f32 inverseMass = body.GetPhysicsBodyInverseMass(false);
+    const f32 more = std::max(kFastest - Dot3(body.GetPhysicsBodyVelocity(), direction), 0.0f);
+    return impulse * inverseMass > more ? more / inverseMass : impulse;
 }
 
 namespace
@@ -103,32 +114,67 @@ static f32 GetVisibleShare(const Vector3 &from, const Bounds &bounds)
     return seen / std::size(kHeights);
 }
 
-static void HurtByBlast(const ExplosionRecord &blast, const BlastTarget &target)
+/// How much of it gets there, 0 to 1.
+static f32 GetShareAt(const ExplosionRecord &blast, const Bounds &bounds)
 {
     // What lies on the ground is half in it.
     constexpr Vector3 kAboveGround = kWorldUp * 0.15f;
-    const f32 distance = Length3(BoundsSeparation(target.mBounds, blast.mPosition));
-    const f32 share = GetBlastShare(distance, blast.mInnerRadius, blast.mOuterRadius) *
-                      (blast.mStopsAtWalls ? GetVisibleShare(blast.mPosition + kAboveGround, target.mBounds) : 1);
-    if (share <= 0)
+    const f32 distance = Length3(BoundsSeparation(bounds, blast.mPosition));
+    const f32 share = GetBlastShare(distance, blast.mInnerRadius, blast.mOuterRadius);
+    return share > 0 && blast.mStopsAtWalls ? share * GetVisibleShare(blast.mPosition + kAboveGround, bounds) : share;
+}
+
+/// Away from the middle, and always a little upwards.
+static Vector3 GetThrowDirection(const ExplosionRecord &blast, const Bounds &bounds)
+{
+    return Normalised(Normalised(bounds.GetCentre() - blast.mPosition) + kWorldUp * 0.4f);
+}
+
+/// Each loose piece by itself: some may lie far away.
+static void ThrowPieces(const ExplosionRecord &blast, ContainerEntity &thing)
+{
+    const auto push = [&blast](const ModelObject &model, PhysicsComponent &body)
+    {
+        const Bounds bounds = body.GetPhysicsBodyBounds();
+        const f32 share = model.IsFree() && !body.IsPhysicsBodyInactive() ? GetShareAt(blast, bounds) : 0;
+        if (share > 0)
+        {
+            const Vector3 direction = GetThrowDirection(blast, bounds);
+            body.AddPhysicsBodyMotion(direction * LimitBlastImpulse(blast.mImpulse * share, body, direction), false);
+        }
+    };
+    if (const ContainerClient *client = FindContainerClient(thing.GetId()))
+    {
+        client->VisitBodies(push);
+        thing.SetUpdateListExcluded(false);
+    }
+}
+
+static void HurtByBlast(const ExplosionRecord &blast, const BlastTarget &target)
+{
+    const f32 share = GetShareAt(blast, target.mBounds);
+    ContainerEntity *thing = FindContainer(target.mId);
+    if (thing && blast.mImpulse != 0)
+    {
+        ThrowPieces(blast, *thing); // before it breaks: what is left of it then flies on
+    }
+    GamePhysicalObject *object = FindGamePhysicalObject(target.mId);
+    if (share <= 0 || (object && object->ChangeByBlast(blast.mDamageType)))
     {
         return;
     }
-    if (GamePhysicalObject *object = FindGamePhysicalObject(target.mId);
-        object && object->ChangeByBlast(blast.mDamageType))
-    {
-        return;
-    }
-    // Away from the middle, and always a little upwards.
-    const Vector3 centre = target.mBounds.GetCentre();
     DamageEvent event = MakeDamageEvent(blast.mDamageType, target.mId, blast.mDamage * share, blast.mInstigator);
     event.mWeapon = blast.mItem;
     event.mShot = blast.mShot;
-    event.mPosition = centre;
-    event.mDirection = Normalised(Normalised(centre - blast.mPosition) + kWorldUp * 0.4f);
+    event.mPosition = target.mBounds.GetCentre();
+    event.mDirection = GetThrowDirection(blast, target.mBounds);
     event.mNormal = -event.mDirection;
-    event.mImpulse = blast.mImpulse * share;
-    event.mDistance = distance;
+    event.mImpulse = thing ? 0 : blast.mImpulse * share;
+    if (const PhysicsComponent *body = object ? object->GetPhysicsComponent() : nullptr)
+    {
+        event.mImpulse = LimitBlastImpulse(event.mImpulse, *body, event.mDirection);
+    }
+    event.mDistance = Length3(BoundsSeparation(target.mBounds, blast.mPosition));
     SendDamageEvent(event);
 }
 

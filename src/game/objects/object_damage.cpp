@@ -93,7 +93,9 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
     const bool hasDied = !wasDead && mHealth <= 0;
     SendDamageToClients(record, hasDied);
     OnDamaged(record);
-    if (PhysicsComponent *physics = GetPhysicsComponent(); physics && event.mImpulse != 0)
+    // What lies still or isn't there would fly off as soon as it moves again.
+    if (PhysicsComponent *physics = GetPhysicsComponent();
+        physics && event.mImpulse != 0 && !physics->IsPhysicsBodyInactive())
     {
         physics->WakeComponentBody();
         ApplyImpulse(Normalised(event.mDirection) * event.mImpulse, event.mPosition);

@@ -200,7 +200,7 @@ static ReachedParts CollectParts(const ContainerClient &client, const Vector3 &o
     return parts;
 }
 
-/// A shot pushes the part that it hits, an explosion all that are loose. Before they break: what is left of them then
+/// A shot pushes the part that it hits, what is thrown all that are loose. Before they break: what is left of them then
 /// flies on.
 void ContainerEntity::PushParts(const DamageEvent &event)
 {
