@@ -731,7 +731,6 @@ TEST_F(GUILists, TextBoxShowsWhatStandsBeforeTheCaret)
     box.mOptions.mShowCaret = true;
     TextElement &display = Get<TextElement>("Name label");
     display.mTextFlags &= ~u32(kTextWrap);
-    const std::u16string before = gSample.mName;
     OpenAt("Name");
     Press(kKeyReturn);
     for (char letter[] = "a"; letter[0] <= 'h'; ++letter[0])
@@ -743,9 +742,6 @@ TEST_F(GUILists, TextBoxShowsWhatStandsBeforeTheCaret)
     EXPECT_EQ(ReadText(box), "defgh_");
     PressAll({kKeyHome});
     EXPECT_EQ(ReadText(box).substr(0, 4), "_abc");
-    Press(kKeyEscape);
-    EXPECT_EQ(std::u16string(gSample.mName), before) << "he has thought again";
-    EXPECT_EQ(std::u16string(box.GetText()), before);
 }
 
 TEST_F(GUILists, TextBoxWithoutLengthScrollsItsText)

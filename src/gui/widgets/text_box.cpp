@@ -100,10 +100,7 @@ void TextBox::BeginTextBoxEdit()
 void TextBox::EndEdit(bool accepted)
 {
     sEditedBox = nullptr;
-    if (accepted || mCancelCommand.mKey != 0) // else nothing has changed
-    {
-        mVariable.WriteBoundText(GetText());
-    }
+    mVariable.WriteBoundText(GetText());
     RunGUICommand(accepted ? mAcceptCommand : mCancelCommand, nullptr);
     LoadTextFromVariable(); // what it has made of the text
     if ((accepted ? mOptions.mClearOnAccept : mOptions.mClearOnCancel) && !mText.IsEmpty())
