@@ -324,12 +324,6 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
     ASSERT_TRUE(player.Choose("Options.Display") && player.See("DisplayOptions"));
     player.TakePicture("options_display");
-    gEditedDisplaySettings.mShadowDetail = 3;
-    SetSlider(player, "DisplayOptions.Brightness");
-    player.PressKey(kKeyF1);
-    player.Wait(0.2f);
-    EXPECT_EQ(gDisplaySettings.mBrightness, 0.5f);
-    EXPECT_EQ(gDisplaySettings.mShadowDetail, 3u) << "it stands on another page";
     SetSlider(player, "DisplayOptions.Brightness");
     const f32 brightness = gDisplaySettings.mBrightness;
     player.GoBack();

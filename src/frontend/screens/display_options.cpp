@@ -6,7 +6,6 @@
 #include "core/window/main_window.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
-#include "gui/core/open_pages.h"
 #include "gui/widgets/list_box.h"
 #include "render/core/display.h"
 #include "render/core/display_settings.h"
@@ -67,29 +66,10 @@ static void FollowEditing()
     }
 }
 
-/// Those that stand on the page of the display. The others are on that of the quality.
-static void CopyDisplayPage(const DisplaySettings &from, DisplaySettings &to)
-{
-    to.mBrightness = from.mBrightness;
-    to.mSupersampling = from.mSupersampling;
-    to.mVerticalSync = from.mVerticalSync;
-    to.mReduceMouseLag = from.mReduceMouseLag;
-}
-
-/// Of the page that is open. The resolution has a list of its own, and stays.
+/// The resolution has a list of its own, and stays.
 static void SetToDefaults()
 {
     gEditedDisplaySettings.ResetDefaults();
-    if (IsMenuPageOpen(HashName("DisplayOptions")))
-    {
-        const DisplaySettings defaults = gEditedDisplaySettings;
-        gEditedDisplaySettings = gDisplaySettings;
-        CopyDisplayPage(defaults, gEditedDisplaySettings);
-    }
-    else if (IsMenuPageOpen(HashName("QualityOptions")))
-    {
-        CopyDisplayPage(gDisplaySettings, gEditedDisplaySettings);
-    }
     gEditedDisplaySettings.mWidth = gDisplaySettings.mWidth;
     gEditedDisplaySettings.mHeight = gDisplaySettings.mHeight;
     ApplyEditedSettings();
