@@ -241,8 +241,7 @@ TEST_F(Together, GuestsSearchAndCarryTheDead)
     ExpectSilence();
 }
 
-/// Who has died comes back where his friends are, beside them, with what he has chosen meanwhile. What he carried for
-/// all of them he still has.
+/// Who has died comes back where his friends are, beside them, with what he has chosen meanwhile.
 TEST_F(Together, FriendsDieAndComeBack)
 {
     Begin(2);
@@ -260,12 +259,7 @@ TEST_F(Together, FriendsDieAndComeBack)
     for (const u32 victim : {1u, 0u})
     {
         const EntityId before = mCharacters[victim];
-        Host().Do(
-            [before](GameDriver &)
-            {
-                FindActor(before)->mFlags.mCarriesPart = true;
-                FindActor(before)->Kill();
-            });
+        Host().Do([before](GameDriver &) { FindActor(before)->Kill(); });
         EXPECT_TRUE(mParty->WaitUntil(
             [&]
             {
@@ -274,7 +268,6 @@ TEST_F(Together, FriendsDieAndComeBack)
             }));
         mParty->Wait(1);
         TakePictures(victim == 1 ? "back" : "host_back");
-        EXPECT_TRUE(Get(victim).Ask([](GameDriver &) { return FindLocalPlayerActor()->mFlags.mCarriesPart; }));
         EXPECT_LT(Length3(See(0, victim).mPlace - kBehindGate), 3);
         Hold(victim, 'W', 0.5f);
         mParty->Wait(0.5f);

@@ -346,7 +346,6 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
     Hold(1, 'E', 0.1f);
     mParty->Wait(1.7f);
     ExpectSameSight(1, "at the gun");
-    Host().Do([guest = mCharacters[1]](GameDriver &) { FindActor(guest)->mFlags.mCarriesPart = true; });
     Guest().Kill();
     mParty->Wait(1);
     for (const u32 viewer : {0u, 2u})
@@ -354,8 +353,6 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
         EXPECT_FALSE(See(viewer, 1).mIsThere);
         EXPECT_EQ(Get(viewer).Ask(CountPlayers), 2u);
     }
-    EXPECT_TRUE(Host().Ask([](GameDriver &) { return FindLocalPlayerActor()->mFlags.mCarriesPart; }))
-        << "what they need isn't lost";
     Put(2, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
     Hold(2, 'E', 0.1f);
     mParty->Wait(1.7f);

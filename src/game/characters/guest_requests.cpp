@@ -317,7 +317,6 @@ static void DismissPlayer(EntityId player)
     PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
     if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
     {
-        PassOnPart(*character);
         RemovePlayerCharacter(*character);
     }
     if (info)

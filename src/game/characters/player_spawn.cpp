@@ -13,8 +13,6 @@
 #include "game/moves/framework/body_links.h"
 #include "game/triggers/interaction_trigger.h"
 
-#include <utility>
-
 namespace Kovra
 {
 EntityId FindPlayerCharacter(EntityId player)
@@ -38,18 +36,6 @@ void RemovePlayerCharacter(Actor &character)
     DestroyEntityAndNotify(character);
 }
 
-void PassOnPart(Actor &leaver)
-{
-    for (const PlayerInfo *player : GetPlayerInfos())
-    {
-        Actor *friendly = FindActor(player->GetCharacter());
-        if (leaver.mFlags.mCarriesPart && friendly && !friendly->mFlags.mCarriesPart)
-        {
-            std::swap(leaver.mFlags.mCarriesPart, friendly->mFlags.mCarriesPart);
-        }
-    }
-}
-
 bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vector3 &place)
 {
     PlayerInfo *info = CreatePlayerInfo(player, 0, kNoTeam, 0);
@@ -57,10 +43,8 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     {
         return false;
     }
-    bool carriesPart = false;
     if (Actor *before = FindActor(info->GetCharacter()))
     {
-        carriesPart = before->mFlags.mCarriesPart; // nobody could fetch another one
         RemovePlayerCharacter(*before);
     }
     Actor *character = new (std::nothrow) Actor(kNoEntity);
@@ -78,7 +62,6 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     character->mPlayer = player;
     character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
-    character->mFlags.mCarriesPart = carriesPart;
     GivePlayerItems(*character);
     character->SetTransform(place, point.mRotation, false);
     character->ReapplyState();

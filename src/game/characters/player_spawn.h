@@ -16,8 +16,6 @@ struct Vector3;
 bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vector3 &place);
 /// Host: it goes, and what it held or used is free again.
 void RemovePlayerCharacter(Actor &character);
-/// Host: what he carries to where it belongs goes to a friend, who carries nothing yet.
-void PassOnPart(Actor &leaver);
 /// kNoEntity when he has none.
 EntityId FindPlayerCharacter(EntityId player);
 
