@@ -129,6 +129,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
 
     SetRate(40);
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    gAreCutscenesSkipped = false;
     u32 most = 0, mostSigns = 0; // at the same time
     const auto isOver = [&]
     {
@@ -142,6 +143,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     game.Wait(0.5f);
     EXPECT_FALSE(FindAttacker());
     FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
+    EXPECT_TRUE(IsCutscenePlaying());
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     Look(game, "mission_won");
     ASSERT_TRUE(game.Run("Core.Quit"));
