@@ -253,6 +253,7 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         EXPECT_GT(GetNorth(lorry), FindConvoyPlace(ConvoyBay::Ford, lorry).z + 2);
+        EXPECT_FALSE(FindVehicle(kFirstConvoyLorryId + lorry)->IsDamageable()) << "its wreck would stop the others";
     }
     EXPECT_LT(Length3(FindActor(FindLocalCharacter())->GetPosition() - FindVehicle(kFirstConvoyLorryId)->GetPosition()),
               3);
