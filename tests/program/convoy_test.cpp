@@ -403,6 +403,9 @@ TEST_F(Convoy, IsWonAtTheFort)
     FindVehicle(kOldTankId)->TakeDamage(shot, false, true);
     EXPECT_FALSE(FindVehicle(kOldTankId)->IsDestroyed());
     EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kOldTankId)->IsDestroyed(); }, kFrame));
+    mGame->Wait(2, kFrame);
+    const Objective &board = *GetObjectives().FindClassInstance(FirstBoardObjective + u32(ConvoyBay::Quarry));
+    EXPECT_EQ(board.mContent.mState, ObjectiveState::NotReady) << "no lorry is there yet";
     BringLorries(ConvoyBay::Fort, 110);
     EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 45));
     ExpectVictory();
