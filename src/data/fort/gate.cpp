@@ -83,7 +83,7 @@ static f32 GetRaisedPart(f32 time)
 static void WriteWays(Stream &file, LinkSets &links)
 {
     constexpr f32 kStart = 0.001f, kEnd = 0.999f; // of a way
-    EventLinkSet falls, strikes, rises, isUp;
+    EventLinkSet falls, strikes, isDown, rises, isUp;
     falls.AddLink(MessageId::Untrigger, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kOpenMarkerId);
@@ -92,16 +92,17 @@ static void WriteWays(Stream &file, LinkSets &links)
     strikes.AddLink(MessageId::Activate, kDustId);
     strikes.AddLink(MessageId::Deactivate, kDustId, 6);
     strikes.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(kGateDustEffect), kGateId});
-    strikes.AddLink(MessageId::Activate, kWinchId);
     strikes.AddLink(MessageId::Activate, kPushId);
     strikes.AddLink(MessageId::SetElapsedTime, kRaisersClockId, FloatPayload{0});
+    isDown.AddLink(MessageId::Activate, kWinchId); // not while it moves: who used it then would use it up for nothing
     rises.AddLink(MessageId::Untrigger, kWinchId);
     rises.AddLink(MessageId::Deactivate, kWinchId);
     rises.AddLink(MessageId::Deactivate, kPushId);
     isUp.AddLink(MessageId::Activate, kBrakeId);
     isUp.AddLink(MessageId::Trigger, kOpenedId);
     const SplineEntity::Marker fall[] = {MakeMarker(links, kStart, std::move(falls)),
-                                         MakeMarker(links, kImpact, std::move(strikes))};
+                                         MakeMarker(links, kImpact, std::move(strikes)),
+                                         MakeMarker(links, kEnd, std::move(isDown))};
     const SplineEntity::Marker rise[] = {MakeMarker(links, kStart, std::move(rises)),
                                          MakeMarker(links, kEnd, std::move(isUp))};
     const Vector3 down[] = {kUp, kDown}, up[] = {kDown, kUp};
