@@ -60,8 +60,9 @@ constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above 
 constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
 constexpr f32 kRaisersTime = 20; // seconds
 constexpr f32 kPushTime = 2.6f;  // from one push to the next
-// On the road and on the bridge. Not where crates lie.
-constexpr PlanBox kOutside[] = {{-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}};
+// On the road, on the bridge, and where players begin. Not where crates lie.
+constexpr PlanBox kOutside[] = {
+    {-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}, {10.9f, 13.2f, -42.6f, -37.4f, 1, 1.7f}};
 }
 
 /// Down to the ground, and up once more for a moment.
