@@ -271,7 +271,7 @@ static void WriteWings(Stream &file)
 /// Who comes first waits there. He can go round its corner, so from then on all count who are anywhere behind the gate.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
-    constexpr PlanBox kFort = {-15.8f, 15.8f, -14.4f, 20, -5, 25};
+    constexpr PlanBox kFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}}; // and its walls
     EventLinkSet firstInside, allInside;
     firstInside.AddLink(MessageId::Deactivate, kFirstInsideId);
     firstInside.AddLink(MessageId::Activate, kAllInsideId);
@@ -288,7 +288,10 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     WriteEntityChunk(airlock, 0, file);
     VolumeTrigger one(kFirstInsideId), all(kAllInsideId);
     one.mVolume.AddShape(MakeVolume(kInside));
-    all.mVolume.AddShape(MakeVolume(kFort));
+    for (const PlanBox &place : kFort)
+    {
+        all.mVolume.AddShape(MakeVolume(place));
+    }
     all.mModes = VolumeTrigger::kAllLivingPlayers;
     all.SetEntityEnabled(false);
     if (one.SetEventLinks({&first, 1}) && all.SetEventLinks({&last, 1}))
@@ -389,7 +392,7 @@ void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
     links.AddLink(MessageId::Deactivate, kFirstInsideId);
-    links.AddLink(MessageId::Deactivate, kAllInsideId);
+    links.AddLink(MessageId::Trigger, kAllInsideId);   // nobody waits any longer for who has stayed outside
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     links.AddLink(MessageId::Trigger, kBrakeId); // and if a player has raised it
