@@ -137,10 +137,12 @@ static bool IsSomethingPending()
     return isWaiting && (AreResponsesPending() || AreBlastsPending());
 }
 
+/// Not when the level is about to end: who has lost would lose again each time he begins there.
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !IsAnyPlayerBusy() && !IsBulletCamActive();
+    return !IsSomethingPending() && !IsLevelComplete() && !IsLinkDelayed(MessageId::EndGame) && !isPaused &&
+           !IsAnyPlayerBusy() && !IsBulletCamActive();
 }
 
 // Going back

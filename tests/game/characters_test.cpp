@@ -506,7 +506,8 @@ TEST_F(Characters, ClientHalfSaysTheSameAfterOneState)
     Actor &actor = AddCharacter();
     ActorClient *client = actor.FindClient();
     ASSERT_NE(client, nullptr);
-    actor.mFlags.mIsTaken = actor.mFlags.mCarriesPart = actor.mFlags.mHasSecondAppearance = true;
+    actor.mFlags.mIsTaken = actor.mFlags.mHasSecondAppearance = true;
+    actor.mFlags.mParts = 1;
     actor.mFlags.mCarriesFlag = actor.mFlags.mAimsThroughSight = true;
     actor.mAlertness = 2;
     actor.mRiding = RidesAsTankCommander;

@@ -2,6 +2,7 @@
 
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/volume_trigger.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/objects/damage_volume.h"
@@ -122,7 +123,7 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     hold(1.1f);
     Send(search.GetId(), MessageId::Trigger, WordPayload{actor.GetId()});
     EXPECT_EQ(TakeHeard(), "2 0 ");
-    EXPECT_TRUE(actor.mFlags.mCarriesPart && player.mFlags.mCarriesPart);
+    EXPECT_TRUE(actor.mFlags.mParts == 1 && player.mFlags.mCarriesPart);
     EXPECT_EQ(hold(1, false).mTrigger, kNoEntity) << "it is used up";
 
     // Who carries something can't search elsewhere, but put it down.
@@ -138,6 +139,24 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_TRUE(hold(1).mLacksPart);
     player.SetTransform({9, 0, 0}, {});
     EXPECT_EQ(hold(1).mTrigger, kNoEntity);
+}
+
+/// The level waits for it. Each player who goes leaves it to another one.
+TEST_F(GameTriggers, WhatIsCarriedOutlivesWhoCarriesIt)
+{
+    const StartPoint place(kNoEntity);
+    const auto countParts = [](EntityId player) { return u32(FindActor(FindPlayerCharacter(player))->mFlags.mParts); };
+    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place, {}));
+    ASSERT_TRUE(CreatePlayerCharacter(kSecondPlayer, place, {}));
+    Actor &carrier = *FindActor(FindPlayerCharacter(kSecondPlayer));
+    carrier.mFlags.mParts = 1;
+    carrier.SetHealth(0);
+    ASSERT_TRUE(CreatePlayerCharacter(kSecondPlayer, place, {}));
+    EXPECT_EQ(countParts(kSecondPlayer), 1u);
+    const i32 machine = AddMachine(1);
+    ASSERT_TRUE(AddPlayerToMachine(kSecondPlayer, machine));
+    DismissMachine(machine);
+    EXPECT_EQ(countParts(kFirstPlayer), 1u);
 }
 
 /// Whoever stood at the lever as the game was saved frees it when he goes, as ever.

@@ -9,6 +9,7 @@
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "game/characters/players.h"
@@ -128,6 +129,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_LT(GetHold().GetTimeLeft(), left);
 
     SetRate(40);
+    gAreCutscenesSkipped = false;
     FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     u32 most = 0, mostSigns = 0; // at the same time
     const auto isOver = [&]
@@ -141,6 +143,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_LE(mostSigns, 4u) << "that nobody has shut anything";
     game.Wait(0.5f);
     EXPECT_FALSE(FindAttacker());
+    EXPECT_TRUE(IsCutscenePlaying());
     FindActor(FindLocalCharacter())->Kill(); // who has won can't lose any more
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
     Look(game, "mission_won");
@@ -154,9 +157,16 @@ TEST(Assault, NobodyIsSavedWhoIsAboutToDie)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
+    EventLinkSet lost;
+    lost.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0}, 3);
+    FireLinkSet(lost, kNoEntity);
+    RequestCheckpointSave();
+    game.Wait(1);
+    EXPECT_FALSE(HasCheckpoint()) << "he would lose again each time";
+    ClearDelayedLinks();
+
     Actor &player = *FindActor(FindLocalCharacter());
     player.SetHealth(20);
-    RequestCheckpointSave();
     game.Wait(1);
     EXPECT_FALSE(HasCheckpoint());
     player.SetHealth(100);

@@ -253,6 +253,7 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         EXPECT_GT(GetNorth(lorry), FindConvoyPlace(ConvoyBay::Ford, lorry).z + 2);
+        EXPECT_FALSE(FindVehicle(kFirstConvoyLorryId + lorry)->IsDamageable()) << "its wreck would stop the others";
     }
     EXPECT_LT(Length3(FindActor(FindLocalCharacter())->GetPosition() - FindVehicle(kFirstConvoyLorryId)->GetPosition()),
               3);
@@ -407,6 +408,9 @@ TEST_F(Convoy, IsWonAtTheFort)
     FindVehicle(kOldTankId)->TakeDamage(shot, false, true);
     EXPECT_FALSE(FindVehicle(kOldTankId)->IsDestroyed());
     EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kOldTankId)->IsDestroyed(); }, kFrame));
+    mGame->Wait(2, kFrame);
+    const Objective &board = *GetObjectives().FindClassInstance(FirstBoardObjective + u32(ConvoyBay::Quarry));
+    EXPECT_EQ(board.mContent.mState, ObjectiveState::NotReady) << "no lorry is there yet";
     BringLorries(ConvoyBay::Fort, 110);
     EXPECT_TRUE(Reach(EscortObjective, ObjectiveState::Completed, 45));
     ExpectVictory();

@@ -243,6 +243,19 @@ TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST_F(Siege, GateIsDownWhenTheyComeThoughSomebodyHasStayedOutside)
+{
+    constexpr EntityId kAllInside = 2629; // waits for the others once a friend has come in
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    SendEntityMessage(
+        *GetObjectives().FindClassInstance(GetInObjective), CreateEntityMessage(MessageId::Activate), kAllInside);
+    GoTo(15.5f);
+    EmptyTheFort(*mGame);
+    mGame->Wait(2);
+    EXPECT_LT(GetGateHeight(), 0.05f);
+}
+
 TEST_F(Siege, TunnelLetsThemInUntilTheSatchelBuriesIt)
 {
     Start(kWithPictures);

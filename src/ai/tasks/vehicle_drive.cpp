@@ -196,6 +196,23 @@ void VehicleDriveTask::JoinNearestWay()
     }
 }
 
+/// Where it has stopped the way on begins. From the end of the one before it would reach that node again.
+void VehicleDriveTask::LeaveNode()
+{
+    constexpr f32 kNear = 1; // metre
+    const EntityId last = GetDriver(*this).mLastNode;
+    const GuidanceNode *node = GetGuidanceNodes().FindClassInstance(last);
+    const bool isThere = mWay == kNoEntity && node && Length3(node->mPosition - mVehicle.GetPosition()) < kNear;
+    if (const EntityId way = isThere ? ChooseWayOn(last) : kNoEntity; way != kNoEntity)
+    {
+        TakeWay(way, 0);
+    }
+    else
+    {
+        JoinNearestWay(); // somebody may have moved it
+    }
+}
+
 void VehicleDriveTask::FireMarkers(const GuidanceSpline &way)
 {
     const f32 share = mDistance / std::max(way.mSpline.GetLength(), 0.01f);
@@ -547,7 +564,7 @@ bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
         if (mState != State::Waits || mGoal == kNoEntity || GetDriver(*this).mLastNode != mGoal) // else it is there
         {
             mState = FindWay() ? State::Drives : mState;
-            JoinNearestWay(); // somebody may have moved it
+            LeaveNode();
         }
         return true;
     case MessageId::BrakeVehicle:

@@ -55,6 +55,7 @@ private:
 
     void TakeWay(EntityId spline, f32 distance);
     void JoinNearestWay();
+    void LeaveNode();
     EntityId ChooseWayOn(EntityId node) const;
     void Drive(f32 step);
     void Stop(State next);

@@ -39,6 +39,7 @@ constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by 
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
+constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085;
@@ -374,6 +375,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddRaid(held, ConvoyBay::Fort);
+    held.AddLink(MessageId::Trigger, kPassIsFreeId);
     const EventLinkRef isHeld = links.Add(Objective::EventCompleted, std::move(held));
     WriteObjective(
         file,
@@ -401,10 +403,15 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     EndRuins(stopped);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
     WriteOldTank(file, links, std::move(tankComes), std::move(stopped));
-    EventLinkSet done;
-    AddEndOfRaid(done, ConvoyBay::Fort);
-    AddBoarding(done, ConvoyBay::Quarry, 1);
-    done.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 2);
+    // Who walks ahead can stop the tank before the quarry is held, or before the lorries are there.
+    EventLinkSet done, leaves;
+    AddEndOfRaid(leaves, ConvoyBay::Fort);
+    AddBoarding(leaves, ConvoyBay::Quarry, 1);
+    leaves.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 2);
+    CountedTrigger both(kPassIsFreeId);
+    both.mThresholds.GrowAndAppend({.mCount = 2, .mLinkSet = links.Add(0, std::move(leaves)).mLinkSet});
+    WriteEntityChunk(both, 0, file);
+    done.AddLink(MessageId::Trigger, kPassIsFreeId);
     const EventLinkRef isStopped = links.Add(Objective::EventCompleted, std::move(done));
     WriteObjective(file,
                    {.mId = StopTankObjective,

@@ -60,8 +60,9 @@ constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above 
 constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
 constexpr f32 kRaisersTime = 20; // seconds
 constexpr f32 kPushTime = 2.6f;  // from one push to the next
-// On the road and on the bridge. Not where crates lie.
-constexpr PlanBox kOutside[] = {{-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}};
+// On the road, on the bridge, and where players begin. Not where crates lie.
+constexpr PlanBox kOutside[] = {
+    {-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}, {10.9f, 13.2f, -42.6f, -37.4f, 1, 1.7f}};
 }
 
 /// Down to the ground, and up once more for a moment.
@@ -83,7 +84,7 @@ static f32 GetRaisedPart(f32 time)
 static void WriteWays(Stream &file, LinkSets &links)
 {
     constexpr f32 kStart = 0.001f, kEnd = 0.999f; // of a way
-    EventLinkSet falls, strikes, rises, isUp;
+    EventLinkSet falls, strikes, isDown, rises, isUp;
     falls.AddLink(MessageId::Untrigger, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kOpenMarkerId);
@@ -92,16 +93,17 @@ static void WriteWays(Stream &file, LinkSets &links)
     strikes.AddLink(MessageId::Activate, kDustId);
     strikes.AddLink(MessageId::Deactivate, kDustId, 6);
     strikes.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(kGateDustEffect), kGateId});
-    strikes.AddLink(MessageId::Activate, kWinchId);
     strikes.AddLink(MessageId::Activate, kPushId);
     strikes.AddLink(MessageId::SetElapsedTime, kRaisersClockId, FloatPayload{0});
+    isDown.AddLink(MessageId::Activate, kWinchId); // not while it moves: who used it then would use it up for nothing
     rises.AddLink(MessageId::Untrigger, kWinchId);
     rises.AddLink(MessageId::Deactivate, kWinchId);
     rises.AddLink(MessageId::Deactivate, kPushId);
     isUp.AddLink(MessageId::Activate, kBrakeId);
     isUp.AddLink(MessageId::Trigger, kOpenedId);
     const SplineEntity::Marker fall[] = {MakeMarker(links, kStart, std::move(falls)),
-                                         MakeMarker(links, kImpact, std::move(strikes))};
+                                         MakeMarker(links, kImpact, std::move(strikes)),
+                                         MakeMarker(links, kEnd, std::move(isDown))};
     const SplineEntity::Marker rise[] = {MakeMarker(links, kStart, std::move(rises)),
                                          MakeMarker(links, kEnd, std::move(isUp))};
     const Vector3 down[] = {kUp, kDown}, up[] = {kDown, kUp};
@@ -269,7 +271,7 @@ static void WriteWings(Stream &file)
 /// Who comes first waits there. He can go round its corner, so from then on all count who are anywhere behind the gate.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
-    constexpr PlanBox kFort = {-15.8f, 15.8f, -14.4f, 20, -5, 25};
+    constexpr PlanBox kFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}}; // and its walls
     EventLinkSet firstInside, allInside;
     firstInside.AddLink(MessageId::Deactivate, kFirstInsideId);
     firstInside.AddLink(MessageId::Activate, kAllInsideId);
@@ -286,7 +288,10 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     WriteEntityChunk(airlock, 0, file);
     VolumeTrigger one(kFirstInsideId), all(kAllInsideId);
     one.mVolume.AddShape(MakeVolume(kInside));
-    all.mVolume.AddShape(MakeVolume(kFort));
+    for (const PlanBox &place : kFort)
+    {
+        all.mVolume.AddShape(MakeVolume(place));
+    }
     all.mModes = VolumeTrigger::kAllLivingPlayers;
     all.SetEntityEnabled(false);
     if (one.SetEventLinks({&first, 1}) && all.SetEventLinks({&last, 1}))
@@ -387,7 +392,7 @@ void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
     links.AddLink(MessageId::Deactivate, kFirstInsideId);
-    links.AddLink(MessageId::Deactivate, kAllInsideId);
+    links.AddLink(MessageId::Trigger, kAllInsideId);   // nobody waits any longer for who has stayed outside
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     links.AddLink(MessageId::Trigger, kBrakeId); // and if a player has raised it

@@ -10,6 +10,8 @@
 #include "entity/messages/message_router.h"
 #include "resources/chunks/chunk_file.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -279,18 +281,20 @@ u32 GetDelayedLinkCount()
     return sWaitingCount + sDueCount;
 }
 
+bool IsLinkDelayed(MessageId message)
+{
+    return std::any_of(sDelayed,
+                       sDelayed + sWaitingCount,
+                       [message](const DelayedLink &delayed) { return delayed.mLink.mMessage.mId == message; });
+}
+
 bool HastenDelayedLinks(MessageId message)
 {
-    bool isFound = false;
     for (u32 i = 0; i < sWaitingCount; ++i)
     {
-        if (sDelayed[i].mLink.mMessage.mId == message)
-        {
-            sDelayed[i].mDue = 0;
-            isFound = true;
-        }
+        sDelayed[i].mDue = sDelayed[i].mLink.mMessage.mId == message ? 0 : sDelayed[i].mDue;
     }
-    return isFound;
+    return IsLinkDelayed(message);
 }
 
 void ClearDelayedLinks()

@@ -96,6 +96,8 @@ void FireScaledThresholdEvents(const BaseEntity &entity, f32 before, f32 now, f3
 void StartEventLinks();
 void UpdateDelayedLinks();
 u32 GetDelayedLinkCount();
+/// Whether anything waits with this message.
+bool IsLinkDelayed(MessageId message);
 /// What waits with this message is sent with the next update. False when nothing does.
 bool HastenDelayedLinks(MessageId message);
 /// Before a checkpoint is read: the level keeps its sets.

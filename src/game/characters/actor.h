@@ -27,8 +27,8 @@ struct ActorFlags
     bool mIsDownAndOut = false;                          // was hit while down
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
-    bool mCarriesPart = false;   // something that belongs elsewhere: no other search begins
     bool mKeepsToAnchor = false; // its ways don't leave its anchor point
+    u8 mParts = 0;               // that it carries, and that belong elsewhere: with any no other search begins
 };
 
 /// How a character goes down, is revived or dies.

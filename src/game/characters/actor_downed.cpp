@@ -3,6 +3,7 @@
 
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
@@ -233,7 +234,9 @@ void Actor::UpdateDowned()
         UpdateLying();
         return;
     }
-    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
+    // While all see a scene nobody can help him.
+    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived() || isInCutscene)
     {
         return;
     }

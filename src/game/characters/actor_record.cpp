@@ -66,7 +66,7 @@ void Actor::Write(Stream &stream) const
     WriteStreamU32(stream, mRiding);
     WriteStreamU32(stream, mVoice);
     WriteStreamVector3(stream, mLookDirection);
-    WriteStreamBool(stream, mFlags.mCarriesPart);
+    WriteStreamU8(stream, mFlags.mParts);
     WriteStreamBool(stream, mIsSearched);
     WriteFallenPose(stream, GetId());
     WriteStreamBytes(stream, sizeof(mNotes.mNumbers), mNotes.mNumbers);
@@ -111,7 +111,7 @@ void Actor::Read(Stream &stream)
     {
         mLookDirection = GetOrientation().GetForward(); // until his mind looks elsewhere
     }
-    mFlags.mCarriesPart = version >= 2 && ReadStreamBool(stream);
+    mFlags.mParts = version >= 2 ? ReadStreamU8(stream) : 0;
     mIsSearched = version >= 3 && ReadStreamBool(stream);
     if (version >= 4)
     {

@@ -123,7 +123,7 @@ ActorState Actor::BuildActorState() const
     state.mSecondFlags =
         Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
-        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart) |
+        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mParts > 0, SecondCarriesPart) |
         Bit(IsDown(), SecondMayRise) | Bit(!IsFinishable(), SecondUnfinishable) | Bit(mIsSearched, SecondSearched);
     state.mAlertness = mAlertness;
     for (const PlayerInfo *player : GetPlayerInfos())

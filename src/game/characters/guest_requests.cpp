@@ -24,6 +24,7 @@
 #include "play/game_settings.h"
 
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -312,11 +313,25 @@ bool MayRespawn(EntityId player)
            (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
 }
 
+/// A friend has from now on what he carries and the level needs.
+static void LeaveParts(Actor &character)
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        Actor *other = FindActor(player->GetCharacter());
+        if (other && other != &character)
+        {
+            other->mFlags.mParts += std::exchange(character.mFlags.mParts, u8(0));
+        }
+    }
+}
+
 static void DismissPlayer(EntityId player)
 {
     PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
     if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
     {
+        LeaveParts(*character);
         RemovePlayerCharacter(*character);
     }
     if (info)

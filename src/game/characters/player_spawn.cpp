@@ -43,8 +43,10 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     {
         return false;
     }
+    u8 parts = 0; // the level needs them: he comes back with what he carried
     if (Actor *before = FindActor(info->GetCharacter()))
     {
+        parts = before->mFlags.mParts;
         RemovePlayerCharacter(*before);
     }
     Actor *character = new (std::nothrow) Actor(kNoEntity);
@@ -62,6 +64,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     character->mPlayer = player;
     character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
+    character->mFlags.mParts = parts;
     GivePlayerItems(*character);
     character->SetTransform(place, point.mRotation, false);
     character->ReapplyState();

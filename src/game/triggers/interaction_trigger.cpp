@@ -183,11 +183,13 @@ void InteractionTrigger::Write(Stream &stream) const
 
 // Searching
 
-static void SetCarriesPart(EntityId character, bool carriesPart)
+static void CountPart(EntityId character, const SearchSettings &search)
 {
     if (Actor *actor = FindActor(character))
     {
-        actor->mFlags.mCarriesPart = carriesPart;
+        u8 &parts = actor->mFlags.mParts;
+        parts += search.mGivesPart;
+        parts -= search.mTakesPart && parts > 0;
     }
 }
 
@@ -276,7 +278,7 @@ void SearchTrigger::OnTrigger()
     {
         return;
     }
-    SetCarriesPart(mSearcher, mSearch.mGivesPart);
+    CountPart(mSearcher, mSearch);
     InteractionTrigger::OnTrigger(); // its links may ask who it was
     mIsSearched = false;
     mSearcher = kNoEntity;
