@@ -5,7 +5,6 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
-#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/system_messages.h"
 #include "frontend/screens/pause_menu.h"
@@ -117,15 +116,6 @@ void SkipCutscenesEverywhere()
     SkipAllCutscenes();
 }
 
-bool HastenEnd()
-{
-    if (IsCutscenePlaying())
-    {
-        SkipCutscenesEverywhere();
-    }
-    return HastenDelayedLinks(MessageId::EndGame);
-}
-
 /// Of another player. A film lies over the scenes.
 static bool OnSkipCutscenes(const EntityMessage &)
 {
@@ -170,7 +160,7 @@ void UpdateActiveCutscenes()
         const PlayerObject *player = GetLocalPlayer();
         if (CountDeadPlayers() > sDeadPlayers)
         {
-            SkipAllCutscenes(); // the level waits for what follows from them
+            StopAllCutscenes();
         }
         else if (player && !IsGamePaused() && player->mController.IsPressed(PlayerAction::ContextMove))
         {

@@ -28,9 +28,6 @@ void CountCameraCutscene(i32 change);
 void SkipAllCutscenes();
 /// The same on all machines, for this machine's player.
 void SkipCutscenesEverywhere();
-/// Who falls when all is done has lost nothing: the end that is on its way, maybe behind a last scene, comes now. False
-/// when there is none.
-bool HastenEnd();
 /// What all see together, a scene or a film, ends for the others, too.
 void TellOthersToSkip();
 /// Breaks them off.

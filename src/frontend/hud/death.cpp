@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/actor_client.h"
@@ -11,7 +12,6 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
-#include "scenes/cutscene_registry.h"
 
 namespace Kovra
 {
@@ -51,7 +51,8 @@ void UpdateDeath(const ActorClient *character)
     {
         return;
     }
-    if (!HastenEnd())
+    // Who dies when all is done has lost nothing: the end that is on its way comes now.
+    if (!HastenDelayedLinks(MessageId::EndGame))
     {
         OpenDeathPage();
     }

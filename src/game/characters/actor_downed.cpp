@@ -3,7 +3,6 @@
 
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
@@ -234,9 +233,7 @@ void Actor::UpdateDowned()
         UpdateLying();
         return;
     }
-    // While all see a scene nobody can help him.
-    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived() || isInCutscene)
+    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
     {
         return;
     }

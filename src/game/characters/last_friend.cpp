@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -11,7 +12,6 @@
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
-#include "scenes/cutscene_registry.h"
 
 namespace Kovra
 {
@@ -58,7 +58,8 @@ void UpdateLastFriend()
     }
     const f32 before = sFallenTime;
     sFallenTime += before < 0 ? 0 : gFrameTimer.mScaledFrameTime;
-    if (before < kLastLook && sFallenTime >= kLastLook && !HastenEnd())
+    // Who falls when all is done has lost nothing: the end that is on its way comes now.
+    if (before < kLastLook && sFallenTime >= kLastLook && !HastenDelayedLinks(MessageId::EndGame))
     {
         EndForAll();
     }
