@@ -135,11 +135,12 @@ static u32 CountDeadPlayers()
     return count;
 }
 
-/// The players' own figures: others play them, or they would stand in the picture.
+/// The players' own figures: others play them, or they would stand in the picture. So would who comes into the game
+/// meanwhile.
 static void ShowPlayers(bool areShown)
 {
     static bool sAreHidden = false;
-    if (sAreHidden != areShown)
+    if (areShown && !sAreHidden)
     {
         return;
     }

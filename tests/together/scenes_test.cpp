@@ -39,6 +39,17 @@ static u32 CountPlayers()
     return count;
 }
 
+/// Their own figures, and not those who play them.
+static u32 CountPlayersInPicture(GameDriver &)
+{
+    u32 count = 0;
+    for (const ActorClient *person : GetActorClients())
+    {
+        count += person->GetPlayerId() != kNoEntity && !person->IsHidden();
+    }
+    return count;
+}
+
 TEST(TogetherInScenes, SeeTheSameMoment)
 {
     constexpr f32 kClose = 0.25f; // seconds: the line takes some, and its messages may be lost once
@@ -47,6 +58,8 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     ASSERT_TRUE(party.WaitUntil([&] { return GetSceneTime(party, 0) > 0 && GetSceneTime(party, 1) > 0; }));
     party.Wait(1);
     EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
+    EXPECT_EQ(party[0].Ask(CountPlayersInPicture), 0u) << "the guest's has come after the scene has begun";
+    EXPECT_EQ(party[1].Ask(CountPlayersInPicture), 0u);
 
     // Who comes in its middle is told how far it is.
     party[1].Do([](GameDriver &) { StopAllCutscenes(); });
