@@ -1,14 +1,21 @@
 // Scenes that friends see together.
 
+#include "data/fort/closing.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/restarts.h"
+#include "frontend/hud/hud_state.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "gui/core/message_box.h"
+#include "play/game_rules.h"
 #include "play/level_state.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
@@ -142,6 +149,48 @@ TEST(TogetherInScenes, SeeTheSameMoment)
             EXPECT_FALSE(HasCutsceneView());
             EXPECT_FALSE(FindActorClient(FindLocalCharacter())->IsHidden());
         });
+}
+
+/// When the column comes one of them lies wounded, and the other has just died. They have won all the same.
+TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
+{
+    Party party(2, {.mDelay = 0.05f}, {.mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(party.Begin(Names::kFortLevel));
+    const auto seesScene = [](GameDriver &) { return HasCutsceneView(); };
+    ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(seesScene) && party[1].Ask(seesScene); }));
+    party.Wait(1.5f);
+    party[0].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
+    party.Wait(0.5f);
+    party[0].Do(
+        [](GameDriver &)
+        {
+            SendDamageEvent(MakeDamageEvent(HashName("Bullet"), FindLocalCharacter(), 1000));
+            FindActor(FindPlayerCharacter(GetPlayers()[1]))->Kill();
+        });
+    party.Wait(0.3f);
+    party[0].Do(
+        [](GameDriver &)
+        {
+            Actor &wounded = *FindActor(FindLocalCharacter());
+            EXPECT_EQ(wounded.GetPosture(), Posture::Down);
+            wounded.mDowned.mDownTimer = 3;
+            EventLinkSet links;
+            AddClosing(links);
+            FireLinkSet(links, kNoEntity);
+        });
+    party[1].Do([](GameDriver &) { FeedKey('W', true); }); // he comes back as soon as he may
+    party.Wait(8);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        EXPECT_TRUE(party[i].Ask(seesScene));
+        EXPECT_EQ(party[i].Ask(CountPlayersInPicture), 0u);
+        EXPECT_TRUE(party[i].Ask([](GameDriver &) { return FindLocalPlayerActor()->IsAlive() && !gHUD.mIsEnabled; }));
+    }
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const auto hasWon = [](GameDriver &) { return IsLevelComplete() && GetLevelResult().mKind != 0; };
+        EXPECT_TRUE(party.WaitUntil([&] { return party[i].Ask(hasWon); }));
+    }
 }
 
 /// By hand: a third machine changes nothing.
