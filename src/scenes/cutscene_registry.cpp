@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/system_messages.h"
 #include "frontend/screens/pause_menu.h"
@@ -135,11 +136,12 @@ static u32 CountDeadPlayers()
     return count;
 }
 
-/// The players' own figures: others play them, or they would stand in the picture.
+/// The players' own figures: others play them, or they would stand in the picture. So would who comes into the game
+/// meanwhile.
 static void ShowPlayers(bool areShown)
 {
     static bool sAreHidden = false;
-    if (sAreHidden != areShown)
+    if (areShown && !sAreHidden)
     {
         return;
     }
@@ -157,12 +159,10 @@ void UpdateActiveCutscenes()
 {
     if (IsCutscenePlaying())
     {
+        // Only here: guests may hear of a death later. His friends wait for what still has to happen.
+        const bool hasOneDied = RunsEntities() && CountDeadPlayers() > sDeadPlayers;
         const PlayerObject *player = GetLocalPlayer();
-        if (CountDeadPlayers() > sDeadPlayers)
-        {
-            StopAllCutscenes();
-        }
-        else if (player && !IsGamePaused() && player->mController.IsPressed(PlayerAction::ContextMove))
+        if (hasOneDied || (player && !IsGamePaused() && player->mController.IsPressed(PlayerAction::ContextMove)))
         {
             SkipCutscenesEverywhere();
         }

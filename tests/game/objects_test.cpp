@@ -625,14 +625,18 @@ TEST_F(Objects, WhatHangsOnThemIsHiddenWithThem)
     auto *box = new PhysicsObject(kNoEntity);
     box->SetModelPartWord(HashName("Box"), 0);
     StartObject(*box);
-    Flame flame;
-    ASSERT_TRUE(flame.AttachToLocator(*FindModelClientObject(box->GetId())->GetModel(), HashName("Hook"), false));
+    Flame flame, late;
+    ModelInstance &model = *FindModelClientObject(box->GetId())->GetModel();
+    ASSERT_TRUE(flame.AttachToLocator(model, HashName("Hook"), false));
     for (const bool isHidden : {true, false})
     {
         Send(box->GetId(), isHidden ? MessageId::Hide : MessageId::Unhide);
+        ASSERT_TRUE(late.GetParent() || late.AttachToLocator(model, HashName("Hook"), false));
         EXPECT_EQ(flame.mIsHidden, isHidden);
+        EXPECT_EQ(late.mIsHidden, isHidden);
     }
     flame.Detach();
+    late.Detach();
 }
 
 TEST_F(Objects, ClipsStopAndGoOnAsTheirStateSays)

@@ -10,6 +10,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/objects/containers/container_client.h"
+#include "game/objects/lift.h"
 #include "game/objects/pickup.h"
 #include "game/objects/vehicles/vehicle.h"
 #include "game/triggers/interaction_trigger.h"
@@ -166,7 +167,13 @@ f32 GetTolerance(const PhysicalObjectClient &object)
 {
     constexpr f32 kFar = 0.5f, kLag = 0.3f; // metres, seconds
     constexpr f32 kOnIt = 4;                // metres from a vehicle's middle: he rides along
+    constexpr f32 kLorryOnLift = 10;        // metres a second; lifts are put from place to place, and have no velocity
     f32 speed = Length3(object.GetVelocity());
+    if (const PhysicalObject *entity = FindPhysicalObject(object.GetId());
+        entity && entity->GetClassId() == Lift::kClass)
+    {
+        speed = static_cast<const Lift *>(entity)->GetLiftFlags() & Lift::Moving ? kLorryOnLift : speed;
+    }
     for (const Vehicle *vehicle : GetVehicles())
     {
         const bool isOnIt = Length3(vehicle->GetPosition() - object.GetPosition()) < kOnIt;

@@ -1,14 +1,21 @@
 // Scenes that friends see together.
 
+#include "data/fort/closing.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/restarts.h"
+#include "frontend/hud/hud_state.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "gui/core/message_box.h"
+#include "play/game_rules.h"
 #include "play/level_state.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
@@ -39,6 +46,17 @@ static u32 CountPlayers()
     return count;
 }
 
+/// Their own figures, and not those who play them.
+static u32 CountPlayersInPicture(GameDriver &)
+{
+    u32 count = 0;
+    for (const ActorClient *person : GetActorClients())
+    {
+        count += person->GetPlayerId() != kNoEntity && !person->IsHidden();
+    }
+    return count;
+}
+
 TEST(TogetherInScenes, SeeTheSameMoment)
 {
     constexpr f32 kClose = 0.25f; // seconds: the line takes some, and its messages may be lost once
@@ -47,6 +65,8 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     ASSERT_TRUE(party.WaitUntil([&] { return GetSceneTime(party, 0) > 0 && GetSceneTime(party, 1) > 0; }));
     party.Wait(1);
     EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
+    EXPECT_EQ(party[0].Ask(CountPlayersInPicture), 0u) << "the guest's has come after the scene has begun";
+    EXPECT_EQ(party[1].Ask(CountPlayersInPicture), 0u);
 
     // Who comes in its middle is told how far it is.
     party[1].Do([](GameDriver &) { StopAllCutscenes(); });
@@ -129,6 +149,48 @@ TEST(TogetherInScenes, SeeTheSameMoment)
             EXPECT_FALSE(HasCutsceneView());
             EXPECT_FALSE(FindActorClient(FindLocalCharacter())->IsHidden());
         });
+}
+
+/// When the column comes one of them lies wounded, and the other has just died. They have won all the same.
+TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
+{
+    Party party(2, {.mDelay = 0.05f}, {.mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(party.Begin(Names::kFortLevel));
+    const auto seesScene = [](GameDriver &) { return HasCutsceneView(); };
+    ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(seesScene) && party[1].Ask(seesScene); }));
+    party.Wait(1.5f);
+    party[0].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
+    party.Wait(0.5f);
+    party[0].Do(
+        [](GameDriver &)
+        {
+            SendDamageEvent(MakeDamageEvent(HashName("Bullet"), FindLocalCharacter(), 1000));
+            FindActor(FindPlayerCharacter(GetPlayers()[1]))->Kill();
+        });
+    party.Wait(0.3f);
+    party[0].Do(
+        [](GameDriver &)
+        {
+            Actor &wounded = *FindActor(FindLocalCharacter());
+            EXPECT_EQ(wounded.GetPosture(), Posture::Down);
+            wounded.mDowned.mDownTimer = 3;
+            EventLinkSet links;
+            AddClosing(links);
+            FireLinkSet(links, kNoEntity);
+        });
+    party[1].Do([](GameDriver &) { FeedKey('W', true); }); // he comes back as soon as he may
+    party.Wait(8);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        EXPECT_TRUE(party[i].Ask(seesScene));
+        EXPECT_EQ(party[i].Ask(CountPlayersInPicture), 0u);
+        EXPECT_TRUE(party[i].Ask([](GameDriver &) { return FindLocalPlayerActor()->IsAlive() && !gHUD.mIsEnabled; }));
+    }
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const auto hasWon = [](GameDriver &) { return IsLevelComplete() && GetLevelResult().mKind != 0; };
+        EXPECT_TRUE(party.WaitUntil([&] { return party[i].Ask(hasWon); }));
+    }
 }
 
 /// By hand: a third machine changes nothing.

@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/event_links.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/result_pages.h"
@@ -47,7 +48,8 @@ void UpdateDeath(const ActorClient *character)
         AddToStatistic(Statistic::Deaths, 1);
     }
     gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);
-    if (gHUD.mDeathFade < 1 || IsMenuPageListedOpen(kPage) || IsLevelComplete())
+    const bool isInScene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    if (gHUD.mDeathFade < 1 || isInScene || IsMenuPageListedOpen(kPage) || IsLevelComplete())
     {
         return;
     }

@@ -92,6 +92,7 @@ static void DestroyPlayerHUD()
         ResetSupplies();
         UpdateMap(false);
         ShowHUD(false);
+        sIsHiddenForCutscene = false; // the next one is still to be hidden
         ClearHUDEffects();
     }
 }
@@ -99,7 +100,6 @@ static void DestroyPlayerHUD()
 void ResetHUD()
 {
     DestroyPlayerHUD();
-    sIsHiddenForCutscene = false;
     GetObjectivePanel().Clear();
     SaveProfile();
     ResetDeath();

@@ -4,6 +4,7 @@
 #include "entity/messages/system_messages.h"
 #include "frontend/hud/hud_character.h"
 #include "frontend/hud/hud_state.h"
+#include "game/cameras/view_driver.h"
 #include "game/characters/actor_attributes.h"
 #include "game/moves/player/player_object.h"
 #include "render/core/options.h"
@@ -73,8 +74,10 @@ void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
     }
     gHUD.mSplatter = 0;
     KeepScreenEffect(kSplatter, 0, 0);
-    KeepScreenEffect(kLowHealth, gHUD.mShowsLowHealth ? ClampToUnit(1 - gHUD.mHealth / kThreshold) : 0, kFadeTime);
-    const bool isDowned = character.mPosture == Posture::Down && character.mHealth > 0;
+    const bool seesScene = gHasCutsceneView && gHasCutsceneView(); // not with his own eyes
+    const bool isWeak = gHUD.mShowsLowHealth && !seesScene;
+    KeepScreenEffect(kLowHealth, isWeak ? ClampToUnit(1 - gHUD.mHealth / kThreshold) : 0, kFadeTime);
+    const bool isDowned = character.mPosture == Posture::Down && character.mHealth > 0 && !seesScene;
     KeepScreenEffect(kDowned, isDowned ? 1 : 0, kFadeTime);
 }
 

@@ -11,6 +11,7 @@
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/screen_place.h"
+#include "game/cameras/view_driver.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -149,7 +150,8 @@ static void ForgetWhoHasLeft()
 
 static void FollowDownSound()
 {
-    const bool isAnyDown = std::ranges::any_of(sTeam.mMates, &TeamMate::mIsDown);
+    const bool seesScene = gHasCutsceneView && gHasCutsceneView(); // nobody could help
+    const bool isAnyDown = !seesScene && std::ranges::any_of(sTeam.mMates, &TeamMate::mIsDown);
     if (isAnyDown && sDownSound == kNoSound)
     {
         PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mFriendDownSound), .mOutHandle = &sDownSound});

@@ -81,6 +81,8 @@ public:
     i32 GetActorTeam() const;
 
     // Being hurt (actor_damage.cpp).
+    /// A player who can't do anything meanwhile.
+    bool IsHeldByScene() const;
     bool IsInvulnerable() const;
     bool IsFinishable() const { return mDowned.mIsFinishable && !IsInvulnerable(); }
     bool IsLastStandFinishable() const { return mDowned.mIsLastStandFinishable && !IsInvulnerable(); }

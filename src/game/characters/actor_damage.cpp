@@ -77,6 +77,11 @@ bool Actor::AcceptsDamageInTank(const DamageEvent &event) const
     return isOpen && (event.mType == kFromAllSides || !comesFromBelow);
 }
 
+bool Actor::IsHeldByScene() const
+{
+    return mPlayer != kNoEntity && gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+}
+
 bool Actor::IsInvulnerable() const
 {
     if (mDowned.mIsInvulnerable)
@@ -87,8 +92,7 @@ bool Actor::IsInvulnerable() const
     {
         return mDowned.mIsAiInvulnerable;
     }
-    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    return mDowned.mProtectionTime > 0 || (isInCutscene && mPlayer != kNoEntity) ||
+    return mDowned.mProtectionTime > 0 || IsHeldByScene() ||
            (mPosture == Posture::Down && mFlags.mIsDownAndOut && mDowned.mDownTimer > 0) ||
            (!IsAdversarialGame() && IsHeldByBulletCam(GetId()));
 }

@@ -233,9 +233,9 @@ void Actor::UpdateDowned()
         UpdateLying();
         return;
     }
-    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
+    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived() || IsHeldByScene())
     {
-        return;
+        return; // in a scene nobody could help him
     }
     mDowned.mDownTimer -= time;
     if (mDowned.mDownTimer <= 0)

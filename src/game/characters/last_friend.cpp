@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
@@ -55,6 +56,10 @@ void UpdateLastFriend()
     {
         sFallenTime = 0;
         return;
+    }
+    if (gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying())
+    {
+        return; // it may be the one that they have fought for
     }
     const f32 before = sFallenTime;
     sFallenTime += before < 0 ? 0 : gFrameTimer.mScaledFrameTime;

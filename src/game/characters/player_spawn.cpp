@@ -26,6 +26,12 @@ EntityId FindPlayerCharacter(EntityId player)
     return info && FindActor(info->GetCharacter()) ? info->GetCharacter() : kNoEntity;
 }
 
+EntityId FindPresentCharacter(EntityId character, EntityId player)
+{
+    const EntityId returned = FindActor(character) ? kNoEntity : FindPlayerCharacter(player);
+    return returned != kNoEntity ? returned : character;
+}
+
 void RemovePlayerCharacter(Actor &character)
 {
     FreeTriggersOf(character.GetId());

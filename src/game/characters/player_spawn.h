@@ -18,6 +18,8 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
 void RemovePlayerCharacter(Actor &character);
 /// kNoEntity when he has none.
 EntityId FindPlayerCharacter(EntityId player);
+/// Host: the character, or that which its player has now when it is gone. player: kNoEntity for nobody's.
+EntityId FindPresentCharacter(EntityId character, EntityId player);
 
 /// As if it had fallen too far.
 void KillCharacter(EntityId character);

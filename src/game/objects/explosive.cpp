@@ -39,8 +39,7 @@ EntityId ExplosiveObject::FindInstigator() const
 
 EntityId ExplosiveObject::FindOwner() const
 {
-    const EntityId returned = FindActor(GetOwnerId()) ? kNoEntity : FindPlayerCharacter(mOwnerPlayer);
-    return returned != kNoEntity ? returned : GetOwnerId();
+    return FindPresentCharacter(GetOwnerId(), mOwnerPlayer);
 }
 
 void ExplosiveObject::NoteOwnerPlayer()

@@ -33,6 +33,7 @@ void ModelClientObject::SetModelParts(const NameHash (&parts)[3])
             return;
         }
         mModel->mOwner = GetId();
+        mModel->mHidesAttachments = IsHidden();
         mModel->SetModelTransform(GetPosition(), GetOrientation());
     }
     for (u32 slot = 0; slot < 3; ++slot)
@@ -377,7 +378,12 @@ void ModelClientObject::OnVisibilityChanged()
     {
         mAttachment->mSetDrawFlags = IsHidden() ? u32(ModelInstance::MovesOnly) : 0;
     }
-    for (ModelAttachment *other = mModel ? mModel->GetAttachments() : nullptr; other; other = other->GetNext())
+    if (!mModel)
+    {
+        return;
+    }
+    mModel->mHidesAttachments = IsHidden();
+    for (ModelAttachment *other = mModel->GetAttachments(); other; other = other->GetNext())
     {
         other->SetHidden(IsHidden());
     }

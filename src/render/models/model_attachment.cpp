@@ -39,6 +39,10 @@ void ModelAttachment::LinkTo(ModelInstance &instance, bool owned)
     {
         SetParent(*carried, &instance);
     }
+    if (instance.mHidesAttachments)
+    {
+        SetHidden(true);
+    }
 }
 
 bool ModelAttachment::AttachToLocator(ModelInstance &instance, NameHash key, bool owned)

@@ -205,6 +205,7 @@ public:
     ModelSoundRecord *mSounds = nullptr;
 
     EntityId mOwner = kNoEntity;
+    bool mHidesAttachments = false; // effects that come to hang on it, too
 
 private:
     friend class ModelAttachment;

@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/vehicles/tank_rig.h"
@@ -67,7 +68,11 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
         TearTrack(event);
         // Not its own side: what they do doesn't hurt it, and it would never burn out.
         const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
-        mStoppedBy = attacker && attacker->GetTeam() != GetTeam() ? event.mInstigator : mStoppedBy;
+        if (attacker && attacker->GetTeam() != GetTeam())
+        {
+            mStoppedBy = event.mInstigator;
+            mStoppedByPlayer = attacker->GetPlayerId();
+        }
     }
     GunVehicle::TakeDamage(event, isCounted, isLocal);
 }
@@ -100,7 +105,8 @@ void Tank::BurnOut()
     mStuckTime = GetSpeedOnRims() == 0 ? mStuckTime + gFrameTimer.mScaledFrameTime : 0;
     if (delay > 0 && mStuckTime > delay)
     {
-        GunVehicle::TakeDamage(MakeDamageEvent(kBlastDamage, GetId(), 1e6f, mStoppedBy), true, true);
+        const EntityId stoppedBy = FindPresentCharacter(mStoppedBy, mStoppedByPlayer);
+        GunVehicle::TakeDamage(MakeDamageEvent(kBlastDamage, GetId(), 1e6f, stoppedBy), true, true);
     }
 }
 

@@ -60,11 +60,12 @@ private:
     EntityId mCommander = kNoEntity;
     bool mHasBoarded = false;
     bool mIsDriverDead = false;
-    EntityId mStoppedBy = kNoEntity; // who gets the credit for its end
-    f32 mStuckTime = 0;              // seconds that it can't drive any more
-    bool mIsHatchOpen = false;       // as its client halves have been told
-    bool mStaysShut = false;         // level logic wants it so
-    f32 mShutTime = 0;               // seconds until he looks out again
+    EntityId mStoppedBy = kNoEntity;       // who gets the credit for its end
+    EntityId mStoppedByPlayer = kNoEntity; // whose character that was: he may come back first
+    f32 mStuckTime = 0;                    // seconds that it can't drive any more
+    bool mIsHatchOpen = false;             // as its client halves have been told
+    bool mStaysShut = false;               // level logic wants it so
+    f32 mShutTime = 0;                     // seconds until he looks out again
 };
 
 /// For gCharacterHooks. False: the vehicle has none.
