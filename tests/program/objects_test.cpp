@@ -322,7 +322,8 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     EXPECT_TRUE(GetPickups().FindClassInstance(beside)->IsTaken());
 
     // With oil it fills the lamp, and then does nothing else until he lets go of it.
-    FindActor(player.GetId())->mFlags.mCarriesPart = player.mFlags.mCarriesPart = true;
+    FindActor(player.GetId())->mFlags.mParts = 1;
+    player.mFlags.mCarriesPart = true;
     const EntityId left = make(PickupKind::Event)->GetId();
     game.HoldKey('E', 6);
     EXPECT_FALSE(player.mFlags.mCarriesPart || GetPickups().FindClassInstance(left)->IsTaken());
