@@ -591,7 +591,6 @@ TEST_F(LobbyPlay, DISABLED_EachModeFromTheLobbyToItsResult)
     }
 }
 
-/// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
 static void PressVoteKeyInVain(GameDriver &game)
 {
     game.PressKey(kKeyF1);
@@ -600,6 +599,7 @@ static void PressVoteKeyInVain(GameDriver &game)
     EXPECT_EQ(game.TakeOutput(), "0\n");
 }
 
+/// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
 TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
