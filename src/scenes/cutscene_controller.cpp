@@ -266,7 +266,8 @@ bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
     }
 }
 
-/// A guest whose level was still beginning, or whose machine was busy, goes on where the others are.
+/// Whose level was still beginning, or whose machine was busy, goes on where the others are. The host, too: a long
+/// frame counts only in part for his scene, but not for theirs.
 void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
 {
     constexpr f32 kLate = 0.2f; // seconds
@@ -283,7 +284,7 @@ void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
 void CutsceneControllerClient::Update()
 {
     CutsceneObject *scene = FindCutscene(mScene);
-    if (scene && IsNetworkGame() && !IsHost())
+    if (scene && IsNetworkGame())
     {
         CatchUp(*scene);
     }

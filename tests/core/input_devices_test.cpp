@@ -3,6 +3,9 @@
 #include "platform/window/pads.h"
 #include "tests/core/window_fixture.h"
 
+#include <cstring>
+#include <utility>
+
 namespace Kovra
 {
 namespace
@@ -190,37 +193,20 @@ i32 GetLayoutKey(u32 scanCode)
 
 constexpr char kUs[] = "abcdefghijklmnopqrstuvwxyz1234567890;',./";
 constexpr char kFrench[] = "qbcdefghijkl,noparstuvzxyw&\xe9\"'(-\xe8_\xe7\xe0m\xf9;:!";
-constexpr char kDvorak[] = "axje.uidchtnmbrl'poygk,qf;1234567890s-wvz";
 
-TEST(KeyTable, NoTwoKeysShareACodeInAnyLayout)
+TEST(KeyTable, KeysCountByTheirPlaceAndShowWhatTheyType)
 {
-    for (const auto getKey : {GetLayoutKey<kUs>, GetLayoutKey<kFrench>, GetLayoutKey<kDvorak>})
-    {
-        KeyTable table;
-        BuildKeyTable(table, getKey);
-        u32 counts[256] = {};
-        for (const u8 code : table.mCodes)
-        {
-            ++counts[code];
-        }
-        for (u32 code = 1; code < 256; ++code)
-        {
-            const bool hasTwo = code == kKeyReturn || code == kKeyBackslash;
-            EXPECT_LE(counts[code], hasTwo ? 2u : 1u) << code;
-        }
-        for (u32 code = 'A'; code <= 'Z'; ++code)
-        {
-            EXPECT_EQ(counts[code], 1u) << code;
-            EXPECT_EQ(table.mLabels[code], code);
-        }
-    }
-
-    KeyTable french;
+    KeyTable us, french;
+    BuildKeyTable(us, GetLayoutKey<kUs>);
     BuildKeyTable(french, GetLayoutKey<kFrench>);
-    EXPECT_EQ(french.mCodes[20], 'A');           // in the place of Q
-    EXPECT_EQ(french.mCodes[16], kKeySemicolon); // the comma, in the place of M
-    EXPECT_EQ(french.mCodes[30], '1');           // types & without Shift
-    EXPECT_EQ(french.mLabels['1'], '&');
+    EXPECT_EQ(std::memcmp(us.mCodes, french.mCodes, sizeof us.mCodes), 0);
+
+    const std::pair<u32, char16_t> labels[] = {
+        {'W', 'Z'}, {'A', 'Q'}, {'S', 'S'}, {'D', 'D'}, {'M', ','}, {kKeySemicolon, 'M'}, {'1', '&'}, {kKeyTab, 0}};
+    for (const auto &[code, label] : labels)
+    {
+        EXPECT_EQ(french.mLabels[code], label) << code;
+    }
 }
 }
 }

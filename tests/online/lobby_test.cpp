@@ -186,7 +186,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
 }
 
-TEST_F(LobbyTest, ANewHostAsksForThePasswordThoughHeWasInvited)
+TEST_F(LobbyTest, ANewHostAsksForThePasswordAndKnowsWhoNeedsNone)
 {
     LobbyMachine &host = Add();
     Host(host, u"lantern");
@@ -197,9 +197,17 @@ TEST_F(LobbyTest, ANewHostAsksForThePasswordThoughHeWasInvited)
     EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
     invited.mLobby.TakeJoinRequest();
     EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
+    LobbyMachine &late = Add();
+    late.mNode.AskAround();
+    StepUntil([&] { return late.mNode.GetPeople().mCount == 2; });
+    host.mLobby.InviteUser(late.GetUser());
+    Wait(0.2f);
     Kill(0);
     mMachines.erase(mMachines.begin());
-    EXPECT_LT(StepUntil([&] { return Agree(1); }, 20), 3);
+    EXPECT_LT(StepUntil([&] { return invited.IsInLobby() && invited.CountMembers() == 1; }, 20), 3);
+    EXPECT_TRUE(RequestLobbyJoin(invited.mService.GetCurrentLobbyId()));
+    late.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
 
     LobbyMachine &stranger = Add();
     for (const char16_t *password : {u"candle", u"lantern"})
@@ -209,7 +217,7 @@ TEST_F(LobbyTest, ANewHostAsksForThePasswordThoughHeWasInvited)
         stranger.mLobby.SetLobbyPassword(password);
         StepUntil([&] { return stranger.IsInLobby() || stranger.mLobby.GetState() == LobbyState::Idle; });
     }
-    EXPECT_LT(StepUntil([&] { return Agree(2); }), 0.5f);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 0.5f);
 }
 
 TEST_F(LobbyTest, GoesOnUnderANewHost)

@@ -257,18 +257,6 @@ private:
 
     static bool HasTankStopped(const Vector3 &tank) { return tank.z < kStand + 2; }
 
-    /// The one that it will still come to.
-    static const Trap *FindSatchel(const Vector3 &tank)
-    {
-        const Trap *satchel = nullptr;
-        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
-        {
-            const bool isAhead = object->GetClassId() == Trap::kClass && object->GetPosition().z < tank.z + 5;
-            satchel = isAhead ? static_cast<const Trap *>(object) : satchel;
-        }
-        return satchel;
-    }
-
     /// The nearest that the tank doesn't guard. To those behind it he has to go round.
     Vector3 FindSatchelToTake(const Vector3 &tank) const
     {
@@ -316,7 +304,7 @@ private:
         constexpr f32 kPass = 1100, kAhead = 48, kBehind = 4.5f; // metres
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
         const bool stands = HasTankStopped(tank);
-        const Trap *satchel = FindSatchel(tank);
+        const Trap *satchel = FindSatchel(tank.z + 5); // that it will still come to
         mMark = satchel ? satchel->GetPosition() : Vector3();
         mHasMark = satchel && Length3(mMark - GetPlace()) > 12 && Length3(mMark - tank) < 5.5f;
         const f32 back = stands ? 1.0f : -1.0f;

@@ -142,14 +142,14 @@ private:
     bool StopTank()
     {
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();
-        const Trap *satchel = FindSatchel();
+        const Trap *satchel = FindSatchel(tank.z + 4); // that it will still come to
         mHasMark = false;
         constexpr f32 kHasTime = 50; // metres
         if (!HasRifleRounds() && Length3(tank - GetPlace()) > kHasTime && TakeRounds(90))
         {
             return true; // from where the tank doesn't see him no pistol hits a satchel
         }
-        if (satchel && satchel->GetPosition().z < tank.z + 4) // it will still come there
+        if (satchel)
         {
             mMark = satchel->GetPosition() + kWorldUp * 0.12f;
             if (Length3(mMark - mHiddenFrom) > 1)

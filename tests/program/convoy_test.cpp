@@ -362,6 +362,18 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindTanksPlace(1036), {});
     EXPECT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed > 2; }, kFrame)) << "he needn't wait for long";
     EXPECT_FALSE(IsAnyPlayerBusy());
+    for (const f32 post : {1060.0f, 1012.0f})
+    {
+        PutTank(post + 3);
+        EXPECT_TRUE(mGame->WaitUntil([&] { return tank.GetPosition().z < post - 1; }, kFrame));
+        EXPECT_EQ(CountSigns(), 1u);
+    }
+    const ObjectiveMarker &lastTrap = *GetObjectiveMarkers().FindClassInstance(GetMarkerId(StopTankObjective, 3));
+    EXPECT_FALSE(lastTrap.IsActive());
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), OnValleyGround(31, 861), {}); // another one lies there
+    EXPECT_TRUE(mGame->WaitUntil([&] { return lastTrap.IsActive(); }, kFrame));
+    EXPECT_EQ(CountSigns(), 1u);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindTanksPlace(1036), {});
     PutTank(1050);
     EXPECT_TRUE(IsAnyPlayerBusy()) << "else he would begin again before its gun";
     constexpr f32 kPlace = 1100;

@@ -480,16 +480,15 @@ bool Fighter::HelpFriend()
     return false;
 }
 
-const Trap *FindSatchel()
+const Trap *FindSatchel(f32 north)
 {
+    const Trap *satchel = nullptr;
     for (const GamePhysicalObject *object : GetGamePhysicalObjects())
     {
-        if (object->GetClassId() == Trap::kClass)
-        {
-            return static_cast<const Trap *>(object);
-        }
+        const bool isThere = object->GetClassId() == Trap::kClass && object->GetPosition().z < north;
+        satchel = isThere ? static_cast<const Trap *>(object) : satchel;
     }
-    return nullptr;
+    return satchel;
 }
 
 /// Its place stays after the last one.

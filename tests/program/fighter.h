@@ -168,8 +168,8 @@ protected:
 
 /// The kind of somebody who isn't a player: "Drudge".
 std::string GetEnemyName(const Actor &actor);
-/// One that has been laid. Null: there is none.
-const Trap *FindSatchel();
+/// The last one that has been laid south of there, in metres north. Null: there is none.
+const Trap *FindSatchel(f32 north = 1e9f);
 /// On the player's side.
 bool IsFriend(const Actor &actor);
 /// Nothing of the level stands between them.

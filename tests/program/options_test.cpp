@@ -342,6 +342,18 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     ASSERT_TRUE(player.Choose("Options.Back") && player.See(Names::kPausePage));
     EXPECT_TRUE(IsGamePaused());
 
+    // Matches have no difficulty.
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.See(Names::kOptionsPage));
+    EXPECT_EQ(Player::GetFocus(), "Options.Game");
+    player.TakePicture("options_match");
+    player.PressKey(kKeyUp);
+    EXPECT_EQ(Player::GetFocus(), "Options.Back");
+    player.GoBack();
+    gGameSettings.mIsAdversarial = false;
+    gGameSettings.mIsCampaign = true;
+
     // The next start has all of it.
     gControlOptions = {};
     gGameSettings.mOptions = {};

@@ -2,6 +2,7 @@
 
 #include "game/objects/vehicles/truck.h"
 
+#include "audio/sounds/sound_events.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -178,6 +179,10 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(GetWay() + 4, 0.5f), {});
     ASSERT_TRUE(mGame->WaitUntil(isStopped));
     EXPECT_EQ(player->GetHealth(), health);
+    const SoundEvent &horn = *FindSoundEvent(HashName("Vehicle.Horn"));
+    EXPECT_FALSE(horn.mWasPlayed) << "nobody who plays was in its way";
+    mGame->Wait(3);
+    EXPECT_TRUE(horn.mWasPlayed);
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(8, 5), {});
     ASSERT_TRUE(mGame->WaitUntil(drives));
     SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider, 1000));

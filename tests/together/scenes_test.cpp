@@ -68,6 +68,11 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     EXPECT_EQ(party[0].Ask(CountPlayersInPicture), 0u) << "the guest's has come after the scene has begun";
     EXPECT_EQ(party[1].Ask(CountPlayersInPicture), 0u);
 
+    // Nobody falls behind when his machine stands still for a moment.
+    party.Frame(1.5f);
+    party.Wait(0.2f);
+    EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
+
     // Who comes in its middle is told how far it is.
     party[1].Do([](GameDriver &) { StopAllCutscenes(); });
     party[0].Do(

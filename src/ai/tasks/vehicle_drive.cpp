@@ -377,6 +377,7 @@ void VehicleDriveTask::OnTick(f32)
 {
     constexpr f32 kGap = 2; // metres that it keeps
     mClearSpeed = 1e30f;
+    mIsHeldByPlayer = false;
     const PhysicsComponent *body = mVehicle.GetPhysicsComponent();
     if (mState != State::Drives || !body || !body->GetPhysicsComponentShape())
     {
@@ -395,6 +396,8 @@ void VehicleDriveTask::OnTick(f32)
         {
             const f32 itsSpeed = std::max(Dot3(other.mVelocity, mVehicle.GetOrientation().GetForward()), 0.0f);
             mClearSpeed = std::min(mClearSpeed, free < kGap ? 0 : GetSpeedBefore(itsSpeed, free - kGap, kBraking));
+            const Actor *actor = FindActor(other.mEntity);
+            mIsHeldByPlayer |= free < kGap && actor && actor->mPlayer != kNoEntity;
         }
     }
 }
@@ -458,6 +461,20 @@ void VehicleDriveTask::StandStill()
     }
 }
 
+/// Else who looks the other way doesn't know that all wait for him.
+void VehicleDriveTask::SoundHorn(f32 step)
+{
+    constexpr f32 kPatience = 1.5f, kPause = 5; // seconds
+    mTimeToHorn = mIsHeldByPlayer ? mTimeToHorn - step : kPatience;
+    const NameHash horn = GetBlueprintInt(FindObjectBlueprint(mVehicle), VehicleAttribute::kHorn, 0);
+    if (mTimeToHorn <= 0 && horn != 0)
+    {
+        mTimeToHorn = kPause;
+        SendToClientObjects(mVehicle,
+                            CreateEntityMessage(MessageId::PlaySoundEvent, WordPayload{horn}, mVehicle.GetClassId()));
+    }
+}
+
 void VehicleDriveTask::Drive(f32 step)
 {
     constexpr f32 kCreep = 0.6f, kArrived = 0.25f;
@@ -472,6 +489,7 @@ void VehicleDriveTask::Drive(f32 step)
     mSpeed = mHasMoved ? std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1) : mSpeed;
     mHasMoved = true;
     mStandingTime = mSpeed > 2 ? 0 : mStandingTime + step;
+    SoundHorn(step);
     const f32 acceleration = GetBlueprintFloat(FindObjectBlueprint(mVehicle), VehicleAttribute::kAcceleration, 1.5f);
     const f32 limit = FindSpeedLimit(*way);
     mSpeed = ClampValue(limit, mSpeed - 1.4f * kBraking * step, mSpeed + acceleration * step);

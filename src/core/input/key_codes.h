@@ -6,7 +6,8 @@
 
 namespace Kovra
 {
-/// Keys, as indices of the keyboard-and-mouse device. Letters and digits are their ASCII capitals: 'A', '7'.
+/// Keys by their place on a US keyboard, as indices of the keyboard-and-mouse device. Letters and digits are their
+/// ASCII capitals: 'A', '7'. GetVirtualKeyChar says what a key types.
 enum KeyCode : u32
 {
     kKeyBackspace = 0x08,
@@ -48,7 +49,7 @@ enum KeyCode : u32
     kKeyRightControl = 0xa3,
     kKeyLeftAlt = 0xa4,
     kKeyRightAlt = 0xa5,
-    kKeySemicolon = 0xba, // this and the following by their place on a US keyboard
+    kKeySemicolon = 0xba,
     kKeyEquals = 0xbb,
     kKeyComma = 0xbc,
     kKeyMinus = 0xbd,

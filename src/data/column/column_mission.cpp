@@ -39,6 +39,7 @@ constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by 
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
+constexpr EntityId kLastSatchelId = 2567;
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
@@ -291,6 +292,19 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
         {&done, 1});
 }
 
+/// Once somebody is there, from when it is activated on.
+static void WritePlace(Stream &file, LinkSets &links, EntityId id, const PlanBox &box, EventLinkSet &&comes)
+{
+    VolumeTrigger place(id);
+    place.mVolume.AddShape(MakeVolume(box));
+    place.SetEntityEnabled(false);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(comes));
+    if (place.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(place, 0, file);
+    }
+}
+
 /// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
 /// again there, unless it has set out before. Then the sign shows where to lay one. Who has been there has nothing
 /// more to do than wait: the tank hurries.
@@ -317,27 +331,16 @@ static void WriteRuins(Stream &file, LinkSets &links)
     }
     comes.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
     comes.AddLink(MessageId::Trigger, kRuinsCheckpointId);
-    VolumeTrigger ruins(kRuinsId);
-    ruins.mVolume.AddShape(MakeVolume({31, 42, 1014, 1027, 19, 28}));
-    ruins.SetEntityEnabled(false);
-    const EventLinkRef link = links.Add(EventTriggered, std::move(comes));
-    if (ruins.SetEventLinks({&link, 1}))
-    {
-        WriteEntityChunk(ruins, 0, file);
-    }
+    WritePlace(file, links, kRuinsId, {31, 42, 1014, 1027, 19, 28}, std::move(comes));
     constexpr f32 kAround = 2; // metres
     const Vector3 place = FindTanksPlace(kTrapNorth);
     EventLinkSet hurries;
     AddHurryOfTank(hurries);
-    VolumeTrigger trap(kTrapId);
-    trap.mVolume.AddShape(MakeVolume(
-        {place.x - kAround, place.x + kAround, place.z - kAround, place.z + kAround, -place.y - 2, -place.y + 3}));
-    trap.SetEntityEnabled(false);
-    const EventLinkRef hurry = links.Add(EventTriggered, std::move(hurries));
-    if (trap.SetEventLinks({&hurry, 1}))
-    {
-        WriteEntityChunk(trap, 0, file);
-    }
+    WritePlace(file,
+               links,
+               kTrapId,
+               {place.x - kAround, place.x + kAround, place.z - kAround, place.z + kAround, -place.y - 2, -place.y + 3},
+               std::move(hurries));
     WriteObjective(file,
                    {.mId = FetchSatchelObjective,
                     .mText = "FetchSatchel",
@@ -383,12 +386,14 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
         {&isHeld, 1});
 
     WriteRuins(file, links);
-    // Whom it has passed at the ruins the sign leads to the satchel in the quarry.
+    // Whom it has passed at the ruins the sign leads to the satchel in the quarry, and from there to where the tank
+    // will stand.
     enum Sign : u32
     {
         Trap,
         Tank,
         LastSatchel,
+        LastTrap,
     };
     EventLinkSet tankComes[kTankPosts];
     const auto show = [&](u32 post, Sign before, Sign sign)
@@ -399,8 +404,14 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     EndRuins(tankComes[0]);
     show(0, Trap, Tank);
     show(1, Tank, LastSatchel);
-    show(2, LastSatchel, Tank);
+    show(2, LastSatchel, LastTrap);
+    EventLinkSet fetched;
+    fetched.AddLink(MessageId::Deactivate, GetMarkerId(StopTankObjective, LastSatchel));
+    fetched.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective, LastTrap));
+    WritePlace(file, links, kLastSatchelId, {28.2f, 33.2f, 858, 863, 8, 13}, std::move(fetched));
+    tankComes[1].AddLink(MessageId::Activate, kLastSatchelId);
     EndRuins(stopped);
+    stopped.AddLink(MessageId::Deactivate, kLastSatchelId);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
     WriteOldTank(file, links, std::move(tankComes), std::move(stopped));
     // Who walks ahead can stop the tank before the quarry is held, or before the lorries are there.
@@ -419,7 +430,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
                     .mTarget = 0,
                     .mStations = {{.mMarker = FindTanksPlace(kTrapNorth) + kWorldUp * 1.5f, .mIsShown = false},
                                   {.mMarker = {}, .mFollowed = kOldTankId, .mIsShown = false},
-                                  {.mMarker = At(30.7f, 860.4f, 12), .mIsShown = false}},
+                                  {.mMarker = At(30.7f, 860.4f, 12), .mIsShown = false},
+                                  {.mMarker = FindTanksPlace(kTanksEnd) + kWorldUp * 1.5f, .mIsShown = false}},
                     .mIsMain = true},
                    {&isStopped, 1});
 }

@@ -24,7 +24,14 @@ static void AddMainPage(DataSet &data)
     PageBuilder page(Names::kOptionsPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
-    AddHeading(page.GetBody(), "Options.Heading", kFirstLine - 30);
+    // In matches the first line is missing, and the heading comes down to the others.
+    constexpr char kIsMatch[] = "Dravik2.Settings.IsAdversarialMP";
+    for (const bool isMatch : {false, true})
+    {
+        Group &group = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
+        AddHeading(group, "Options.Heading", kFirstLine + (isMatch ? Look::kRowHeight : 0) - 30);
+        ShowWhenAnswered(group, kIsMatch, nullptr, isMatch ? "1" : "0");
+    }
     const auto lines = AddMenu(page.GetBody(),
                                {{.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
                                 {.mKey = "Options.Game", .mPage = "GameOptions"},
@@ -36,6 +43,7 @@ static void AddMainPage(DataSet &data)
                                 {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}},
                                kFirstLine);
     AddChoice(*lines[0], kPrintDifficulty);
+    ShowWhenAnswered(*lines[0], kIsMatch, nullptr, "0");
     page.AddHints(true);
     page.Write(data, Names::kOptionsPagesFile);
 }

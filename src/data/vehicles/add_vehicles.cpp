@@ -250,6 +250,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kEngineSound, HashName(row.mEngineSound)),
                                          Hash(A::kWheelSound, HashName(row.mRollingSound)),
                                          Hash(A::kTurretSound, HashName(kTurretSound)),
+                                         Hash(A::kHorn, row.mIsCareful ? HashName(kVehicleHornSound) : 0),
                                          Integer(A::kSteeringWheelBone, model.mSteeringWheelBone),
                                          Hash(ActorAttribute::kTeam, row.mTeam),
                                          Hash(ActorAttribute::kSurfaceMaterial, GetPhysicalClass(Stuff::Iron)),

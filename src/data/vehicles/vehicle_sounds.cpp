@@ -1,9 +1,10 @@
-// What vehicles sound like. The game changes pitch and volume of these loops, so each stands for one state: an engine
+// What vehicles sound like. The game changes pitch and volume of the loops, so each stands for one state: an engine
 // that idles, the same at work, wheels that roll.
 
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/nature.h"
 #include "data/sounds/struck.h"
+#include "data/textures/noise.h"
 #include "data/vehicles/vehicles.h"
 
 #include <cmath>
@@ -108,6 +109,31 @@ static Signal MakeTurret(u32 take)
     return WithLevel(sound, -24);
 }
 
+/// Two reeds a third apart, blown twice.
+static Signal MakeHorn()
+{
+    constexpr f32 kBlasts[][2] = {{0, 0.22f}, {0.34f, 0.6f}}; // when, and for how long
+    Signal sound = MakeSilence(1);
+    for (const auto &[start, seconds] : kBlasts)
+    {
+        Signal blast = MakeSilence(seconds);
+        for (size_t i = 0; i < blast.size(); ++i)
+        {
+            const f32 time = static_cast<f32>(i) / kSignalRate;
+            const f32 breath = SmoothStep(0, 0.015f, time) * SmoothStep(seconds, seconds - 0.05f, time);
+            for (const f32 hertz : {311.0f, 392.0f})
+            {
+                for (f32 partial = 1; partial <= 9; ++partial)
+                {
+                    blast[i] += breath * std::sin(2 * kPi * hertz * partial * time) / std::sqrt(partial);
+                }
+            }
+        }
+        MixInto(sound, blast, 1, start);
+    }
+    return WithLevel(Filtered(sound, Pass::Band, 1100, 0.6f), -21);
+}
+
 void WriteVehicleSounds(Stream &file)
 {
     struct Row
@@ -115,6 +141,7 @@ void WriteVehicleSounds(Stream &file)
         const char *mName;
         f32 mFullUpTo, mRange; // metres
         std::vector<Signal> mTakes;
+        bool mLoops = true;
     };
     const Row rows[] = {{kIdleEngineSound, 4, 70, {MakeEngine(30, 0, 11)}},
                         {kEngineSound, 6, 140, {MakeEngine(75, 1, 31)}},
@@ -123,13 +150,14 @@ void WriteVehicleSounds(Stream &file)
                         {kTankEngineSound, 12, 260, {MakeEngine(52, 1, 91)}},
                         {kTracksSound, 12, 230, {MakeTracks(111)}},
                         {kTurretSound, 4, 60, {MakeTurret(131)}},
-                        {kVehicleFireSound, 4, 45, {MakeFire(8, 61)}}};
+                        {kVehicleFireSound, 4, 45, {MakeFire(8, 61)}},
+                        {kVehicleHornSound, 12, 160, {MakeHorn()}, false}};
     for (const Row &row : rows)
     {
         const FadeCurve falloff = MakeFalloff(row.mFullUpTo, row.mRange);
         const SoundEventSettings settings = {.mFlags = kSoundOcclusion | kSoundReverb | kSoundEnvironment,
-                                             .mLooping = true,
-                                             .mFadeInTime = 0.3f,
+                                             .mLooping = row.mLoops,
+                                             .mFadeInTime = row.mLoops ? 0.3f : 0,
                                              .mMaxDistance = row.mRange,
                                              .mAudibleDistance = row.mRange};
         WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &falloff}, row.mTakes);

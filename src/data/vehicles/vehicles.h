@@ -93,4 +93,5 @@ inline constexpr char kIdleEngineSound[] = "Vehicle.Idle", kEngineSound[] = "Veh
 inline constexpr char kTankIdleSound[] = "Tank.Idle", kTankEngineSound[] = "Tank.Engine";
 inline constexpr char kTracksSound[] = "Tank.Tracks", kTurretSound[] = "Vehicle.Turret";
 inline constexpr char kRollingSound[] = "Vehicle.Wheels", kVehicleFireSound[] = "Vehicle.Fire";
+inline constexpr char kVehicleHornSound[] = "Vehicle.Horn";
 }

@@ -8,6 +8,7 @@
 #include "platform/system/secure_random.h"
 
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -135,25 +136,26 @@ void OnlineLobbies::Ask(const Joining &joining)
     SendValues(mNode, joining.mAsked, SharedLobbyMessage::Join, joining.mLobby, joining.mNumber);
 }
 
-u64 OnlineLobbies::FindSomebodyInside(u64 lobby)
+u64 OnlineLobbies::FindSomebodyInside(const Joining &joining)
 {
+    const u64 lobby = joining.mLobby;
     for (const LobbyContent &found : mFound)
     {
-        if (found.mLobby == lobby)
+        if (found.mLobby == lobby && found.mSeats[0].mUser != joining.mLeaver)
         {
             return mNode.Lines().Learn(found.mSeats[0].mContact);
         }
     }
     for (const KnownBy &known : mKnownBy)
     {
-        if (known.mLobby == lobby)
+        if (known.mLobby == lobby && known.mUser != joining.mLeaver)
         {
             return known.mUser;
         }
     }
     for (const OnlinePerson &person : mNode.GetPeople())
     {
-        if (person.mLobby == lobby)
+        if (person.mLobby == lobby && person.mUser != joining.mLeaver)
         {
             return mNode.Meet(person.mUser);
         }
@@ -161,10 +163,23 @@ u64 OnlineLobbies::FindSomebodyInside(u64 lobby)
     return 0;
 }
 
+/// Whoever has invited him may have left since then. The lobby goes on under others.
+void OnlineLobbies::AskOthers(Joining &joining)
+{
+    if (joining.mAsked == 0 || joining.mLeaver != 0)
+    {
+        FinishJoining(joining.mLobby, LobbyEntry::Gone);
+        return;
+    }
+    joining.mLeaver = std::exchange(joining.mAsked, 0u);
+    joining.mBegan = mNode.GetNow();
+    mNode.AskAround(joining.mLobby);
+}
+
 CallId OnlineLobbies::Join(u64 lobby)
 {
-    const Joining joining = {
-        lobby, FindSomebodyInside(lobby), mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
+    Joining joining = {lobby, 0, mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
+    joining.mAsked = FindSomebodyInside(joining);
     if (FindHeld(lobby) || !mNode.IsConnected() || !mJoining.GrowAndAppend(joining))
     {
         mNode.Post(LobbyEnteredEvent{lobby, FindHeld(lobby) ? LobbyEntry::Entered : LobbyEntry::Gone}, joining.mCall);
@@ -291,13 +306,19 @@ void OnlineLobbies::OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry resp
         }
         if (response == kAskOwner)
         {
-            joining.mAsked = mNode.Lines().Learn(owner);
-            if (joining.mAsked != 0 && joining.mAsked != mNode.GetUser())
+            const u64 user = mNode.Lines().Learn(owner);
+            if (user != 0 && user != mNode.GetUser())
             {
+                joining.mAsked = user;
                 Ask(joining);
                 return;
             }
             response = LobbyEntry::Gone;
+        }
+        if (response == LobbyEntry::Gone)
+        {
+            AskOthers(joining);
+            return;
         }
         FinishJoining(lobby, response == LobbyEntry::Entered ? LobbyEntry::Failed : response);
         return;
@@ -352,7 +373,7 @@ void OnlineLobbies::OnLineLost(u64 user)
     {
         if (mJoining[i].mAsked == user)
         {
-            FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
+            AskOthers(mJoining[i]);
             i = ~0u;
         }
     }
@@ -601,7 +622,7 @@ void OnlineLobbies::Update()
         Joining &joining = mJoining[i];
         if (joining.mAsked == 0)
         {
-            joining.mAsked = FindSomebodyInside(joining.mLobby);
+            joining.mAsked = FindSomebodyInside(joining);
             if (joining.mAsked != 0)
             {
                 Ask(joining);
@@ -614,7 +635,7 @@ void OnlineLobbies::Update()
         }
         if (now - joining.mBegan >= (joining.mAsked == 0 ? 4 * kSearchTime : kJoinTimeOut))
         {
-            FinishJoining(mJoining[i].mLobby, LobbyEntry::Gone);
+            AskOthers(joining);
             i = ~0u;
         }
     }

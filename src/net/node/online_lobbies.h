@@ -106,6 +106,7 @@ private:
         u32 mNumber;
         u32 mBegan; // milliseconds
         bool mHasAskedAgain = false;
+        u64 mLeaver = 0; // was asked, but isn't inside any more
     };
     struct KnownBy
     {
@@ -128,7 +129,8 @@ private:
     void OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner);
     void OnState(u64 sender, LobbyContent &&content);
     void FinishJoining(u64 lobby, LobbyEntry response);
-    u64 FindSomebodyInside(u64 lobby);
+    u64 FindSomebodyInside(const Joining &joining);
+    void AskOthers(Joining &joining);
     void Ask(const Joining &joining);
 
     OnlineNode &mNode;

@@ -272,7 +272,8 @@ private:
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
     bool MayEnter(u64 user, const PasswordProof &proof) const;
-    void NoteInvited(u64 user) { mInvited[mNextInvited++ % kMostInvited] = user; }
+    void NoteInvited(u64 user);
+    void SendInvited();
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
     void OnPeerMessage(u32 peer, u16 type, Span<const u8> data) override;
@@ -335,9 +336,7 @@ private:
     // All members have them, for each may be the next host, whether he has typed the password or was invited.
     bool mIsLocked = false; // who joins has to know it
     PasswordLock mPasswordLock;
-    static constexpr u32 kMostInvited = 32;
-    u64 mInvited[kMostInvited] = {}; // into the lobby that this machine hosts, the newest over the oldest
-    u32 mNextInvited = 0;
+    u64 mInvited[32] = {}; // needn't know it; the newest first
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

@@ -110,6 +110,22 @@ bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
            CheckPassword(mPasswordLock, GetMessageBytes(names), proof);
 }
 
+void Lobby::NoteInvited(u64 user)
+{
+    u64 *place = std::find(std::begin(mInvited), std::end(mInvited) - 1, user); // else over the oldest
+    std::copy_backward(mInvited, place, place + 1);
+    mInvited[0] = user;
+    SendInvited();
+}
+
+void Lobby::SendInvited()
+{
+    if (mIsLocked && !IsServer())
+    {
+        SendToMembers(LobbyMessage::Invited, mInvited);
+    }
+}
+
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
     if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
@@ -158,6 +174,7 @@ void Lobby::OnPeerConnected(u32 peer)
     if (mIsLocked && !IsServer()) // nobody takes over from a server
     {
         mLobbyLink->SendTo(peer, u16(LobbyMessage::Password), GetMessageBytes(mPasswordLock));
+        mLobbyLink->SendTo(peer, u16(LobbyMessage::Invited), GetMessageBytes(mInvited));
     }
 }
 
@@ -422,6 +439,9 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
             mIsLocked = true;
             mMembers->mAreAttributesChanged = true;
         }
+        break;
+    case LobbyMessage::Invited:
+        (void)ReadLobbyMessage(data, mInvited);
         break;
     case LobbyMessage::Clock:
         if (ReadLobbyMessage(data, clock) && clock >= 0)

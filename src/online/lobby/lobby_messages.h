@@ -33,7 +33,7 @@ enum class LobbyMessage : u16
     Chat,
     Continue = 13,
     MatchStart = 14, // when, by the game clock; 0: nobody knows
-    Invited = 15,    // u64, the user whom a member has asked in: he needs no password
+    Invited = 15, // u64, whom a member has asked in: he needs no password. From the host 32 of them, to his successors
     FirstFree = 16,
     BoardFile = FirstFree, // online/boards/board_exchange.h
     LastFree = 3839,

@@ -138,16 +138,6 @@ static u32 GetPlaceCode(u32 scanCode)
     }
 }
 
-/// A letter's or digit's code, or 0.
-static u32 GetCharacterCode(i32 key)
-{
-    if (key >= 'a' && key <= 'z')
-    {
-        return static_cast<u32>(key - 'a' + 'A');
-    }
-    return key >= '0' && key <= '9' ? static_cast<u32>(key) : 0;
-}
-
 static char16_t GetLabel(i32 key)
 {
     if (key >= 'a' && key <= 'z')
@@ -160,32 +150,10 @@ static char16_t GetLabel(i32 key)
 void BuildKeyTable(KeyTable &table, i32 (*getKey)(u32 scanCode))
 {
     table = {};
-
-    u32 holders[256] = {}; // the place that the layout gives a letter or digit
     for (u32 scanCode = 1; scanCode < kScanCodeCount; ++scanCode)
     {
-        const u32 code = GetCharacterCode(getKey(scanCode));
-        if (code != 0 && holders[code] == 0)
-        {
-            holders[code] = scanCode;
-            table.mCodes[scanCode] = static_cast<u8>(code);
-        }
-    }
-
-    for (u32 scanCode = 1; scanCode < kScanCodeCount; ++scanCode)
-    {
-        if (table.mCodes[scanCode] == 0)
-        {
-            // Where a letter has moved to another place, that place's code is free. On a French keyboard the comma
-            // stands in the place of M and M in that of the semicolon, so the comma gets the semicolon's code.
-            u32 code = GetPlaceCode(scanCode);
-            while (holders[code] != 0)
-            {
-                code = GetPlaceCode(holders[code]);
-            }
-            table.mCodes[scanCode] = static_cast<u8>(code);
-        }
-        const u32 code = table.mCodes[scanCode];
+        const u32 code = GetPlaceCode(scanCode);
+        table.mCodes[scanCode] = static_cast<u8>(code);
         if (code != 0 && table.mLabels[code] == 0)
         {
             table.mLabels[code] = GetLabel(getKey(scanCode));

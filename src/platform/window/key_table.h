@@ -15,8 +15,7 @@ struct KeyTable
 
 /// `getKey` gives the layout's character on a place, or a number from 0x40000000 on for a key without one.
 ///
-/// Letters and digits follow the layout, the other keys their place. No two places share a code, whatever the layout
-/// moves around.
+/// A key's code goes by its place, so that W, A, S and D lie together on any keyboard; its label by the layout.
 void BuildKeyTable(KeyTable &table, i32 (*getKey)(u32 scanCode));
 
 /// What a key of the keypad is while Num Lock is off. Other codes stay.

@@ -53,6 +53,7 @@ inline constexpr NameHash kSplash = HashName("Splash"), kWetGround = HashName("W
 // Sounds that loop.
 inline constexpr NameHash kIdleSound = 0x19AEAF55, kEngineSound = 0x19B0AB52, kWheelSound = 0xC2A2F737;
 inline constexpr NameHash kTurretSound = 0xF656CFF2; // while it turns
+inline constexpr NameHash kHorn = HashName("Horn");  // a single sound: a player holds it up
 
 // Models that hang on it at the locator of their name. What is hit there has the attribute as its part.
 inline constexpr NameHash kTurret = 0x2289E7A4, kHatch = 0x5841BB6B; // the driver's
