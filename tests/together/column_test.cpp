@@ -1,5 +1,6 @@
 // Friends on the road to the fort.
 
+#include "audio/sounds/sound_events.h"
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
 #include "data/column/valley.h"
@@ -60,6 +61,16 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
               { gLogicHooks.mPlaceObject(guest, BesideLorry(ConvoyBay::Ford, 2) + kWorldUp * 0.1f, {}); });
     mParty->Wait(1);
     EXPECT_TRUE(Host().Ask(haveLeft));
+
+    // Who stops them by standing there hears so.
+    Host().Do(
+        [guest](GameDriver &)
+        {
+            const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
+            gLogicHooks.mPlaceObject(guest, lorry.GetPosition() + lorry.GetOrientation().GetForward() * 5, {});
+        });
+    const auto hasHeardHorn = [](GameDriver &) { return FindSoundEvent(HashName("Vehicle.Horn"))->mWasPlayed; };
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(hasHeardHorn); }));
 
     for (u32 player = 0; player < 2; ++player)
     {

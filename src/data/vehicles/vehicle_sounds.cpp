@@ -131,7 +131,7 @@ static Signal MakeHorn()
         }
         MixInto(sound, blast, 1, start);
     }
-    return WithLevel(Filtered(sound, Pass::Band, 1100, 0.6f), -18);
+    return WithLevel(Filtered(sound, Pass::Band, 1100, 0.6f), -21);
 }
 
 void WriteVehicleSounds(Stream &file)
