@@ -104,6 +104,24 @@ TEST(OnlinePages, LeadFromTheMenuToALobbyAndBackWithEveryDevice)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+TEST(OnlinePages, ALobbyThatIsLostAtOnceLeavesNoPage)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
+    for (const f32 time : {0.01f, 0.05f, 0.1f, 0.2f, 0.4f, 1.0f})
+    {
+        SCOPED_TRACE(time);
+        ASSERT_TRUE(player.See("Versus"));
+        {
+            const MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch});
+            player.Wait(time);
+        }
+        player.Wait(1);
+        EXPECT_TRUE(player.See("Versus"));
+        EXPECT_FALSE(IsMenuPageOpen(HashName(Names::kTeamLobbyPage)));
+    }
+}
+
 /// Whatever has ended a lobby or a game, there is a sentence for it.
 static void ExpectAllReasonsHaveTexts()
 {
