@@ -169,7 +169,7 @@ void Ground::Add(const Square &square)
 static void AddWater(WorldMesh &mesh)
 {
     constexpr f32 kStep = 6, kReach = 9, kFarthest = 180; // metres
-    constexpr Vector3 kMirrored = {0.9f, 1.1f, 1.5f};     // light
+    constexpr Vector3 kMirrored = {0.7f, 0.9f, 1.3f};     // light
     const f32 ford = FindRoadMiddle(kFordNorth);
     WorldSurface water = GetSurface(Stuff::Flood);
     water.mIsTouched = false;
