@@ -13,6 +13,7 @@
 #include "online/lobby/automatch_tuning.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/selected_level.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
@@ -120,6 +121,17 @@ TEST(OnlinePages, ALobbyThatIsLostAtOnceLeavesNoPage)
         EXPECT_TRUE(player.See("Versus"));
         EXPECT_FALSE(IsMenuPageOpen(HashName(Names::kTeamLobbyPage)));
     }
+}
+
+TEST(OnlinePages, WhoLosesAGameAndItsLobbyReadsItOnce)
+{
+    Player player(kQuick);
+    EndLevel(DisconnectReason::Timeout);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See("MessageBox"));
+    MadeUpLobby::Lose(DisconnectReason::Timeout);
+    player.Wait(1.5f);
+    ASSERT_TRUE(player.Choose("MessageBox.Confirm"));
+    EXPECT_TRUE(player.See(Names::kMainMenuPage));
 }
 
 /// Whatever has ended a lobby or a game, there is a sentence for it.

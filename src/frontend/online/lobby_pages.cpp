@@ -68,7 +68,7 @@ static void ReplacePage(u32 id, u32 backTarget)
     const u32 current = GetCurrentMenuPageName();
     u32 before = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
     before = IsMenuPageListedOpen(before) ? before : 0;          // a box may have come while it was closing
-    before = before == id && IsMenuPageClosing(id) ? 0 : before; // it turns round
+    before = before == id && IsMenuPageClosing(id) ? 0 : before; // that one comes back
     MenuPage *page = FindMenuPage(id);
     if (!page || before == id || !OpenMenuPage(id))
     {
