@@ -392,7 +392,7 @@ static std::string FindLasting(const std::string &before, const std::string &now
 
 void Together::WatchDifferences(f32 time)
 {
-    constexpr f32 kInterval = 5, kMoment = 1; // seconds
+    constexpr f32 kInterval = 5, kMoment = 2; // seconds
     if (time < mComparedTime + (mDifferences.empty() ? kInterval : kMoment))
     {
         return;
