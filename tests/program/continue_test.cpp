@@ -4,6 +4,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/startup/user_files.h"
 #include "flow/campaign_menu.h"
+#include "frontend/screens/confirm_box.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
@@ -150,11 +151,14 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard")) << "as that mission was chosen";
     EXPECT_TRUE(player.WaitUntil([] { return IsSpeakerTalking(kNoEntity); })) << "he is told once more what to do";
 
-    // Who thinks again goes on as hard as before.
+    // Who thinks again goes on as hard as before, and so does who is called away by friends.
     ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Missions") &&
                 player.See(Names::kMissionsPage));
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.Choose("StartDifficulty.easy") && player.Choose("MessageBox.No"));
+    EXPECT_EQ(gPlayerProfile.mMissionDifficulty.mPreset, HashName("hard"));
+    ASSERT_TRUE(player.Choose("StartDifficulty.easy") && player.WaitUntil([] { return GetFirstMessageBox(); }));
+    DropConfirmBox();
     EXPECT_EQ(gPlayerProfile.mMissionDifficulty.mPreset, HashName("hard"));
     for (const char *page : {Names::kStartDifficultyPage, Names::kMissionsPage, Names::kCampaignPage})
     {

@@ -34,6 +34,7 @@
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/column_places.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "tests/support/describe_mind.h"
@@ -637,5 +638,41 @@ TEST_F(Convoy, DISABLED_Looks)
         }
     }
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// The README's picture.
+TEST_F(Convoy, DISABLED_Ford)
+{
+    Start({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
+    ASSERT_TRUE(mGame->Run("Render.Enable.GUI 0"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EmptyTheFort(*mGame);
+    FindVehicle(kFirstConvoyLorryId)
+        ->Teleport(FindPlaceByRoad(378, -5) + kWorldUp * 0.1f,
+                   QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(376))));
+    const Vector3 place = FindPlaceByRoad(366, 2);
+    const auto lookAt = [&place](const Vector3 &target)
+    {
+        const Vector3 way = Normalised(target - place - kWorldUp * 1.6f);
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, MatrixFromDirection(way));
+        FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(way);
+    };
+    lookAt(FindPlaceByRoad(400, 7) + kWorldUp);
+    mGame->Wait(1);
+    const std::pair<const char *, Vector3> enemies[] = {{"Drudge", FindPlaceByRoad(384, 1)},
+                                                        {"Fuse", FindPlaceByRoad(387, 4)},
+                                                        {"Drudge", FindPlaceByRoad(389, -1)},
+                                                        {"Rifleman", FindPlaceByRoad(393, 1)},
+                                                        {"Climber", FindPlaceByRoad(385, 7)},
+                                                        {"Drudge", FindPlaceByRoad(389, 9)},
+                                                        {"Rifleman", FindPlaceByRoad(394, -4)}};
+    for (const auto &[kind, where] : enemies)
+    {
+        AddEnemy(kind, where);
+    }
+    FeedMouseButton(1, true);
+    mGame->Wait(0.8f);
+    Look(*mGame, "convoy_ford");
+    FeedMouseButton(1, false);
 }
 }

@@ -118,7 +118,7 @@ TEST(DisplaySettings, StayForTheNextStart)
     StopApplication(); // by closing the window
     ASSERT_TRUE(StartApplication("-subwindow", GameDriver::GetBuiltDataFolder().c_str()));
     EXPECT_TRUE(game.Frame());
-    EXPECT_EQ(GetFrameSize().mWindowWidth, 160);
+    EXPECT_EQ(GetFrameSize().mWindowWidth, 200);
     EXPECT_EQ(GetFrameSize().mScale, 1.5f);
     EXPECT_EQ(gGraphicsOptions.mMaxAnisotropy, 8u);
     EXPECT_FLOAT_EQ(gGraphicsOptions.mOutputGamma, 0.7f);
@@ -131,8 +131,8 @@ TEST(DisplaySettings, StayForTheNextStart)
         << "[Display Settings]\nResolution_Width = 2147483647\nResolution_Height = 90\n";
     LoadDisplaySettings();
     EXPECT_TRUE(game.Frame());
-    EXPECT_EQ(GetFrameSize().mWidth, 160) << "an impossible size leaves the picture as it is";
-    EXPECT_EQ(gDisplaySettings.mWidth, 160);
+    EXPECT_EQ(GetFrameSize().mWidth, 200) << "an impossible size leaves the picture as it is";
+    EXPECT_EQ(gDisplaySettings.mWidth, 200);
 }
 
 /// The built data, with the fort in the place of the benchmark's level.

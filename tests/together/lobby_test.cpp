@@ -640,6 +640,25 @@ TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
     }
 }
 
+/// They have just begun again, all together.
+TEST_F(LobbyPlay, DISABLED_AVoteEndsAGameThatBeginsAgain)
+{
+    Program &host = Add(), &guest = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    host.Do(SayReady);
+    guest.Do(SayReady);
+    ASSERT_LT(WaitForAll(IsPlaying, 40), 10);
+    guest.Do([](GameDriver &game) { game.Run("Vote.Call endgame"); });
+    host.Do([](GameDriver &game) { game.Run("Core.Restart"); });
+    guest.Do([](GameDriver &game) { game.Run("Core.Restart"); });
+    ASSERT_LT(WaitFor({&host}, [](GameDriver &) { return GetLevelState() == LevelState::Restore; }), 2);
+    host.Do([](GameDriver &game) { game.Run("Vote.CastYes"); });
+    EXPECT_LT(WaitForAll(IsInLobby), 10);
+}
+
 TEST_F(LobbyPlay, DISABLED_VotesBeginAndEndAMatchWhileSomebodyJoins)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &late = Add(kMatches);

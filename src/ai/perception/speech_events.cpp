@@ -41,8 +41,7 @@ static bool IsUrgent(u32 event)
 void PlayAiSpeech(Actor &character, u32 event)
 {
     const bool isLast = event == AiSpeech::kDeath || event == AiSpeech::kLastWords;
-    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    const bool isHeld = (IsBulletCamActive() || isInCutscene) && !isLast; // nobody talks over them
+    const bool isHeld = (IsBulletCamActive() || IsInCutscene()) && !isLast; // nobody talks over them
     if (event >= AiSpeech::kCount || character.mPlayer != kNoEntity || isHeld || (!character.IsAlive() && !isLast))
     {
         return;

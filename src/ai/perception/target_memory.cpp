@@ -52,7 +52,7 @@ f32 CharacterTargetMemory::Score(const Frame &frame) const
     constexpr f32 kInMarkup = 0.66f;  // he is hard to see
     const SensesSettings &settings = mBrain.GetSettings();
     const Actor &other = *frame.mActor;
-    if (other.mPlayer != kNoEntity && gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying())
+    if (other.mPlayer != kNoEntity && IsInCutscene())
     {
         return -1; // he can't hide
     }

@@ -56,8 +56,7 @@ void UpdateSpokenLines()
         StopDialogue(&sSpoken);
         sTime = 0;
     }
-    const bool isInScene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    if (sWaiting.IsEmpty() || sSpoken != kNoDialogue || isInScene)
+    if (sWaiting.IsEmpty() || sSpoken != kNoDialogue || IsInCutscene())
     {
         return;
     }

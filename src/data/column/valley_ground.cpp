@@ -165,40 +165,32 @@ void Ground::Add(const Square &square)
     }
 }
 
-/// One looks at its surface, and touches its bed. What of the sky it shows drifts.
+/// One looks at its surface, and touches its bed.
 static void AddWater(WorldMesh &mesh)
 {
-    constexpr f32 kStep = 6, kReach = 9, kFarthest = 180, kSkin = 0.02f; // metres
-    constexpr struct
-    {
-        Stuff mStuff;
-        Vector3 mTint;
-        f32 mOpacity;
-    } kLayers[] = {{Stuff::Water, {2, 3, 4}, 1}, {Stuff::Mist, {0.34f, 0.47f, 0.7f}, 0.8f}};
+    constexpr f32 kStep = 6, kReach = 9, kFarthest = 180; // metres
+    constexpr Vector3 kMirrored = {0.7f, 0.9f, 1.3f};     // light
     const f32 ford = FindRoadMiddle(kFordNorth);
-    f32 height = GetWaterHeight() - kSkin;
-    for (const auto &layer : kLayers)
+    WorldSurface water = GetSurface(Stuff::Flood);
+    water.mIsTouched = false;
+    water.mHasOcclusion = false;
+    water.mTileSize = kUncut;
+    water.mCellSize = 60;
+    const auto getCorner = [&](f32 east, f32 beside) -> WorldCorner
     {
-        WorldSurface water = GetSurface(layer.mStuff);
-        water.mIsTouched = false;
-        water.mHasOcclusion = false;
-        water.mTileSize = kUncut;
-        water.mCellSize = 60;
-        for (f32 x = ford - kFarthest; x < ford + kFarthest; x += kStep)
-        {
-            const auto getCorner = [&](f32 east, f32 beside) -> WorldCorner
-            {
-                const f32 north = FindBrook(east) + beside;
-                return {
-                    At(east, north, height), kWorldUp, Vector2{east, north} * 0.07f, {}, layer.mTint, layer.mOpacity};
-            };
-            mesh.AddFace(WorldMesh::Face{{getCorner(x, -kReach),
-                                          getCorner(x + kStep, -kReach),
-                                          getCorner(x + kStep, kReach),
-                                          getCorner(x, kReach)},
-                                         water});
-        }
-        height += kSkin;
+        const f32 north = FindBrook(east) + beside;
+        return {At(east, north, GetWaterHeight()),
+                kWorldUp,
+                Vector2{north, east} * (1 / water.mTextureSize), // it flows along the picture's height
+                {},
+                kMirrored,
+                1};
+    };
+    for (f32 x = ford - kFarthest; x < ford + kFarthest; x += kStep)
+    {
+        mesh.AddFace(
+            {{getCorner(x, -kReach), getCorner(x + kStep, -kReach), getCorner(x + kStep, kReach), getCorner(x, kReach)},
+             water});
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "data/level/level_kit.h"
 #include "data/level/shapes.h"
+#include "data/level/spruce.h"
 #include "data/textures/noise.h"
 
 #include <algorithm>
@@ -19,7 +20,7 @@ namespace
 constexpr f32 kNearRadius = 85; // of the land that players see from close by
 constexpr f32 kOuterRadius = 1700;
 constexpr f32 kFarCell = 400; // metres that an instance covers there
-constexpr i32 kFullDetail = 110;
+constexpr i32 kFullDetail = 64;
 constexpr f32 kWholeTrees = 70; // metres within which woods are more than crossed pictures
 
 class Land
@@ -32,6 +33,7 @@ public:
     void AddClouds();
     /// detail: how many boughs it has.
     void AddTree(const PlanTree &tree, i32 detail);
+    void AddBough(const Vector3 &treeFoot, f32 height, const Bough &bough);
     void AddWoods();
     void AddTufts(std::vector<Tuft> &tufts);
     /// Along the feet of broken walls.
@@ -241,33 +243,41 @@ static WorldSurface GetFoliage(Stuff stuff, f32 cellSize)
     return surface;
 }
 
+void Land::AddBough(const Vector3 &treeFoot, f32 height, const Bough &bough)
+{
+    constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
+    const Vector3 foot = treeFoot + bough.mFoot * height, way = bough.mWay * height;
+    const Vector3 tint = {bough.mShade, bough.mShade, bough.mShade}, inside = tint * 0.6f;
+    for (u32 half = 0; half < 2; ++half)
+    {
+        const Vector3 side = bough.mSides[half] * height;
+        const Vector3 normal = Normalised(bough.mNormal + Normalised(side) * 0.5f);
+        const f32 edge = half ? 1 - kRim : kRim;
+        WorldMesh::Face face = {{{foot, bough.mNormal, {0.5f, 1 - kRim}, {}, inside},
+                                 {foot + side, normal, {edge, 1 - kRim}, {}, inside},
+                                 {foot + side + way, normal, {edge, kRim}, {}, tint},
+                                 {foot + way, bough.mNormal, {0.5f, kRim}, {}, tint}},
+                                GetFoliage(Stuff::Bough, 0)};
+        mMesh.AddFace(face);
+        std::swap(face.mCorners[1], face.mCorners[3]);
+        mMesh.AddFace(face);
+    }
+}
+
 void Land::AddTree(const PlanTree &tree, i32 detail)
 {
-    constexpr f32 kGoldenAngle = 2.3999632f;
     const Vector3 foot = GetPlace(tree.x, tree.z);
     const f32 girth = 0.02f * tree.mHeight;
     const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
     WorldSurface bark = GetSurface(Stuff::Timber);
     bark.mTileSize = 3;
-    bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail; // nobody comes near the others
+    bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail;                   // nobody comes near the others
+    bark.mPaint = [](WorldCorner &corner) { corner.mTint = corner.mTint * 0.55f; }; // in the shade of its boughs
     AddLathe(mMesh, foot, trunk, 7, bark);
     const auto seed = static_cast<u32>(std::lround(tree.x * 100 + tree.z));
-    const f32 width = 0.42f * std::sqrt(kFullDetail / static_cast<f32>(detail)); // fewer ones are broader
-    for (i32 bough = 0; bough < detail; ++bough)
+    for (i32 number = 0; number < detail; ++number)
     {
-        const f32 share = static_cast<f32>(bough) / static_cast<f32>(detail); // 0 at the top
-        const f32 length = tree.mHeight * (0.03f + 0.26f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
-        const Vector3 out = GetLevelDirection(kGoldenAngle * static_cast<f32>(bough) + tree.x);
-        const Vector3 way =
-            Normalised(out + kWorldDown * (0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, seed)));
-        const Vector3 across = Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, seed) - 0.8f));
-        AddCard(mMesh,
-                foot + kWorldUp * (tree.mHeight * (0.97f - 0.8f * share)),
-                across * (width * length),
-                way * length,
-                Normalised(out + kWorldUp),
-                GetFoliage(Stuff::Bough, 0),
-                1.1f - 0.4f * share);
+        AddBough(foot, tree.mHeight, MakeBough(number, detail, tree.x, seed));
     }
 }
 
@@ -292,7 +302,7 @@ void Land::AddWoods()
         const f32 height = 8 + 8 * Scatter(tree, 3, 20);
         if (GetDistance(level) < kWholeTrees)
         {
-            AddTree({foot.x, foot.z, height}, kFullDetail / 3);
+            AddTree({foot.x, foot.z, height}, 3 * kFullDetail / 5);
             continue;
         }
         const Vector3 towards = Normalised(mShape.mCentre - level);

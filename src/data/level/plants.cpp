@@ -1,6 +1,7 @@
 #include "data/level/land.h"
 
 #include "core/text/name_hash.h"
+#include "data/level/spruce.h"
 #include "data/level/stuff.h"
 #include "data/textures/noise.h"
 #include "data/textures/painters.h"
@@ -114,26 +115,25 @@ static InstancedModel MakeTuft(Plant &plant)
 /// Boughs around a trunk; from afar two pictures across each other.
 static InstancedModel MakeSpruce(Plant &plant)
 {
-    constexpr f32 kGoldenAngle = 2.3999632f, kFar = 75, kDrawn = 340; // metres
-    constexpr i32 kBoughs = 46, kSides = 5;
-    for (i32 bough = 0; bough < kBoughs; ++bough)
+    constexpr f32 kFar = 75, kDrawn = 340; // metres
+    constexpr i32 kBoughs = 64, kSides = 5;
+    for (i32 number = 0; number < kBoughs; ++number)
     {
-        const f32 share = static_cast<f32>(bough) / kBoughs; // 0 at the top
-        const f32 length = (0.035f + 0.27f * share) * (0.8f + 0.35f * Scatter(bough, 0, 40));
-        const f32 angle = kGoldenAngle * static_cast<f32>(bough);
-        const Vector3 out = {std::sin(angle), 0, std::cos(angle)};
-        const f32 droop = 0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, 40);
-        const Vector3 way = Normalised(out + kWorldDown * droop) * length;
-        const Vector3 across =
-            Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, 40) - 0.8f)) * (0.62f * length);
-        const Vector3 foot = kWorldUp * (0.97f - 0.8f * share), normal = Normalised(out + kWorldUp);
-        const f32 shade = 1.1f - 0.4f * share;
-        const Vector3 tangent = Normalised(across);
-        const PlantCorner corners[] = {{foot - across, 0, {0, 1}, normal, 0.7f * shade, tangent},
-                                       {foot + across, 0, {1, 1}, normal, 0.7f * shade, tangent},
-                                       {foot + across + way, 0, {1, 0}, normal, shade, tangent},
-                                       {foot - across + way, 0, {0, 0}, normal, shade, tangent}};
-        plant.AddFace(corners);
+        constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
+        const Bough bough = MakeBough(number, kBoughs, 0, 40);
+        const f32 inside = 0.6f * bough.mShade;
+        for (u32 half = 0; half < 2; ++half)
+        {
+            const Vector3 &side = bough.mSides[half];
+            const Vector3 normal = Normalised(bough.mNormal + Normalised(side) * 0.5f), tangent = Normalised(side);
+            const f32 edge = half ? 1 - kRim : kRim;
+            const PlantCorner corners[] = {
+                {bough.mFoot, 0, {0.5f, 1 - kRim}, bough.mNormal, inside, tangent},
+                {bough.mFoot + side, 0, {edge, 1 - kRim}, normal, inside, tangent},
+                {bough.mFoot + side + bough.mWay, 0, {edge, kRim}, normal, bough.mShade, tangent},
+                {bough.mFoot + bough.mWay, 0, {0.5f, kRim}, bough.mNormal, bough.mShade, tangent}};
+            plant.AddFace(corners);
+        }
     }
     plant.EndPart(Stuff::Bough, 0, kFar);
     for (i32 side = 0; side < kSides; ++side)
@@ -149,7 +149,7 @@ static InstancedModel MakeSpruce(Plant &plant)
                                0,
                                {turn, corner < 2 ? 0.0f : 6.0f},
                                out,
-                               0.8f,
+                               corner < 2 ? 0.7f : 0.45f, // in the shade of its boughs
                                {out.z, 0, -out.x}};
         }
         plant.AddFace(corners);

@@ -349,7 +349,8 @@ static void AddObjectives(GUIObject &parent)
     constexpr char kReason[] = "DV2.HUD.RenderObjectiveTimerReason"; // why it stands
     Group &reason = AddGroup(parent, "ObjectiveClockReason");
     ShowWhenAnswered(reason, kReason, nullptr, "1");
-    AddSign(reason, MakeCentredPlace(50, 560, 30), kReason, 0.62f, kEmber, kTextCentre);
+    AddGround(reason, MakeCentredPlace(134, 760, 52)); // below the objectives, which may be long
+    AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, kEmber, kTextCentre);
 }
 
 /// Signs at the places to go to. Their command fades them.

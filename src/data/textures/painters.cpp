@@ -300,15 +300,21 @@ static Vector3 GetNeedleColour(f32 lightness)
 
 Texel PaintBough(const Vector2 &uv)
 {
-    constexpr f32 kTwigs = 11;
+    constexpr f32 kTwigs = 13;
+    const bool isLeft = uv.x < 0.5f;
     const f32 aside = std::fabs(uv.x - 0.5f);
-    const f32 twig = (uv.y + 0.75f * aside) * kTwigs + (uv.x < 0.5f ? 0.4f : 0);
-    const f32 length = 0.7f + 0.3f * Scatter(static_cast<i32>(twig), uv.x < 0.5f, 150);
-    const f32 reach = 0.5f * length * SmoothStep(-0.12f, 0.6f, uv.y) * SmoothStep(1.15f, 0.7f, uv.y);
-    const f32 needles = TilingNoise(uv, 70, 70, 1, 151);
-    const f32 width = 0.46f * SmoothStep(reach, 0.45f * reach, aside) + 0.2f * needles;
-    const bool isThere = aside < reach && (std::fabs(Fraction(twig) - 0.5f) < width || aside < 0.015f);
-    return {GetNeedleColour(0.25f + 1.2f * aside + 0.5f * needles), 0, isThere ? 1.0f : 0};
+    const f32 root = uv.y + 0.8f * aside; // where its twig leaves the stem
+    const f32 twig = root * kTwigs + (isLeft ? 0.4f : 0);
+    const f32 length = 0.6f + 0.4f * Scatter(static_cast<i32>(twig), isLeft, 150);
+    const f32 reach = 0.5f * length * SmoothStep(-0.1f, 0.5f, root) * SmoothStep(1.5f, 0.9f, root);
+    const f32 ragged = TilingNoise(uv, 60, 60, 2, 151);
+    const f32 grown = aside / reach, fromTwig = std::fabs(Fraction(twig) - 0.5f);
+    const f32 width = 0.56f - 0.34f * grown * grown + 0.16f * ragged;
+    const f32 needle = Fraction(64 * aside - 2.2f * fromTwig + 0.4f * ragged); // they point outwards
+    const bool isNeedle = aside < reach && fromTwig < width && (needle < 0.7f || fromTwig < 0.3f - 0.2f * grown);
+    const bool isThere = isNeedle || (aside < 0.015f && uv.y > 0.03f);
+    return {
+        GetNeedleColour(0.5f + 0.7f * grown - 0.9f * fromTwig + 0.4f * ragged - 0.3f * needle), 0, isThere ? 1.0f : 0};
 }
 
 Texel PaintSpruce(const Vector2 &uv)

@@ -48,8 +48,7 @@ void UpdateDeath(const ActorClient *character)
         AddToStatistic(Statistic::Deaths, 1);
     }
     gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);
-    const bool isInScene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    if (gHUD.mDeathFade < 1 || isInScene || IsMenuPageListedOpen(kPage) || IsLevelComplete())
+    if (gHUD.mDeathFade < 1 || IsInCutscene() || IsMenuPageListedOpen(kPage) || IsLevelComplete())
     {
         return;
     }

@@ -136,7 +136,7 @@ static void ShowNearMiss(const ActorClient &character)
 /// It comes back by itself.
 static void HideForCutscene()
 {
-    const bool isPlaying = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    const bool isPlaying = IsInCutscene();
     if (isPlaying != sIsHiddenForCutscene && (gHUD.mIsEnabled || sIsHiddenForCutscene))
     {
         sIsHiddenForCutscene = isPlaying;

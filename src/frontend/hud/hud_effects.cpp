@@ -74,7 +74,7 @@ void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
     }
     gHUD.mSplatter = 0;
     KeepScreenEffect(kSplatter, 0, 0);
-    const bool seesScene = gHasCutsceneView && gHasCutsceneView(); // not with his own eyes
+    const bool seesScene = SeesCutscene(); // not with his own eyes
     const bool isWeak = gHUD.mShowsLowHealth && !seesScene;
     KeepScreenEffect(kLowHealth, isWeak ? ClampToUnit(1 - gHUD.mHealth / kThreshold) : 0, kFadeTime);
     const bool isDowned = character.mPosture == Posture::Down && character.mHealth > 0 && !seesScene;

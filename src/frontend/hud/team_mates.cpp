@@ -150,7 +150,7 @@ static void ForgetWhoHasLeft()
 
 static void FollowDownSound()
 {
-    const bool seesScene = gHasCutsceneView && gHasCutsceneView(); // nobody could help
+    const bool seesScene = SeesCutscene(); // nobody could help
     const bool isAnyDown = !seesScene && std::ranges::any_of(sTeam.mMates, &TeamMate::mIsDown);
     if (isAnyDown && sDownSound == kNoSound)
     {

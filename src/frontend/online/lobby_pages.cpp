@@ -805,7 +805,6 @@ void RegisterLobbyPages()
     RegisterCommand(u"Network.Lobby.InviteFriends",
                     [](bool showHelp) { return showHelp || (CanInvite() && (OpenInvitePage(), true)); });
     RegisterCommand(u"Network.Lobby.OpenFriendsList", RunAction<OpenInvitePage>);
-    RegisterCommand(LOBBY("IsInitalised"), Answer<[] { return GetLobby().IsInitialised(); }>);
     RegisterRawTextCommand(u"Voice.Mute", MuteByName<true>);
     RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>);
 }

@@ -110,7 +110,7 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
 
 void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)())
 {
-    Ask(textKey, onYes, onNo, 0, 0);
+    Ask(textKey, onYes, onNo, 0, 0, u"", false, onNo != nullptr);
 }
 
 void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter)

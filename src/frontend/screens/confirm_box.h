@@ -11,7 +11,7 @@
 namespace Kovra
 {
 /// A message box with Yes and No, in place of the question before. `textKey`: of the menu texts. Where data has no page
-/// for message boxes nobody could answer: then it is a yes, at once.
+/// for message boxes nobody could answer: then it is a yes, at once. When anything else takes the box away it is a no.
 void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)() = nullptr);
 /// Whether something stays that has been done already. It is undone by a no, after so many seconds without an answer,
 /// and when anything else takes the box away.

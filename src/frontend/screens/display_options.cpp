@@ -96,7 +96,7 @@ static bool SetResolution(i32 width, i32 height)
     gDisplaySettings.mWidth = width;
     gDisplaySettings.mHeight = height;
     gEditedDisplaySettings = gDisplaySettings;
-    sIsUnsaved = true;
+    sIsUnsaved = gDisplaySettings != sSavedSettings; // it may be the old one that comes back
     ChooseCurrentResolution();
     return true;
 }
@@ -202,7 +202,7 @@ static void TakeSettingsBack()
     gEditedDisplaySettings.ResetDefaults(); // all options count as changed
     gEditedDisplaySettings = settings;
     ApplyEditedSettings();
-    sIsUnsaved = settings != sSavedSettings; // the file has the old one
+    SaveSettings();
 }
 
 static void AskToKeepSettings()

@@ -332,7 +332,7 @@ static bool LeavePausePage(bool showHelp)
 
 static bool PrintIsInCutscene(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying());
+    return showHelp || ConsolePrint(u"%d", IsInCutscene());
 }
 
 void StartPauseMenu()

@@ -46,7 +46,7 @@ static void ApplyCameraVolume(const ActorClient &character, CameraView &view)
 /// With "Player.FixCam" the picture stays where it is, while cameras go on. So they do behind a cutscene.
 static void ShowView(const CameraView &view)
 {
-    if (!gIsCameraFixed && !(gHasCutsceneView && gHasCutsceneView()))
+    if (!gIsCameraFixed && !SeesCutscene())
     {
         ApplyCamera(view);
     }
@@ -91,7 +91,7 @@ void UpdatePlayerView()
     {
         return;
     }
-    if (gHasCutsceneView && gHasCutsceneView())
+    if (SeesCutscene())
     {
         player->mBulletCam.StopBulletCam(true); // or the scene would crawl
     }

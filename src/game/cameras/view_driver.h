@@ -15,6 +15,10 @@ namespace Kovra
 void UpdatePlayerView();
 /// Whether a cutscene shows the player something else. Its owner enters it; null: never.
 extern bool (*gHasCutsceneView)();
+inline bool SeesCutscene()
+{
+    return gHasCutsceneView && gHasCutsceneView();
+}
 
 /// The camera of the player's character follows another one: takesLook: as that looks, else slowly turning to its aim.
 /// kNoEntity: his own again. False when it is his own, or nobody.

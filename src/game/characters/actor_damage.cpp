@@ -79,7 +79,7 @@ bool Actor::AcceptsDamageInTank(const DamageEvent &event) const
 
 bool Actor::IsHeldByScene() const
 {
-    return mPlayer != kNoEntity && gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    return mPlayer != kNoEntity && IsInCutscene();
 }
 
 bool Actor::IsInvulnerable() const

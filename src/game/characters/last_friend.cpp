@@ -57,7 +57,7 @@ void UpdateLastFriend()
         sFallenTime = 0;
         return;
     }
-    if (gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying())
+    if (IsInCutscene())
     {
         return; // it may be the one that they have fought for
     }

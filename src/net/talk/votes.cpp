@@ -275,11 +275,19 @@ static Votes &GetVotes()
 static u32 sLastCall; // milliseconds; 0: never
 static VoteState sToldState;
 static char16_t sQuestion[128]; // of the vote that runs or has just ended
+static bool sEndsGame;          // most of them want it
 
-/// A match shows its result; from a mission all go back to their lobby.
-static void EndGameForAll()
+/// A match shows its result; from a mission all go back to their lobby. A level that loads or begins again comes first.
+static void EndVotedGame()
 {
-    if (GetLobby().GetPhase() != LobbyPhase::InGame || GetLevelState() != LevelState::Play || IsLevelComplete())
+    const LevelState state = GetLevelState();
+    const bool isOver = GetLobby().GetPhase() != LobbyPhase::InGame || state >= LevelState::Results;
+    if (!sEndsGame || (!isOver && state != LevelState::Play))
+    {
+        return;
+    }
+    sEndsGame = false;
+    if (isOver || IsLevelComplete())
     {
         return;
     }
@@ -309,7 +317,7 @@ static void CarryOut()
         }
         break;
     case VoteType::EndGame:
-        EndGameForAll();
+        sEndsGame = true;
         break;
     case VoteType::Kick:
         if (target && !target->mIsLocal)
@@ -413,6 +421,7 @@ void UpdateVotes()
     {
         CarryOut();
     }
+    EndVotedGame();
     TellState();
     if (GetVotes().GetState() == VoteState::InProgress && !GetVotes().HasVoted() && CanPressKeys())
     {

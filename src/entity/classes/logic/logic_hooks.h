@@ -34,4 +34,10 @@ struct LogicHooks
     bool (*mIsObjectOutOfPlay)(const BaseEntity &object);
 };
 extern LogicHooks gLogicHooks;
+
+/// One that takes the camera plays: its players can't do anything, and nothing happens to them.
+inline bool IsInCutscene()
+{
+    return gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+}
 }

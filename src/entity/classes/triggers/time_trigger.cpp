@@ -27,8 +27,7 @@ void TimeTrigger::SetPeriod(f32 period)
 
 void TimeTrigger::Update()
 {
-    const bool isHeld =
-        (mFlags & WaitsForCutscenes) && gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    const bool isHeld = (mFlags & WaitsForCutscenes) && IsInCutscene();
     if (!(mFlags & Paused) && !isHeld)
     {
         mRemaining -= gFrameTimer.mScaledFrameTime;

@@ -293,8 +293,7 @@ static void EvaluateCameraShake(const CameraShake &shake, f32 weight, Matrix3 &o
 
 void UpdateCameraShakes()
 {
-    const bool isInCutscene = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-    const bool isStill = isInCutscene || GetGameTimeScale() <= 0 || gIsFlyCameraOn || gIsCameraFixed;
+    const bool isStill = IsInCutscene() || GetGameTimeScale() <= 0 || gIsFlyCameraOn || gIsCameraFixed;
     const u32 current = GetCurrentViewIndex();
     for (u32 view = 0; view < GetViewCount(); ++view)
     {

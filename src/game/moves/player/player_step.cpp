@@ -30,11 +30,6 @@ static PlayerObject *FindActingPlayer()
     return player && player->IsPlaying() && !gIsFlyCameraOn ? player : nullptr;
 }
 
-static bool IsCutscenePlaying()
-{
-    return gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
-}
-
 void SelectPlayerActionMaps()
 {
     PlayerObject *player = FindActingPlayer();
@@ -43,7 +38,7 @@ void SelectPlayerActionMaps()
         return;
     }
     PlayerController &controller = player->mController;
-    if (IsCutscenePlaying())
+    if (IsInCutscene())
     {
         controller.SwitchActionMap(ControlMap::Cutscene);
     }
@@ -209,7 +204,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
 {
     constexpr NameHash kMarkersTrigger = 0xA0F8C73D;
     PlayerController &controller = player.mController;
-    if (IsCutscenePlaying() && gFrameTimer.mScaledFrameTime > 0)
+    if (IsInCutscene() && gFrameTimer.mScaledFrameTime > 0)
     {
         LowerSight(controller);
         controller.StopPlayerMovement();

@@ -1,0 +1,30 @@
+#include "data/level/spruce.h"
+
+#include "core/maths/matrix.h"
+#include "data/textures/noise.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+Bough MakeBough(i32 bough, i32 boughs, f32 turn, u32 seed)
+{
+    constexpr f32 kGoldenAngle = 2.3999632f, kSlant = 0.75f;
+    // Short ones need more company.
+    const f32 share = std::pow((static_cast<f32>(bough) + 0.5f) / static_cast<f32>(boughs), 1.4f); // 0 at the top
+    const f32 length = (0.03f + 0.25f * share) * (0.75f + 0.45f * Scatter(bough, 0, seed));
+    const f32 angle = kGoldenAngle * static_cast<f32>(bough) + turn;
+    const Vector3 out = {std::sin(angle), 0, std::cos(angle)}, across = {out.z, 0, -out.x};
+    const f32 droop = 0.9f * std::sqrt(share) - 0.45f + 0.3f * Scatter(bough, 1, seed);
+    const f32 width = // fewer ones are broader
+        0.5f * length * (0.85f + 0.3f * Scatter(bough, 2, seed)) * std::sqrt(64 / static_cast<f32>(boughs));
+    const Vector3 way = Normalised(out + kWorldDown * droop) * length;
+    const f32 roll = 0.5f * Scatter(bough, 3, seed) - 0.25f;
+    return {kWorldUp * (0.985f - 0.83f * share),
+            way,
+            {Normalised(kWorldDown * (kSlant + roll) - across) * width,
+             Normalised(kWorldDown * (kSlant - roll) + across) * width},
+            Normalised(out + kWorldUp),
+            1.1f - 0.4f * share};
+}
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+// The boughs of spruces, alike wherever they grow.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+/// A roof of two halves that hang from its stem.
+struct Bough
+{
+    Vector3 mFoot;     // at the trunk
+    Vector3 mWay;      // to the tip
+    Vector3 mSides[2]; // from the stem to both edges
+    Vector3 mNormal;
+    f32 mShade = 1;
+};
+
+/// Of so many, from the top down. The tree is a metre high and stands at the origin.
+Bough MakeBough(i32 bough, i32 boughs, f32 turn, u32 seed);
+}
