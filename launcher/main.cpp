@@ -248,8 +248,8 @@ private:
     /// 0, or the system's error. Whoever kills the launcher ends the game too.
     int StartGameProcess(int language);
 
-    /// Until the game ends. False when it can't be started.
-    bool PlayGame(int language);
+    /// Until the game ends. Null, or why it couldn't be started.
+    const char *PlayGame(int language);
 
     std::string mInstallDir = GetOwnFolder(); // ends with a '/'
     std::string mGame = "bin/Gravecall";
@@ -305,21 +305,22 @@ int QJ3LauncherApp::StartGameProcess(int language)
     return error;
 }
 
-bool QJ3LauncherApp::PlayGame(int language)
+const char *QJ3LauncherApp::PlayGame(int language)
 {
     const int error = StartGameProcess(language);
     if (error != 0)
     {
         printf("Error Code %x\n", error);
         fflush(stdout);
-        return false;
+        return strerror(error);
     }
     constexpr int kLacksLibrary = 127; // so the system ends a program that it can't load
     int status = 0;
     while (waitpid(mGameProcess, &status, 0) < 0 && errno == EINTR)
     {
     }
-    return !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
+    const bool hasStarted = !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
+    return hasStarted ? nullptr : "In a terminal it says what is missing.";
 }
 
 int QJ3LauncherApp::ShowDialog(int onlyLauncher)
@@ -348,17 +349,15 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
     {
         if (strcmp(arguments[i], "-play") == 0)
         {
-            return PlayGame(0) ? 0 : 1;
+            return PlayGame(0) ? 1 : 0;
         }
     }
     const int language = ShowDialog(onlyLauncher);
     Fl::flush(); // the window goes before the game comes
-    if (language >= 0 && !PlayGame(language))
+    if (const char *reason = language >= 0 ? PlayGame(language) : nullptr)
     {
         fl_message_title(kTitle);
-        fl_alert("The game could not be started:\n%s%s\n\nIn a terminal it says what is missing.",
-                 mInstallDir.c_str(),
-                 mGame.c_str());
+        fl_alert("The game could not be started:\n%s%s\n\n%s", mInstallDir.c_str(), mGame.c_str(), reason);
         return 1;
     }
     return 0;
