@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
+#include "core/window/main_window.h"
 #include "flow/async_loader.h"
 #include "flow/flow_steps.h"
 #include "flow/front_end_loading.h"
@@ -163,7 +164,7 @@ static void TellOfMissingMenus()
 {
     if (IsLoadIncomplete())
     {
-        ShowMessageBox("Corvane Velmoran 2", "The game's data is missing or damaged. Install the game again.");
+        ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Install the game again.");
     }
 }
 

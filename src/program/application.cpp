@@ -66,7 +66,7 @@ static bool SetWorkingFolder()
 /// Also to who has started the game from his desktop, and reads no terminal.
 static void TellWhyItEnds(const char *reason)
 {
-    ShowMessageBox("Corvane Velmoran 2", reason);
+    ShowMessageBox(kProductTitle, reason);
 }
 
 static bool sPlaysAlready; // in another copy of the program

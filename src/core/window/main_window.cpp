@@ -67,7 +67,7 @@ bool CreateMainWindow(bool fullScreen)
     sMain = {};
     sMain.mFullScreen = fullScreen;
     Window *window = OpenWindow({
-        .mTitle = "Corvane Velmoran 2",
+        .mTitle = kProductTitle,
         .mX = sPinned.mX,
         .mY = sPinned.mY,
         .mWidth = options.mWidth,

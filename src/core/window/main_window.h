@@ -15,6 +15,9 @@
 
 namespace Kovra
 {
+/// Of the window, and of messages beside it.
+inline constexpr char kProductTitle[] = "Corvane Velmoran 2";
+
 /// False when the desktop refuses one: nobody would see the program, or could end it.
 bool CreateMainWindow(bool fullScreen);
 void DestroyMainWindows();

@@ -61,8 +61,6 @@ static constexpr ResourceSet kResourceSets[] = {
     {"anti-aliasing", CreateAntiAliasing, ReleaseAntiAliasing},
 };
 
-static constexpr char kProductTitle[] = "Corvane Velmoran 2";
-
 static bool sValidate = false;
 
 void ValidateRenderer(bool validate)
