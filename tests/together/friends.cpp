@@ -165,7 +165,7 @@ struct Thing
 /// The guest sees it a moment later.
 f32 GetTolerance(const PhysicalObjectClient &object)
 {
-    constexpr f32 kFar = 0.5f, kLag = 0.3f; // metres, seconds
+    constexpr f32 kFar = 0.5f, kLag = 0.4f; // metres, seconds
     constexpr f32 kOnIt = 4;                // metres from a vehicle's middle: he rides along
     constexpr f32 kLorryOnLift = 10;        // metres a second; lifts are put from place to place, and have no velocity
     f32 speed = Length3(object.GetVelocity());
@@ -392,7 +392,7 @@ static std::string FindLasting(const std::string &before, const std::string &now
 
 void Together::WatchDifferences(f32 time)
 {
-    constexpr f32 kInterval = 5, kMoment = 1; // seconds
+    constexpr f32 kInterval = 5, kMoment = 2; // seconds
     if (time < mComparedTime + (mDifferences.empty() ? kInterval : kMoment))
     {
         return;

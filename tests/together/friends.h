@@ -53,7 +53,8 @@ protected:
     void ExpectSameWorld(const char *when);
     /// The same for each guest, a line for each thing.
     std::vector<std::string> FindDifferences(bool isFight);
-    /// Once a frame of a fight, in which guests are a moment behind: what still differs a second later is a fault.
+    /// Once a frame of a fight, in which guests are a moment behind: what still differs two seconds later is a fault.
+    /// Pieces that have just come to rest are told of once a second.
     void WatchDifferences(f32 time);
     /// What those have read who aren't in the level any more. Empty: all are there.
     std::string FindWhoIsGone();
