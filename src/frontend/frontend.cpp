@@ -90,6 +90,18 @@ static void EnterFeTitle()
     OpenMenuPage(kTitlePage);
 }
 
+namespace
+{
+/// Why a game with others has ended. When the same line breaks for the lobby, that tells it in the next moment.
+class EndReasonBox final : public MessageBox
+{
+public:
+    explicit EndReasonBox(NameHash text) : MessageBox(Confirm, kUsualPriority, text) {}
+
+    Result Poll() override { return GetLobby().GetError() != DisconnectReason::None ? Result::Remove : Result::Keep; }
+};
+}
+
 static void ShowNotice(NameHash text)
 {
     ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, text), true);
@@ -112,7 +124,7 @@ static void ShowLevelFailure()
     }
     if (reason != DisconnectReason::Unknown && !isToldByLobby && FindText(HashName(Names::kMenuTexts), HashName(key)))
     {
-        ShowNotice(HashName(key));
+        ShowMessageBox(*new EndReasonBox(HashName(key)), true);
     }
 }
 

@@ -220,10 +220,12 @@ TEST_F(ConsoleKeyboard, FieldOfTheGUI)
 {
     char16_t text[5] = u"old";
     u32 caret = 0;
-    FeedKey(kKeyReturn, true); // the key that opens the field doesn't confirm it
+    FeedKey(kKeyReturn, true); // the key that opens the field neither confirms it nor stands in it
+    FeedText("t");
     RunFrames(1);
     BeginTextEntry(text, 4, &caret, true);
     EXPECT_EQ(UpdateTextEntry(), TextEntryResult::Going);
+    EXPECT_EQ(std::u16string(text), u"old");
     FeedKey(kKeyReturn, false);
     FeedText("fresh");
     RunFrames(1);

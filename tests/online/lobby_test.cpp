@@ -225,12 +225,17 @@ TEST_F(LobbyTest, GoesOnUnderANewHost)
     Gather(4);
     (*this)[0].mLobby.CloseJoinInProgress();
     Wait(0.1f);
+    for (LobbyMember *member : (*this)[1].mLobby.GetMembers()->GetMembers())
+    {
+        member->mPing = 80;
+    }
     (*this)[0].mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(StepUntil([&] { return (*this)[0].mLobby.GetState() == LobbyState::Idle; }), 2);
     mMachines.erase(mMachines.begin());
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1) << "he has left";
     EXPECT_TRUE(IsTrueForAll([](LobbyMachine &machine) { return machine.mLobby.IsJoinInProgressAllowed(); }))
         << "it was closed for a moment only";
+    EXPECT_EQ((*this)[0].mLobby.GetMembers()->GetHostMember()->mPing, -1) << "nobody has measured the way to this one";
     const u64 next = (*this)[0].mLobby.GetMembers()->GetHostMember()->mUser;
     const u32 host = next == (*this)[0].GetUser() ? 0 : next == (*this)[1].GetUser() ? 1 : 2;
     Kill(host);

@@ -13,6 +13,7 @@
 #include "online/lobby/automatch_tuning.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "play/selected_level.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
@@ -102,6 +103,35 @@ TEST(OnlinePages, LeadFromTheMenuToALobbyAndBackWithEveryDevice)
         ASSERT_FALSE(::testing::Test::HasFatalFailure());
     }
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(OnlinePages, ALobbyThatIsLostAtOnceLeavesNoPage)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
+    for (const f32 time : {0.01f, 0.05f, 0.1f, 0.2f, 0.4f, 1.0f})
+    {
+        SCOPED_TRACE(time);
+        ASSERT_TRUE(player.See("Versus"));
+        {
+            const MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch});
+            player.Wait(time);
+        }
+        player.Wait(1);
+        EXPECT_TRUE(player.See("Versus"));
+        EXPECT_FALSE(IsMenuPageOpen(HashName(Names::kTeamLobbyPage)));
+    }
+}
+
+TEST(OnlinePages, WhoLosesAGameAndItsLobbyReadsItOnce)
+{
+    Player player(kQuick);
+    EndLevel(DisconnectReason::Timeout);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See("MessageBox"));
+    MadeUpLobby::Lose(DisconnectReason::Timeout);
+    player.Wait(1.5f);
+    ASSERT_TRUE(player.Choose("MessageBox.Confirm"));
+    EXPECT_TRUE(player.See(Names::kMainMenuPage));
 }
 
 /// Whatever has ended a lobby or a game, there is a sentence for it.

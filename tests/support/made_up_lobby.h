@@ -60,6 +60,13 @@ public:
     MadeUpLobby(const MadeUpLobby &) = delete;
     MadeUpLobby &operator=(const MadeUpLobby &) = delete;
 
+    /// The lobby has just ended by that.
+    static void Lose(DisconnectReason reason)
+    {
+        GetLobby().ShutdownLobby();
+        GetLobby().mError = reason;
+    }
+
     LobbyMember &operator[](u32 index) { return *GetLobby().GetMembers()->GetLobbyMember(index); }
 };
 

@@ -208,10 +208,14 @@ TextEntryResult UpdateTextEntry()
     {
         return TextEntryResult::Going;
     }
-    EditLineFromKeyboard(sEntry, nullptr);
+    // The key that has opened the field isn't meant for it: T that of the chat, Return others.
+    const bool isOpening = gFrameTimer.mFrameCounter == sEntryStartFrame;
+    if (!isOpening)
+    {
+        EditLineFromKeyboard(sEntry, nullptr);
+    }
     const bool isCancelled = IsKeyTyped(27) || IsConsoleOpen();
-    // The key that opened the field may have been Return.
-    const bool isConfirmed = gFrameTimer.mFrameCounter != sEntryStartFrame && IsKeyTyped('\r');
+    const bool isConfirmed = !isOpening && IsKeyTyped('\r');
     if (!isCancelled && !isConfirmed)
     {
         return TextEntryResult::Going;

@@ -67,7 +67,8 @@ static void ReplacePage(u32 id, u32 backTarget)
 {
     const u32 current = GetCurrentMenuPageName();
     u32 before = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
-    before = IsMenuPageListedOpen(before) ? before : 0; // a box may have come while it was closing
+    before = IsMenuPageListedOpen(before) ? before : 0;          // a box may have come while it was closing
+    before = before == id && IsMenuPageClosing(id) ? 0 : before; // that one comes back
     MenuPage *page = FindMenuPage(id);
     if (!page || before == id || !OpenMenuPage(id))
     {
@@ -135,6 +136,10 @@ void FollowLobby()
     {
         DropConfirmBox(); // whether he wants to leave
         ReplacePage(menu, HashName(Names::kMainMenuPage));
+        for (const char *name : kLobbyPages)
+        {
+            CloseMenuPage(HashName(name)); // it may still be waiting for the menu to go
+        }
     }
     sWasInLobby = isInLobby || (sWasInLobby && !isOut);
 }

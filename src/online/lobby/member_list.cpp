@@ -247,6 +247,7 @@ void LobbyMemberList::ClearMemberLinkIds()
     {
         member->mLinkId = 0;
         member->mIsNew = false;
+        member->mPing = -1; // it was his way to the old host
     }
 }
 
