@@ -67,7 +67,7 @@ constexpr StuffRow kStuff[] = {
     {"bough", Kind::CutOut, {PaintBough, 512, 0, true}},
     {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}, {}, 0, false}, // its crossed pictures would darken each other
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
-    {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
+    {"ivy", Kind::CutOut, {PaintIvy, 512, 0, true}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
     {"pond", Kind::Drifting, {PaintPond, 256, 9}},
     {"flood", Kind::Solid, {PaintFlood, 256, 5}, {0.06f, 0.08f, 0.07f}, 1},

@@ -394,14 +394,19 @@ Texel PaintMeadow(const Vector2 &uv)
 /// Dense at the foot, in strands further up.
 Texel PaintIvy(const Vector2 &uv)
 {
-    constexpr i32 kLeaves = 44; // from side to side
+    constexpr i32 kLeaves = 32; // from side to side
     const NoiseCell leaf = FindNoiseCell(uv, kLeaves, kLeaves, 180);
-    const Vector2 centre = uv - leaf.mFromCentre * (1.0f / kLeaves);
+    const Vector2 from = leaf.mFromCentre, centre = uv - from * (1.0f / kLeaves);
     const f32 aside = centre.x - 0.5f;
     const f32 growth = (0.38f + 0.15f * centre.y + 0.9f * TilingNoise(centre, 11, 3, 2, 181) - 1.2f * aside * aside) *
                        SmoothStep(0.49f, 0.38f, std::fabs(aside)) * SmoothStep(0.02f, 0.2f, centre.y);
-    const Vector3 colour = LerpVector3({0.025f, 0.05f, 0.022f}, {0.11f, 0.13f, 0.04f}, Fraction(9 * leaf.mKind));
-    const bool isThere = growth > 0.15f + 0.45f * leaf.mKind && leaf.mRim > 0.14f - 0.2f * growth;
-    return {colour * (0.4f + 0.8f * SmoothStep(0, 0.2f, leaf.mRim) - 0.4f * leaf.mFromCentre.y), 0, isThere ? 1.0f : 0};
+    const f32 kind = Fraction(9 * leaf.mKind), distance = std::hypot(from.x, from.y);
+    const f32 turn = std::atan2(from.x, from.y) + 1.6f * (kind - 0.5f);        // 0 at its tip, which hangs
+    const f32 edge = 0.5f + 0.1f * std::cos(turn) + 0.1f * std::cos(5 * turn); // of five lobes
+    const bool isLeaf = distance<edge, isThere = growth> 0.15f + 0.45f * leaf.mKind;
+    const Vector3 colour = LerpVector3({0.025f, 0.055f, 0.02f}, {0.1f, 0.135f, 0.04f}, kind);
+    const f32 vein = SmoothStep(0.05f, 0.02f, std::fabs(distance * std::sin(turn)));
+    const f32 light = isLeaf ? 0.55f + 0.6f * distance + 0.35f * vein - 0.3f * from.y : 0.22f; // others hang below it
+    return {colour * light, 0, isThere && (isLeaf || growth > 0.62f) ? 1.0f : 0};
 }
 }
