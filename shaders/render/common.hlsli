@@ -18,6 +18,12 @@ float Luminance(float3 colour)
     return dot(colour, kLuminance);
 }
 
+// From 0 to 1, evenly spread among neighbouring pixels.
+float PixelNoise(float2 position)
+{
+    return frac(52.98 * frac(dot(position, float2(0.06711, 0.005837))));
+}
+
 // Pictures are read and written as linear light. Brightness and contrast are what the eye sees.
 float3 ToDisplay(float3 colour)
 {

@@ -227,8 +227,7 @@ MaterialSurface ReadMaterial(MaterialInput i, uint kept)
 float DissolveNearCamera(MaterialInput i)
 {
     static const float kGone = 1.2, kWhole = 4; // metres
-    float noise = frac(52.98 * frac(dot(i.position.xy, float2(0.06711, 0.005837))));
-    return saturate((i.viewDepth - kGone) / (kWhole - kGone)) + i.colour.a - noise;
+    return saturate((i.viewDepth - kGone) / (kWhole - kGone)) + i.colour.a - PixelNoise(i.position.xy);
 }
 
 // For opaque materials and decals. Each target of a decal is blended by its own alpha.

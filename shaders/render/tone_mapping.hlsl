@@ -110,6 +110,12 @@ float3 ToneCurve(float3 light)
     return lerp(light * (Compress(luminance).r / luminance), white, white);
 }
 
+// The picture has 8 bits: without this, dark skies show where one value ends and the next begins.
+float3 Dither(float3 colour, float2 position)
+{
+    return colour + (PixelNoise(position) - 0.5) * 2 / 255 * sqrt(colour);
+}
+
 [shader("pixel")]
 float4 ToneMapPixel(float4 position : SV_Position) : SV_Target
 {
@@ -118,5 +124,6 @@ float4 ToneMapPixel(float4 position : SV_Position) : SV_Target
     float3 glow = Bloom(position.xy * g_xRcpScreenDims) * exposure * kGlow;
     glow /= 1 + Luminance(glow) * 2; // large windows and the sky around the sun wash nothing out
     float3 exposed = Clean(g_xTexture.Load(int3(position.xy, 0)).rgb) * exposure + glow;
-    return float4(ToneCurve(max(exposed * g_xScaleParams.x + g_xScaleParams.y, 0)), 1);
+    float3 colour = ToneCurve(max(exposed * g_xScaleParams.x + g_xScaleParams.y, 0));
+    return float4(Dither(colour, position.xy), 1);
 }
