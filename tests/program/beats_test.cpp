@@ -159,13 +159,13 @@ TEST(Beats, DISABLED_Looks)
     game.Wait(2);
     Look(game, "beat_08_tunnel");
     EmptyTheFort(game);
-    beats.GoTo(192);
+    beats.GoTo(170);
     game.Wait(4);
     beats.Put(At(10, 18.6f, 5), At(-4, 18.5f, 6));
     Look(game, "beat_09_wall");
     EmptyTheFort(game);
-    beats.GoTo(270);
-    game.Wait(40);
+    beats.GoTo(200);
+    game.Wait(48);
     beats.Put(At(0, -12.5f, 0), At(0, -30, 1));
     Look(game, "beat_10_captain");
     beats.LookAt("Captain", 6, "beat_10_captain_near");
