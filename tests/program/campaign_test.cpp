@@ -13,6 +13,7 @@
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/levels/level_catalogue.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -141,6 +142,7 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.WaitUntil(isHolding));
     player.Wait(2);
     EXPECT_LT(Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp), 4);
+    EXPECT_TRUE(player.WaitUntil([] { return GetGateHeight() < 0.05f; })) << "though he hasn't come through it";
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();
     EXPECT_FALSE(HasCloudFile("checkpoint4.cld"));

@@ -8,6 +8,8 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/objects/lift.h"
+#include "physics/physics_component.h"
 #include "tests/support/game_driver.h"
 
 namespace Kovra
@@ -23,6 +25,20 @@ inline void EmptyTheFort(GameDriver &game)
             DestroyEntityAndNotify(*actor);
         }
     }
+}
+
+/// Of the gate's lower edge above the ground, in metres.
+inline f32 GetGateHeight()
+{
+    for (const PhysicalObject *object : GetPhysicalObjects())
+    {
+        if (object->GetClassId() == Lift::kClass && object->GetModelPart(0) == HashName("Gate"))
+        {
+            return -object->GetPhysicsComponent()->GetPhysicsBodyBounds().y.mMax;
+        }
+    }
+    ADD_FAILURE() << "there is no gate";
+    return 0;
 }
 
 /// The lamp burns, and so many seconds have passed since.

@@ -10,14 +10,12 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
-#include "game/objects/lift.h"
 #include "game/objects/trap.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
-#include "physics/physics_component.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -46,20 +44,6 @@ protected:
     static void Put(const Vector3 &place, const Vector3 &looksAt)
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), place, BasisFromDirection(kWorldUp, looksAt - place));
-    }
-
-    /// Of its lower edge above the ground, in metres.
-    static f32 GetGateHeight()
-    {
-        for (const PhysicalObject *object : GetPhysicalObjects())
-        {
-            if (object->GetClassId() == Lift::kClass && object->GetModelPart(0) == HashName("Gate"))
-            {
-                return -object->GetPhysicsComponent()->GetPhysicsBodyBounds().y.mMax;
-            }
-        }
-        ADD_FAILURE() << "there is no gate";
-        return 0;
     }
 
     /// With a shot through the gate, so many metres east of its middle.

@@ -388,6 +388,12 @@ void WriteGate(Stream &file, LinkSets &links)
     WriteObjective(file, {HoldGateObjective, "HoldGate", 0, {gate, gate}}, {});
 }
 
+void AddGateFall(EventLinkSet &links)
+{
+    links.AddLink(MessageId::Deactivate, kFirstInsideId);
+    links.AddLink(MessageId::Activate, kAllInsideId);
+}
+
 void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);

@@ -10,6 +10,8 @@ struct EventLinkSet;
 
 /// The portcullis. It falls behind the players as soon as all have come in.
 void WriteGate(Stream &file, LinkSets &links);
+/// Players who are put into the fort haven't come through it: it falls as soon as all are there.
+void AddGateFall(EventLinkSet &links);
 /// From now on whoever of the dead has stood before it for a while hauls it up.
 void AddGateRaisers(EventLinkSet &links);
 

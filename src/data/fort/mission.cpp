@@ -327,6 +327,7 @@ static void WriteChallenge(Stream &file, LinkSets &links)
     EventLinkSet begins;
     AddEndOfGarrison(begins);
     begins.AddLink(MessageId::Trigger, kToLampId);
+    AddGateFall(begins);
     f32 delay = 0.2f; // seconds: each readies the next
     for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
     {
