@@ -51,6 +51,7 @@ constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m
 constexpr f32 kTankTime = 240;             // in which the players can be at the ruins: else the tank comes without them
 constexpr f32 kTrapNorth = 1036;           // on the tank's way, in sight of the ruins
 constexpr i32 kFewestLorries = 2;          // that must arrive
+constexpr u32 kSignedLorries = 2;          // of each bay: one of them is there as long as the mission isn't lost
 }
 
 /// Around all lorries that wait there.
@@ -153,11 +154,24 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     WriteEntityChunk(first, 0, file);
 
     Task task = {.mId = FirstBoardObjective + number, .mText = "Board", .mTarget = 0, .mIsMain = true};
-    for (u32 lorry = 0; lorry < 2; ++lorry)
+    for (u32 lorry = 0; lorry < kSignedLorries; ++lorry)
     {
         task.mStations.push_back({.mMarker = FindConvoyPlace(bay, lorry) + kWorldUp * 2});
     }
     WriteObjective(file, task, {});
+}
+
+void AddEndOfSigns(EventLinkSet &links, u32 lorry)
+{
+    if (lorry >= kSignedLorries)
+    {
+        return;
+    }
+    for (u32 bay = 0; bay < static_cast<u32>(ConvoyBay::Fort); ++bay)
+    {
+        links.AddLink(MessageId::Deactivate, GetMarkerId(FirstBoardObjective + bay, lorry));
+    }
+    links.AddLink(MessageId::Deactivate, GetMarkerId(CarryFuelObjective, lorry));
 }
 
 static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
@@ -286,10 +300,12 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     }
     WriteObjective(file, find, {});
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Sawmill);
-    WriteObjective(
-        file,
-        {CarryFuelObjective, "CarryFuel", kFuelCans, {{FindConvoyPlace(ConvoyBay::Sawmill, 0) + kWorldUp * 2, {}}}},
-        {&done, 1});
+    Task carry = {.mId = CarryFuelObjective, .mText = "CarryFuel", .mTarget = kFuelCans};
+    for (u32 lorry = 0; lorry < kSignedLorries; ++lorry)
+    {
+        carry.mStations.push_back({.mMarker = FindConvoyPlace(ConvoyBay::Sawmill, lorry) + kWorldUp * 2});
+    }
+    WriteObjective(file, carry, {&done, 1});
 }
 
 /// Once somebody is there, from when it is activated on.

@@ -5,6 +5,7 @@
 namespace Kovra
 {
 class LinkSets;
+struct EventLinkSet;
 struct NavGraph;
 
 enum ColumnObjective : EntityId
@@ -24,6 +25,9 @@ enum ColumnObjective : EntityId
 /// One for each lorry, in the sawmill.
 inline constexpr u32 kFuelCans = 3;
 Vector3 GetFuelCan(u32 can);
+
+/// Nothing points any more at where a lorry that is lost would wait.
+void AddEndOfSigns(EventLinkSet &links, u32 lorry);
 
 void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways);
 }

@@ -5,6 +5,7 @@
 #include "ai/perception/senses_settings.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "data/column/column_mission.h"
 #include "data/column/old_tank.h"
 #include "data/column/valley.h"
 #include "data/data_set.h"
@@ -292,6 +293,7 @@ void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkS
                 SwitchLoads(takesAlong, lorry, bay, false);
             }
         }
+        AddEndOfSigns(takesAlong, lorry);
         for (u32 side = 0; side < 2; ++side)
         {
             takesAlong.AddLink(MessageId::Deactivate, GetHeadlightId(lorry, side));
