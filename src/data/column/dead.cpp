@@ -7,6 +7,7 @@
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
 #include "data/trees/minds.h"
+#include "entity/classes/logic/splitter_block.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/character_types.h"
@@ -15,6 +16,7 @@
 
 #include <iterator>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Kovra
@@ -24,7 +26,7 @@ namespace
 constexpr EntityId kFirstGroupId = 2400;                   // of those who are there already
 constexpr EntityId kRiflemenId = 2404, kSleepersId = 2407; // the second group, and those in the sawmill
 constexpr EntityId kFirstRaidId = 4100;                    // of a wave, with its points behind it
-constexpr EntityId kIdsOfWave = 8;
+constexpr EntityId kIdsOfWave = 8;                         // the last one lets it begin
 
 /// Behind a name: the bay for which he comes.
 constexpr const char *kBayNames[] = {"", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
@@ -198,6 +200,21 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
     }
 }
 
+static EntityId GetBeginning(EntityId wave)
+{
+    return wave + kIdsOfWave - 1;
+}
+
+/// What calls a wave is on its way from the start of the raid, and may come after its end.
+static void WriteBeginning(Stream &file, LinkSets &links, EntityId wave)
+{
+    EventLinkSet begins;
+    begins.AddLink(MessageId::Activate, wave);
+    SplitterBlock beginning(GetBeginning(wave));
+    beginning.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(begins)).mLinkSet});
+    WriteEntityChunk(beginning, 0, file);
+}
+
 static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
 {
     return {FindPlaceByRoad(north, aside), FindPlaceByRoad(looksNorth, looksAside)};
@@ -233,6 +250,7 @@ void WriteRaids(Stream &file, LinkSets &links)
     for (const Wave &wave : GetWaves())
     {
         WriteWave(file, links, id, wave);
+        WriteBeginning(file, links, id);
         id += kIdsOfWave;
     }
 }
@@ -244,11 +262,14 @@ static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begin
     {
         if (wave.mBay == bay)
         {
-            links.AddLink(
-                begins ? MessageId::Activate : MessageId::Deactivate, id, begins ? delay + wave.mDelay : delay);
-            if (!begins)
+            if (begins)
             {
-                links.AddLink(MessageId::Deactivate, id, wave.mDelay + 0.5f); // it may not have begun yet
+                links.AddLink(MessageId::Trigger, GetBeginning(id), delay + wave.mDelay);
+            }
+            else
+            {
+                links.AddLink(MessageId::Deactivate, GetBeginning(id), delay);
+                links.AddLink(MessageId::Deactivate, id, delay);
             }
         }
         id += kIdsOfWave;
