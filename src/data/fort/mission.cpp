@@ -169,7 +169,10 @@ static EventLinkRef LinkToHold(LinkSets &links)
     EventLinkSet set;
     SwitchLamp(set, true);
     AddEndOfMoods(set, kFortMusicId);
-    MoveStart(set, kYardStartId, kLampStartId);
+    // Not only switched off: who has stayed outside comes into the fort later, and would bring the yard's back.
+    set.AddLink(MessageId::Destroy, kStartPointId);
+    set.AddLink(MessageId::Destroy, kYardStartId);
+    set.AddLink(MessageId::Activate, kLampStartId);
     set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
