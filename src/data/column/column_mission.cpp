@@ -127,6 +127,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     write(all, std::move(areThere));
     TimeTrigger time(clock);
     time.mPeriod = time.mRemaining = bay == ConvoyBay::Quarry ? kBoardingTimeAfterTank : kBoardingTime;
+    late.AddLink(MessageId::SkipObjective, FirstBoardObjective + number); // nobody has got on
     late.AddLink(MessageId::Trigger, leave);
     write(time, std::move(late));
 
@@ -368,7 +369,7 @@ static void WriteRuins(Stream &file, LinkSets &links)
 
 static void EndRuins(EventLinkSet &links)
 {
-    links.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
+    links.AddLink(MessageId::SkipObjective, FetchSatchelObjective); // unless somebody has been there
     links.AddLink(MessageId::Deactivate, kRuinsId);
     links.AddLink(MessageId::Deactivate, kTrapId);
 }
