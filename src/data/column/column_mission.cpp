@@ -90,8 +90,9 @@ static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
 /// They wait a little for friends who are still on their way.
 static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 {
-    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18, kForFriends = 15; // seconds
-    constexpr f32 kUntilOutOfSight = 15;                             // seconds on the road
+    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18;             // seconds
+    constexpr f32 kUntilOutOfSight = 15;                       // seconds on the road
+    const f32 forFriends = bay == ConvoyBay::Quarry ? 40 : 15; // they may still be where the tank was
     const u32 number = static_cast<u32>(bay);
     const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
     const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
@@ -109,7 +110,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     {
         EventLinkSet comes;
         comes.AddLink(MessageId::Activate, gathered, delay);
-        comes.AddLink(MessageId::Trigger, leave, delay + kForFriends);
+        comes.AddLink(MessageId::Trigger, leave, delay + forFriends);
         return comes;
     };
     VolumeTrigger ground(beside), beds(onIt), all(gathered);
