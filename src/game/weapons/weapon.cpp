@@ -262,6 +262,12 @@ void Weapon::UpdateItemLocal()
     case ItemState::Drawn:
         AdvanceItemState();
         break;
+    case ItemState::Ready:
+        if (GetRequest() == ItemRequest::None)
+        {
+            EndItemState(GetState(), false); // he was drawing or loading it when it had to go
+        }
+        break;
     case ItemState::Lowering:
         GetRequest() != ItemRequest::None ? BeginItemAction() : FinishItemAction();
         break;

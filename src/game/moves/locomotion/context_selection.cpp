@@ -72,8 +72,7 @@ static void RiseForCover(CharacterLocomotion &loco)
     }
 }
 
-/// He needs it on the wall. From loading he takes it away.
-static bool HasFreeHand(const ActorClient &character)
+bool HasFreeHand(const ActorClient &character)
 {
     const Item *weapon = character.GetCurrentWeapon();
     return !weapon || character.IsCurrentWeaponPutAway() || weapon->IsWeaponStateUsable(weapon->GetState(), true) ||
