@@ -161,7 +161,7 @@ static HUDFrame DescribeFrame()
 static void RequestView(const ActorClient &character)
 {
     const ThirdPersonCamera *camera = character.GetCharacterCamera();
-    if (!camera || camera->mState != CameraState::Scope || camera->mIsInTransition || gIsFlyCameraOn)
+    if (!camera || camera->mState != CameraState::Scope || camera->mIsInTransition || gIsFlyCameraOn || IsInCutscene())
     {
         return;
     }

@@ -207,6 +207,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     if (IsInCutscene() && gFrameTimer.mScaledFrameTime > 0)
     {
         LowerSight(controller);
+        SetPlayerControlMode(controller, ViewMode::Normal); // he breathes out, too
         controller.StopPlayerMovement();
         return false;
     }
