@@ -348,10 +348,12 @@ void HandlePlayerWeapon(const ActorClient &character)
     Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
     if (weapon && weapon->mClassCode != WeaponPlace::kBinoculars)
     {
-        const bool mayFire = !controller->mHasFiredOutOfCover; // that has taken him out of cover instead
+        const Item *item = character.GetSelectedItem();
+        const bool hasHands = !(item && item->TestItemStateForAction(item->GetState(), false)); // else he throws it
+        const bool mayFire = hasHands && !controller->mHasFiredOutOfCover; // that has taken him out of cover instead
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(mayFire && controller->IsHeld(PlayerAction::Fire),
                                                                 mayFire && controller->IsHeld(PlayerAction::FireWeapon),
-                                                                controller->IsHeld(PlayerAction::Reload));
+                                                                hasHands && controller->IsHeld(PlayerAction::Reload));
     }
 }
 
