@@ -283,6 +283,7 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
     }
     else if (controller.IsHeld(PlayerAction::CancelItem))
     {
+        controller.mHasCancelledItem = true;
         item.RequestItemUse(false, kCancel);
     }
 }
@@ -298,6 +299,7 @@ static bool IsThrowing(const ActorClient &character)
 void UpdateItemSelection(PlayerController &controller, ActorClient &character)
 {
     character.mFlags.mAimsThrow = IsThrowing(character);
+    controller.mHasCancelledItem = controller.mHasCancelledItem && controller.IsHeld(PlayerAction::CancelItem);
     InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
     if (!items || character.mFlags.mIsScripted || character.mCarriesBody || character.mTurret != kNoEntity ||
         character.IsDowned())

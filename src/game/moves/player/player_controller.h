@@ -136,8 +136,9 @@ public:
     ZoomState mZoom;
     f32 mZoomMin = 0; // what the display counts as 1
 
-    NameHash mPendingWeapon = 0; // chosen, and not yet in the hands
-    bool mHasUsedItem = false;   // since the button for items was last up
+    NameHash mPendingWeapon = 0;    // chosen, and not yet in the hands
+    bool mHasUsedItem = false;      // since the button for items was last up
+    bool mHasCancelledItem = false; // with a button that is still down: pads crouch with it
     f32 mWeaponSelectDelay = 0;
 
     bool mIsLookAtActive = false;

@@ -170,7 +170,7 @@ static void ToggleProne(ActorClient &character)
 void UpdateStanceToggles(PlayerController &controller, ActorClient &character)
 {
     if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() ||
-        !character.IsCurrentMoveInterruptible())
+        controller.mHasCancelledItem || !character.IsCurrentMoveInterruptible())
     {
         return;
     }
