@@ -151,7 +151,9 @@ static void CompareStock(const ActorClient &character)
             {
                 AddNotice("Taken.Item", count - had, item->GetDisplayName());
             }
-            stock.Add(item->GetId(), count);
+            // What he has in his hand he may put back.
+            const bool isInHand = item->TestItemStateForAction(item->GetState(), false);
+            stock.Add(item->GetId(), isInHand ? std::max(count, had) : count);
         }
     }
     sStock = stock;
