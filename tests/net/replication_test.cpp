@@ -329,6 +329,39 @@ TEST_F(ReplicationTest, WhatIsFarAwayComesLessOften)
     }
 }
 
+/// Whichever his turn is: some things post all the time, others a few times after a change.
+TEST_F(ReplicationTest, WhatChangesOnceFarAwayIsHeardOfSoon)
+{
+    const ReplicationDescriptor &pickup = *FindReplicationDescriptor(MessageId::ClassState, 92);
+    mDistance = 600;
+    for (u32 i = 0; i < 10; ++i)
+    {
+        const EntityId id = 4000 + i;
+        const bool postsAlways = i < 5;
+        const u32 change = 20 + i % 5;
+        std::vector<u8> state(pickup.mStateSize);
+        const Quaternion none;
+        memcpy(state.data() + 4, &none, sizeof none);
+        u32 sendings = 0;
+        for (u32 tick = 0; tick < change + 30; ++tick)
+        {
+            state[44] = tick >= change;
+            if (postsAlways || tick < 4 + i % 5 || (tick >= change && tick < change + 3))
+            {
+                Post(pickup, id, state);
+            }
+            mBytes = 0;
+            Tick();
+            sendings += tick >= change && mBytes != 0;
+            if (tick == change + 4)
+            {
+                EXPECT_EQ((sDelivered[{153u << 16 | 92, id}].back().mState[44]), 1) << i;
+            }
+        }
+        EXPECT_EQ(sendings, postsAlways ? 4u : 1u) << i;
+    }
+}
+
 /// Each message tells of others, in turns.
 TEST_F(ReplicationTest, PiecesThatLieFarAwayAreAllHeardOf)
 {

@@ -11,7 +11,7 @@
 //         message, class and entity; changed fields, each behind its number, and the end; or all fields
 //         one bit: the last update of this entity had nothing to say
 //
-// A change is repeated in the next three updates, since such messages may get lost.
+// A change is repeated in the next three updates that a player gets, since such messages may get lost.
 //
 // Main thread.
 
@@ -74,6 +74,7 @@ private:
     void SelectSlots(ReplicatedState &state, bool isFull);
     void WriteState(ReplicatedState &state);
     void WriteHeader(Slot &slot, const ReplicatedState &state) const;
+    void WriteFields(Slot &slot, const ReplicatedState &state, bool isFull, bool hadNothingToSay) const;
     void WriteChanges(ReplicatedState &state, bool isFull);
     void MakeRoom(const ReplicationDescriptor &descriptor);
     void SendSlot(Slot &slot);

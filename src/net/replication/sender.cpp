@@ -13,7 +13,7 @@ namespace Kovra
 static constexpr u32 kBatchSize = 1024;          // bytes
 static constexpr u32 kMostEntries = 250;         // their number travels in a byte
 static constexpr u32 kFullSendInterval = 10'000; // milliseconds
-static constexpr u8 kRepeats = 3;                // of each change
+static constexpr u32 kSendings = 4;              // of each change, to each player
 static constexpr u32 kMostPlayers = 32;
 static constexpr u32 kLongestEntryHeader = 10; // bytes, with a time
 
@@ -26,6 +26,7 @@ struct ReplicationSender::ReplicatedState
         : mDescriptor(descriptor), mEntity(entity), mState(new (std::nothrow) u8[descriptor.mStateSize * 2u]()),
           mSent(mState + descriptor.mStateSize)
     {
+        memset(mChangeAges, kOld, sizeof(mChangeAges));
     }
     ~ReplicatedState() { delete[] mState; }
     ReplicatedState(const ReplicatedState &) = delete;
@@ -39,16 +40,19 @@ struct ReplicationSender::ReplicatedState
     f32 mTime = 0;         // of the state, game clock
     u32 mNextFullSend = 0; // milliseconds
     u32 mLastWritten = 0;  // tick
+    u32 mLastUpdate = 0;   // tick
     bool mIsPosted = false;
     bool mIsNew = true; // to somebody
-    u8 mRepeatsLeft[ReplicationDescriptor::kMostFields] = {};
-    u8 mSkipped[kMostPlayers] = {}; // updates in a row, by player
+    static constexpr u8 kOld = 0xFF;
+    u8 mChangeAges[ReplicationDescriptor::kMostFields]; // updates since a field changed, at most kOld
+    u8 mSkipped[kMostPlayers] = {};                     // ticks in a row, by player
 };
 
 struct ReplicationSender::Slot
 {
     ReplicationPlayer mPlayer;
     bool mIsSelected = false;
+    u32 mBand = 0; // updates in a row that he misses of the current state
     u32 mEntries = 0;
     u32 mElapsed = 0; // milliseconds since the batch's time
     u8 mBuffer[kBatchSize];
@@ -142,15 +146,20 @@ void ReplicationSender::SelectSlots(ReplicatedState &state, bool isFull)
     // What breaks tells of other pieces each time: whoever missed every second time would never hear of some.
     const bool mayMissSome = !isFull && state.mDescriptor.mMessage == MessageId::ClassState;
     const bool hasPosition = mayMissSome && mGame.FindPosition(state.mEntity, position);
+    // Some things post a few times when they change, and then no more: they are heard of at once after a pause.
+    const u32 pause = mTick - state.mLastUpdate - 1;
+    state.mLastUpdate = mTick;
     for (Slot *slot : mSlots)
     {
         slot->mIsSelected = true;
+        slot->mBand = 0;
         if (hasPosition && slot->mPlayer.mHasPosition)
         {
             const Vector3 way = position - slot->mPlayer.mPosition;
+            slot->mBand = GetDistanceBand(Dot3(way, way));
             u8 &skipped = state.mSkipped[slot->mPlayer.mPlayer % kMostPlayers];
-            slot->mIsSelected = skipped >= GetDistanceBand(Dot3(way, way));
-            skipped = slot->mIsSelected ? 0 : u8(skipped + 1);
+            slot->mIsSelected = skipped + pause >= slot->mBand;
+            skipped = slot->mIsSelected ? 0 : u8(skipped + pause + 1);
         }
     }
 }
@@ -211,55 +220,62 @@ void ReplicationSender::WriteHeader(Slot &slot, const ReplicatedState &state) co
 }
 
 /// Full: in the order of the fields, without their numbers.
+void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, bool isFull, bool hadNothingToSay) const
+{
+    const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
+    // Who hears of it less often is told for longer, so that everybody hears of a change equally often.
+    const u32 oldest = kSendings * (slot.mBand + 1);
+    bool hasBegun = false;
+    for (u32 i = 0; i < fields.mCount; ++i)
+    {
+        if (isFull ? fields[i].mMode == SendMode::Never : state.mChangeAges[i] >= oldest)
+        {
+            continue;
+        }
+        if (!hasBegun)
+        {
+            WriteHeader(slot, state);
+        }
+        if (!isFull || !hasBegun)
+        {
+            slot.mWriter.PackBits(isFull ? kAllFields : i, kFieldCodeBits);
+        }
+        hasBegun = true;
+        WriteReplicatedField(slot.mWriter, fields[i], state.mState);
+    }
+    if (hasBegun && !isFull)
+    {
+        slot.mWriter.PackBits(kEndOfChanges, kFieldCodeBits);
+    }
+    if (hasBegun)
+    {
+        slot.mWriter.WriteBool(hadNothingToSay);
+    }
+}
+
 void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
 {
     const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
-    u8 written[ReplicationDescriptor::kMostFields];
-    u32 count = 0;
+    bool hasNews = isFull;
     for (u32 i = 0; i < fields.mCount; ++i)
     {
-        u8 &repeats = state.mRepeatsLeft[i];
+        u8 &age = state.mChangeAges[i];
         const bool isChanged = IsFieldChanged(fields[i], state.mState, state.mSent);
         if (isChanged || isFull)
         {
             CopyField(fields[i], state.mSent, state.mState);
         }
-        if (isFull ? fields[i].mMode != SendMode::Never : isChanged || repeats != 0)
-        {
-            written[count++] = u8(i);
-        }
-        repeats = isChanged ? kRepeats : repeats != 0 ? u8(repeats - 1) : u8(0);
-    }
-    if (count == 0)
-    {
-        return;
+        age = isChanged ? u8(0) : u8(age + (age < ReplicatedState::kOld));
+        hasNews |= age < kSendings;
     }
     const bool hadNothingToSay = state.mLastWritten + 1 != mTick;
-    state.mLastWritten = mTick;
+    state.mLastWritten = hasNews ? mTick : state.mLastWritten;
     for (Slot *slot : mSlots)
     {
-        if (!slot->mIsSelected)
+        if (slot->mIsSelected)
         {
-            continue;
+            WriteFields(*slot, state, isFull, hadNothingToSay);
         }
-        WriteHeader(*slot, state);
-        if (isFull)
-        {
-            slot->mWriter.PackBits(kAllFields, kFieldCodeBits);
-        }
-        for (u32 i = 0; i < count; ++i)
-        {
-            if (!isFull)
-            {
-                slot->mWriter.PackBits(written[i], kFieldCodeBits);
-            }
-            WriteReplicatedField(slot->mWriter, fields[written[i]], state.mState);
-        }
-        if (!isFull)
-        {
-            slot->mWriter.PackBits(kEndOfChanges, kFieldCodeBits);
-        }
-        slot->mWriter.WriteBool(hadNothingToSay);
     }
 }
 
