@@ -313,6 +313,25 @@ TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)
     EXPECT_TRUE(search.IsTriggered());
 }
 
+/// It has driven on since he let go.
+TEST_F(SenderRules, WhoThrowsFromALorryDoesSoFromWhereItIsByNow)
+{
+    Actor &actor = AddCharacter(kFriend);
+    const EntityId id = actor.GetId();
+    actor.mItems.GiveItem(kGrenade);
+    actor.mLead = {0, 0, 4};
+    const ReleaseProjectilePayload release{
+        .mPosition = Vector3{0, -1.6f, -4} + actor.GetPosition(), .mVelocity = {0, 0, 12}, .mFuseLeft = 1};
+    Post(CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = kGrenade}), id, id, mFriend);
+    Post(CreateEntityMessage(MessageId::ReleaseProjectile, release), id, id, mFriend);
+    ASSERT_EQ(GetProjectiles().GetCount(), 1u);
+    for (const GenericProjectile *thrown : GetProjectiles())
+    {
+        EXPECT_TRUE(thrown->IsLaunched());
+        EXPECT_LT(Length3(thrown->GetPosition() - actor.GetPosition()), 2);
+    }
+}
+
 TEST_F(SenderRules, StampsFromTheFutureSilenceNobody)
 {
     Actor &actor = AddCharacter(kFriend);

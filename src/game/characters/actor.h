@@ -198,6 +198,7 @@ public:
     f32 mLastStateTime = 0; // game clock: older records don't change the posture
     f32 mStateReceivedTime = 0;
     Vector3 mStateVelocity; // then
+    Vector3 mLead;          // of a guest on a vehicle, which is further on here than on his machine
 
 private:
     bool IsSittingInCover() const;

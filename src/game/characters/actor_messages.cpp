@@ -116,7 +116,7 @@ bool Actor::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::PlayerState:
     case MessageId::PackedPlayerState:
-        if (CharacterStateRecord record; ReadCharacterStateMessage(message, record))
+        if (CharacterStateRecord record; ReadCharacterStateMessage(message, record, &mLead))
         {
             if (GetLevelState() == LevelState::Play && !IsSentByHost(message) && !HasSameData(record))
             {

@@ -478,9 +478,12 @@ EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, E
     return message;
 }
 
-bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord)
+bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord, Vector3 *outLead)
 {
     CharacterStateRecord &record = outRecord;
+    Vector3 unused;
+    Vector3 &lead = outLead ? *outLead : unused;
+    lead = {};
     if (message.mId == MessageId::PlayerState)
     {
         if (message.mPayloadSize != sizeof(record))
@@ -513,6 +516,12 @@ bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecor
         record.mLevelCheck =
             ReadCheckValueMatches(reader) ? CharacterStateRecord::SameLevel : CharacterStateRecord::OtherLevel;
     }
-    return !reader.HasFailed() && ReadPlaceOnVehicle(reader, record.mPosition);
+    const Vector3 told = record.mPosition;
+    if (reader.HasFailed() || !ReadPlaceOnVehicle(reader, record.mPosition))
+    {
+        return false;
+    }
+    lead = record.mPosition - told;
+    return true;
 }
 }

@@ -51,8 +51,10 @@ static_assert(sizeof(CharacterStateRecord) == 88);
                                                          EntityId vehicle = kNoEntity);
 /// On which vehicle this machine's player stands. kNoEntity: none.
 EntityId FindVehicleBelow(const ActorClient &character);
-/// False when the payload is damaged. The place of who stands on a vehicle is that on this machine's.
-[[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord);
+/// False when the payload is damaged. The place of who stands on a vehicle is that on this machine's; outLead leads
+/// there from where his own machine has him.
+[[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord,
+                                             Vector3 *outLead = nullptr);
 /// Whether the sender has the same data as this machine, as far as the record tells.
 bool HasSameData(const CharacterStateRecord &record);
 

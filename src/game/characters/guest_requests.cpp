@@ -95,7 +95,7 @@ static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
     const bool hasPlace = request.mPosition.x != 0 || request.mPosition.y != 0 || request.mPosition.z != 0;
     const GamePhysicalObject *partner = FindGamePhysicalObject(request.mPartner);
     return std::isfinite(directions.x + directions.y + directions.z) &&
-           (!hasPlace || IsInReach(character, request.mPosition, kMove)) &&
+           (!hasPlace || IsInReach(character, request.mPosition + character.mLead, kMove)) &&
            (!partner ||
             (IsInReach(character, partner->GetPosition(), kMove) && IsFreeFor(character, request.mPartner)));
 }
@@ -137,7 +137,7 @@ static bool IsPossibleThrow(const Actor &character, const ReleaseProjectilePaylo
 {
     const GenericProjectile *thrown = FindProjectileInHand(character, release.mProjectile);
     const ItemDefinition *definition = thrown ? thrown->GetDefinition() : nullptr;
-    return definition && IsInReach(character, release.mPosition, kHand) &&
+    return definition && IsInReach(character, release.mPosition + character.mLead, kHand) &&
            Length3(release.mVelocity) <= definition->mLaunchSpeed * kSlack && release.mFuseLeft >= 0 &&
            release.mFuseLeft <= definition->mFuseTime && release.mDamageScale == 1;
 }

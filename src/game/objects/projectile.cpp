@@ -461,7 +461,7 @@ void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor 
                          std::isfinite(request.mDamageScale + request.mFuseLeft);
     if (projectile && isSound)
     {
-        projectile->Launch(request.mPosition,
+        projectile->Launch(request.mPosition + thrower.mLead,
                            MatrixFromQuaternion(NormalisedQuaternion(request.mRotation)),
                            request.mVelocity,
                            thrower.GetHealth() > 0 ? thrower.GetId() : kNoEntity,
