@@ -10,6 +10,7 @@
 #include "entity/messages/network/message_queues.h"
 #include "entity/messages/network/missing_clients.h"
 #include "entity/messages/system_messages.h"
+#include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_spawn.h"
@@ -219,8 +220,8 @@ void NetworkGame::SendToAllClients(const EntityMessage &message)
     }
 }
 
-/// Guests say something in each frame. Whose line was cut has missed what has changed meanwhile, and would hear of it
-/// only bit by bit.
+/// Guests say something in each frame, as long as they live. Whose line was cut has missed what has changed meanwhile,
+/// and would hear of it only bit by bit.
 void NetworkGame::CatchUpAfterSilence(i32 machine)
 {
     if (!IsHost())
@@ -229,7 +230,10 @@ void NetworkGame::CatchUpAfterSilence(i32 machine)
     }
     constexpr f32 kSilence = 1; // seconds
     f32 &lastHeard = mLastHeard[static_cast<u32>(machine) % kMostMachines];
-    const bool plays = IsPlayerInWorld(GetMachine(machine).mPlayers[0]); // who still loads says little, and is told all
+    const EntityId player = GetMachine(machine).mPlayers[0];
+    const Actor *character = FindActor(FindPlayerCharacter(player));
+    // Who still loads says little, and is told all.
+    const bool plays = IsPlayerInWorld(player) && character && character->GetHealth() > 0;
     const bool wasAway = plays && lastHeard > 0 && gFrameTimer.mGameClock - lastHeard > kSilence;
     lastHeard = plays ? gFrameTimer.mGameClock : 0;
     if (!wasAway)
