@@ -18,6 +18,8 @@
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/nearby_bodies.h"
+#include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "play/subtitle.h"
 
@@ -214,12 +216,20 @@ static bool IsEnemyClose(const Actor &character)
     return false;
 }
 
+/// On a vehicle that drives. From a checkpoint it would go on before the machines of friends are ready, without them.
+static bool IsOnHisWay(const Actor &character)
+{
+    const PhysicsComponent *body = IsMultiplayerGame() ? character.GetPhysicsComponent() : nullptr;
+    const Vehicle *below = body ? FindVehicle(FindBodyCarrier(body->GetBodyId())) : nullptr;
+    return below && below->mSpeed > 0;
+}
+
 /// A checkpoint would bring the corpse back, or one who dies at once, again and again.
 static bool IsBusy(const Actor &character)
 {
     const ActorClient *client = character.FindClient();
-    return character.GetHealth() <= 0.6f * character.GetMaximumHealth() || character.GetPosture() == Posture::Down ||
-           (client && client->IsAirborne()) || IsEnemyClose(character);
+    return IsOnHisWay(character) || character.GetHealth() <= 0.6f * character.GetMaximumHealth() ||
+           character.GetPosture() == Posture::Down || (client && client->IsAirborne()) || IsEnemyClose(character);
 }
 
 bool IsAnyPlayerBusy()
