@@ -27,6 +27,7 @@
 #include "online/profile/profile_files.h"
 #include "online/profile/statistics_table.h"
 #include "online/users/local_user.h"
+#include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -226,6 +227,12 @@ bool RestartFromCheckpoint(bool restore)
         return false;
     }
     CloseAllMessageBoxes();
+    const DisconnectReason end = IsHost() ? DisconnectReason::None : CallHook(gFlowHooks.mGetSessionEnd);
+    if (end != DisconnectReason::None)
+    {
+        EndLevel(end); // he has read the results in peace, but the host has gone meanwhile
+        return false;
+    }
     // A guest only asks for it.
     const bool isAllowed = !IsHost() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
     if (!isAllowed || !IsHost()) // the host reads it when somebody has to be asked
