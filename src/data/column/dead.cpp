@@ -94,7 +94,7 @@ static std::string MakeRaiderTree(const std::string &name)
 /// He only fights who comes near.
 static constexpr char kWreckerTree[] = R"(first {
     dodge
-    while { knows! 3  nearer 10  alert { first {
+    while { knows! 3  nearer! 10  alert { first {
         then { nearer 2.4  strike  limit 0.7 { idle } }
         limit 3 { shoot } } } }
     then { not { by 9 stand }  pace 0.8 { gather stand 7 } }
