@@ -6,6 +6,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/player_spawn.h"
+#include "game/objects/projectile.h"
 
 #include <algorithm>
 
@@ -75,7 +76,15 @@ void Actor::Write(Stream &stream) const
     {
         WriteStreamBool(stream, flag);
     }
+    // What he holds ready to throw, or on his back, isn't saved itself: it is among his things again.
+    const GenericProjectile *held = FindProjectileInHand(*this, kNoEntity);
+    Item *item = held ? mItems.FindItem(kItemGroup, held->mBlueprintName) : nullptr;
+    const u32 added = item ? item->AddCountReportAdded(1) : 0;
     mItems.WriteInventoryCategories(stream, false);
+    if (added != 0)
+    {
+        item->RemoveCount(added);
+    }
 }
 
 void Actor::Read(Stream &stream)

@@ -34,6 +34,16 @@ public:
         EndTask(*this, hasCharge);
         return hasCharge;
     }
+
+    /// From a checkpoint, which holds the charge among his things.
+    void OnFrame() override
+    {
+        Actor *actor = HasFlag(HasEnded) && !HasFlag(Failed) ? GetControlledActor(GetController()) : nullptr;
+        if (actor && actor->GetHealth() > 0)
+        {
+            TakeCarriedCharge(*actor);
+        }
+    }
 };
 
 class LightChargeTask final : public TaskWithState<ActionTask, 1038, 1>
