@@ -235,7 +235,7 @@ public:
         SniperPoint *point = mind ? TakeGivenPoint(*mind) : nullptr;
         const bool canFire = point && TakePosition(*point, *mind);
         mIsMoving = false;
-        mMoveRest = mStanceRest = mHoldTime = 0;
+        mMoveRest = mStanceRest = mHoldTime = mFireRest = 0;
         if (!canFire)
         {
             EndTask(*this, false);
@@ -270,6 +270,7 @@ public:
         mMoveRest -= step;
         mStanceRest -= step;
         mHoldTime -= step;
+        mFireRest -= step;
         NoteHits(*mind);
         const EntityId target = ChooseTarget(*point, *mind);
         Vector3 place;
@@ -281,7 +282,7 @@ public:
         {
             const Vector3 way = Normalised(place - mind->GetHostPosition(BoneName::kEyes));
             Look(*mind, way);
-            Fire(*mind, way);
+            Fire(*mind, way, target);
         }
         else
         {
@@ -424,12 +425,18 @@ private:
         TakeStance(mind, wanted);
     }
 
-    /// Once he looks there.
-    void Fire(CharacterAiController &mind, const Vector3 &way)
+    /// Once he looks there. Held up by a friend, or with his old target dead, he begins anew.
+    void Fire(CharacterAiController &mind, const Vector3 &way, EntityId target)
     {
+        const BehaviourTask *attack = FindChildTaskOfType(*this, kAttackId, false);
+        if (attack && attack->HasFlag(Done))
+        {
+            RemoveChildTaskOfType(*this, kAttackId);
+            mFireRest = mind.GetBurstPause(target).x;
+        }
         constexpr f32 kAligned = 0.9902f; // cosine
         const bool isAligned = Dot3(mind.GetHost().GetAimDirection(), way) > kAligned;
-        if (isAligned && !FindChildTaskOfType(*this, kAttackId, false))
+        if (isAligned && mFireRest <= 0 && !FindChildTaskOfType(*this, kAttackId, false))
         {
             AddChildTask(*this, kAttackId, nullptr, true);
         }
@@ -521,6 +528,7 @@ private:
     bool mIsMoving = false;
     f32 mMoveRest = 0, mStanceRest = 0;  // seconds in which he doesn't change them
     f32 mHoldTime = 0;                   // seconds for which he still shoots at who has gone out of sight
+    f32 mFireRest = 0;                   // seconds before he shoots again after he was held up
     bool mWasNoticed = false;            // since he came here
     EntityId mWatched = kNoEntity;       // his target
     f32 mHealth = 0, mWatchedHealth = 0; // in the last frame
