@@ -318,7 +318,7 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     way.mStartNode = FindNearestNavNode(way.mStart, route.GetFilter());
     way.mGoalNode = FindNearestNavNode(goal, route.GetFilter());
     const NavNode *start = GetNavNode(way.mStartNode), *end = GetNavNode(way.mGoalNode);
-    if (!start || !end)
+    if (!start)
     {
         return;
     }
@@ -326,7 +326,8 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     NavQueryFilter &reachable = GetController().GetHostRecord();
     const u16 zone = std::exchange(reachable.mZone, start->mZone);
     const bool needsOpenLink = std::exchange(reachable.mNeedsOpenLink, true);
-    if (end->mZone != start->mZone || !reachable.AcceptNode(*end))
+    const bool allowsScan = std::exchange(reachable.mAllowsScan, reachable.mAllowsScan || !end); // far off all ways
+    if (!end || end->mZone != start->mZone || !reachable.AcceptNode(*end))
     {
         way.mGoalNode = FindNearestNavNode(goal, reachable);
         end = GetNavNode(way.mGoalNode);
@@ -335,6 +336,7 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     {
         ClampToNavNode(way.mGoal, reachable);
     }
+    reachable.mAllowsScan = allowsScan;
     reachable.mNeedsOpenLink = needsOpenLink;
     reachable.mZone = zone;
 }
