@@ -122,8 +122,8 @@ static void CountWeapon(const Firearm &weapon, Stock &stock)
     {
         return;
     }
-    // With those in the clip, or each reload would count.
-    const u32 count = weapon.GetClipRounds() + (reserve ? reserve->GetCount() : 0);
+    // With those in the clip, or each reload would count. Endless rounds come from nowhere.
+    const u32 count = (weapon.HasEndlessAmmo() ? 0 : weapon.GetClipRounds()) + (reserve ? reserve->GetCount() : 0);
     const Stock::Entry *before = sStock.Find(ammo);
     if (!isNew && before && count > before->mCount)
     {

@@ -442,6 +442,12 @@ bool ActorClient::IsWeaponGroupBusy() const
                        { return item->GetState() == ItemState::Drawing || item->GetState() == ItemState::Stowing; });
 }
 
+bool ActorClient::IsUsingItem() const
+{
+    const Item *item = GetSelectedItem();
+    return item && item->TestItemStateForAction(item->GetState(), false);
+}
+
 Item *ActorClient::GetWeaponInUse() const
 {
     const PhysicalObjectClient *turret = mTurret != kNoEntity ? FindPhysicalObjectClient(mTurret) : nullptr;

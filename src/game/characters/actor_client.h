@@ -135,6 +135,8 @@ public:
     /// Null: none.
     Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
     Item *GetSelectedItem() const { return mItems.GetCurrentCategoryItem(kItemGroup); }
+    /// He throws it, lays it or puts it back.
+    bool IsUsingItem() const;
     /// The same, or that of the gun that it mans.
     Item *GetWeaponInUse() const;
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.

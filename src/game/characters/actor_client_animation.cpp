@@ -134,8 +134,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
     state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
     state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
-    const Item *thing = GetSelectedItem();
-    state.mIsItemBusy = thing && thing->TestItemStateForAction(thing->GetState(), false);
+    state.mIsItemBusy = IsUsingItem();
     state.mHasMove = IsInMove();
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;

@@ -7,6 +7,7 @@
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/player_spawn.h"
 #include "game/objects/projectile.h"
+#include "game/weapons/item.h"
 
 #include <algorithm>
 

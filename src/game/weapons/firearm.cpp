@@ -123,16 +123,16 @@ AmmoRecord *Firearm::GetWeaponAmmoRecord() const
 }
 
 /// AI always has rounds, and so has a player's pistol if the game says so.
-static bool HasEndlessAmmo(const Firearm &weapon)
+bool Firearm::HasEndlessAmmo() const
 {
-    return !QueryOwnerState(weapon.GetHolder()) ||
-           (weapon.mItemType == ItemType::kPistol && gGameSettings.mOptions.mInfinitePistolAmmo);
+    return !QueryOwnerState(GetHolder()) ||
+           (mItemType == ItemType::kPistol && gGameSettings.mOptions.mInfinitePistolAmmo);
 }
 
 bool Firearm::CanReload() const
 {
     const AmmoRecord *ammo = IsFull() ? nullptr : GetWeaponAmmoRecord();
-    return !IsFull() && ((ammo && ammo->GetCount() > 0) || HasEndlessAmmo(*this));
+    return !IsFull() && ((ammo && ammo->GetCount() > 0) || HasEndlessAmmo());
 }
 
 u32 Firearm::AddCountReportAdded(u32 count)
@@ -176,7 +176,7 @@ void Firearm::CompleteReload()
 {
     u32 rounds = mTuning.mLoadsOneByOne ? 1 : mTuning.mClipCapacity - mClipRounds;
     AmmoRecord *ammo = GetWeaponAmmoRecord();
-    if (!HasEndlessAmmo(*this))
+    if (!HasEndlessAmmo())
     {
         rounds = std::min(rounds, ammo ? ammo->GetCount() : 0);
     }

@@ -106,6 +106,7 @@ public:
     bool IsEmpty() const override { return mClipRounds == 0; }
     bool IsFull() const override { return mClipRounds >= mTuning.mClipCapacity; }
     bool IsAutomatic() const override { return mTuning.mIsAutomatic; }
+    bool HasEndlessAmmo() const;
     u32 AddCountReportAdded(u32 count) override;
     bool HasRoom() const override;
     void OnItemStateChanged(ItemState before, ItemState now) override;

@@ -348,12 +348,11 @@ void HandlePlayerWeapon(const ActorClient &character)
     Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
     if (weapon && weapon->mClassCode != WeaponPlace::kBinoculars)
     {
-        const Item *item = character.GetSelectedItem();
-        const bool hasHands = !(item && item->TestItemStateForAction(item->GetState(), false)); // else he throws it
-        const bool mayFire = hasHands && !controller->mHasFiredOutOfCover; // that has taken him out of cover instead
+        const bool isFree = !character.IsUsingItem();
+        const bool mayFire = isFree && !controller->mHasFiredOutOfCover; // that has taken him out of cover instead
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(mayFire && controller->IsHeld(PlayerAction::Fire),
                                                                 mayFire && controller->IsHeld(PlayerAction::FireWeapon),
-                                                                hasHands && controller->IsHeld(PlayerAction::Reload));
+                                                                isFree && controller->IsHeld(PlayerAction::Reload));
     }
 }
 

@@ -50,8 +50,7 @@ static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
 /// Not with a grenade in his hand.
 static bool TakeCover(CharacterLocomotion &loco)
 {
-    const Item *item = loco.GetOwner().GetSelectedItem();
-    if (item && item->TestItemStateForAction(item->GetState(), false))
+    if (loco.GetOwner().IsUsingItem())
     {
         return false;
     }

@@ -8,17 +8,9 @@
 #include "game/moves/locomotion/stealth_probe.h"
 #include "game/moves/locomotion/turret_probe.h"
 #include "game/moves/player/player_controller.h"
-#include "game/weapons/item.h"
 
 namespace Kovra
 {
-/// Not with a grenade in his hand: he couldn't throw it any more.
-static bool HasFreeHands(const ActorClient &character)
-{
-    const Item *item = character.GetSelectedItem();
-    return HasFreeHand(character) && !(item && item->TestItemStateForAction(item->GetState(), false));
-}
-
 /// Whoever holds something can only let go of it.
 static void ChooseAction(CharacterLocomotion &loco)
 {
@@ -33,7 +25,8 @@ static void ChooseAction(CharacterLocomotion &loco)
         loco.mAction = LocomotionAction::Dismount;
         loco.mActionPartner = character.mTurret;
     }
-    else if (!character.IsProne() && HasFreeHands(character) && !FindStealthKillTarget(loco) && !ProbeMountTurret(loco))
+    else if (!character.IsProne() && !FindStealthKillTarget(loco) && HasFreeHand(character) &&
+             !character.IsUsingItem() && !ProbeMountTurret(loco)) // a grenade in his hand could no longer be thrown
     {
         ProbeBody(loco);
     }

@@ -43,12 +43,6 @@ static Item *FindNeighbour(const InventoryCategory &group, const Item *from, boo
     return nearest ? nearest : first;
 }
 
-static bool IsItemBusy(const ActorClient &character)
-{
-    const Item *item = character.GetSelectedItem();
-    return item && item->TestItemStateForAction(item->GetState(), false);
-}
-
 /// What is to be taken into the hands next.
 static void ReadWeaponKeys(PlayerController &controller, const ActorClient &character, const InventoryCategory &weapons)
 {
@@ -134,7 +128,7 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
     {
         character.SetCharacterPosture(Posture::Crouch, false);
     }
-    if (character.IsCurrentMoveFree() && !IsItemBusy(character) && character.mTurret == kNoEntity)
+    if (character.IsCurrentMoveFree() && !character.IsUsingItem() && character.mTurret == kNoEntity)
     {
         ReadWeaponKeys(controller, character, *weapons);
         TakePendingWeapon(controller, character, *weapons);
