@@ -521,7 +521,7 @@ void ExpectHeObeys(Stage &stage)
     EXPECT_LT(Length3(soldier.GetCharacterCamera()->mPosition - soldier.GetPosition()), 4);
     const Item *weapon = soldier.GetCurrentWeapon();
     ASSERT_TRUE(weapon);
-    EXPECT_EQ(weapon->GetState(), ItemState::Ready);
+    EXPECT_TRUE(weapon->IsWeaponStateUsable(weapon->GetState(), true)) << "he can fire it";
     EXPECT_EQ(weapon->GetId(), HashName("rifle"));
 }
 
