@@ -131,9 +131,10 @@ static bool DoesPauseMenuHideWorld()
     return !IsLevelSeen() && IsPauseMenuShown(true, true) && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
 }
 
+/// Their picture doesn't reach to the ends of every window.
 static bool DoMenusHideHUD()
 {
-    const MenuPage *backdrop = IsLevelSeen() ? FindMenuPage(HashName(Names::kBackdropPage)) : nullptr;
+    const MenuPage *backdrop = FindMenuPage(HashName(Names::kBackdropPage));
     return backdrop && backdrop->GetState() == kPageOpen;
 }
 
