@@ -482,7 +482,13 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
     ASSERT_TRUE(game.Choose("MissionComplete.Again"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Results; }) && game.ReachPlay());
     game.Wait(3); // nothing can hurt him yet
-    ASSERT_TRUE(game.Run("Player.Die") && game.See(Names::kGameOverPage));
+    game.Click(2);
+    game.Wait(1, 0.05f);
+    ASSERT_TRUE(gHUD.mIsInScope);
+    ASSERT_TRUE(game.Run("Player.Die"));
+    game.Wait(1);
+    EXPECT_TRUE(IsMenuPageListedOpen(HashName(Names::kHUDPage))) << "it darkens the picture";
+    ASSERT_TRUE(game.See(Names::kGameOverPage));
     EXPECT_FALSE(game.Run("FrontEnd.InGame.GameOver.PopulateSubtitleText"))
         << "these are the last words of another end";
     ASSERT_TRUE(game.Choose("GameOver.Leave"));

@@ -348,7 +348,7 @@ void UpdateHUD()
     ShowRevival(*character);
     ShowObjectives(*character, frame);
     RequestView(*character);
-    ProcessInGameMenuRequests(character->IsAlive());
+    ProcessInGameMenuRequests();
     UpdateDeath(character);
 }
 

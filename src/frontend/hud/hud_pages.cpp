@@ -53,7 +53,7 @@ void RequestHeldMenu(u32 page)
     }
 }
 
-void ProcessInGameMenuRequests(bool isAlive)
+void ProcessInGameMenuRequests()
 {
     for (u32 index = 0; index < 2; ++index)
     {
@@ -68,10 +68,7 @@ void ProcessInGameMenuRequests(bool isAlive)
         else if (!isWanted && isOpen && !IsPauseMenuShown(true))
         {
             CloseMenuPage(page, true);
-            if (isAlive)
-            {
-                ShowHUD(true);
-            }
+            ShowHUD(true); // to the dead too: it darkens the picture, and says when they come back
         }
     }
 }

@@ -16,7 +16,7 @@ void ShowHUD(bool isShown);
 /// By LevelPage: the scope or the binoculars, for this frame.
 void RequestHeldMenu(u32 page);
 /// Opens and closes what was asked for since the last call.
-void ProcessInGameMenuRequests(bool isAlive);
+void ProcessInGameMenuRequests();
 
 void SetInScope(bool isOn);
 void SetLookingThroughBinoculars(bool isOn);
