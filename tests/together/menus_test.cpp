@@ -47,6 +47,11 @@ static void ChooseName(GameDriver &game, const char *name)
     game.Wait(0.1f);
     game.Type(name);
     game.PressKey(kKeyReturn);
+    EXPECT_TRUE(Choose(game, kPage, "PlayerName"));
+    game.Wait(0.1f);
+    game.Type("Nobody");
+    game.PressKey(kKeyEscape); // he thinks better of it
+    game.Wait(0.1f);
     game.TakePicture("menus_name");
     EXPECT_TRUE(Choose(game, kPage, "Back") && Choose(game, Names::kOptionsPage, "Back"));
 }

@@ -133,7 +133,7 @@ ListBox &OptionList::AddChoiceOf(u32 count, const char *key, const char *command
     return list;
 }
 
-void OptionList::AddTextLine(const char *key, const char *variable, u32 length, bool isPassword)
+TextBox &OptionList::AddTextLine(const char *key, const char *variable, u32 length, bool isPassword)
 {
     TextBox &box = AddObject<TextBox>(mParent, TakePlace(), GetLastPart(key));
     AddLine(box, key);
@@ -146,6 +146,7 @@ void OptionList::AddTextLine(const char *key, const char *variable, u32 length, 
     box.mVariable.SetBindingName(variable);
     box.mOptions.mShowEmpty = box.mOptions.mShowCaret = true;
     box.mOptions.mIsPassword = isPassword;
+    return box;
 }
 
 Button &OptionList::AddOtherAction(const MenuItem &item)

@@ -13,6 +13,7 @@
 namespace Kovra
 {
 class Numeric;
+class TextBox;
 
 class OptionList
 {
@@ -27,7 +28,7 @@ public:
     /// One of a few texts. The command gets their numbers, from 0 on, and fails behind the last.
     ListBox &AddChoiceOf(u32 count, const char *key, const char *command);
     /// What the player types. length: at most so many characters.
-    void AddTextLine(const char *key, const char *variable, u32 length, bool isPassword = false);
+    TextBox &AddTextLine(const char *key, const char *variable, u32 length, bool isPassword = false);
     Button &AddAction(const MenuItem &item);
     /// In the place of the action before it, for when that one is hidden.
     Button &AddOtherAction(const MenuItem &item);

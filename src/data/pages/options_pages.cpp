@@ -2,6 +2,7 @@
 
 #include "data/pages/option_list.h"
 #include "data/sounds/game_sounds.h"
+#include "gui/widgets/text_box.h"
 #include "resources/data_names.h"
 
 namespace Kovra
@@ -123,7 +124,9 @@ static void AddGamePage(DataSet &data)
     list.AddSwitch("Game.MatchBulletCams", GAME("AdversarialBulletCam"));
     list.AddSwitch("Game.KeepZoom", GAME("KeepScopeZoomLevel"));
     list.AddSwitch("Game.Vibration", GAME("Vibration"));
-    list.AddTextLine("Game.PlayerName", GAME("PlayerName"), 32);
+    TextBox &name = list.AddTextLine("Game.PlayerName", GAME("PlayerName"), 32);
+    SetBindingName(name.mAcceptCommand, GAME("OnDeInit")); // keeps it
+    SetBindingName(name.mCancelCommand, GAME("OnInit"));   // brings back what was kept
     EndPage(page, list, GAME("SetToDefaults"), data);
 #undef GAME
 }
