@@ -408,10 +408,10 @@ static void AddSearch(GUIObject &parent)
 /// He lies there, and how long he has; how far whoever helps has come.
 static void AddRevival(GUIObject &parent)
 {
-    Group &down = AddGroup(parent, "Down");
+    Group &down = AddGroup(parent, "Down"); // over the crosshair: below are subtitles, and what he writes to the others
     ShowWhen(down, "DV2.HUD.DisplayBleedoutTimer", "1");
-    AddSign(down, MakeCentredPlace(500, 200, 44), "DV2.HUD.RenderBleedoutTimer", 0.9f, kEmber, kTextCentre);
-    AddSign(down, MakeCentredPlace(548, 700, 30), "DV2.HUD.RenderBleedoutText", 0.62f, Look::kWhite, kTextCentre);
+    AddSign(down, MakeCentredPlace(222, 200, 44), "DV2.HUD.RenderBleedoutTimer", 0.9f, kEmber, kTextCentre);
+    AddSign(down, MakeCentredPlace(268, 700, 30), "DV2.HUD.RenderBleedoutText", 0.62f, Look::kWhite, kTextCentre);
     Group &revival = AddGroup(parent, "Revival");
     ShowWhen(revival, "DV2.HUD.DisplayResusitationProgress", "1");
     AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
