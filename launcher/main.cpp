@@ -104,8 +104,9 @@ std::string GetOwnFolder()
 
 // One launcher at a time
 
-/// A name that only lives as long as its owner. -1 when another launcher has it, and has been told.
-int BecomeOnlyLauncher()
+/// A name that only lives as long as its owner. -1 when another launcher has it, and has been told. That one hears
+/// nothing any more while its game runs.
+int BecomeOnlyLauncher(bool &outIsGameRunning)
 {
     sockaddr_un name = {};
     name.sun_family = AF_UNIX;
@@ -116,7 +117,7 @@ int BecomeOnlyLauncher()
     {
         return own;
     }
-    sendto(own, "", 1, 0, reinterpret_cast<const sockaddr *>(&name), size);
+    outIsGameRunning = sendto(own, "", 1, 0, reinterpret_cast<const sockaddr *>(&name), size) < 0 && errno == EPIPE;
     close(own);
     return -1;
 }
@@ -340,19 +341,27 @@ int QJ3LauncherApp::ShowDialog(int onlyLauncher)
 
 int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
 {
-    const int onlyLauncher = BecomeOnlyLauncher();
+    bool isGameRunning = false;
+    const int onlyLauncher = BecomeOnlyLauncher(isGameRunning);
     if (onlyLauncher < 0)
     {
+        if (isGameRunning)
+        {
+            fl_message_title(kTitle);
+            fl_alert("The game has been started already.");
+        }
         return 0;
     }
     for (int i = 0; i < argumentCount; ++i)
     {
         if (strcmp(arguments[i], "-play") == 0)
         {
+            shutdown(onlyLauncher, SHUT_RD);
             return PlayGame(0) ? 1 : 0;
         }
     }
     const int language = ShowDialog(onlyLauncher);
+    shutdown(onlyLauncher, SHUT_RD);
     Fl::flush(); // the window goes before the game comes
     if (const char *reason = language >= 0 ? PlayGame(language) : nullptr)
     {

@@ -169,8 +169,13 @@ TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
 {
     const pid_t launcher = StartLauncher("-play");
     EXPECT_EQ(WaitForGame(), "-langint\n");
-    EndGame();
     int status = -1;
+    const pid_t second = StartLauncher();
+    ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER")) << "it says that the game runs";
+    std::this_thread::sleep_for(1s); // a window that has just come doesn't hear keys
+    ASSERT_TRUE(WaitFor([&] { return RunCommand("xdotool key Return"), HasEnded(second, status); }));
+    EXPECT_EQ(status, 0);
+    EndGame();
     ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
 
