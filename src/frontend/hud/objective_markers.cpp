@@ -207,6 +207,27 @@ static bool PlaceLabel(Rect &rect, i32 metres, bool movesDown)
     return true;
 }
 
+static Rect MoveAside(const Rect &rect, const Rect &other)
+{
+    const bool isLeft = rect.mMin.x + rect.mMax.x < other.mMin.x + other.mMax.x;
+    const Vector2 aside = {isLeft ? other.mMin.x - rect.mMax.x : other.mMax.x - rect.mMin.x, 0};
+    return {rect.mMin + aside, rect.mMax + aside};
+}
+
+/// Two that stand behind each other would cover each other. Returns the middle of the place.
+static Vector2 TakeSignPlace(const Vector2 &middle, const Vector2 &half)
+{
+    BeginFrame();
+    Rect rect = {middle - half, middle + half};
+    for (u32 i = 0; i < sLabels.mCount; ++i)
+    {
+        rect = sLabels.mMetres[i] == kSign && DoOverlap(rect, sLabels.mRects[i]) ? MoveAside(rect, sLabels.mRects[i])
+                                                                                 : rect;
+    }
+    Take(rect, kSign);
+    return (rect.mMin + rect.mMax) * 0.5f;
+}
+
 bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha)
 {
     BeginFrame();
@@ -221,9 +242,7 @@ bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle
         }
         if (DoOverlap(rect, other))
         {
-            const bool isLeft = middle.x < (other.mMin.x + other.mMax.x) / 2;
-            const Vector2 aside = {isLeft ? other.mMin.x - rect.mMax.x : other.mMax.x - rect.mMin.x, 0};
-            rect = {rect.mMin + aside, rect.mMax + aside};
+            rect = MoveAside(rect, other);
         }
     }
     Take(rect, kBorderArrow);
@@ -313,8 +332,7 @@ static void DrawMarker(const CustomElement &element, const ObjectiveContent &obj
         return; // he sees for himself what is there
     }
     const Vector2 half = GetRectSize(sign->GetRect()) * 0.4f;
-    BeginFrame();
-    Take({place.mPoint - half, place.mPoint + half}, kSign);
+    place.mPoint = TakeSignPlace(place.mPoint, half);
     DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
     const ImageElement *arrow = AsImage(element.GetChild(Arrow));
     if (arrow && !place.mIsSeen)
