@@ -25,7 +25,9 @@ Vertex2D Vertex2DVertex(float2 position : SV_Position, float2 uv : Texcoords, fl
 [shader("pixel")]
 float4 Untextured2DPixel(Vertex2D input) : SV_Target
 {
-    return input.colour;
+    // A long gradient has fewer steps than pixels: without noise they are seen as bands.
+    float noise = (PixelNoise(input.position.xy) - 0.5) / 255 * step(1e-5, fwidth(input.colour.a));
+    return float4(input.colour.rgb + noise / max(input.colour.a, 1.0 / 255), input.colour.a);
 }
 
 float4 DropTransparent(float4 colour)
