@@ -6,6 +6,8 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/shot_scores.h"
+#include "game/achievements/achievements.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -83,6 +85,7 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     PlayTo(game, *scene, 3);
     EXPECT_TRUE(GetPlayerCharacter().IsHidden()) << "somebody else plays him";
     EXPECT_FALSE(IsReady(GetInObjective));
+    QueueAchievementProgress(1, 100, 1000, false);
     game.HoldKey('W', 0.5f);
     game.Pause();
     ASSERT_TRUE(game.See(Names::kPausePage));
@@ -113,6 +116,7 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     EXPECT_TRUE(IsReady(GetInObjective));
     EXPECT_FALSE(GetPlayerCharacter().IsHidden());
     EXPECT_EQ(GetSubtitle()[0], 0);
+    EXPECT_TRUE(IsScoreShown()) << "nothing is told while a scene hides it";
     const PlayersGame with = GetPlayersGame();
     EXPECT_LT(Length3(with.mPlace - without.mPlace), 0.01f);
     EXPECT_LT(Length3(with.mEye - without.mEye), 0.05f);

@@ -334,6 +334,10 @@ void UpdateHUD()
     if (frame.mIsPlaying)
     {
         UpdateCareer(); // of the dead too: their death counts, whatever comes next
+    }
+    const bool isSeen = !IsBulletCamActive() && !IsInCutscene();
+    if (frame.mIsPlaying && isSeen)
+    {
         ShowAchievementNotices();
     }
     UpdateWaves(*character, frame.mTime);
@@ -342,7 +346,7 @@ void UpdateHUD()
     UpdateNoiseMeter(*character, frame.mTime);
     UpdateWeaponWheel(*character, frame.mTime);
     UpdateSupplies(*character);
-    UpdateShotScores(frame.mTime, gFrameTimer.mFrameTime, !IsBulletCamActive());
+    UpdateShotScores(frame.mTime, gFrameTimer.mFrameTime, isSeen);
     OfferMoves(*character);
     OfferTrigger(*character, frame.mTime);
     ShowRevival(*character);
