@@ -5,6 +5,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
+#include "flow/level_states.h"
 #include "frontend/match/match_end.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/cameras/fly_camera.h"
@@ -423,6 +424,30 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_TRUE(IsMatchEndShown());
     mGame.TakePicture("match_end_while_dead");
     LeaveByThePage("Victory\n");
+}
+
+/// All have agreed, while they read who has won.
+TEST_F(MatchRules, BeginAgainFromNothing)
+{
+    Begin(GameMode::KeepTheFlag, 3);
+    AddMatchPoints(*FindPlayerRecord(kHostId), 3);
+    EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
+    FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 1; // he had changed sides
+    RequestLevelRestart(false);
+    ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() != LevelState::Results; }) && mGame.ReachPlay());
+    mGame.Wait(0.5f);
+    EXPECT_FALSE(IsLevelComplete());
+    EXPECT_EQ(GetTeamScore(0), 0);
+    EXPECT_EQ(GetScore(kHostId).mScore, 0);
+    u32 flags = 0;
+    for (const PickupObject *pickup : GetPickups())
+    {
+        flags += pickup->GetContent().mKind == PickupKind::Flag;
+    }
+    EXPECT_EQ(flags, 2u);
+    Vector3 red, blue;
+    ASSERT_TRUE(GetTeamBase(0, red) && GetTeamBase(1, blue));
+    EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
 }
 
 TEST_F(MatchRules, CanBeLeftAtAnyMoment)
