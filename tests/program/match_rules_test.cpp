@@ -427,7 +427,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
 }
 
 /// All have agreed, while they read who has won.
-TEST_F(MatchRules, BeginAgainFromNothing)
+TEST_F(MatchRules, BeginAgainFromNothingAndEndWhenOneTeamHasAllZones)
 {
     Begin(GameMode::KeepTheFlag, 3);
     AddMatchPoints(*FindPlayerRecord(kHostId), 3);
@@ -448,6 +448,27 @@ TEST_F(MatchRules, BeginAgainFromNothing)
     Vector3 red, blue;
     ASSERT_TRUE(GetTeamBase(0, red) && GetTeamBase(1, blue));
     EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
+
+    // Who has had all zones for a while has won, whatever the others have.
+    gGameSettings.mMode = GameMode::Domination;
+    gGameSettings.mDomination.mCaptureTime = 1;
+    gGameSettings.mOptions.mScoreLimit = 0;
+    PlaceMatchThings();
+    AddTeamPoints(0, 500);
+    std::vector<Vector3> zones;
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        if (object->GetClassId() == ControlledZone::kClass)
+        {
+            zones.push_back(static_cast<const ControlledZoneClient *>(object)->GetData().mPosition);
+        }
+    }
+    for (const Vector3 &zone : zones)
+    {
+        Put(kHostId, zone + kWorldUp * 0.5f);
+        mGame.Wait(1.2f);
+    }
+    LeaveByThePage("Victory\n");
 }
 
 TEST_F(MatchRules, CanBeLeftAtAnyMoment)
