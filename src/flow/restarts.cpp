@@ -66,8 +66,8 @@ struct Wish
 
 Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
-bool sAsked;     // what this machine's player is asked about: the checkpoint, or all from the start
-bool sMustBegin; // the others: the host's world has begun anew
+bool sAsked;      // what this machine's player is asked about: the checkpoint, or all from the start
+bool sMustBegin;  // the others: the host's world has begun anew
 }
 
 static void ShowNotice(const char *text)

@@ -320,10 +320,7 @@ bool ReplicationSender::OpenSlots()
     DynamicArray<ReplicationPlayer> players;
     mGame.ListPlayers(players);
     const auto isNew = [this](const ReplicationPlayer &player)
-    {
-        return std::ranges::none_of(mSlots,
-                                    [&](const Slot *slot) { return slot->mPlayer.mPlayer == player.mPlayer; });
-    };
+    { return std::ranges::none_of(mSlots, [&](const Slot *slot) { return slot->mPlayer.mPlayer == player.mPlayer; }); };
     const bool hasNewPlayer = std::ranges::any_of(players, isNew);
     while (mSlots.GetCount() < players.GetCount())
     {
