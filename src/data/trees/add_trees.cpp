@@ -115,7 +115,7 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  then { nearer 2.4  strike  limit 0.7 { idle } } }
         then { knows 2  between 8 32  limit 5 { alert { shoot } }  limit 2 { pace 1 { sidestep } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
-            limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
+            get_up { limit 25 { first { while { knows! 20  alert { snipe } }  lurk } } }
             again { then {
                 not { knows 20 }  alarmed  away 10  limit 8 { pace 1 { walk place } }  limit 10 { watch place } } } }
         while { knows! 2  alert { shoot } }

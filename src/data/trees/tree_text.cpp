@@ -131,6 +131,7 @@ constexpr Word kWords[] = {
     {"with_partner", 3000},
     {"raise", 1021},                                   // him, who lies beside it
     {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
+    {"get_up", 810, "4 - - posture ^2 - - - -"},       // in the end
     {"sidestep", 1030, "target_place 2.5 2 no"},
     {"dodge", 1031},                             // grenades
     {"unearth", 1042, "no - - %undead.unearth"}, // itself: nothing moves its body meanwhile
