@@ -391,21 +391,42 @@ static bool HearsFirstLayer(GameDriver &)
     return music && (IsMusicCueActive(u32(MusicMood::Search)) || music->mLayerVolumes[0] == 1);
 }
 
+static void StartSearchMusic(GameDriver &)
+{
+    constexpr EntityId kCue = kFortMusicId + SearchCue;
+    SendEntityMessage(*FindEntity(kCue), CreateEntityMessage(MessageId::Trigger), kCue);
+}
+
 TEST_F(Together, WhoComesLateFindsTheSameWorld)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
     ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(3);
-    Host().Do(
-        [](GameDriver &)
-        {
-            constexpr EntityId kCue = kFortMusicId + SearchCue;
-            SendEntityMessage(*FindEntity(kCue), CreateEntityMessage(MessageId::Trigger), kCue);
-        });
+    Host().Do(StartSearchMusic);
     ASSERT_TRUE(mParty->Join(1, Names::kFortLevel));
     mParty->Wait(2);
     EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
+    EXPECT_TRUE(Host().Ask(HearsFirstLayer));
+    EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
+    ExpectSilence();
+}
+
+TEST_F(Together, ACheckpointBringsItsMusicBackForAll)
+{
+    Begin(2);
+    Host().Do(StartSearchMusic);
+    mParty->Wait(1);
+    Host().Do(
+        [](GameDriver &)
+        {
+            EXPECT_TRUE(SaveCheckpoint());
+            RequestLevelRestart(true);
+        });
+    mParty->Wait(0.5f);
+    const auto isPlayed = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isPlayed) && Guest().Ask(isPlayed); }));
+    mParty->Wait(1);
     EXPECT_TRUE(Host().Ask(HearsFirstLayer));
     EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
     ExpectSilence();
