@@ -3,13 +3,16 @@
 #include "animation/character/animation_controller.h"
 #include "audio/music/layer_player.h"
 #include "audio/music/music.h"
+#include "audio/space/phonons.h"
 #include "core/console/registry.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
+#include "data/sounds/game_sounds.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
+#include "entity/classes/effects/sound_controller.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/core/class_instance_table.h"
@@ -397,6 +400,24 @@ static void StartSearchMusic(GameDriver &)
     SendEntityMessage(*FindEntity(kCue), CreateEntityMessage(MessageId::Trigger), kCue);
 }
 
+static void SoundLampLit(GameDriver &)
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (entity->GetClassId() == SoundController::kClass &&
+            static_cast<SoundController *>(entity)->mPhonon == kLampLitPhonon)
+        {
+            SendEntityMessage(*entity, CreateEntityMessage(MessageId::Trigger), entity->GetId());
+            return;
+        }
+    }
+}
+
+static bool HasHeardLampLit(GameDriver &)
+{
+    return FindPhonon(kLampLitPhonon)->mLastStart >= 0;
+}
+
 TEST_F(Together, WhoComesLateFindsTheSameWorld)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
@@ -404,11 +425,14 @@ TEST_F(Together, WhoComesLateFindsTheSameWorld)
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(3);
     Host().Do(StartSearchMusic);
+    Host().Do(SoundLampLit);
     ASSERT_TRUE(mParty->Join(1, Names::kFortLevel));
     mParty->Wait(2);
     EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
     EXPECT_TRUE(Host().Ask(HearsFirstLayer));
     EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
+    EXPECT_TRUE(Host().Ask(HasHeardLampLit));
+    EXPECT_FALSE(Guest().Ask(HasHeardLampLit)) << "that was before";
     ExpectSilence();
 }
 
