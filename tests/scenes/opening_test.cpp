@@ -80,6 +80,9 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     Player game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false, .mHasScenes = true});
     CutsceneObject *scene = StartOpening(game);
     ASSERT_TRUE(scene);
+    game.Pause();
+    ASSERT_TRUE(game.See(Names::kPausePage)) << "while the picture comes out of the dark";
+    game.GoBack();
     PlayTo(game, *scene, 3);
     EXPECT_TRUE(GetPlayerCharacter().IsHidden()) << "somebody else plays him";
     EXPECT_FALSE(IsReady(GetInObjective));
