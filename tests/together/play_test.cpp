@@ -36,6 +36,7 @@
 #include "gui/core/open_pages.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "render/models/light_probes.h"
 #include "resources/data_names.h"
 #include "tests/together/friends.h"
 
@@ -65,6 +66,17 @@ World Look(GameDriver &)
         world.mIds += object->GetId();
     }
     return world;
+}
+
+/// Of all that moves.
+f32 MeasureLight(GameDriver &)
+{
+    f32 light = 0;
+    for (const LightProbe &probe : GetLightProbes())
+    {
+        light += probe.mLight[0][0];
+    }
+    return light;
 }
 
 u32 CountPlayers(GameDriver &)
@@ -326,6 +338,8 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
 {
     Begin(2);
     const World before = Guest().Ask(Look);
+    const f32 light = Host().Ask(MeasureLight);
+    EXPECT_NEAR(Guest().Ask(MeasureLight), light, 0.01f * light) << "the same lamps burn";
     Host().Do([](GameDriver &) { RequestLevelRestart(false); });
     const auto isPlayed = [&](LevelState state)
     {
@@ -338,6 +352,7 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
     const World host = Host().Ask(Look), guest = Guest().Ask(Look);
     EXPECT_EQ(host, guest);
     EXPECT_GT(guest.mClients, before.mClients) << "the dead are back";
+    EXPECT_NEAR(Guest().Ask(MeasureLight), light, 0.01f * light);
     ExpectSilence();
 }
 
