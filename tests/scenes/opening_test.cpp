@@ -153,6 +153,11 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_TRUE(closing->IsPlaying() && HasCutsceneView());
     EXPECT_FALSE(scene->IsPlaying());
 
+    // Who leaves now has won.
+    game.Pause();
+    ASSERT_TRUE(game.See(Names::kPausePage) && game.Choose("Pause.Leave") && game.Choose("MessageBox.Yes"));
+    EXPECT_TRUE(game.See(Names::kMissionCompletePage));
+
     // From a checkpoint in its middle it goes on.
     ASSERT_TRUE(game.Run("Core.Quit") && game.See(Names::kMainMenuPage));
     scene = StartOpening(game);
