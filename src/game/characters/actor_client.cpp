@@ -278,6 +278,7 @@ void ActorClient::FollowPosture(Posture posture)
     }
     if (falls)
     {
+        SetCharacterStance(Stance::None); // he no longer sits behind the wall
         FallDown(*this);
     }
 }
