@@ -23,6 +23,7 @@
 #include "game/characters/players.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
+#include "net/game/lasting_messages.h"
 #include "online/profile/checkpoint_files.h"
 #include "online/profile/profile_files.h"
 #include "online/profile/statistics_table.h"
@@ -127,6 +128,7 @@ bool SaveCheckpoint()
     KeepNextCheckpoint();
     sCheckpoints.mNoteTime = kNoteTime;
     KeepGameStats();
+    KeepLastingMessages();
     return true;
 }
 
@@ -207,6 +209,10 @@ bool RestoreLevel(bool fromCheckpoint)
     ResetLevelWorld();
     gLevelProgress.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
     gLevelProgress.mIsContinued = std::exchange(sCheckpoints.mIsContinuing, false);
+    if (isCheckpoint)
+    {
+        BringBackLastingMessages();
+    }
     SetReadingSavedState(true);
     const bool isRead = ReadState(state);
     SetReadingSavedState(false);

@@ -6,6 +6,7 @@
 #include "core/text/wide_text.h"
 #include "flow/match_commands.h"
 #include "frontend/frontend.h"
+#include "frontend/online/map_rotation.h"
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
 #include "online/users/local_user.h"
@@ -34,6 +35,7 @@ static void OpenServerLobby()
     {
         return GiveUp("-server= wants the mode of a match, such as CTF");
     }
+    BeginMapRotation();
     LobbyOptions options = {.mIsServer = true};
     char16_t name[33];
     GetUserName(name);

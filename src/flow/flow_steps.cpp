@@ -184,6 +184,15 @@ static void CloseAllPages()
     CloseAllMenuPages();
 }
 
+/// The host's lamps have said so already, while this machine waited for its level.
+static void DarkenOwnLamps()
+{
+    if (RunsEntities())
+    {
+        DarkenLamps();
+    }
+}
+
 /// Black, with the menus that are still closing.
 static void HideWorld()
 {
@@ -282,7 +291,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 
 static constexpr FlowStep kStartSteps[] = {
     {"effects over the picture", StartWorldScreenEffects},
-    {"lamps, until they say that they burn", DarkenLamps},
+    {"lamps, until they say that they burn", DarkenOwnLamps},
     {"entities: tuning values, first states", ApplyEntityStates},
     {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", SpawnLocalPlayer},
@@ -304,6 +313,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForPlayers, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
     {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::WaitForLevel, Moment::Enter, {"lamps, until the host's say that they burn", DarkenLamps}},
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
     {LevelState::WaitForLevel, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},

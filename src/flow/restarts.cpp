@@ -13,9 +13,13 @@
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/page_registry.h"
+#include "gui/draw2d/chat_display.h"
 #include "net/game/joining_players.h"
 #include "play/game_rules.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 
 #include <algorithm>
 
@@ -61,8 +65,9 @@ struct Wish
 };
 
 Wish sWish;
-bool sAsked;     // what this machine's player is asked about: the checkpoint, or all from the start
-bool sMustBegin; // the others: the host's world has begun anew
+f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
+bool sAsked;      // what this machine's player is asked about: the checkpoint, or all from the start
+bool sMustBegin;  // the others: the host's world has begun anew
 }
 
 static void ShowNotice(const char *text)
@@ -146,9 +151,25 @@ static bool HaveAllAgreed()
     return isWanted;
 }
 
+static void TellRefusal(EntityId player, bool fromCheckpoint)
+{
+    Post(MessageId::AnswerRestart, {static_cast<u8>(fromCheckpoint), 0}, ToMachineOfPlayer, player);
+}
+
+/// Who is asked in a match can't defend himself meanwhile.
+static bool IsMatchLeftAlone()
+{
+    constexpr f32 kPause = 60; // seconds
+    return IsAdversarialGame() && sRefusalTime != 0 && gFrameTimer.mUnscaledTime - sRefusalTime < kPause;
+}
+
 void TakeRestartWish(EntityId player, bool fromCheckpoint)
 {
     const bool isSame = sWish.mIsOpen && sWish.mFromCheckpoint == fromCheckpoint;
+    if (!isSame && IsMatchLeftAlone())
+    {
+        return TellRefusal(player, fromCheckpoint);
+    }
     if (!isSame)
     {
         OpenWish(fromCheckpoint);
@@ -183,13 +204,13 @@ void TakeRestartWish(EntityId player, bool fromCheckpoint)
 static void Refuse(EntityId refuser)
 {
     sWish.mIsOpen = false;
+    sRefusalTime = gFrameTimer.mUnscaledTime;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
-        if (player->GetId() == refuser)
+        if (player->GetId() != refuser)
         {
-            continue;
+            TellRefusal(player->GetId(), sWish.mFromCheckpoint);
         }
-        Post(MessageId::AnswerRestart, {static_cast<u8>(sWish.mFromCheckpoint), 0}, ToMachineOfPlayer, player->GetId());
     }
 }
 
@@ -239,7 +260,8 @@ static bool TakeQuestion(const EntityMessage &message)
 static bool TakeRefusal(const EntityMessage &)
 {
     CloseAllMessageBoxes();
-    ShowNotice(kRestartRefused);
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(kRestartRefused));
+    IsAdversarialGame() && text ? AddSystemLine(text) : ShowNotice(kRestartRefused);
     return true;
 }
 
@@ -290,6 +312,7 @@ void StartRestarts()
 {
     sMustBegin = false;
     sWish = {};
+    sRefusalTime = 0;
     SetGameNotice(MessageId::RestartFromCheckpoint, TakeRestart);
     SetGameNotice(MessageId::AskRestart, TakeQuestion);
     SetGameNotice(MessageId::AnswerRestart, TakeRefusal);

@@ -47,7 +47,8 @@ bool IsScreenFadeSettled()
 
 bool ScreenFadeAllowsMenus()
 {
-    return sFade.mMode == FadeMode::None || (sFade.mMode == FadeMode::ToColour && sFade.mColour >> kAlphaShift == 0);
+    return sFade.mMode == FadeMode::None || sFade.mStopsWhilePaused ||
+           (sFade.mMode == FadeMode::ToColour && sFade.mColour >> kAlphaShift == 0);
 }
 
 /// 1 when the picture has all of the colour.

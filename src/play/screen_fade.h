@@ -23,7 +23,8 @@ void StopScreenFade();
 bool IsScreenFadeActive();
 /// Nothing moves any more: no fade, or the picture has reached its colour.
 bool IsScreenFadeSettled();
-/// No menu opens during a fade from a colour, nor once one to a colour has begun to show.
+/// No menu opens during a fade from a colour, nor once one to a colour has begun to show. One that stops while the game
+/// is paused would keep the menu of the pause away for ever.
 bool ScreenFadeAllowsMenus();
 
 /// Once a frame.

@@ -134,7 +134,7 @@ TEST_F(LedCharacters, GoWhereLevelLogicWants)
 }
 
 /// Nobody moves his body here, as if his way was barred.
-TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerIsNear)
+TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
 {
     StartNavigation();
     NavGraph graph;
@@ -165,7 +165,10 @@ TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerIsNear)
     };
     think();
     EXPECT_LT(mActor->GetPosition().z, 1);
-    FindActor(player.GetId())->SetTransform({0, 0, 5}, {}, false);
+    FindActor(player.GetId())->SetTransform({0, 0, 25}, {}, false);
+    think();
+    EXPECT_LT(mActor->GetPosition().z, 1);
+    FindActor(player.GetId())->SetTransform({0, 0, 90}, {}, false);
     think();
     EXPECT_NEAR(mActor->GetPosition().z, 9, 0.1f);
     StopNavigation();

@@ -4,6 +4,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
+#include "play/level_state.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
 #include "resources/chunks/buffer_streams.h"
@@ -147,6 +148,9 @@ TEST_F(Music, WaitsInAQueueStandsStillAndStops)
     EXPECT_NEAR(Hear(5), kFirst, 1e-3f);
     gFrameTimer.mTimeScale = 0;
     EXPECT_EQ(Hear(5), 0) << "the game stands still";
+    SetLevelComplete(true);
+    EXPECT_NEAR(Hear(5), kFirst, 1e-3f) << "it is won";
+    SetLevelComplete(false);
     gFrameTimer.mTimeScale = 1;
 
     QueueMusicCue(4);

@@ -144,8 +144,12 @@ TEST_F(JoiningPlayers, WhoComesLaterIsToldWhatStillHolds)
     EXPECT_EQ(tell().size(), 4u);
     TellAll(MessageId::UnqueueMixerPreset, MixerPresetPayload{1}, ToAllMachines);
     TellAll(MessageId::HidePrompt, WordPayload{61}, ToAllPlayers);
-    EXPECT_EQ(tell(), (std::vector{MessageId::QueueMixerPreset, MessageId::ShowPrompt}));
+    const std::vector atCheckpoint = {MessageId::QueueMixerPreset, MessageId::ShowPrompt};
+    EXPECT_EQ(tell(), atCheckpoint);
+    KeepLastingMessages();
     ForgetJoiningPlayers(); // the level begins again
     EXPECT_TRUE(tell().empty());
+    BringBackLastingMessages();
+    EXPECT_EQ(tell(), atCheckpoint);
 }
 }

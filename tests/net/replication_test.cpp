@@ -47,7 +47,7 @@ struct ReplicationTest : testing::Test, ReplicationGame
 
     void ListPlayers(DynamicArray<ReplicationPlayer> &players) const override
     {
-        for (u32 i = 0; i < mPlayerCount; ++i)
+        for (u32 i = mGone; i < mPlayerCount; ++i)
         {
             players.GrowAndAppend({kPlayer + i, true, Vector3()});
         }
@@ -91,6 +91,7 @@ struct ReplicationTest : testing::Test, ReplicationGame
 
     RandomState mRandom{7, 1};
     u32 mPlayerCount = 1;
+    u32 mGone = 0; // of them, the first ones
     f32 mDistance = 0;
     f32 mLost = 0;
     u32 mBytes = 0;
@@ -247,6 +248,7 @@ TEST_F(ReplicationTest, TheOtherEndHasTheSameWorld)
 
 TEST_F(ReplicationTest, ChangesAreRepeatedThriceAndThenNothingTravels)
 {
+    mPlayerCount = 2;
     const ReplicationDescriptor &pickup = *FindReplicationDescriptor(MessageId::ClassState, 92);
     std::vector<u8> state(pickup.mStateSize);
     const Quaternion none;
@@ -254,6 +256,7 @@ TEST_F(ReplicationTest, ChangesAreRepeatedThriceAndThenNothingTravels)
     std::vector<u32> sizes;
     for (u32 tick = 0; tick < 12; ++tick)
     {
+        mGone = tick >= 3; // the other one needs nothing anew
         state[44] = tick >= 5;
         Post(pickup, 4000, state);
         mBytes = 0;

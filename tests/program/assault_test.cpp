@@ -92,6 +92,20 @@ TEST(Assault, NobodyLooksForWhoWaitsAtTheStart)
     }
 }
 
+TEST(Assault, ComesThoughTheGarrisonStillSleeps)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
+    game.Wait(1);
+    EXPECT_GE(CountLivingEnemies(), 12u) << "as many as may fight at once";
+    GoIntoSiege(game, 16);
+    EXPECT_TRUE(game.WaitUntil([] { return HasAnybodyComeFrom(2800); }));
+    EXPECT_EQ(GetObjectives().FindClassInstance(HoldGateObjective)->mContent.mState, ObjectiveState::NotReady)
+        << "guards who only stand there don't raise the gate";
+}
+
 TEST(Assault, GoesOutAndIsLitAgain)
 {
     Player game(kWithPictures);

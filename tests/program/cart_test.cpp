@@ -132,6 +132,15 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
     game.HoldKey('W', 4);
     EXPECT_GT(FindActor(player)->GetPosition().z, -31);
 
+    // The dead don't. Others come over the walls all the same.
+    constexpr EntityId kClimbers = 2804;
+    for (i32 i = 0; i < 12; ++i)
+    {
+        AddEnemy("Drudge", At(f32(i % 4) - 1, -46.0f - f32(i / 4), 0));
+    }
+    SendEntityMessage(*FindActor(player), CreateEntityMessage(MessageId::Activate), kClimbers);
+    EXPECT_TRUE(game.WaitUntil([] { return HasAnybodyComeFrom(kClimbers); }));
+
     ASSERT_TRUE(BeginAgain(game));
     EXPECT_FALSE(IsSpanDown());
     EXPECT_EQ(game.TakeOutput(), "");

@@ -224,6 +224,20 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_TRUE(isLit());
     lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 1e6f), true, true);
     EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
+
+    // Nobody wastes his powder on it.
+    const Vector3 next = FindConvoyPlace(ConvoyBay::Ford, 1);
+    const EntityId fuse = AddEnemy("Fuse.Ford", lorry->GetPosition() + Vector3{6, 0, 8}).GetId();
+    Vector3 last;
+    const auto hasGoneOff = [&]
+    {
+        const Actor *actor = FindActor(fuse);
+        last = actor && actor->GetHealth() > 0 ? actor->GetPosition() : last;
+        return !actor || actor->GetHealth() <= 0;
+    };
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(250), {});
+    EXPECT_TRUE(mGame->WaitUntil(hasGoneOff, kFrame));
+    EXPECT_LT(Length3(last - next), 8);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -27,6 +27,24 @@ inline void EmptyTheFort(GameDriver &game)
     }
 }
 
+/// Null for nobody.
+template <class Question>
+const Actor *FindWhoever(Question isMeant)
+{
+    for (const Actor *actor : GetActors())
+    {
+        if (isMeant(*actor))
+        {
+            return actor;
+        }
+    }
+    return nullptr;
+}
+inline bool HasAnybodyComeFrom(EntityId spawner)
+{
+    return FindWhoever([spawner](const Actor &actor) { return actor.mSpawner == spawner; });
+}
+
 /// Of the gate's lower edge above the ground, in metres.
 inline f32 GetGateHeight()
 {

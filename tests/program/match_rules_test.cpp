@@ -5,6 +5,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
+#include "flow/level_states.h"
 #include "frontend/match/match_end.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/cameras/fly_camera.h"
@@ -422,6 +423,51 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_FALSE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage))) << "nobody has answered";
     EXPECT_TRUE(IsMatchEndShown());
     mGame.TakePicture("match_end_while_dead");
+    LeaveByThePage("Victory\n");
+}
+
+/// All have agreed, while they read who has won.
+TEST_F(MatchRules, BeginAgainFromNothingAndEndWhenOneTeamHasAllZones)
+{
+    Begin(GameMode::KeepTheFlag, 3);
+    AddMatchPoints(*FindPlayerRecord(kHostId), 3);
+    EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
+    FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 1; // he had changed sides
+    RequestLevelRestart(false);
+    ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() != LevelState::Results; }) && mGame.ReachPlay());
+    mGame.Wait(0.5f);
+    EXPECT_FALSE(IsLevelComplete());
+    EXPECT_EQ(GetTeamScore(0), 0);
+    EXPECT_EQ(GetScore(kHostId).mScore, 0);
+    u32 flags = 0;
+    for (const PickupObject *pickup : GetPickups())
+    {
+        flags += pickup->GetContent().mKind == PickupKind::Flag;
+    }
+    EXPECT_EQ(flags, 2u);
+    Vector3 red, blue;
+    ASSERT_TRUE(GetTeamBase(0, red) && GetTeamBase(1, blue));
+    EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
+
+    // Who has had all zones for a while has won, whatever the others have.
+    gGameSettings.mMode = GameMode::Domination;
+    gGameSettings.mDomination.mCaptureTime = 1;
+    gGameSettings.mOptions.mScoreLimit = 0;
+    PlaceMatchThings();
+    AddTeamPoints(0, 500);
+    std::vector<Vector3> zones;
+    for (const ClientObject *object : WalkClientObjects())
+    {
+        if (object->GetClassId() == ControlledZone::kClass)
+        {
+            zones.push_back(static_cast<const ControlledZoneClient *>(object)->GetData().mPosition);
+        }
+    }
+    for (const Vector3 &zone : zones)
+    {
+        Put(kHostId, zone + kWorldUp * 0.5f);
+        mGame.Wait(1.2f);
+    }
     LeaveByThePage("Victory\n");
 }
 

@@ -1,16 +1,20 @@
 // Riflemen who fight together, and one who walks up and down.
 
 #include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "ai/squads/squad.h"
 #include "data/fort/enemies.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/patrols.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/logic/logic_trigger.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "flow/level_states.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
+#include "game/spawners/spawn_point.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
@@ -206,6 +210,60 @@ TEST_F(SquadInTheFortAgain, FightsInTheYard)
 TEST_F(SquadInTheFortAgain, ComesIntoTheHall)
 {
     FightInTheYard(kInTheHall, 10); // they have to get to its door first
+}
+
+/// They search for a while. Then they go back to where they were, and the music falls silent.
+TEST_F(SquadInTheFort, ForgetsWhoHides)
+{
+    const EntityId player = GetSoldier().GetId();
+    const auto fights = [](const Actor &actor)
+    {
+        const CharacterAiController *mind = GetCharacterMind(actor);
+        return mind && mind->GetAwareness() == Awareness::Fighting;
+    };
+    const auto doesAnybodyFight = [&](NameHash kind)
+    { return FindWhoever([&](const Actor &actor) { return actor.mBlueprintName == kind && fights(actor); }); };
+    const auto *fight = static_cast<const LogicTrigger *>(FindEntity(kFortMusicId + Fighting));
+    for (const auto &[place, kind] :
+         {std::pair(At(0, -24, 0), HashName("Rifleman")), {At(3, -9, 0), HashName("Sleeper")}})
+    {
+        gLogicHooks.mPlaceObject(player, place, {});
+        ASSERT_TRUE(mGame.WaitUntil([&] { return doesAnybodyFight(kind); }));
+    }
+    EXPECT_TRUE(fight->GetResult());
+
+    gLogicHooks.mPlaceObject(player, At(-9.5f, 9, -3.2f), {}); // in the cellar
+    constexpr f32 kLater = 50;                                 // seconds
+    for (const Actor *actor : GetActors())
+    {
+        if (CharacterPerceptionBrain *brain = GetCharacterBrain(*actor))
+        {
+            for (PerceptionComponent *component : std::initializer_list<PerceptionComponent *>{
+                     &brain->GetTargetMemory(), &brain->GetStimulusSensor(), &brain->GetContactSensor()})
+            {
+                for (PerceptionRecord &record : component->GetRecords())
+                {
+                    record.mAge += kLater;
+                    record.mState = PerceptionState::Remembered;
+                }
+            }
+        }
+    }
+    if (SquadTarget *known = GetSquads().FindClassInstance(kGuardSquad)->FindSquadTarget(player))
+    {
+        known->mTime -= kLater;
+    }
+    const auto isElsewhere = [&](const Actor &actor)
+    {
+        constexpr f32 kPatrol = 25, kAround = 8; // metres
+        const bool walks = actor.mGuidanceNode == kBridgePatrol || actor.mGuidanceNode == kSlotPatrol ||
+                           actor.mGuidanceNode == kWallPatrol;
+        const SpawnPoint *post = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
+        return post && (fights(actor) || Length3(actor.GetPosition() - post->mPosition) > (walks ? kPatrol : kAround));
+    };
+    EXPECT_TRUE(mGame.WaitUntil([&] { return !FindWhoever(isElsewhere); }));
+    EXPECT_FALSE(fight->GetResult());
+    EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
 TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)

@@ -442,6 +442,13 @@ TEST_F(Tactics, MarksmenLeaveThePostAtWhichTheyWereHit)
     EXPECT_EQ(getPost(), post) << "nobody has noticed him";
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), marksman.GetId(), 5, GetActor().GetId()));
     EXPECT_TRUE(mGame.WaitUntil([&] { return isThere() && getPost() != post; }));
+
+    // Who has lain there gets up before he leaves it.
+    marksman.SetActorConditionState(Posture::Prone);
+    PutPlayer(At(-9.5f, 9, -3.2f));
+    const Vector3 place = marksman.GetPosition();
+    EXPECT_TRUE(mGame.WaitUntil([&] { return Length3(marksman.GetPosition() - place) > 4; }));
+    EXPECT_EQ(marksman.GetPosture(), Posture::Stand);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

@@ -80,6 +80,9 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     Player game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false, .mHasScenes = true});
     CutsceneObject *scene = StartOpening(game);
     ASSERT_TRUE(scene);
+    game.Pause();
+    ASSERT_TRUE(game.See(Names::kPausePage)) << "while the picture comes out of the dark";
+    game.GoBack();
     PlayTo(game, *scene, 3);
     EXPECT_TRUE(GetPlayerCharacter().IsHidden()) << "somebody else plays him";
     EXPECT_FALSE(IsReady(GetInObjective));
@@ -149,6 +152,11 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     game.Wait(0.2f, GameDriver::kFrameTime);
     EXPECT_TRUE(closing->IsPlaying() && HasCutsceneView());
     EXPECT_FALSE(scene->IsPlaying());
+
+    // Who leaves now has won.
+    game.Pause();
+    ASSERT_TRUE(game.See(Names::kPausePage) && game.Choose("Pause.Leave") && game.Choose("MessageBox.Yes"));
+    EXPECT_TRUE(game.See(Names::kMissionCompletePage));
 
     // From a checkpoint in its middle it goes on.
     ASSERT_TRUE(game.Run("Core.Quit") && game.See(Names::kMainMenuPage));

@@ -222,9 +222,11 @@ void LobbyPlay::WinAndGoBack()
         mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
         ASSERT_LT(WaitFor({mPrograms[i].get()}, IsInLobby), 5);
     }
+    mPrograms[1]->Do(SayReady);
     Wait(2);
     TakePictures("won");
-    EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby));
+    EXPECT_TRUE(mPrograms[1]->Ask(IsInLobby)) << "he is ready for the next game, not for the last one";
+    mPrograms[1]->Do(SayReady); // not any more
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
 

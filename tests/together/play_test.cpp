@@ -3,13 +3,16 @@
 #include "animation/character/animation_controller.h"
 #include "audio/music/layer_player.h"
 #include "audio/music/music.h"
+#include "audio/space/phonons.h"
 #include "core/console/registry.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
+#include "data/sounds/game_sounds.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
+#include "entity/classes/effects/sound_controller.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/core/class_instance_table.h"
@@ -33,6 +36,7 @@
 #include "gui/core/open_pages.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "render/models/light_probes.h"
 #include "resources/data_names.h"
 #include "tests/together/friends.h"
 
@@ -62,6 +66,17 @@ World Look(GameDriver &)
         world.mIds += object->GetId();
     }
     return world;
+}
+
+/// Of all that moves.
+f32 MeasureLight(GameDriver &)
+{
+    f32 light = 0;
+    for (const LightProbe &probe : GetLightProbes())
+    {
+        light += probe.mLight[0][0];
+    }
+    return light;
 }
 
 u32 CountPlayers(GameDriver &)
@@ -323,6 +338,8 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
 {
     Begin(2);
     const World before = Guest().Ask(Look);
+    const f32 light = Host().Ask(MeasureLight);
+    EXPECT_NEAR(Guest().Ask(MeasureLight), light, 0.01f * light) << "the same lamps burn";
     Host().Do([](GameDriver &) { RequestLevelRestart(false); });
     const auto isPlayed = [&](LevelState state)
     {
@@ -335,6 +352,7 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
     const World host = Host().Ask(Look), guest = Guest().Ask(Look);
     EXPECT_EQ(host, guest);
     EXPECT_GT(guest.mClients, before.mClients) << "the dead are back";
+    EXPECT_NEAR(Guest().Ask(MeasureLight), light, 0.01f * light);
     ExpectSilence();
 }
 
@@ -391,21 +409,63 @@ static bool HearsFirstLayer(GameDriver &)
     return music && (IsMusicCueActive(u32(MusicMood::Search)) || music->mLayerVolumes[0] == 1);
 }
 
+static void StartSearchMusic(GameDriver &)
+{
+    constexpr EntityId kCue = kFortMusicId + SearchCue;
+    SendEntityMessage(*FindEntity(kCue), CreateEntityMessage(MessageId::Trigger), kCue);
+}
+
+static void SoundLampLit(GameDriver &)
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (entity->GetClassId() == SoundController::kClass &&
+            static_cast<SoundController *>(entity)->mPhonon == kLampLitPhonon)
+        {
+            SendEntityMessage(*entity, CreateEntityMessage(MessageId::Trigger), entity->GetId());
+            return;
+        }
+    }
+}
+
+static bool HasHeardLampLit(GameDriver &)
+{
+    return FindPhonon(kLampLitPhonon)->mLastStart >= 0;
+}
+
 TEST_F(Together, WhoComesLateFindsTheSameWorld)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
     ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(3);
-    Host().Do(
-        [](GameDriver &)
-        {
-            constexpr EntityId kCue = kFortMusicId + SearchCue;
-            SendEntityMessage(*FindEntity(kCue), CreateEntityMessage(MessageId::Trigger), kCue);
-        });
+    Host().Do(StartSearchMusic);
+    Host().Do(SoundLampLit);
     ASSERT_TRUE(mParty->Join(1, Names::kFortLevel));
     mParty->Wait(2);
     EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
+    EXPECT_TRUE(Host().Ask(HearsFirstLayer));
+    EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
+    EXPECT_TRUE(Host().Ask(HasHeardLampLit));
+    EXPECT_FALSE(Guest().Ask(HasHeardLampLit)) << "that was before";
+    ExpectSilence();
+}
+
+TEST_F(Together, ACheckpointBringsItsMusicBackForAll)
+{
+    Begin(2);
+    Host().Do(StartSearchMusic);
+    mParty->Wait(1);
+    Host().Do(
+        [](GameDriver &)
+        {
+            EXPECT_TRUE(SaveCheckpoint());
+            RequestLevelRestart(true);
+        });
+    mParty->Wait(0.5f);
+    const auto isPlayed = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isPlayed) && Guest().Ask(isPlayed); }));
+    mParty->Wait(1);
     EXPECT_TRUE(Host().Ask(HearsFirstLayer));
     EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
     ExpectSilence();

@@ -363,13 +363,32 @@ protected:
         return true;
     }
 
-    bool IsAnybodyNear(const Vector3 &place, f32 distance, bool playersOnly) const
+    bool IsSomebodyAt(const Vector3 &place) const
     {
+        constexpr f32 kRoom = 0.8f; // metres
         for (const Actor *actor : GetActors())
         {
             if (actor->GetId() != GetController().GetHost().GetEntityId() && actor->GetHealth() > 0 &&
-                (!playersOnly || IsPlayerControlled(actor->GetId())) &&
-                Length3(actor->GetPosition() - place) < distance)
+                Length3(actor->GetPosition() - place) < kRoom)
+            {
+                return true;
+            }
+        }
+        return false;
+    }
+
+    /// A player would notice who vanishes there. One who bars the way does even behind a corner.
+    static bool IsWatched(const Vector3 &place)
+    {
+        constexpr f32 kInTheWay = 3, kSight = 60; // metres
+        for (const Actor *actor : GetActors())
+        {
+            const Vector3 chest = place + kWorldUp, way = actor->GetAimPoint() - chest;
+            const f32 distance = Length3(way);
+            RayHit wall;
+            if (actor->GetHealth() > 0 && IsPlayerControlled(actor->GetId()) && distance < kSight &&
+                (distance < kInTheWay ||
+                 !RayTestStaticWorld({.mStart = chest, .mDirection = Normalised(way), .mLength = distance}, wall)))
             {
                 return true;
             }
@@ -401,13 +420,12 @@ protected:
             WalkTo(node);
             return false;
         }
-        constexpr f32 kInTheWay = 3, kRoom = 0.8f; // metres
-        if (walk && IsAnybodyNear(GetController().GetHostPosition(), kInTheWay, true))
+        if (walk && IsWatched(GetController().GetHostPosition()))
         {
-            WalkTo(node); // a player who bars the way would see it vanish
+            WalkTo(node);
             return false;
         }
-        if (!IsAnybodyNear(mGoal, kRoom, false)) // else it waits beside him
+        if (!IsSomebodyAt(mGoal)) // else it waits beside him
         {
             GetController().SetHostTransform(mGoal, mOrientation, true);
         }

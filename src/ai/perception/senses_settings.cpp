@@ -13,8 +13,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kForgetTime = 0x1003D031;
-
 namespace
 {
 struct HearingRow
@@ -102,14 +100,14 @@ void SensesSettings::Read(const Blueprint *character, u32 alertness)
     mStanding = GetBlueprintFloat(eyes, SenseAttribute::kStanding, 0);
 
     const f32 forgetting = rule(0xCE0EB98D);
-    mForgetsSeen = GetBlueprintFloat(eyes, kForgetTime, 1e30f) * forgetting;
-    mForgetsHeard = GetBlueprintFloat(ears, kForgetTime, 30) * forgetting;
-    mForgetsTouched = GetBlueprintFloat(touch, kForgetTime, 240) * forgetting;
+    mForgetsSeen = GetBlueprintFloat(eyes, SenseAttribute::kForgetTime, 1e30f) * forgetting;
+    mForgetsHeard = GetBlueprintFloat(ears, SenseAttribute::kForgetTime, 30) * forgetting;
+    mForgetsTouched = GetBlueprintFloat(touch, SenseAttribute::kForgetTime, 240) * forgetting;
     for (u32 i = 0; i < std::size(kHearing); ++i)
     {
         mHearing[i] = GetBlueprintFloat(ears, kHearing[i].mRange, 0) * rule(kHearing[i].mRule);
     }
-    mShareDelay = GetBlueprintFloat(character, 0x1D7D63E7, 3);
+    mShareDelay = GetBlueprintFloat(character, SenseAttribute::kShareDelay, 3);
     mIgnoresBodies = GetBlueprintBool(character, SenseAttribute::kIgnoresBodies, false);
 }
 

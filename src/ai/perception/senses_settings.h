@@ -17,6 +17,10 @@ inline constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09
 inline constexpr NameHash kEars[] = {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84};
 inline constexpr NameHash kTouch[] = {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19};
 inline constexpr NameHash kIgnoresBodies = 0x4E583FF6; // false
+inline constexpr NameHash kShareDelay = 0x1D7D63E7;    // seconds until its squad knows too: 3
+
+// Of his eyes, ears and touch: seconds, for members of a squad. Others never forget.
+inline constexpr NameHash kForgetTime = 0x1003D031;
 
 // Of his eyes: the score from which he notices somebody, and the seconds of doubt; factors for who stands, crouches or
 // lies.

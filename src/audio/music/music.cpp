@@ -12,6 +12,8 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
 #include "gui/core/gui_sounds.h"
+#include "play/game_rules.h"
+#include "play/level_state.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
 
@@ -392,11 +394,13 @@ static void HoldVoices(bool isHeld)
     }
 }
 
-/// In the menus of the sound options it is heard although the game stands still.
+/// In the menus of the sound options it is heard although the game stands still, and so it is beside the results of
+/// who has won.
 static bool StandsStill()
 {
+    const bool isWon = IsLevelComplete() && GetLevelResult().mKind != 0;
     return sPauses > 0 ||
-           (gFrameTimer.mTimeScale == 0 && !CategoryIgnoresTimeScale(FindCategory(DefaultMusicCategory())));
+           (gFrameTimer.mTimeScale == 0 && !isWon && !CategoryIgnoresTimeScale(FindCategory(DefaultMusicCategory())));
 }
 
 static void FinishRestore()

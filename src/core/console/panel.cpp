@@ -24,7 +24,7 @@ static ConsolePanel sPanel;
 static bool sIsOpen = false;
 static bool sIsAllowed = false;
 static void (*sOpenHook)(bool isOpen) = nullptr;
-static u32 sConsoleKey = 0; // 0: the keyboard has none, a typed back-quote counts then
+static u32 sConsoleKey = 0; // 0: the keyboard has none, as in France and Italy; then there is Control+Tab
 static f32 sHoldSeconds = 0;
 
 ConsolePanel &GetConsolePanel()
@@ -106,9 +106,9 @@ enum class KeyUse
 
 static KeyUse UpdateConsoleKeyHold()
 {
-    if (!sConsoleKey)
+    if (!sConsoleKey && IsConsoleCharacterTyped())
     {
-        return IsConsoleCharacterTyped() ? KeyUse::Tap : KeyUse::None;
+        return KeyUse::Tap;
     }
     const f32 before = sHoldSeconds;
     const bool isControlTab =

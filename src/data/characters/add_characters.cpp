@@ -258,9 +258,9 @@ void AddCharacters(DataSet &data)
     }
     const BlueprintAttributeData alone = Integer(kStartTeamAttribute, kStartAlone);
     data.AddBlueprint("Actor", {CharacterName::kAlone, CharacterName::kSoldier, {&alone, 1}});
-    // Those round the well look up when one of them falls.
-    const BlueprintAttributeData looksUp = IgnoresBodies(false);
-    data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), {&looksUp, 1}});
+    // Those round the well look up when one of them falls. None tells the others whom he sees.
+    const BlueprintAttributeData sleeper[] = {IgnoresBodies(false), Float(SenseAttribute::kShareDelay, 1e30f)};
+    data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), sleeper});
 
     const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
     const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, buried);

@@ -23,6 +23,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
 #include "game/objects/turret.h"
 #include "game/objects/vehicles/truck.h"
@@ -294,6 +295,8 @@ void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkS
             }
         }
         AddEndOfSigns(takesAlong, lorry);
+        WriteEntityChunk(ContainerEntity(kFirstLorryLeftId + lorry), 0, file);
+        takesAlong.AddLink(MessageId::Destroy, kFirstLorryLeftId + lorry);
         for (u32 side = 0; side < 2; ++side)
         {
             takesAlong.AddLink(MessageId::Deactivate, GetHeadlightId(lorry, side));

@@ -17,6 +17,7 @@ struct NavGraph;
 inline constexpr u32 kConvoyLorries = 3, kConvoyBays = 5;
 inline constexpr EntityId kFirstConvoyLorryId = 2300;
 inline constexpr EntityId kFirstConvoyRiderId = 2310; // eight for each
+inline constexpr EntityId kFirstLorryLeftId = 4320;   // each is there as long as its lorry isn't lost
 
 enum class ConvoyBay : u8
 {

@@ -34,7 +34,7 @@ constexpr const char *kRaiders[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Ma
 /// A rifleman who shoots at the lorries, whoever else is there.
 constexpr char kWrecker[] = "Wrecker";
 
-/// Where wreckers stand, and which lorry the fuses want. Metres north along the road, and beside it.
+/// Where wreckers stand, and which lorry the fuses want first. Metres north along the road, and beside it.
 struct Target
 {
     Vector2 mStand;
@@ -101,14 +101,21 @@ static constexpr char kWreckerTree[] = R"(first {
     then { limit 7 { either { shoot_at @2300  shoot_at @2301  shoot_at @2302 } }  limit 1 { idle } }
     idle })";
 
-/// He runs to a lorry, and goes off there, or beside who is in his way.
-static constexpr char kBomberTree[] = R"(then {
-    shoulder
-    first {
-        then { knows 2  nearer 2.5  while { light target  explode } }
-        then { by 2.6 lorry  while { light self  explode } }
-        pace 0.9 { gather lorry 1 }
-        idle } })";
+constexpr const char *kBumpers[kConvoyLorries] = {"bumper_0", "bumper_1", "bumper_2"};
+
+/// He runs to a lorry that isn't lost, and goes off there, or beside who is in his way.
+static std::string MakeBomberTree(u32 firstLorry)
+{
+    std::string text = "then { shoulder  first { then { knows 2  nearer 2.5  while { light target  explode } }  ";
+    for (u32 i = 0; i < kConvoyLorries; ++i)
+    {
+        const u32 lorry = (firstLorry + i) % kConvoyLorries;
+        const std::string bumper = kBumpers[lorry];
+        text += "while { by! 2000 @" + std::to_string(kFirstLorryLeftId + lorry) + "  first { then { by 2.6 " + bumper +
+                "  while { light self  explode } }  pace 0.9 { gather " + bumper + " 1 } } }  ";
+    }
+    return text + "idle } }";
+}
 
 static void AddRaider(DataSet &data, ChunkFileWriter &file, const std::string &name, const char *parent,
                       const std::string &tree, Span<const NamedPlace> places)
@@ -141,12 +148,15 @@ void AddRaiders(DataSet &data, ChunkFileWriter &file)
         const Target &target = kTargets[number];
         const ConvoyBay last = isPass ? ConvoyBay::Quarry : bay;
         const Bay &place = kBays[static_cast<u32>(last)];
-        // Before its bumper: nobody can go where it stands.
-        const f32 north = place.mNorth - kLorrySpacing * static_cast<f32>(target.mLorry) + 4.2f;
-        const NamedPlace places[] = {{"lorry", FindPlaceByRoad(north, place.mSide * kBayAside)},
-                                     {"stand", FindPlaceByRoad(target.mStand.x, target.mStand.y)}};
-        AddRaider(data, file, "Fuse" + ending, "Fuse", kBomberTree, places);
-        AddRaider(data, file, kWrecker + ending, "Rifleman", kWreckerTree, places);
+        NamedPlace bumpers[kConvoyLorries]; // nobody can go where a lorry stands
+        for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
+        {
+            const f32 north = place.mNorth - kLorrySpacing * static_cast<f32>(lorry) + 4.2f;
+            bumpers[lorry] = {kBumpers[lorry], FindPlaceByRoad(north, place.mSide * kBayAside)};
+        }
+        AddRaider(data, file, "Fuse" + ending, "Fuse", MakeBomberTree(target.mLorry), bumpers);
+        const NamedPlace stand = {"stand", FindPlaceByRoad(target.mStand.x, target.mStand.y)};
+        AddRaider(data, file, kWrecker + ending, "Rifleman", kWreckerTree, {&stand, 1});
     }
 }
 

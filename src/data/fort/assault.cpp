@@ -153,6 +153,17 @@ static void AddClosedSide(EventLinkSet &links, const Side &side)
     }
 }
 
+/// They no longer wait until others have fallen, who may be left beyond the bridge: from points with a limit, however
+/// high, they come at once.
+static void AddHurry(EventLinkSet &links, const Side &side)
+{
+    constexpr RelativeValuePayload kMost = {.mValue = 100};
+    for (u32 i = 0; i < side.mPlaces.mCount; ++i)
+    {
+        links.AddLink(MessageId::SetMaxToSpawn, side.mFirstPoint + i, kMost);
+    }
+}
+
 /// Each counts for the objective that announced them, if there is one. The last of it is the last who comes, as with
 /// friends there are more.
 static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, const Wave &wave)
@@ -333,6 +344,8 @@ void AddBuriedTunnel(EventLinkSet &links)
 void AddCutRoad(EventLinkSet &links)
 {
     AddClosedSide(links, kRoad);
+    AddHurry(links, kWalls);
+    AddHurry(links, kYard);
     links.AddLink(MessageId::SkipObjective, HoldGateObjective);
     links.AddLink(MessageId::SkipObjective, CaptainObjective); // not all of them will come
 }

@@ -19,6 +19,8 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstSpawnerId = 2300;
+// They fight for themselves. But only members of a squad forget whom they looked for.
+constexpr EntityId kSleeperSquad = 2391, kSentinelSquad = 2392;
 }
 
 /// They stand round the well and look into it.
@@ -26,7 +28,7 @@ static EnemyGroup MakeSleepers()
 {
     constexpr Vector2 kPlaces[] = {
         {0.2f, -4.1f}, {1.1f, -6}, {3.4f, -6.3f}, {5.6f, -5}, {6.1f, -2.6f}, {5, -0.4f}, {2.7f, 0.1f}, {0.6f, -1.2f}};
-    EnemyGroup group = {"Sleeper", {}};
+    EnemyGroup group = {"Sleeper", {}, kSleeperSquad, kWellPlace};
     for (const Vector2 &place : kPlaces)
     {
         group.mPosts.push_back({At(place.x, place.y, 0), kFortWell});
@@ -36,12 +38,10 @@ static EnemyGroup MakeSleepers()
 
 // Before the gate. None looks towards the player's start at first, so he may choose how it begins.
 
-/// They talk.
-static EnemyGroup MakeGuards()
+/// He talks with the other one.
+static EnemyGroup MakeTalker(u32 which)
 {
-    constexpr Vector3 kLeft = At(-1, -18.5f, 0);
-    constexpr Vector3 kRight = At(1.3f, -17.8f, 0);
-    return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}}, kGuardSquad};
+    return {"Rifleman", {{kTalkers[which], kTalkers[1 - which]}}, kGuardSquad, kTalkerWays[which]};
 }
 
 static EnemyGroup MakePacer()
@@ -58,23 +58,22 @@ static EnemyGroup MakeLookout()
 /// He walks up and down behind the hall, above the back door.
 static EnemyGroup MakeSentinel()
 {
-    return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kNoEntity, kWallPatrol};
+    return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kSentinelSquad, kWallPatrol};
 }
 
 static std::vector<EnemyGroup> MakeGroups()
 {
-    return {MakeSleepers(), MakeGuards(), MakePacer(), MakeLookout(), MakeSentinel()};
+    return {MakeSleepers(), MakeTalker(0), MakeTalker(1), MakePacer(), MakeLookout(), MakeSentinel()};
 }
 
 /// Two go ahead at a time, those who are farthest back.
-static void WriteSquad(EntityId id, Stream &file, LinkSets &links)
+static void WriteSquad(EntityId id, Stream &file, const std::vector<EventLinkRef> &reports = {})
 {
     constexpr u32 kGoAhead = 2;
     InfantrySquad squad(id);
     squad.SetTeam(kDeadTeam);
     squad.SetRoleLimits(0, kGoAhead);
     squad.SetTurretWeight(0);
-    const std::vector<EventLinkRef> reports = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
     if (squad.SetEventLinks({reports.data(), u32(reports.size())}))
     {
         WriteEntityChunk(squad, 0, file);
@@ -105,7 +104,9 @@ void AddEndOfGarrison(EventLinkSet &links)
 
 void WriteEnemies(Stream &file, LinkSets &links)
 {
-    WriteSquad(kGuardSquad, file, links);
+    WriteSquad(kGuardSquad, file, LinkSquadToMusic(links, kFortMusicId, GuardsMood));
+    WriteSquad(kSleeperSquad, file);
+    WriteSquad(kSentinelSquad, file);
     EntityId id = kFirstSpawnerId;
     for (const EnemyGroup &group : MakeGroups())
     {

@@ -23,23 +23,29 @@ static constexpr Patrol kPatrols[] = {
     {kSlotPatrol, {At(8, -14.6f, 5), At(0.8f, -15, 5)}, {Heading::North, Heading::South}, 4, 8},
     {kWallPatrol, {At(-14, 18.55f, 5), At(9, 18.55f, 5)}, {Heading::North, Heading::North}, 3, 7}};
 
-/// end: 0 or 1.
-static void WritePost(const Patrol &patrol, u32 end, EntityId wayOn, Stream &file)
+/// Whoever is there stands still. mostWait: seconds; 0: for good.
+static void WritePost(GuidanceNode &node, f32 leastWait, f32 mostWait, Stream &file)
 {
-    constexpr u32 kActAtNode = 7, kForTime = 1;
-    GuidanceNode node(patrol.mFirstPost + end);
-    node.mPosition = patrol.mPlaces[end];
-    node.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(GetDirection(patrol.mLookTo[end]))));
-    node.SetNodeLinks({&wayOn, 1});
+    constexpr u32 kActAtNode = 7, kForOrder = 0, kForTime = 1;
     auto *act = new StateMachineNodeA(kActAtNode);
     act->mFlag = true;
-    act->mSecondId = kForTime;
-    act->mLow = patrol.mLeastWait;
-    act->mHigh = patrol.mMostWait;
+    act->mSecondId = mostWait > 0 ? kForTime : kForOrder;
+    act->mLow = leastWait;
+    act->mHigh = mostWait;
     if (node.mTree.Own(act, "post"))
     {
         WriteEntityChunk(node, 0, file);
     }
+}
+
+/// end: 0 or 1.
+static void WritePost(const Patrol &patrol, u32 end, EntityId wayOn, Stream &file)
+{
+    GuidanceNode node(patrol.mFirstPost + end);
+    node.mPosition = patrol.mPlaces[end];
+    node.SetRotation(QuaternionFromMatrix3(MatrixFromDirection(GetDirection(patrol.mLookTo[end]))));
+    node.SetNodeLinks({&wayOn, 1});
+    WritePost(node, patrol.mLeastWait, patrol.mMostWait, file);
 }
 
 static void WriteWay(EntityId id, EntityId from, EntityId to, Span<const Vector3> places, Stream &file)
@@ -54,8 +60,29 @@ static void WriteWay(EntityId id, EntityId from, EntityId to, Span<const Vector3
     }
 }
 
+/// He goes to his place, wherever he is, and stays there.
+static void WriteTalker(u32 which, Stream &file)
+{
+    const EntityId first = kTalkerWays[which], post = first + 1, way = first + 2;
+    const Vector3 place = kTalkers[which], ahead = Normalised(kTalkers[1 - which] - place);
+    const Vector3 there[] = {place - ahead, place};
+    GuidanceNode start(first), end(post);
+    start.mPosition = there[0];
+    start.SetNodeLinks({&way, 1});
+    WriteEntityChunk(start, 0, file);
+    WriteWay(way, first, post, there, file);
+    end.mPosition = place;
+    end.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, ahead)));
+    WritePost(end, 0, 0, file);
+}
+
 void WritePatrols(Stream &file)
 {
+    WriteTalker(0, file);
+    WriteTalker(1, file);
+    GuidanceNode well(kWellPlace);
+    well.mPosition = kFortWell;
+    WriteEntityChunk(well, 0, file);
     for (const Patrol &patrol : kPatrols)
     {
         const EntityId first = patrol.mFirstPost, second = first + 1, wayThere = first + 2, wayBack = first + 3;

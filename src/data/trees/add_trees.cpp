@@ -32,7 +32,8 @@ struct MindRow
 
 static constexpr MindRow kMinds[] = {
     // Simple, relentless, many: comes for whom it sees, and looks where it lost him. Until it has noticed somebody it
-    // sleeps through a fight before the bridge, not through one before the gate.
+    // sleeps through a fight before the bridge, not through one before the gate. Once it has forgotten him it goes back
+    // to where the others stand.
     {"Drudge",
      {12, 100, 34},
      {25, 160},
@@ -45,6 +46,9 @@ static constexpr MindRow kMinds[] = {
         then { alarmed  either {
             then { away 1.5  pace 0.5 { walk place } }
             rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
+        then { not { alarmed }  has_way  calm { either {
+            then { not { by 7 way_place }  pace 0.2 { gather way_place 4 } }
+            limit 5 { idle } } } }
         idle })"},
     // Light and fast, and leaps.
     {"Climber",
@@ -73,8 +77,8 @@ static constexpr MindRow kMinds[] = {
             idle } })"},
     // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to,
     // round to his enemy's side if he can. Who hides from
-    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something. A comrade who lies
-    // and can get up again is helped.
+    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something. Once he has
+    // forgotten whom he looked for he goes back to his post. A comrade who lies and can get up again is helped.
     {"Rifleman",
      {25, 70},
      {70, 120},
@@ -98,7 +102,7 @@ static constexpr MindRow kMinds[] = {
         then { alarmed  either {
             then { away 1.5  pace 0.7 { walk place } }
             rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
-        then { has_way  patrol }
+        then { not { alarmed }  has_way  calm { patrol } }
         idle })"},
     // Shoots from marked points, and takes another one when he has been noticed. Whom he sees not far away he shoots at
     // from where he is: the way to a point could lead right up to him. After a while without anybody
@@ -111,7 +115,7 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  then { nearer 2.4  strike  limit 0.7 { idle } } }
         then { knows 2  between 8 32  limit 5 { alert { shoot } }  limit 2 { pace 1 { sidestep } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
-            limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
+            get_up { limit 25 { first { while { knows! 20  alert { snipe } }  lurk } } }
             again { then {
                 not { knows 20 }  alarmed  away 10  limit 8 { pace 1 { walk place } }  limit 10 { watch place } } } }
         while { knows! 2  alert { shoot } }
@@ -162,7 +166,8 @@ static BlueprintAttributeData Number(NameHash name, f32 value)
     return attribute;
 }
 
-/// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six.
+/// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six. Squads search
+/// for a while, then they forget; who comes for the lamp or the lorries is in none.
 static void AddSenses(DataSet &data, const char *name, const char *mood, const SensesRow &senses)
 {
     const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", senses.mRange),
@@ -178,6 +183,7 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const S
                                                  Number("Cone.01.Angle.Vertical.Down", 60),
                                                  Number("Cone.01.Range.Score", 30),
                                                  Number("Cone.01.Range.Score.Minimum", 20),
+                                                 Number(SenseAttribute::kForgetTime, 45),
                                                  Number(SenseAttribute::kThreshold, 10),
                                                  Number(SenseAttribute::kDoubtLimit, 20),
                                                  Number(SenseAttribute::kStanding, 1),

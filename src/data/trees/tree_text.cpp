@@ -56,6 +56,7 @@ constexpr Reference kReferences[] = {
     {"post", {MindProperty::kSniperPoint}}, // its sniper point
     {"post_place", {MindProperty::kSniperPoint, PositionProperty}},
     {"post_used", {MindProperty::kSniperPoint, Node::kInUseProperty}},
+    {"way_place", {CharacterProperty::kGuidanceNode, PositionProperty}}, // where the first node of its way is
 };
 
 constexpr Word kWords[] = {
@@ -74,6 +75,7 @@ constexpr Word kWords[] = {
     // It uses its better eyes from now on.
     {"alert", 810, "4 awareness #2 - - - - - -"},
     {"relax", 810, "4 awareness #0 awareness #2 - - - -"}, // its other eyes, meanwhile
+    {"calm", 810, "4 awareness #0 - - - - - -"},           // from now on
     {"succeed", 804},
     {"fail", 803},
 
@@ -129,6 +131,7 @@ constexpr Word kWords[] = {
     {"with_partner", 3000},
     {"raise", 1021},                                   // him, who lies beside it
     {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
+    {"get_up", 810, "4 - - posture ^2 - - - -"},       // in the end
     {"sidestep", 1030, "target_place 2.5 2 no"},
     {"dodge", 1031},                             // grenades
     {"unearth", 1042, "no - - %undead.unearth"}, // itself: nothing moves its body meanwhile

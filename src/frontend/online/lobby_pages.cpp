@@ -617,10 +617,11 @@ static bool PrintStatus(bool showHelp)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
-    return showHelp || PrintMenuText(!members                ? ""
-                                     : IsLookingForPlayers() ? "Quick.Waiting"
-                                     : isTooSmall            ? "Lobby.TooFew"
-                                                             : "Lobby.WhenReady");
+    return showHelp || PrintMenuText(!members                           ? ""
+                                     : IsLookingForPlayers()            ? "Quick.Waiting"
+                                     : GetLobby().IsJoiningInProgress() ? "Lobby.OthersPlay"
+                                     : isTooSmall                       ? "Lobby.TooFew"
+                                                                        : "Lobby.WhenReady");
 }
 
 // What a row tells of its player

@@ -180,6 +180,14 @@ void RotateToNextMap()
     }
 }
 
+void BeginMapRotation()
+{
+    if (sRotation.mCount != 0)
+    {
+        RotateMapIndex(static_cast<i32>(sRotation.mCurrent), false, false);
+    }
+}
+
 void RotateAfterMatch()
 {
     if (sRotation.mCount != 0)

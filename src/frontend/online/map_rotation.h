@@ -21,6 +21,8 @@ bool AddMapToRotation(const char16_t *name, GameMode mode, i32 timeLimit, i32 sc
 /// Returns the one that is played now or next.
 u32 RemoveRotationEntry(u32 index);
 void RotateToNextMap();
+/// A server opens its lobby: its first match is one of them, when there are any by then.
+void BeginMapRotation();
 /// The host is back in his lobby: its next game is the next one, or what was chosen while the last one ran.
 void RotateAfterMatch();
 

@@ -15,6 +15,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprint_queries.h"
 
 namespace Kovra
@@ -259,6 +260,12 @@ void Actor::Update()
     {
         SetCollisionsOff(true);
     }
+}
+
+/// When a match begins again its players come anew, where their team does now.
+bool Actor::IsSaved() const
+{
+    return mPlayer == kNoEntity || !IsAdversarialGame();
 }
 
 void Actor::SendState()

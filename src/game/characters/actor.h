@@ -164,6 +164,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    bool IsSaved() const override;
 
     ActorFlags mFlags;
     DownedState mDowned;

@@ -69,6 +69,7 @@ void ResetCharacters()
     ClearMuzzleFlashes();
     ResetKillFactor();
     ClearPlayerResults();
+    ClearPlayerScores();
     gDownRules = {};
 }
 

@@ -100,6 +100,14 @@ void ClearPlayerInfoRecords()
     }
 }
 
+void ClearPlayerScores()
+{
+    for (PlayerInfoRecord *record : sRecords)
+    {
+        record->mScore = {};
+    }
+}
+
 void SetPlayerSide(PlayerInfo &info, i32 side)
 {
     if (PlayerInfoRecord *record = FindPlayerRecord(info.GetId()))
@@ -254,6 +262,11 @@ bool PlayerInfo::HandleMessage(const EntityMessage &message)
     default:
         return BaseEntity::HandleMessage(message);
     }
+}
+
+bool PlayerInfo::IsSaved() const
+{
+    return !IsAdversarialGame();
 }
 
 void PlayerInfo::Write(Stream &stream) const

@@ -41,6 +41,8 @@ PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player);
 /// Null when there is none.
 PlayerInfoRecord *FindPlayerRecord(EntityId player);
 void ClearPlayerInfoRecords();
+/// A match begins again, with the same players.
+void ClearPlayerScores();
 /// Whether two players fight each other: only in matches, and not within a team.
 bool AreRivals(EntityId player, EntityId other);
 
@@ -72,7 +74,7 @@ public:
     EntityId GetCharacter() const { return mCharacter; }
     void SetCharacter(EntityId character);
 
-    bool IsSaved() const override { return true; }
+    bool IsSaved() const override;
     bool HasClientClass() const override { return true; }
     void Update() override;
     bool HandleMessage(const EntityMessage &message) override;

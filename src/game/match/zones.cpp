@@ -5,10 +5,12 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"
+#include "game/match/match.h"
 #include "game/match/teams.h"
 #include "game/objects/controlled_zone.h"
 #include "play/game_settings.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace Kovra
@@ -160,6 +162,11 @@ void UpdateZones()
         }
     }
     sDomination.mTotal = HasOneTeamAll() ? sDomination.mTotal + seconds : 0;
+    if (IsDominationTotal()) // has won, whatever the others have
+    {
+        const auto winner = static_cast<u32>(sDomination.mZones[0].mOwner);
+        AddTeamPoints(winner, std::max(GetTeamScore(1 - winner) + 1 - GetTeamScore(winner), 0));
+    }
 }
 
 bool IsDominationTotal()

@@ -89,7 +89,11 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
-    bool IsSaved() const override { return !mContent.mIsTransient && mRemovalTime <= 0; }
+    /// Each match has its own flags.
+    bool IsSaved() const override
+    {
+        return !mContent.mIsTransient && mRemovalTime <= 0 && mContent.mKind != PickupKind::Flag;
+    }
     void SendState() override;
     void WriteReplicatedState(Stream &stream) const override;
     void OnDamaged(const DamageRecord &record) override;

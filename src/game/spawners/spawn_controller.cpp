@@ -234,22 +234,43 @@ static bool IsComrade(const Actor &actor)
     return false;
 }
 
+static bool IsLivingEnemy(const Actor &actor)
+{
+    return actor.mPlayer == kNoEntity && actor.GetHealth() > 0 && !IsComrade(actor);
+}
+
 u32 CountLivingEnemies()
 {
     u32 count = 0;
     for (const Actor *actor : GetActors())
     {
-        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0 && !IsComrade(*actor);
+        count += IsLivingEnemy(*actor);
     }
     return count;
 }
 
-/// Who arrives waits until there is room in the fight. Those who stand in the level from the beginning, one at each
-/// point, don't.
+/// He has been there from the beginning, and knows of nobody: players have sneaked past him.
+static bool IsStillAtHisPost(const Actor &actor)
+{
+    const SpawnPoint *point = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
+    return point && point->mMaxToSpawn != SpawnPoint::kNoLimit && actor.mAlertness == u32(Awareness::Calm);
+}
+
+/// Who arrives waits until there is room in the fight. Those who come from a point with a limit don't: they stand in
+/// the level from the beginning, or are to come whoever is left.
 static bool IsTooEarlyFor(const SpawnPoint &point)
 {
     const i32 most = GetBlueprintInteger(GetAIRulesBlueprint(), AiRulesAttribute::kMostEnemies, 0);
-    return most > 0 && point.mMaxToSpawn == SpawnPoint::kNoLimit && CountLivingEnemies() >= u32(most);
+    if (most <= 0 || point.mMaxToSpawn != SpawnPoint::kNoLimit)
+    {
+        return false;
+    }
+    i32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += IsLivingEnemy(*actor) && !IsStillAtHisPost(*actor);
+    }
+    return count >= most;
 }
 
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const

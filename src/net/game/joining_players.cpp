@@ -145,6 +145,7 @@ void ForgetNetworkPlayers()
 {
     sPlayers.ClearBuffer();
     ForgetJoiningPlayers();
+    KeepLastingMessages(); // none
     sRestarts = 0;
     sWorldStart = 0;
 }

@@ -37,6 +37,7 @@ struct Lasting
     EntityMessage *mMessage;
 };
 DynamicArray<Lasting> sLasting; // in the order in which they were told
+DynamicArray<Lasting> sKept;    // as they were at the last checkpoint
 }
 
 /// The last cue that chose a track, and the last one since then that faded its layers.
@@ -102,12 +103,35 @@ void TellLastingMessages(EntityId player)
     }
 }
 
+static void Copy(const DynamicArray<Lasting> &from, DynamicArray<Lasting> &to)
+{
+    for (const Lasting &old : to)
+    {
+        ReleaseEntityMessage(old.mMessage);
+    }
+    to.ClearBuffer();
+    for (const Lasting &lasting : from)
+    {
+        EntityMessage *copy = CloneEntityMessage(*lasting.mMessage);
+        if (copy && !to.GrowAndAppend({lasting.mRow, lasting.mKey, copy}))
+        {
+            ReleaseEntityMessage(copy);
+        }
+    }
+}
+
 void ForgetLastingMessages()
 {
-    for (const Lasting &lasting : sLasting)
-    {
-        ReleaseEntityMessage(lasting.mMessage);
-    }
-    sLasting.ClearBuffer();
+    Copy(DynamicArray<Lasting>(), sLasting);
+}
+
+void KeepLastingMessages()
+{
+    Copy(sLasting, sKept);
+}
+
+void BringBackLastingMessages()
+{
+    Copy(sKept, sLasting);
 }
 }

@@ -16,4 +16,8 @@ void NoteLastingMessage(const EntityMessage &message);
 void TellLastingMessages(EntityId player);
 /// Another world begins, or the game ends.
 void ForgetLastingMessages();
+
+/// With a checkpoint: who goes back to it is told what held then.
+void KeepLastingMessages();
+void BringBackLastingMessages();
 }

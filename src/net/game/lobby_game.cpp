@@ -406,7 +406,9 @@ bool UpdateLobbyController()
     }
     const LobbyPhase phase = lobby.GetPhase();
     const bool isRunning = phase >= LobbyPhase::PreparingGame && phase <= LobbyPhase::InGame;
-    if (lobby.IsJoiningInProgress() && isRunning && (!lobby.HasLeftGame() || lobby.IsReady()))
+    // Who has read the result before the host may be ready for the next game already.
+    if (lobby.IsJoiningInProgress() && isRunning &&
+        (!lobby.HasLeftGame() || (lobby.IsReady() && lobby.GetMembers()->mBlock.mAllowsJoining)))
     {
         lobby.RequestStartGame();
     }

@@ -5,6 +5,7 @@
 #include "net/replication/descriptor.h"
 #include "net/replication/replication.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 
@@ -318,6 +319,9 @@ bool ReplicationSender::OpenSlots()
 {
     DynamicArray<ReplicationPlayer> players;
     mGame.ListPlayers(players);
+    const auto isNew = [this](const ReplicationPlayer &player)
+    { return std::ranges::none_of(mSlots, [&](const Slot *slot) { return slot->mPlayer.mPlayer == player.mPlayer; }); };
+    const bool hasNewPlayer = std::ranges::any_of(players, isNew);
     while (mSlots.GetCount() < players.GetCount())
     {
         auto *slot = new (std::nothrow) Slot;
@@ -332,10 +336,8 @@ bool ReplicationSender::OpenSlots()
         delete mSlots[mSlots.GetCount() - 1];
         mSlots.TruncateArray(mSlots.GetCount() - 1);
     }
-    bool hasNewPlayer = false;
     for (u32 i = 0; i < players.GetCount(); ++i)
     {
-        hasNewPlayer |= mSlots[i]->mPlayer.mPlayer != players[i].mPlayer;
         mSlots[i]->mPlayer = players[i];
         mSlots[i]->mEntries = 0;
         SendSlot(*mSlots[i]); // begins anew

@@ -38,8 +38,18 @@ bool HasMicrophone()
     return sMicrophone != 0 || (SDL_WasInit(SDL_INIT_AUDIO) != 0 && SDL_GetNumAudioDevices(1) > 0);
 }
 
+/// It was unplugged, or the sound server has ended: from then on it would give only silence.
+static void CloseLostMicrophone()
+{
+    if (sMicrophone != 0 && SDL_GetAudioDeviceStatus(sMicrophone) == SDL_AUDIO_STOPPED)
+    {
+        CloseMicrophone();
+    }
+}
+
 bool StartMicrophone()
 {
+    CloseLostMicrophone();
     if (sMicrophone == 0 && !OpenMicrophone())
     {
         return false;
@@ -69,6 +79,7 @@ void CloseMicrophone()
 
 u32 ReadMicrophone(Span<i16> samples)
 {
+    CloseLostMicrophone();
     return sMicrophone != 0 ? SDL_DequeueAudio(sMicrophone, samples.mData, samples.mCount * 2) / 2 : 0;
 }
 }

@@ -16,6 +16,7 @@ void StopMicrophone();
 /// Fine when it isn't open.
 void CloseMicrophone();
 
-/// What it has heard since the last call. How many samples there were.
+/// What it has heard since the last call. How many samples there were. One that was unplugged is closed: the next start
+/// takes another, or the same when it is back.
 u32 ReadMicrophone(Span<i16> samples);
 }

@@ -7,6 +7,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
@@ -136,9 +137,10 @@ bool SoundControllerClient::HandleMessage(const EntityMessage &message)
         }
         mPhonon = guid;
         mOwnState = u8((own & (outer | ~Enabled)) | (outer & Frozen));
-        if (Phonon *moved = FindPhonon(guid))
+        if (phonon = FindPhonon(guid); phonon)
         {
-            SetPhononPosition(*moved, position);
+            SetPhononPosition(*phonon, position);
+            phonon->mIsPlayRequested &= RunsEntities(); // what others heard before he came is over
         }
         SwitchPhonon(guid, mOwnState == Enabled);
         return true;
