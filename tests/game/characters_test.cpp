@@ -344,6 +344,13 @@ TEST_F(Characters, BandageIsUsedUpInAllCopiesAndHeals)
         EXPECT_EQ(item->GetCount(), 1u);
         EXPECT_EQ(item->GetState(), ItemState::Ready);
     }
+
+    actor.SetHealth(10);
+    actor.Heal(40, 1);
+    Play(0.5f);
+    actor.Heal(40, 1);
+    Play(1.5f);
+    EXPECT_NEAR(actor.GetHealth(), 90, 1) << "the second one adds to the first";
 }
 
 TEST_F(Characters, KillsOfAnotherTeamAreReportedToTheirPlayer)

@@ -327,6 +327,11 @@ TEST_F(GameTriggers, VolumesHurt)
     volume.mShapeFlags = MultiDamageVolume::IsLethal;
     Play(kFrame);
     EXPECT_EQ(outside.GetHealth(), 0);
+    gGameSettings.mIsCampaign = false;
+    AddCharacter(kSecondPlayer, {0, 0, 1});
+    const Actor &fallen = AddCharacter(kFirstPlayer, {9, 0, 0});
+    Play(kFrame);
+    EXPECT_EQ(fallen.GetHealth(), 0) << "he doesn't wait there for his friend";
     CheckRecord(volume);
 }
 

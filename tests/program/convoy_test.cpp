@@ -101,25 +101,28 @@ protected:
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
     }
-    /// From the bed, as long as the lorry waits. Then he lets go of it.
+    /// From the bed, whether the lorry waits or drives. Then he lets go of it.
     void ManGun(const Vehicle &lorry)
     {
-        const Matrix3 ahead = lorry.GetOrientation();
-        const Vector3 place = lorry.GetPosition() - ahead.GetForward() * 2.1f + kWorldUp * 1.2f;
-        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, ahead);
+        const auto findPlace = [&lorry]
+        { return lorry.GetPosition() - lorry.GetOrientation().GetForward() * 2.1f + kWorldUp * 1.2f; };
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), lorry.GetOrientation());
         mGame->Wait(0.4f);
         mGame->PressKey('E');
         const ActorClient &me = *FindLocalPlayerActor();
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
-        EXPECT_LT(Length3(me.GetPosition() - place), 1);
+        EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1);
         mGame->Wait(1, kFrame);
         if (std::getenv("PICTURES"))
         {
+            const Matrix3 ahead = lorry.GetOrientation();
+            const Vector3 place = findPlace();
             Look(*mGame, "convoy_gun");
             LookFrom(*mGame, place + ahead.GetForward() * 6 + ahead.GetRight() * 4 + kWorldUp, place, "convoy_gunner");
         }
         mGame->PressKey('E');
-        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity; }, kFrame));
+        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity && !me.IsInMove(); }, kFrame));
+        EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1) << "he is still on the bed";
     }
     /// In the tank's way.
     static Trap *LaySatchel(f32 north)
@@ -191,6 +194,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }, kFrame));
     Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
+    ManGun(*lorry);
     lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
                     QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(300))));
     SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));

@@ -180,7 +180,7 @@ void ActorClient::BeginLocalControl(EntityId player)
 {
     PhysicalObjectClient::BeginLocalControl(player);
     mFlags.mIsPlayerControlled = true;
-    ReleaseIdleRagdolls(true); // he starts anew, and sees none of them go
+    ReleaseIdleRagdolls(!IsMultiplayerGame()); // he starts anew, and sees none of them go
     mItems.SetAuthority(true);
     if (!mExertion)
     {
@@ -278,6 +278,7 @@ void ActorClient::FollowPosture(Posture posture)
     }
     if (falls)
     {
+        SetCharacterStance(Stance::None); // he no longer sits behind the wall
         FallDown(*this);
     }
 }

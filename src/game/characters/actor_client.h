@@ -267,6 +267,7 @@ private:
     void ApplyActorState(const ActorState &state, f32 time);
     void FillAnimationState(CharacterAnimationState &state) const;
     void DestroyAnimation();
+    void SetFaded(bool hasFaded);
     void SetStateEffect(NameHash condition, bool isOn);
     void SetSecondAppearance(bool isSecond);
     void SetCarriesFlag(bool carries);
@@ -279,6 +280,7 @@ private:
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
+    bool mHasFaded = false;                    // dead, and no longer seen
     const DamageRecord *mRunningHit = nullptr; // while its damage is taken: perhaps it dies of it
     u32 mClipTags = 0;                         // of the last frame
     NameHash mCarrierMarker = 0;               // entry that shows who has the flag

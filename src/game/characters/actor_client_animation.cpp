@@ -263,7 +263,8 @@ void ActorClient::AdvancePose()
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
         StartTransition(*this, *mAnimationController);
         FollowTemplateTags();
-        if (mFlags.mHasHadKillingReaction && !mRagdoll && mCarrier == kNoEntity && mAnimationController->HasDied())
+        const bool falls = mFlags.mHasHadKillingReaction && !mRagdoll && !mHasFaded && mCarrier == kNoEntity;
+        if (falls && mAnimationController->HasDied())
         {
             RagdollCharacterWithImpulse({}, {});
         }
@@ -281,6 +282,11 @@ void ActorClient::AdvancePose()
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {
         StopRagdoll();
+        SetFaded(true);
+    }
+    else if (mHasFaded && IsAlive())
+    {
+        SetFaded(false);
     }
     PhysicalObjectClient::AdvancePose();
     if (mPoseFade && mPoseFade->IsOver())
@@ -413,6 +419,7 @@ void ActorClient::ShowDeath(const DamageRecord *record)
 bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point)
 {
     StopRagdoll();
+    SetFaded(false);
     mRagdoll = CharacterRagdoll::Start(*this, impulse, point);
     if (Actor *entity = mRagdoll ? FindEntityHalf() : nullptr)
     {
@@ -427,7 +434,15 @@ void ActorClient::LeaveRagdoll(const Vector3 &position, const Matrix3 &orientati
     delete mPoseFade;
     mPoseFade = GetModel() ? new (std::nothrow) PoseFade(*GetModel(), position, orientation, kFadeTime) : nullptr;
     StopRagdoll();
+    SetFaded(false);
     SetTransform(position, orientation);
+}
+
+/// There were too many. A guest can't take it away, and without its ragdoll it would stand up.
+void ActorClient::SetFaded(bool hasFaded)
+{
+    mHasFaded = hasFaded;
+    SetHiddenBit0(hasFaded);
 }
 
 void ActorClient::StopRagdoll()

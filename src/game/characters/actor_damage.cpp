@@ -297,6 +297,9 @@ void Actor::Heal(f32 health, f32 duration)
     {
         return;
     }
-    mHealthChange = {.mIsRunning = true, .mAmount = health, .mDuration = std::fmax(duration, 0.0f)};
+    // What the last one hasn't given yet comes with it.
+    const HealthChange &last = mHealthChange;
+    const f32 left = last.mIsRunning && last.mDuration > 0 ? last.mAmount * (1 - last.mElapsed / last.mDuration) : 0;
+    mHealthChange = {.mIsRunning = true, .mAmount = health + left, .mDuration = std::fmax(duration, 0.0f)};
 }
 }

@@ -315,10 +315,11 @@ void CharacterRagdoll::UpdateProtection()
     }
 }
 
-/// A player waits for whoever may help him up, and sees himself lie there.
+/// A player waits for whoever may help him up, and sees himself lie there. Among friends the host says who goes.
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
-    return !mCharacter.IsAlive() && !MayRise() && !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
+    return (IsAdversarialGame() || mCharacter.FindEntityHalf()) && !mCharacter.IsAlive() && !MayRise() &&
+           !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
 }
 
 void CharacterRagdoll::ReleaseCharacterRagdoll()

@@ -4,6 +4,9 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/object_hooks.h"
@@ -22,6 +25,12 @@ void MultiDamageVolume::Hurt(const GamePhysicalObject &object) const
     event.mNormal = kWorldUp;
     event.mImpulse = 1;
     SendDamageEvent(event);
+    // He can't lie there until a friend comes: that would be the friend's end, too.
+    if (const Actor *fallen = isLethal ? FindActor(event.mTarget) : nullptr;
+        fallen && fallen->GetHealth() > 0 && fallen->GetPosture() == Posture::Down)
+    {
+        SendEntityMessage(*fallen, CreateEntityMessage(MessageId::MakeDead));
+    }
 }
 
 static bool CanBeHurt(const GamePhysicalObject &object)

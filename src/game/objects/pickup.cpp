@@ -489,11 +489,11 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
     return found;
 }
 
-/// Triggers, and helping a friend up, have the same key, and come first.
+/// Triggers, and helping a friend up, have the same key, and come first. Who lies wounded reaches for nothing.
 static bool MayReach(const ActorClient &character)
 {
     const PlayerController *controls = character.GetPlayerController();
-    return !controls || !controls->mIsInteractionOffered;
+    return !character.IsDowned() && (!controls || !controls->mIsInteractionOffered);
 }
 
 const PickupObjectClient *FindThingInReach(const ActorClient &character)

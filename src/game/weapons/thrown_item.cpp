@@ -3,6 +3,7 @@
 #include "animation/clip_tags.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
@@ -155,10 +156,10 @@ void ThrownItem::DestroyTakenBack()
     }
 }
 
-/// Whoever is dead or down throws nothing.
+/// Whoever is dead or down throws nothing, nor does a player while a scene plays: he couldn't let go of it.
 static bool IsOut(const ActorClient &owner)
 {
-    return owner.GetHealth() <= 0 || owner.IsDowned();
+    return owner.GetHealth() <= 0 || owner.IsDowned() || (owner.IsControlledByPlayer() && IsInCutscene());
 }
 
 // States

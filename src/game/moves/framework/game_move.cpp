@@ -10,6 +10,7 @@
 #include "game/characters/player_info.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_controller.h"
+#include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -86,6 +87,13 @@ void GameMove::HoldBody(bool isHeld)
     }
 }
 
+/// Not as it sways on its springs.
+static MotionPlace GetBodyPlace(const PhysicalObjectClient &object)
+{
+    return {object.PhysicalObjectClient::GetPosition(),
+            QuaternionFromMatrix3(object.PhysicalObjectClient::GetOrientation())};
+}
+
 bool GameMove::CanStart(const MoveRequestView &)
 {
     return GetCharacter().IsAlive() != mIsForTheDead;
@@ -101,6 +109,11 @@ bool GameMove::Begin(const MoveRequestView &request)
     mAnimation.mIsUsed = mAnimation.mClip != 0;
     mAnimation.mState = RequestState::Waiting;
     const MotionPlace place = {character.GetPosition(), QuaternionFromMatrix3(character.GetOrientation())};
+    mCarrier = mPosition.mIsUsed ? FindCarrier() : kNoEntity;
+    if (const PhysicalObjectClient *carrier = FindPhysicalObjectClient(mCarrier))
+    {
+        mCarrierPlace = GetBodyPlace(*carrier);
+    }
     if (mPosition.mIsUsed)
     {
         mPosition.mIsStarted = true;
@@ -199,6 +212,26 @@ bool GameMove::TickAnimation(f32 time)
         mAnimation.GetRoot(1, mManager.mMotion.mRootEnd);
     }
     return isGoingOn;
+}
+
+EntityId GameMove::FindCarrier() const
+{
+    const ActorClient &character = GetCharacter();
+    const PhysicsComponent *body = character.IsControlledByPlayer() ? character.GetPhysicsComponent() : nullptr;
+    return body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+}
+
+bool GameMove::GetPositionDelta(f32 time, Vector3 &outPosition)
+{
+    const bool isOnTheWay = Move::GetPositionDelta(time, outPosition);
+    if (const PhysicalObjectClient *carrier = FindPhysicalObjectClient(mCarrier))
+    {
+        const MotionPlace now = GetBodyPlace(*carrier);
+        const Vector3 way = RotateVector3ByQuaternion(ConjugateQuaternion(mCarrierPlace.mOrientation),
+                                                      outPosition - mCarrierPlace.mPosition);
+        outPosition = now.mPosition + RotateVector3ByQuaternion(now.mOrientation, way);
+    }
+    return isOnTheWay;
 }
 
 /// After some moves he stands otherwise than before. Nobody else's chance depends on it.

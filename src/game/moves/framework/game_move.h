@@ -90,6 +90,10 @@ protected:
     void Tick(f32 time) override;
     bool StartAnimation() override;
     bool TickAnimation(f32 time) override;
+    /// Along with what carries him: it may drive off meanwhile.
+    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+    /// A vehicle or a lift. kNoEntity: he comes to the ground.
+    virtual EntityId FindCarrier() const;
     virtual void OnFinishWithoutSuccessor() {}
     /// The player pushes the stick far enough to end the move early.
     virtual bool HasMoveInput() const;
@@ -124,6 +128,9 @@ protected:
 
 private:
     void LeaveAnimation();
+
+    EntityId mCarrier = kNoEntity;
+    MotionPlace mCarrierPlace; // when he began
 };
 
 class GameMoveManager : public MoveManager

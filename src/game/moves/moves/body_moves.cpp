@@ -7,6 +7,8 @@
 #include "game/moves/move_clips.h"
 #include "game/moves/moves/company_moves.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/nearby_bodies.h"
+#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -18,15 +20,19 @@ static const Blueprint *FindInteraction(NameHash name)
     return FindBlueprint(kLocomotionTuningCategory, name);
 }
 
-/// Where the bearer stands to grab a body that lies there.
-static MotionPlace FindGrabPlace(const Blueprint *interaction, const LocomotionMoveRequest &request)
+/// Where the bearer stands to grab a body that lies there: on the ground, or on what carries them both.
+static MotionPlace FindGrabPlace(const ActorClient &bearer, const Blueprint *interaction,
+                                 const LocomotionMoveRequest &request)
 {
     const auto read = [interaction](NameHash name) { return GetBlueprintFloat(interaction, name, 0); };
     const Matrix3 body = MatrixFromDirection(request.mDirection);
     const Vector3 offset = {read(InteractionAttribute::kOffsetX),
                             read(InteractionAttribute::kOffsetY),
                             read(InteractionAttribute::kOffsetZ)};
-    return {FindGroundBelow(request.mPosition + ToWorld(body, offset)),
+    const Vector3 place = request.mPosition + ToWorld(body, offset);
+    const PhysicsComponent *own = bearer.GetPhysicsComponent();
+    const bool isCarried = own && FindBodyCarrier(own->GetBodyId()) != kNoEntity;
+    return {isCarried ? Vector3{place.x, bearer.GetPosition().y, place.z} : FindGroundBelow(place),
             QuaternionFromMatrix3(body * MatrixFromEulerAngles({0, read(InteractionAttribute::kYaw) * kDegree, 0}))};
 }
 
@@ -40,7 +46,7 @@ bool GrabBodyMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
-    const MotionPlace place = FindGrabPlace(interaction, request);
+    const MotionPlace place = FindGrabPlace(bearer, interaction, request);
     LocomotionMoveRequest partner;
     partner.mMove = MoveId::kGrabbed;
     partner.mPosition = place.mPosition;

@@ -106,7 +106,7 @@ public:
 protected:
     /// To where the clip ends, as the blueprint of the interaction says. False without one.
     bool SetUpTraversalTargets(const LocomotionMoveRequest &request);
-    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+    EntityId FindCarrier() const override { return mVehicle; }
 
     f32 mStepDown = 0; // metres from the edge to where he ends up
 
@@ -114,9 +114,7 @@ private:
     Vector3 FindFooting(const Vector3 &place);
     void EndTraversal();
 
-    EntityId mVehicle = kNoEntity; // on to it: it may drive off meanwhile
-    Vector3 mVehiclePlace;         // when he began
-    Matrix3 mVehicleTurn;
+    EntityId mVehicle = kNoEntity; // on to it
     bool mHasWeaponBack = false;
 };
 

@@ -15,12 +15,6 @@
 
 namespace Kovra
 {
-static const PhysicalObjectClient *FindDriven(EntityId id)
-{
-    const PhysicalObjectClient *object = id != kNoEntity ? FindPhysicalObjectClient(id) : nullptr;
-    return object && object->IsDrivenObject() ? object : nullptr;
-}
-
 /// The ground that is there, or the bed of a vehicle.
 Vector3 TraversalMove::FindFooting(const Vector3 &place)
 {
@@ -35,27 +29,9 @@ Vector3 TraversalMove::FindFooting(const Vector3 &place)
                            .mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFixedBodies,
                            .mIgnoredBodies = {own ? own->GetBodyId() : kNoBody, kNoBody}});
     const EntityId below = hit.mBody != kNoBody ? FindBodyOwner(hit.mBody) : kNoEntity;
-    const PhysicalObjectClient *vehicle = FindDriven(below);
-    mVehicle = vehicle ? below : kNoEntity;
-    if (!vehicle)
-    {
-        return ground;
-    }
-    mVehiclePlace = vehicle->PhysicalObjectClient::GetPosition();
-    mVehicleTurn = vehicle->PhysicalObjectClient::GetOrientation();
-    return hit.mEnd;
-}
-
-bool TraversalMove::GetPositionDelta(f32 time, Vector3 &outPosition)
-{
-    const bool isOnTheWay = GameMove::GetPositionDelta(time, outPosition);
-    if (const PhysicalObjectClient *vehicle = FindDriven(mVehicle))
-    {
-        outPosition =
-            vehicle->PhysicalObjectClient::GetPosition() + ToWorld(vehicle->PhysicalObjectClient::GetOrientation(),
-                                                                   ToLocal(mVehicleTurn, outPosition - mVehiclePlace));
-    }
-    return isOnTheWay;
+    const PhysicalObjectClient *object = FindPhysicalObjectClient(below);
+    mVehicle = object && object->IsDrivenObject() ? below : kNoEntity;
+    return mVehicle != kNoEntity ? hit.mEnd : ground;
 }
 
 bool TraversalMove::SetUpTraversalTargets(const LocomotionMoveRequest &request)

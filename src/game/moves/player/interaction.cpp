@@ -2,6 +2,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_object.h"
@@ -42,7 +43,7 @@ static bool CanRevive(const ActorClient &helper, const ActorClient &target)
     return isAhead && (!hit.HitSomething() || hit.mEntity == target.GetId());
 }
 
-/// A friend who lies there and whom nobody else helps.
+/// A friend who lies there and whom nobody else helps. He stays with the one whom he is helping.
 static EntityId FindReviveCandidate(const ActorClient &helper)
 {
     EntityId players[3];
@@ -54,7 +55,14 @@ static EntityId FindReviveCandidate(const ActorClient &helper)
         const ActorClient *target = info ? FindActorClient(info->mState.mCharacter) : nullptr;
         const bool isWaiting = target && target->IsDowned() && target->IsAlive() &&
                                (target->mReviver == kNoEntity || target->mReviver == helper.GetId());
-        found = isWaiting && CanRevive(helper, *target) ? target->GetId() : found;
+        if (isWaiting && CanRevive(helper, *target))
+        {
+            found = target->GetId();
+            if (helper.mIsReviving && found == helper.mReviveCandidate)
+            {
+                break;
+            }
+        }
     }
     return found;
 }
@@ -66,9 +74,11 @@ void UpdatePlayerInteraction(PlayerController &controller, ActorClient &characte
                             controller.mViewMode == ViewMode::Scope || controller.mViewMode == ViewMode::Binoculars;
     const bool isBusy = character.mCarriesBody || character.HasStance() || !character.IsCurrentMoveInterruptible();
     const bool mayHelp = !character.IsDowned() && !isItemBusy && (!isBusy || character.mIsReviving);
+    const EntityId before = character.mReviveCandidate;
     character.mReviveCandidate = mayHelp ? FindReviveCandidate(character) : kNoEntity;
     controller.mIsInteractionOffered = character.mReviveCandidate != kNoEntity;
-    const bool wants = controller.mIsInteractionOffered && controller.IsPressed(PlayerAction::Interact);
+    const bool isNext = character.mIsReviving && character.mReviveCandidate != before; // he begins anew with him
+    const bool wants = controller.mIsInteractionOffered && controller.IsPressed(PlayerAction::Interact) && !isNext;
     if (wants && !character.mIsReviving && !character.mIsReviveComplete)
     {
         character.SetReviving(true);
@@ -76,7 +86,8 @@ void UpdatePlayerInteraction(PlayerController &controller, ActorClient &characte
     }
     else if (!wants && character.mIsReviving)
     {
-        const bool isComplete = character.mIsReviveComplete; // the move still asks for it
+        const bool isInMove = character.GetCurrentMoveKind() == static_cast<i32>(MoveKind::Resuscitation);
+        const bool isComplete = character.mIsReviveComplete && isInMove; // which still asks for it
         character.SetReviving(false);
         character.mIsReviveComplete = isComplete;
     }
