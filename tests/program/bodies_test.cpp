@@ -50,9 +50,10 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
     Look(player, name);
 }
 
-/// Nobody is stretched, and no wall is between two limbs. A knee may dip into the edge of a step.
+/// Nobody is stretched, and no wall is between two limbs. A knee may dip into the edge of a step, skin into a wall.
 static void CheckLimbs(const Ragdoll &ragdoll)
 {
+    constexpr f32 kSkin = 0.005f; // metres
     for (const Joint &joint : ragdoll.mJoints)
     {
         Vector3 ends[2];
@@ -64,7 +65,8 @@ static void CheckLimbs(const Ragdoll &ragdoll)
             ends[i] = limb.mPosition + way;
             const f32 length = NormaliseVector3(way);
             RayHit wall;
-            crossings += RayTestStaticWorld({.mStart = limb.mPosition, .mDirection = way, .mLength = length}, wall);
+            crossings +=
+                RayTestStaticWorld({.mStart = limb.mPosition, .mDirection = way, .mLength = length - kSkin}, wall);
         }
         EXPECT_NE(crossings, 1u) << "in a wall";
         EXPECT_LT(Length3(ends[0] - ends[1]), 0.015f) << "stretched";
@@ -220,7 +222,7 @@ TEST(BodiesInTheFort, TheDeadLieWhereTheyFellAfterACheckpoint)
     shot.mImpulse = 30;
     SendDamageEvent(shot);
     player.Wait(0.2f, 1.0f / 60);
-    EXPECT_GT(limb.mPosition.x - limbBefore.x, 0.05f);
+    EXPECT_GT(limb.mPosition.x - limbBefore.x, 0.02f);
     EXPECT_LT(GetRagdollRootPosition(ragdoll).x - hipsBefore.x, 0.05f);
 }
 

@@ -1,5 +1,7 @@
 // What a player does with others and with things, played in the fort. It leaves its pictures in build/pictures/.
 
+#include "ai/characters/character_controller.h"
+#include "ai/control/ai_host.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
@@ -762,7 +764,11 @@ TEST_F(Company, NonsenseLeavesNobodyHeld)
         EXPECT_FALSE(character->mCarriesBody);
         if (character->IsAlive() && !character->IsDowned() && !character->IsInMove())
         {
-            EXPECT_EQ(character->GetPhysicsComponent()->GetKind(), BodyKind::FrameMoved);
+            // Who stands at his post is held by his own mind.
+            CharacterAiController *mind = GetCharacterMind(*FindActor(character->GetId()));
+            const bool isAtHisPost = mind && mind->GetHost().GetState() == kHeldHost;
+            EXPECT_EQ(character->GetPhysicsComponent()->GetKind(),
+                      isAtHisPost ? BodyKind::OwnerMoved : BodyKind::FrameMoved);
             EXPECT_FALSE(character->IsCurrentWeaponPutAway()) << character->GetId();
         }
     }

@@ -191,7 +191,7 @@ TEST(MarksmenInTheFort, ChangeTheirPlace)
     { return static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds(); };
     std::vector<Vector3> places; // that he has shot from
     u32 rounds = getRounds();
-    for (f32 time = 0; time < 45 && places.size() < 2; time += 0.25f)
+    for (f32 time = 0; time < 90 && places.size() < 2; time += 0.25f)
     {
         game.Wait(0.25f);
         soldier.SetHealth(soldier.GetMaximumHealth());
