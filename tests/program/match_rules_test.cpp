@@ -273,6 +273,14 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(3.3f);
     EXPECT_GE(GetTeamScore(0), before + 2);
     EXPECT_EQ(ownsZone(0), 1u);
+    EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n");
+    for (BaseEntity *entity : WalkEntities())
+    {
+        entity->GetClassId() == ControlledZone::kClass ? static_cast<ControlledZone *>(entity)->SetOwner(0) : void();
+    }
+    mGame.Wait(1);
+    EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimer"), "00:19\n") << "until he has won";
+    EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimerReason").substr(0, 8), "Hold all");
 
     gGameSettings.mMode = GameMode::TeamDistanceKing;
     PlaceMatchThings();
