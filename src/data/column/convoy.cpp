@@ -19,7 +19,6 @@
 #include "data/vehicles/vehicles.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
-#include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
@@ -31,7 +30,6 @@
 #include "physics/physics_component.h"
 #include "resources/chunks/chunk_file_writer.h"
 
-#include <algorithm>
 #include <iterator>
 #include <vector>
 

@@ -4,7 +4,6 @@
 #include "ai/squads/squad.h"
 #include "data/data_set.h"
 #include "data/level/breakables.h"
-#include "data/level/shapes.h"
 #include "data/name_for_hash.h"
 #include "data/sounds/surfaces.h"
 #include "data/trees/minds.h"

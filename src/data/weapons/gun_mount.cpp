@@ -8,7 +8,6 @@
 #include "data/weapons/weapons.h"
 #include "game/objects/turret.h"
 #include "game/weapons/weapon_attributes.h"
-#include "render/materials/material.h"
 
 namespace Kovra
 {
