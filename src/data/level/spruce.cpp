@@ -27,4 +27,16 @@ Bough MakeBough(i32 bough, i32 boughs, f32 turn, u32 seed)
             Normalised(out + kWorldUp),
             1.1f - 0.4f * share};
 }
+
+void GetBoughHalf(const Bough &bough, u32 half, BoughCorner (&outCorners)[4])
+{
+    constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
+    const Vector3 &foot = bough.mFoot, &side = bough.mSides[half], &way = bough.mWay;
+    const Vector3 normal = Normalised(bough.mNormal + Normalised(side) * 0.5f);
+    const f32 edge = half ? 1 - kRim : kRim, inside = 0.6f * bough.mShade;
+    outCorners[0] = {foot, bough.mNormal, {0.5f, 1 - kRim}, inside};
+    outCorners[1] = {foot + side, normal, {edge, 1 - kRim}, inside};
+    outCorners[2] = {foot + side + way, normal, {edge, kRim}, bough.mShade};
+    outCorners[3] = {foot + way, bough.mNormal, {0.5f, kRim}, bough.mShade};
+}
 }

@@ -403,7 +403,8 @@ Texel PaintIvy(const Vector2 &uv)
     const f32 kind = Fraction(9 * leaf.mKind), distance = std::hypot(from.x, from.y);
     const f32 turn = std::atan2(from.x, from.y) + 1.6f * (kind - 0.5f);        // 0 at its tip, which hangs
     const f32 edge = 0.5f + 0.1f * std::cos(turn) + 0.1f * std::cos(5 * turn); // of five lobes
-    const bool isLeaf = distance<edge, isThere = growth> 0.15f + 0.45f * leaf.mKind;
+    const bool isLeaf = distance < edge;
+    const bool isThere = growth > 0.15f + 0.45f * leaf.mKind;
     const Vector3 colour = LerpVector3({0.025f, 0.055f, 0.02f}, {0.1f, 0.135f, 0.04f}, kind);
     const f32 vein = SmoothStep(0.05f, 0.02f, std::fabs(distance * std::sin(turn)));
     const f32 light = isLeaf ? 0.55f + 0.6f * distance + 0.35f * vein - 0.3f * from.y : 0.22f; // others hang below it
