@@ -263,9 +263,10 @@ Texel PaintPond(const Vector2 &uv)
 Texel PaintFlood(const Vector2 &uv)
 {
     const f32 waves = TilingNoise(Warp(uv, 4, 0.05f, 132), 5, 9, 4, 133);
-    const f32 streaks = TilingNoise(Warp(uv, 6, 0.04f, 134), 12, 4, 4, 135);
+    const f32 threads = std::fabs(TilingNoise(Warp(uv, 9, 0.04f, 134), 16, 6, 3, 135));
+    const f32 rapids = SmoothStep(-0.2f, 0.7f, TilingNoise(uv, 4, 3, 3, 136) + 0.3f * waves);
     const Vector3 water = Vector3{0.05f, 0.075f, 0.075f} * (1 + 0.8f * waves);
-    return {LerpVector3(water, {0.42f, 0.45f, 0.43f}, 0.8f * SmoothStep(0.2f, 0.7f, streaks + 0.4f * waves)),
+    return {LerpVector3(water, {0.3f, 0.34f, 0.33f}, 0.75f * rapids * SmoothStep(0.02f + 0.2f * rapids, 0, threads)),
             0.02f * waves};
 }
 
