@@ -274,7 +274,7 @@ void Land::AddTree(const PlanTree &tree, i32 detail)
     const Vector3 foot = GetPlace(tree.x, tree.z);
     const f32 girth = 0.02f * tree.mHeight;
     const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
-    WorldSurface bark = GetSurface(Stuff::Timber);
+    WorldSurface bark = GetSurface(Stuff::Bark);
     bark.mTileSize = 3;
     bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail;                   // nobody comes near the others
     bark.mPaint = [](WorldCorner &corner) { corner.mTint = corner.mTint * 0.55f; }; // in the shade of its boughs

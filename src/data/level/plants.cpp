@@ -116,10 +116,10 @@ static InstancedModel MakeTuft(Plant &plant)
 static InstancedModel MakeSpruce(Plant &plant)
 {
     constexpr f32 kFar = 75, kDrawn = 340; // metres
-    constexpr i32 kBoughs = 64, kSides = 5;
-    for (i32 number = 0; number < kBoughs; ++number)
+    constexpr i32 kSides = 7;
+    for (i32 number = 0; number < kWoodBoughs; ++number)
     {
-        const Bough bough = MakeBough(number, kBoughs, 0, 40);
+        const Bough bough = MakeWoodBough(number);
         for (u32 half = 0; half < 2; ++half)
         {
             const Vector3 tangent = Normalised(bough.mSides[half]);
@@ -154,7 +154,7 @@ static InstancedModel MakeSpruce(Plant &plant)
         }
         plant.AddFace(corners);
     }
-    plant.EndPart(Stuff::Timber, 0, kFar);
+    plant.EndPart(Stuff::Bark, 0, kFar);
     AddUprightCard(plant, {0.3f, 0, 0}, 0.75f, 1);
     AddUprightCard(plant, {0, 0, 0.3f}, 0.75f, 1);
     plant.EndPart(Stuff::Spruce, kFar, kDrawn);

@@ -240,6 +240,17 @@ Texel PaintRock(const Vector2 &uv)
                 0.14f * getFacet(chip) * SmoothStep(0, 0.15f, chip.mRim) + 0.05f * rough};
 }
 
+Texel PaintBark(const Vector2 &uv)
+{
+    const NoiseCell scale = FindNoiseCell(Warp(uv, 7, 0.045f, 115), 22, 6, 116);
+    const f32 face = SmoothStep(-0.05f, 0.3f, scale.mRim);
+    const f32 rough = TilingNoise(uv, 60, 16, 3, 117);
+    const f32 moss = SmoothStep(0.1f, 0.9f, TilingNoise(uv, 3, 3, 4, 118));
+    const Vector3 colour = LerpVector3({0.09f, 0.072f, 0.058f}, {0.125f, 0.112f, 0.096f}, scale.mKind);
+    return {LerpVector3(colour, {0.06f, 0.075f, 0.04f}, 0.35f * moss) * ((0.45f + 0.55f * face) * (1 + 0.5f * rough)),
+            0.012f * face + 0.003f * rough};
+}
+
 Texel PaintMist(const Vector2 &uv)
 {
     const f32 thickness = TilingNoise(Warp(uv, 3, 0.06f, 120), 3, 4, 4, 122);
@@ -317,18 +328,6 @@ Texel PaintBough(const Vector2 &uv)
     const bool isThere = isNeedle || (aside < 0.015f && uv.y > 0.03f);
     return {
         GetNeedleColour(0.5f + 0.7f * grown - 0.9f * fromTwig + 0.4f * ragged - 0.3f * needle), 0, isThere ? 1.0f : 0};
-}
-
-Texel PaintSpruce(const Vector2 &uv)
-{
-    constexpr f32 kWhorls = 13;
-    const f32 aside = std::fabs(uv.x - 0.5f);
-    const f32 ragged = TilingNoise(uv, 28, 20, 3, 160);
-    const f32 whorl = (uv.y - 0.22f * aside) * kWhorls + 0.45f * ragged + (uv.x < 0.5f ? 0.35f : 0);
-    const f32 length = 0.8f + 0.2f * Scatter(static_cast<i32>(whorl), uv.x < 0.5f, 161);
-    const f32 reach = 0.54f * uv.y * length * (0.5f + 0.5f * Fraction(whorl)) * SmoothStep(0.95f, 0.88f, uv.y);
-    const bool isThere = aside < reach || aside < 0.018f * uv.y;
-    return {GetNeedleColour(0.55f * Fraction(whorl) + 0.3f * ragged), 0, isThere ? 1.0f : 0};
 }
 
 /// Blades that grow from the lower edge. width: of the thickest.
