@@ -210,8 +210,8 @@ Texel PaintEarth(const Vector2 &uv)
     const f32 pebble = cell.mKind > 0.8f ? SmoothStep(0.12f, 0.26f, cell.mRim) : 0;
     const Vector3 earth =
         Vector3{0.19f, 0.145f, 0.095f} * (1 + 0.35f * rough + 0.2f * TilingNoise(uv, 100, 100, 1, 92));
-    return {LerpVector3(earth, GetStoneColour(Fraction(30 * cell.mKind), -0.2f), 0.45f * pebble),
-            0.014f * (rough + pebble)};
+    return {LerpVector3(earth, GetStoneColour(Fraction(30 * cell.mKind), -0.2f), 0.6f * pebble),
+            0.014f * rough + 0.006f * pebble};
 }
 
 Texel PaintGrass(const Vector2 &uv)
