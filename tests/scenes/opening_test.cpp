@@ -179,6 +179,7 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     FireLinkSet(links, kNoEntity);
     game.Wait(0.2f, GameDriver::kFrameTime);
     EXPECT_TRUE(IsLevelComplete() && HasCheckpoint());
+    EXPECT_FALSE(RestartFromCheckpoint(true)) << "nor can he lose it again";
     ASSERT_TRUE(game.Run("Core.Quit") && game.See(Names::kMainMenuPage));
     EXPECT_FALSE(HasCheckpoint());
     EXPECT_FALSE(IsCutscenePlaying());
