@@ -171,6 +171,7 @@ void AiController::PostAnimationMessage()
     if (EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, mAnimation))
     {
         message->mAddress = message->mSecondId = mHost.GetEntityId();
+        message->mReliable = true; // it is told once, and comes after the one that makes the character
         PostEntityMessage(message);
     }
 }
