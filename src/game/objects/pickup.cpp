@@ -529,8 +529,13 @@ void UseRefill(const ActorClient &character, EntityId refill)
     }
 }
 
-static void StartRefill(const ActorClient &character, const PickupObjectClient &refill)
+static void StartRefill(ActorClient &character, const PickupObjectClient &refill)
 {
+    if (character.IsProne())
+    {
+        character.SetCharacterPosture(Posture::Crouch, false); // first
+        return;
+    }
     LocomotionMoveRequest request;
     request.mMove = MoveId::kUseCrate;
     request.mDirection = refill.GetPosition() - character.GetPosition();
