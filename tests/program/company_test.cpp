@@ -801,6 +801,9 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     EXPECT_FALSE(GetPlayer().mIsReviving);
     EXPECT_GT(GetFriend().GetHealth(), 40);
 
+    mGame.PressKey('B');
+    const auto hasBinoculars = [] { return GetPlayer().GetCurrentWeapon()->GetId() == HashName("binoculars"); };
+    EXPECT_TRUE(mGame.WaitUntil(hasBinoculars, kStep));
     Strike(GetPlayer());
     mGame.Wait(2.5f);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
