@@ -304,7 +304,6 @@ void Actor::Heal(f32 health, f32 duration)
         return;
     }
     // What the last one hasn't given yet comes with it.
-    mHealthChange = {
-        .mIsRunning = true, .mAmount = health + GetHealthToCome(), .mDuration = std::fmax(duration, 0.0f)};
+    mHealthChange = {.mIsRunning = true, .mAmount = health + GetHealthToCome(), .mDuration = std::fmax(duration, 0.0f)};
 }
 }
