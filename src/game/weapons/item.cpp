@@ -84,8 +84,7 @@ SpeedClass Item::GetMaxMoveLevel() const
 bool Item::IsOwnerOut() const
 {
     const ActorClient *owner = GetHolder().GetActorClient();
-    return !owner || owner->GetHealth() <= 0 || owner->IsDowned() ||
-           (owner->IsControlledByPlayer() && IsInCutscene());
+    return !owner || owner->GetHealth() <= 0 || owner->IsDowned() || (owner->IsControlledByPlayer() && IsInCutscene());
 }
 
 u32 Item::RemoveCount(u32 count)
