@@ -1,5 +1,6 @@
 // The mission in the valley: three lorries on their way to the fort.
 
+#include "ai/characters/character_controller.h"
 #include "data/column/column_mission.h"
 #include "data/column/column_music.h"
 #include "data/column/convoy.h"
@@ -30,6 +31,7 @@
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/spawners/spawn_point.h"
 #include "game/weapons/item_definition.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -238,6 +240,32 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(250), {});
     EXPECT_TRUE(mGame->WaitUntil(hasGoneOff, kFrame));
     EXPECT_LT(Length3(last - next), 8);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Who has seen the player searches for a while. Then they stand again where they stood.
+TEST_F(Convoy, GuardsForgetWhoHides)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    const auto isFighting = [](const Actor &actor)
+    {
+        const CharacterAiController *mind = actor.mSpawnPoint != kNoEntity ? GetCharacterMind(actor) : nullptr;
+        return mind && mind->GetAwareness() == Awareness::Fighting;
+    };
+    const auto isAway = [&](const Actor &actor)
+    {
+        const SpawnPoint *post = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
+        return post && (isFighting(actor) || Length3(actor.GetPosition() - post->mPosition) > 8);
+    };
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(384, 2), {});
+    ASSERT_TRUE(mGame->WaitUntil([&] { return FindWhoever(isFighting); }));
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(360), {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return FindWhoever(isAway); }));
+    mGame->Wait(5, kFrame);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(60), {});
+    AgeMemories(50);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !FindWhoever(isAway); }));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
