@@ -333,6 +333,17 @@ TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// Its horn calls him first. But he may have left his keys.
+TEST_F(Convoy, SetsAsideWhoStandsInItsWayForGood)
+{
+    Start(kQuick);
+    const f32 start = GetNorth(0), health = FindActor(FindLocalCharacter())->GetHealth();
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(start + 6, -0.4f), {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return GetNorth(0) > start + 15; }, kFrame));
+    EXPECT_EQ(FindActor(FindLocalCharacter())->GetHealth(), health);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 /// Each needs a can, and whoever carries one has no hand for another. As soon as somebody is on a bed they leave.
 TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
 {
