@@ -666,6 +666,7 @@ TEST_F(Convoy, DISABLED_Looks)
         {"start", near(-4, 1, 1.7f), near(60, 0, 2)},
         {"lorries", near(52, 5, 1.7f), near(30, 0, 1.5f)},
         {"road", near(180, 0, 1.7f), near(240, 0, 2)},
+        {"sunset", near(356, 3, 1.7f), near(326, -90, 10)},
         {"ford_bay", near(318, 2, 1.7f), near(400, 0, 2)},
         {"ford", near(356, 1, 1.7f), at(10, 408, 3)},
         {"mill", near(392, -6, 1.7f), at(13, 411, 4)},
