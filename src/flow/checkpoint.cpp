@@ -233,6 +233,10 @@ bool RestartFromCheckpoint(bool restore)
         return false;
     }
     CloseAllMessageBoxes();
+    if (HastenResults())
+    {
+        return false;
+    }
     const DisconnectReason end = IsHost() ? DisconnectReason::None : CallHook(gFlowHooks.mGetSessionEnd);
     if (end != DisconnectReason::None)
     {
@@ -375,8 +379,7 @@ static bool HandleRestartVote(const EntityMessage &message)
         const PlayerObjectBase *player = isOwn ? GetLocalPlayerObject() : nullptr;
         return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
     }
-    const LevelState state = GetLevelState();
-    if (state == LevelState::Play || state == LevelState::Results)
+    if (CanRestartLevel())
     {
         TakeRestartWish(isOwn ? GetLocalMachineId() : message.mSenderPlayer, question->mValue == FromCheckpoint);
     }
