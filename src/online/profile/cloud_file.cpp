@@ -173,7 +173,7 @@ struct SaveJob
 
 WorkerQueue *sQueue;
 ReentrantLock sDoneLock;
-SaveJob *sDone; // by sDoneLock
+SaveJob *sDone; // the oldest first; by sDoneLock
 }
 
 static void DeleteJob(SaveJob *job)
@@ -190,8 +190,12 @@ static void RunJob(void *object, u64)
                         ? WriteCloudFile(job->mName, data)
                         : WriteUserFile(job->mName, data, job->mWrapping == Wrapping::Shared);
     const ScopedLock scope(sDoneLock);
-    job->mNextDone = sDone;
-    sDone = job;
+    SaveJob **end = &sDone;
+    while (*end)
+    {
+        end = &(*end)->mNextDone;
+    }
+    *end = job;
 }
 
 void StartSavingThread()

@@ -61,6 +61,6 @@ enum class Wrapping : u8
 /// Copies the payload. `onSaved` says later how it went; null is fine. False without memory.
 bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved) = nullptr,
                    Wrapping wrapping = Wrapping::Cloud);
-/// Tells who has asked. Once a frame.
+/// Tells who has asked, in the order of their calls. Once a frame.
 void ReportSavedFiles();
 }
