@@ -7,6 +7,7 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/widgets/list_box.h"
+#include "online/profile/cloud_file.h"
 #include "render/core/display.h"
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
@@ -81,6 +82,7 @@ static void SaveSettings()
     if (sIsUnsaved)
     {
         ConsolePrint(u"The display settings can't be saved");
+        NoteSavingFailure();
     }
 }
 

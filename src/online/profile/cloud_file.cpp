@@ -156,6 +156,11 @@ bool TakeSavingFailure()
     return isNew;
 }
 
+void NoteSavingFailure()
+{
+    sFailure = sFailure == SavingFailure::None ? SavingFailure::New : sFailure;
+}
+
 // The thread
 
 namespace
@@ -257,7 +262,10 @@ void ReportSavedFiles()
     while (done)
     {
         SaveJob *next = done->mNextDone;
-        sFailure = done->mIsSaved || sFailure != SavingFailure::None ? sFailure : SavingFailure::New;
+        if (!done->mIsSaved)
+        {
+            NoteSavingFailure();
+        }
         if (done->mOnSaved)
         {
             done->mOnSaved(done->mIsSaved);

@@ -41,6 +41,8 @@ inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
 
 /// True once, after the first file that couldn't be written. Main thread.
 bool TakeSavingFailure();
+/// For the player's files that others write. Main thread.
+void NoteSavingFailure();
 inline constexpr char kUnsavedFiles[] = "Notice.UnsavedFiles";
 
 // Saving beside the game: a thread of its own writes one file after the other. Main thread.
