@@ -53,7 +53,7 @@ constexpr Surface kFlesh = {
 
 NameHash GetPhysicalClass(Stuff stuff)
 {
-    const bool isWood = stuff == Stuff::Timber || stuff == Stuff::Planks;
+    const bool isWood = stuff == Stuff::Timber || stuff == Stuff::Planks || stuff == Stuff::Bark;
     const bool isSoil = stuff == Stuff::Earth || stuff == Stuff::Grass;
     return (isWood ? kWood : stuff == Stuff::Iron ? kMetal : isSoil ? kSoil : kStone).mName;
 }
