@@ -827,6 +827,26 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     ResetGameSettings();
 }
 
+TEST_F(Company, WhoIsShotWhileHeKillsFromBehindGoesDown)
+{
+    const EntityId guard = KeepOneGuard();
+    BringFriend();
+    const Vector3 south = GetDirection(Heading::South);
+    Put(GetFriend(), At(4, -3, 0), south);
+    Put(*FindActorClient(guard), At(4, -8, 0), south);
+    Put(GetPlayer(), At(4, -7, 0), south);
+    ASSERT_TRUE(IsOffered(MoveKind::StealthKill));
+    Use();
+    Play(0.3f);
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+    Strike(GetPlayer());
+    Play(4);
+    EXPECT_TRUE(GetPlayer().IsDowned());
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetId(), HashName("pistol"));
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetState(), ItemState::Ready);
+    ResetGameSettings();
+}
+
 TEST_F(Company, WhoFallsOutOfTheWorldIsDead)
 {
     KeepOneGuard();
