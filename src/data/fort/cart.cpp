@@ -23,7 +23,6 @@
 #include "world/rules/rule_conditions.h"
 #include "world/rules/rule_responses.h"
 
-#include <algorithm>
 #include <cmath>
 #include <string>
 #include <vector>
