@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Seconds by which all machines show an animation alike, and by which a mind waits for it: game time, which stands
-/// still in a pause. A network game has no pause, and takes the clock that its machines share.
+/// Seconds by which machines tell each other how far an animation has got: in a network game the clock that they share,
+/// which goes on in a pause.
 f32 FrameClock();
 }

@@ -59,7 +59,7 @@ struct Checkpoints
     bool mIsLevelKept = false; // the level that runs has begun, and can be taken back
 
     bool mIsRequested = false;
-    f32 mRequestTime = 0; // of gFrameTimer.mUnscaledTime
+    f32 mRequestTime = 0; // of gFrameTimer.mScaledTime
     bool mIsRestartRequested = false;
     bool mIsContinuing = false; // the next restart brings back a game that was left in the menus
     bool mExists = false;       // console variable
@@ -71,7 +71,7 @@ Checkpoints sCheckpoints;
 
 void RequestCheckpointSave()
 {
-    sCheckpoints.mRequestTime = sCheckpoints.mIsRequested ? sCheckpoints.mRequestTime : gFrameTimer.mUnscaledTime;
+    sCheckpoints.mRequestTime = sCheckpoints.mIsRequested ? sCheckpoints.mRequestTime : gFrameTimer.mScaledTime;
     sCheckpoints.mIsRequested = true;
 }
 
@@ -136,7 +136,7 @@ bool SaveCheckpoint()
 static bool IsSomethingPending()
 {
     constexpr f32 kLongestWait = 3; // seconds
-    const bool isWaiting = gFrameTimer.mUnscaledTime < sCheckpoints.mRequestTime + kLongestWait;
+    const bool isWaiting = gFrameTimer.mScaledTime < sCheckpoints.mRequestTime + kLongestWait;
     return isWaiting && (AreResponsesPending() || AreBlastsPending());
 }
 
@@ -233,6 +233,10 @@ bool RestartFromCheckpoint(bool restore)
         return false;
     }
     CloseAllMessageBoxes();
+    if (HastenResults())
+    {
+        return false;
+    }
     const DisconnectReason end = IsHost() ? DisconnectReason::None : CallHook(gFlowHooks.mGetSessionEnd);
     if (end != DisconnectReason::None)
     {
@@ -375,8 +379,7 @@ static bool HandleRestartVote(const EntityMessage &message)
         const PlayerObjectBase *player = isOwn ? GetLocalPlayerObject() : nullptr;
         return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
     }
-    const LevelState state = GetLevelState();
-    if (state == LevelState::Play || state == LevelState::Results)
+    if (CanRestartLevel())
     {
         TakeRestartWish(isOwn ? GetLocalMachineId() : message.mSenderPlayer, question->mValue == FromCheckpoint);
     }

@@ -4,8 +4,6 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
-#include "entity/core/machine_table.h"
-#include "entity/messages/event_links.h"
 #include "flow/app_state.h"
 #include "flow/benchmark.h"
 #include "flow/campaign_menu.h"
@@ -22,7 +20,6 @@
 #include "net/game/lobby_game.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
-#include "scenes/cutscene_registry.h"
 
 namespace Kovra
 {
@@ -51,18 +48,12 @@ static bool QuitToFrontEnd(bool showHelp)
     return true;
 }
 
-/// Who leaves in the last scene has won already: he sees the results first, and so do his friends.
 static void LeaveLevel()
 {
-    if (RunsEntities() && IsCutscenePlaying())
+    if (!HastenResults())
     {
-        SkipCutscenesEverywhere();
-        if (HastenDelayedLinks(MessageId::EndGame))
-        {
-            return;
-        }
+        QuitNetworkGame();
     }
-    QuitNetworkGame();
 }
 
 static bool AskToLeave(bool showHelp)

@@ -29,6 +29,7 @@
 #include "play/selected_level.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
+#include "scenes/cutscene_registry.h"
 
 namespace Kovra
 {
@@ -234,7 +235,7 @@ static void StepFadeIn()
 static void StepPlay()
 {
     UpdateLevel();
-    if (!IsLevelComplete())
+    if (!IsLevelComplete() || IsCutscenePlaying())
     {
         return;
     }
@@ -340,6 +341,12 @@ static void EnterLevelState(LevelState state)
     RunLevelSteps(state, Moment::Enter);
 }
 
+/// It was won or lost before anybody went.
+static bool HasResult()
+{
+    return IsLevelComplete() && GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves);
+}
+
 static void SwitchLevelPlayState()
 {
     // What a state requests while it is entered comes in the next frame, but the end at once.
@@ -347,6 +354,13 @@ static void SwitchLevelPlayState()
     if (state == gLevelProgress.mState)
     {
         return;
+    }
+    const bool isLeft = state == LevelState::None || state == LevelState::End;
+    if (isLeft && gLevelProgress.mState == LevelState::Play && HasResult())
+    {
+        // Who goes before he has seen the results keeps what he has won.
+        RunLevelSteps(LevelState::Play, Moment::Leave);
+        EnterLevelState(LevelState::Results);
     }
     RunLevelSteps(gLevelProgress.mState, Moment::Leave);
     if (HasPendingRebind())
@@ -372,12 +386,6 @@ void LeaveLevelStates()
 {
     RequestLevelState(LevelState::None);
     SwitchLevelPlayState();
-}
-
-/// It was won or lost before the host went.
-static bool HasResult()
-{
-    return IsLevelComplete() && GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves);
 }
 
 /// Whether the level can go on. Who sees or reads how it has ended isn't disturbed when the host goes.

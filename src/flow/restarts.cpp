@@ -20,6 +20,7 @@
 #include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "scenes/cutscene_registry.h"
 
 #include <algorithm>
 
@@ -68,6 +69,22 @@ Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
 bool sAsked;      // what this machine's player is asked about: the checkpoint, or all from the start
 bool sMustBegin;  // the others: the host's world has begun anew
+}
+
+bool CanRestartLevel()
+{
+    const LevelState state = GetLevelState();
+    return state == LevelState::Results || (state == LevelState::Play && !IsLevelComplete());
+}
+
+bool HastenResults()
+{
+    const bool isDecided = GetLevelState() == LevelState::Play && IsLevelComplete();
+    if (isDecided)
+    {
+        SkipAllCutscenes();
+    }
+    return isDecided;
 }
 
 static void ShowNotice(const char *text)
@@ -220,8 +237,7 @@ void UpdateRestartWish()
     {
         return;
     }
-    const LevelState state = GetLevelState();
-    if (state != LevelState::Play && state != LevelState::Results)
+    if (!CanRestartLevel())
     {
         sWish.mIsOpen = false;
     }

@@ -21,6 +21,11 @@ inline constexpr char kRestartTooEarly[] = "Restart.TooEarly";
 /// A step of the game's start.
 void StartRestarts();
 
+/// Not in the last scene and while the picture fades: there it is won or lost already.
+bool CanRestartLevel();
+/// Then who wants to leave or to begin again sees the results first. False: nothing is decided yet.
+bool HastenResults();
+
 /// The others are being asked, or the host can't restart now.
 void ShowRestartNotice(bool isAsked);
 /// Host: what this player wants. Who plays alone needn't ask anybody.

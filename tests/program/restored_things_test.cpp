@@ -64,6 +64,11 @@ TEST(RestoredThings, HappenOnce)
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), barrel.GetId(), 500);
     shot.mPosition = barrel.GetPlace();
     SendDamageEvent(shot);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    SetLocalPauseRequest(true); // for longer than a checkpoint waits for what is about to happen
+    game.Wait(4);
+    SetLocalPauseRequest(false);
     ASSERT_TRUE(game.ReachCheckpoint());
     ASSERT_TRUE(StartScreenEffectSetInCurrentStack(after, 1, 0));
     game.Wait(1, 0.05f);

@@ -175,7 +175,13 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_NEAR(scene->GetTime(), 4, 0.3f);
     EXPECT_TRUE(HasCutsceneView());
 
+    // Who ends the program in the last scene has won, too: there is nothing to go on with.
+    FireLinkSet(links, kNoEntity);
+    game.Wait(0.2f, GameDriver::kFrameTime);
+    EXPECT_TRUE(IsLevelComplete() && HasCheckpoint());
+    EXPECT_FALSE(RestartFromCheckpoint(true)) << "nor can he lose it again";
     ASSERT_TRUE(game.Run("Core.Quit") && game.See(Names::kMainMenuPage));
+    EXPECT_FALSE(HasCheckpoint());
     EXPECT_FALSE(IsCutscenePlaying());
     EXPECT_FALSE(FindCutscene(HashName("Opening"))) << "it went with its level";
     EXPECT_EQ(game.TakeOutput(), "");

@@ -5,6 +5,7 @@
 #include "audio/music/music.h"
 #include "audio/space/phonons.h"
 #include "core/console/registry.h"
+#include "data/characters/character_names.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -604,12 +605,35 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
         Get(who).Do([isOn](GameDriver &) { SetLocalPauseRequest(isOn); });
         mParty->Wait(0.5f);
     };
+    const EntityId buried = Host().Ask(
+        [](GameDriver &) {
+            return AddEnemy((std::string(CharacterName::kBuried) + kAttackerEnding).c_str(), kYard + kNorth * 8)
+                .GetId();
+        });
+    const auto doAllSeeHimDig = [&]
+    {
+        const auto sees = [buried](GameDriver &)
+        {
+            const ActorClient *client = FindActorClient(buried);
+            const Move *move = client ? client->GetMoveManager()->GetCurrentMove() : nullptr;
+            return move && move->GetId() == MoveId::kAnimTemplate;
+        };
+        return Host().Ask(sees) && Guest().Ask(sees);
+    };
+    mParty->Wait(1.5f);
+    EXPECT_TRUE(doAllSeeHimDig());
     request(1, true);
     EXPECT_TRUE(isPaused(0) && isPaused(1));
+    mParty->Wait(4);
     request(1, false);
     EXPECT_TRUE(isPaused(0) && isPaused(1)) << "the host hasn't said so";
     request(0, false);
     EXPECT_TRUE(mParty->WaitUntil([&] { return !isPaused(0) && !isPaused(1); }));
+    mParty->Wait(1);
+    EXPECT_TRUE(doAllSeeHimDig());
+    EXPECT_TRUE(Host().Ask([buried](GameDriver &)
+                           { return FindActor(buried)->GetPhysicsComponent()->IsPhysicsBodyInactive(); }))
+        << "he fights no sooner than he is out of the earth";
     ExpectSilence();
 }
 }

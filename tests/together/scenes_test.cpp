@@ -15,7 +15,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "gui/core/message_box.h"
-#include "play/game_rules.h"
+#include "gui/core/open_pages.h"
 #include "play/level_state.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
@@ -183,19 +183,19 @@ TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
             AddClosing(links);
             FireLinkSet(links, kNoEntity);
         });
-    party[1].Do([](GameDriver &) { FeedKey('W', true); }); // he comes back as soon as he may
+    party[1].Do([](GameDriver &) { FeedKey('W', true); }); // who wants to come back sees it first
     party.Wait(8);
+    EXPECT_TRUE(party[0].Ask([](GameDriver &) { return FindLocalPlayerActor()->IsAlive(); }));
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_TRUE(party[i].Ask(seesScene));
         EXPECT_EQ(party[i].Ask(CountPlayersInPicture), 0u);
-        EXPECT_TRUE(party[i].Ask([](GameDriver &) { return FindLocalPlayerActor()->IsAlive() && !gHUD.mIsEnabled; }));
+        EXPECT_FALSE(party[i].Ask([](GameDriver &) { return gHUD.mIsEnabled; }));
     }
-    for (u32 i = 0; i < 2; ++i)
-    {
-        const auto hasWon = [](GameDriver &) { return IsLevelComplete() && GetLevelResult().mKind != 0; };
-        EXPECT_TRUE(party.WaitUntil([&] { return party[i].Ask(hasWon); }));
-    }
+    // Nobody can lose it any more: neither who goes nor who stays.
+    party[0].Kill();
+    const auto readsIt = [](GameDriver &) { return IsMenuPageListedOpen(HashName(Names::kMissionCompletePage)); };
+    EXPECT_TRUE(party.WaitUntil([&] { return party[1].Ask(readsIt); }));
 }
 
 /// By hand: a third machine changes nothing.

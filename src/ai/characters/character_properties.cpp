@@ -7,7 +7,6 @@
 #include "ai/squads/infantry_squad.h"
 #include "ai/tasks/path_task.h"
 #include "animation/animation_template.h"
-#include "animation/frame_clock.h"
 #include "core/maths/curve.h"
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
@@ -264,7 +263,7 @@ bool IsAnimationPlaying(const Controller &controller)
     const AiAnimation &animation = controller.GetAnimation();
     const AnimTemplate *animTemplate =
         animation.mTemplate != -1 ? FindAnimationTemplate(u32(animation.mTemplate)) : nullptr;
-    return animTemplate && FrameClock() - animation.mStartTime < GetTemplateDuration(*animTemplate, {});
+    return animTemplate && gFrameTimer.mScaledTime - animation.mStartTime < GetTemplateDuration(*animTemplate, {});
 }
 
 void AnswerNo(Controller &, TypedValue &outValue)

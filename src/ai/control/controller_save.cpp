@@ -3,7 +3,7 @@
 
 #include "ai/control/ai_controller.h"
 
-#include "animation/frame_clock.h"
+#include "core/time/frame_timer.h"
 #include "core/streams/primitives.h"
 
 namespace Kovra
@@ -74,7 +74,7 @@ void AiController::Save(Stream &stream) const
     if (mAnimation.mTemplate != -1)
     {
         AiAnimation animation = mAnimation;
-        animation.mStartTime = FrameClock() - mAnimation.mStartTime; // its age
+        animation.mStartTime = gFrameTimer.mScaledTime - mAnimation.mStartTime; // its age
         WriteStreamF32(stream, animation.mStartTime);
         WriteStreamBytes(stream, sizeof(animation.mPoint), &animation.mPoint);
         WriteStreamBytes(stream, sizeof(animation.mOrientation), &animation.mOrientation);
@@ -148,7 +148,7 @@ void AiController::Load(Stream &stream)
     mAnimation.mTemplate = ReadStreamI32(stream);
     if (mAnimation.mTemplate != -1)
     {
-        mAnimation.mStartTime = FrameClock() - ReadStreamF32(stream);
+        mAnimation.mStartTime = gFrameTimer.mScaledTime - ReadStreamF32(stream);
         mAnimation.mPoint = ReadStreamValue<Vector3>(stream);
         mAnimation.mOrientation = ReadStreamValue<Quaternion>(stream);
         mAnimation.mFlags = ReadStreamU32(stream);

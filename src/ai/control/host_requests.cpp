@@ -6,6 +6,7 @@
 #include "animation/animation_template.h"
 #include "animation/frame_clock.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 
@@ -126,7 +127,7 @@ void AiController::ApplyAnimation(const AiAnimation &animation)
     if (const AnimTemplate *animTemplate = FindAnimationTemplate(u32(animation.mTemplate)))
     {
         mAnimation = animation;
-        mAnimation.mStartTime = FrameClock();
+        mAnimation.mStartTime = gFrameTimer.mScaledTime;
         if (animation.mPoint.x == 1e30f && !FindAnimationEnd(*this, *animTemplate, mAnimation))
         {
             mAnimation.mPoint = GetHostPosition();
@@ -168,9 +169,13 @@ void AiController::PostAnimationMessage()
 {
     constexpr u32 kIsHeld = 4;
     mAnimation.mFlags = mHost.GetState() == kHeldHost ? mAnimation.mFlags | kIsHeld : mAnimation.mFlags & ~kIsHeld;
-    if (EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, mAnimation))
+    // The clock that all machines share goes on while friends pause.
+    AiAnimation told = mAnimation;
+    told.mStartTime = FrameClock() - (gFrameTimer.mScaledTime - mAnimation.mStartTime);
+    if (EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, told))
     {
         message->mAddress = message->mSecondId = mHost.GetEntityId();
+        message->mReliable = true; // it is told once, and comes after the one that makes the character
         PostEntityMessage(message);
     }
 }

@@ -9,6 +9,7 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/system_messages.h"
 #include "gui/core/gui_sounds.h"
@@ -398,7 +399,7 @@ static void HoldVoices(bool isHeld)
 /// who has won.
 static bool StandsStill()
 {
-    const bool isWon = IsLevelComplete() && GetLevelResult().mKind != 0;
+    const bool isWon = IsLevelComplete() && GetLevelResult().mKind != 0 && !IsInCutscene();
     return sPauses > 0 ||
            (gFrameTimer.mTimeScale == 0 && !isWon && !CategoryIgnoresTimeScale(FindCategory(DefaultMusicCategory())));
 }

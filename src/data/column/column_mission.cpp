@@ -493,7 +493,7 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     for (const char *words : {"MissionComplete.Column", "MissionComplete.Column.Some"})
     {
         EventLinkSet set;
-        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)}, 0.2f);
+        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)});
         ending.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
     }
     ending.mOutputs[1].mFlags = 0;
@@ -543,11 +543,11 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteMoodMusic(file, links, kColumnMusicId, kMostWaves);
     WriteMusicTrigger(file, kHomeMusicId, MusicMood::Dawn);
 
-    EventLinkSet begins, ends;
+    EventLinkSet begins, result;
     begins.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddBoarding(begins, ConvoyBay::Start);
-    ends.AddLink(MessageId::Trigger, kEndingId);
+    result.AddLink(MessageId::Trigger, kEndingId);
     WriteColumnLamp(file);
-    WriteColumnScenes(file, std::move(begins), std::move(ends));
+    WriteColumnScenes(file, std::move(begins), std::move(result));
 }
 }

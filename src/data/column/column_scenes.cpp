@@ -82,11 +82,12 @@ static void WriteOpening(Stream &file, EventLinkSet &&atStart)
 }
 
 /// From the tower down to their headlights, then from there up to the lamp.
-static void WriteClosing(Stream &file, EventLinkSet &&atEnd)
+static void WriteClosing(Stream &file, EventLinkSet &&result)
 {
     const Vector3 first = FindConvoyPlace(ConvoyBay::Fort, 0), last = FindConvoyPlace(ConvoyBay::Fort, 2);
     CutsceneObject scene(kClosing);
     scene.mDuration = kEndOfClosing;
+    scene.AddEvent<FireLinksEvent>(0).mLinks = std::move(result);
     AddShot(scene,
             {.mName = "Tower",
              .mStart = 0,
@@ -107,17 +108,16 @@ static void WriteClosing(Stream &file, EventLinkSet &&atEnd)
              .mAngle = 34});
     scene.AddEvent<PlayDialogueEvent>(kHill + 0.8f).mLine = HashName("Column.Home");
     scene.AddEvent<FadeScreenEvent>(kEndOfClosing - 1).mFadeFlags = 0; // the results come out of the dark
-    scene.mFinishLinks = std::move(atEnd);
     WriteCutscene(file, scene);
     CutsceneController controller(kClosingId, kClosing);
     controller.mState = 0;
     WriteEntityChunk(controller, 0, file);
 }
 
-void WriteColumnScenes(Stream &file, EventLinkSet &&atStart, EventLinkSet &&atEnd)
+void WriteColumnScenes(Stream &file, EventLinkSet &&atStart, EventLinkSet &&result)
 {
     WriteOpening(file, std::move(atStart));
-    WriteClosing(file, std::move(atEnd));
+    WriteClosing(file, std::move(result));
 }
 
 void AddColumnClosing(EventLinkSet &links)

@@ -7,9 +7,9 @@ namespace Kovra
 class Stream;
 struct EventLinkSet;
 
-/// How the lamp goes out, and how the column comes up the hill. atStart: when players may begin; atEnd: before the
-/// results.
-void WriteColumnScenes(Stream &file, EventLinkSet &&atStart, EventLinkSet &&atEnd);
+/// How the lamp goes out, and how the column comes up the hill. atStart: when players may begin; result: tells
+/// everybody, when the column comes, that they have won.
+void WriteColumnScenes(Stream &file, EventLinkSet &&atStart, EventLinkSet &&result);
 void AddColumnClosing(EventLinkSet &links);
 /// The fort's lamp, as it shows through the mist. It burns at first.
 void WriteColumnLamp(Stream &file);

@@ -121,9 +121,9 @@ static void AddRaider(DataSet &data, ChunkFileWriter &file, const std::string &n
                       const std::string &tree, Span<const NamedPlace> places)
 {
     WriteTree(file, name, tree, places);
-    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", HashName(name.c_str()));
-    attribute.mName = ActorAttribute::kBehaviourTree;
-    data.AddBlueprint("Actor", {HashName(name.c_str()), HashName(parent), {&attribute, 1}});
+    const NameHash hash = HashName(name.c_str());
+    const BlueprintAttributeData ownTree = BlueprintAttributeData::Hash(ActorAttribute::kBehaviourTree, hash);
+    data.AddBlueprint("Actor", {hash, HashName(parent), {&ownTree, 1}});
 }
 
 void AddRaiders(DataSet &data, ChunkFileWriter &file)

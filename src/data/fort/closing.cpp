@@ -94,7 +94,7 @@ static void WriteGlow(Stream &file)
     WriteEntityChunk(entity, 0, file);
 }
 
-void WriteClosing(Stream &file, EventLinkSet &&atEnd)
+void WriteClosing(Stream &file, EventLinkSet &&result)
 {
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
     WriteClip(file, plan, MakePerformance("closing_player", 7, GetPlayerKeys()));
@@ -106,6 +106,7 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
     AddStand(player, 0, kPlayerPlace, kSouth);
     PlayClip(scene, kPlayer, 0, "closing_player");
 
+    scene.AddEvent<FireLinksEvent>(0).mLinks = std::move(result);
     AddRiders(scene);
     EventLinkSet &road = scene.AddEvent<FireLinksEvent>(kRoad).mLinks;
     AddNearLamps(road);
@@ -133,7 +134,6 @@ void WriteClosing(Stream &file, EventLinkSet &&atEnd)
     Say(scene, kPlayer, 2.5f, "Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
     fade.mFadeFlags = 0; // the page of the results comes out of the dark
-    scene.mFinishLinks = std::move(atEnd);
     WriteCutscene(file, scene);
     WriteGlow(file);
     CutsceneController controller(kControllerId, kScene);

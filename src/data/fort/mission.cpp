@@ -195,15 +195,14 @@ static EventLinkRef LinkToEnd(LinkSets &links)
 /// With the last words that fit.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
-    constexpr f32 kLastLook = 0.2f; // seconds
-    EventLinkSet atEnd;
-    atEnd.AddLink(MessageId::Trigger, kEndingId);
-    WriteClosing(file, std::move(atEnd));
+    EventLinkSet result;
+    result.AddLink(MessageId::Trigger, kEndingId);
+    WriteClosing(file, std::move(result));
     SplitterBlock ending(kEndingId);
     for (const char *words : {"MissionComplete.Text", "MissionComplete.BridgeDown"})
     {
         EventLinkSet set;
-        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)}, kLastLook);
+        set.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mWord = HashName(words)});
         ending.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
     }
     ending.mOutputs[1].mFlags = 0;

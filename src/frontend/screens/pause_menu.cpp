@@ -122,7 +122,7 @@ bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)
 static bool IsLevelSeen()
 {
     return AreMenusBeforeWorld() && GetApplicationState() == ApplicationState::InLevel &&
-           GetLevelState() == LevelState::Play && !IsLevelComplete();
+           GetLevelState() == LevelState::Play && (!IsLevelComplete() || IsInCutscene());
 }
 
 /// While the page fades in or out, the world is seen through it.

@@ -6,7 +6,7 @@
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "animation/animation_template.h"
-#include "animation/frame_clock.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "game/characters/actor.h"
 #include "physics/physics_component.h"
@@ -24,7 +24,8 @@ f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
 {
     const AiAnimation &animation = controller.GetAnimation();
     const AnimTemplate *animTemplate = animation.mTemplate == id ? FindAnimationTemplate(u32(id)) : nullptr;
-    const f32 left = animTemplate ? GetTemplateDuration(*animTemplate, {}) - (FrameClock() - animation.mStartTime) : 0;
+    const f32 left =
+        animTemplate ? GetTemplateDuration(*animTemplate, {}) - (gFrameTimer.mScaledTime - animation.mStartTime) : 0;
     return left > 0 ? left : 0;
 }
 
